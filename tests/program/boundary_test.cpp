@@ -374,12 +374,16 @@ TEST_P(Boundary, ADrawnHalfCircleKeepsItsSide)
 TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
 {
     QFile plan(bench.project.place().folder + "plan.dxf");
-    ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
-    plan.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nLOT\n66\n1\n70\n1\n"
-               "0\nVERTEX\n10\n32500020\n20\n5400010\n0\nVERTEX\n10\n32500050\n20\n5400010\n42\n1\n"
-               "0\nVERTEX\n10\n32500050\n20\n5400040\n0\nVERTEX\n10\n32500020\n20\n5400040\n"
-               "0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
-    plan.close();
+    const auto write = [&plan](const QByteArray &bulge) {
+        ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
+        plan.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nLOT\n66\n1\n70\n1\n"
+                   "0\nVERTEX\n10\n32500020\n20\n5400010\n0\nVERTEX\n10\n32500050\n20\n5400010\n42\n"
+            + bulge
+            + "\n0\nVERTEX\n10\n32500050\n20\n5400040\n0\nVERTEX\n10\n32500020\n20\n5400040\n"
+              "0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
+        plan.close();
+    };
+    write("1");
     hand.menu("Import and export", "Import DXF").at("Import DXF");
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done").at({});
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
@@ -402,9 +406,15 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     const auto zoomBy
         = [=, this](double factor) { bench.map.ZoomAbout(bench.map.view().toPixel(scenePoint(inside)), factor); };
     hand.then([=] { zoomBy(8); }).tapMap(inside).see(area).tapMap(inside).see(area); // no spur
+    const auto revise = [&, this](const QByteArray &bulge) {
+        write(bulge);
+        EXPECT_TRUE(bench.subjects.get<BackgroundLayers>().add(plan.fileName()).isDone());
+    };
+    hand.then([=] { revise("0.5"); }).see("does not have it any more").then([=] { revise("1"); }).see(area);
     hand.tap("Remove").see("No area yet").then([=] { zoomBy(1. / 8); });
     hand.tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
     hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
+    hand.then([=] { revise("0.5"); }).see("no longer there").then([=] { revise("1"); });
     hand.enter("Offset", "2").picture("offset-drawing").tap("Store").tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();

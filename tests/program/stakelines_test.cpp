@@ -132,22 +132,22 @@ TEST_F(StakeLines, ALineIsStakedAsItsPointsLieNow)
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeoutByFake, ALineIsNotStakedAfterItsDrawingWasReplaced)
+TEST_F(StakeoutByFake, ALineFollowsItsDrawingUntilThatHasItNoLonger)
 {
     begin(InstrumentKind::GnssRover);
-    const auto addDrawing = [this](const QString &folder, const QByteArray &north) {
+    const auto addDrawing = [this](const QString &folder, const QByteArray &north, const QByteArray &height) {
         const QString path = program.projectFolder("Yard") + folder + "/plan.dxf";
         QDir().mkpath(QFileInfo(path).path());
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write("0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nKERB\n10\n1000\n20\n" + north + "\n30\n100\n11\n1100\n21\n"
-            + north + "\n31\n100\n0\nENDSEC\n0\nEOF\n");
+        file.write("0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nKERB\n10\n1000\n20\n" + north + "\n30\n" + height
+            + "\n11\n1100\n21\n" + north + "\n31\n" + height + "\n0\nENDSEC\n0\nEOF\n");
         file.close();
         hand.at({}).then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); });
         hand.at("Map layers").tap("Add").at("Add layer").then([=, this] { program.chooseFile(path); }).tap("Open");
         hand.at("Map layers");
     };
-    addDrawing("/first", "2010");
+    addDrawing("/first", "2010", "100");
     hand.tap("Done").menu("Stake out", "Line or arc").tapMap({1030, 2010}).tap("Take").at("Stake line");
     hand.enter("Station", "50").tap("Stake");
     walk({1049, 2009, 102});
@@ -155,8 +155,12 @@ TEST_F(StakeoutByFake, ALineIsNotStakedAfterItsDrawingWasReplaced)
         EXPECT_TRUE(bench.viewBar.button(CViewControlDlg::BackgroundLayers)->isEnabled());
     });
     walk({1050, 2010, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").tap("Stake").at({});
-    addDrawing("/revised", "2012");
+    addDrawing("/raised", "2010", "100.1");
     hand.see("another plan.dxf").picture("drawing-revised").tap("Replace");
+    hand.at("Stakes").see("marked wrong on these stakes: stake 2 by 0.100").tap("Continue");
+    hand.at("Map layers").tap("Done").at({});
+    addDrawing("/revised", "2012", "100.1");
+    hand.see("another plan.dxf").tap("Replace");
     hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB)").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
     hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");

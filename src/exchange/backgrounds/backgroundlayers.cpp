@@ -465,9 +465,29 @@ std::vector<Path> BackgroundLayers::closedLinesAbout(const PntXYZ &place) const
     return m_dxfLayers ? m_dxfLayers->closedLinesAbout(place) : std::vector<Path>();
 }
 
-bool BackgroundLayers::hasSegment(std::span<const PntXYZ> vertices) const
+static void findPoints(
+    const CgPoints &set, std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found)
 {
-    return m_dxfLayers && m_dxfLayers->hasSegment(vertices);
+    constexpr double samePlace = 0.0005;
+    for (const CgPoint *point : set.points()) {
+        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
+        for (std::size_t i = 0; i < wanted.size(); ++i)
+            if (wanted[i].size() == 1 && found[i].empty() && dist(place, wanted[i].front()) < samePlace)
+                found[i] = {place};
+    }
+    for (const CgPoints *inner : set.childList<CgPoints>())
+        findPoints(*inner, wanted, found);
+}
+
+std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::vector<PntXYZ>> pieces) const
+{
+    std::vector<std::vector<PntXYZ>> found(pieces.size());
+    if (m_dxfLayers)
+        m_dxfLayers->findPieces(pieces, found);
+    for (const CgPoints *set : m_project.design().cgPoints())
+        if (set != m_project.points().collection())
+            findPoints(*set, pieces, found);
+    return found;
 }
 
 void BackgroundLayers::show(const RecTree &layer)

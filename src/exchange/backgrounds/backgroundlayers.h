@@ -46,8 +46,9 @@ public:
     /// Lines of the drawings that are shown, each with all its sides, that end where they begin and may reach round a
     /// place.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    /// A straight with these two vertices, or an arc with these three, is part of a line of some drawing.
-    bool hasSegment(std::span<const PntXYZ> vertices) const;
+    /// Points, straights by their two ends and arcs by three vertices, each as a drawing or the design has it now,
+    /// perhaps at another height. Empty where none has it any more.
+    std::vector<std::vector<PntXYZ>> present(std::span<const std::vector<PntXYZ>> pieces) const;
 
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &project) override;
     void close() override;

@@ -135,19 +135,45 @@ std::vector<scene::Key> DXFObjectQM::items() const
     return items;
 }
 
-bool DXFObjectQM::hasSegment(std::span<const PntXYZ> vertices) const
+/// The piece with the heights that it has there; empty when these are other vertices.
+static std::vector<PntXYZ> pieceAmong(std::span<const scene::Point> vertices, const std::vector<PntXYZ> &piece)
 {
     constexpr double samePlace = 0.0005;
     const auto areAlike
         = [](const scene::Point &one, const PntXYZ &other) { return dist(surveyPoint(one), other) < samePlace; };
-    const scene::Type type = vertices.size() == 2 ? scene::Type::Polyline : scene::Type::Arc;
-    return std::ranges::any_of(items(), [&](scene::Key item) {
-        if (scene()->type(item) != type)
-            return false;
-        const auto points = scene()->points(item);
-        return !std::ranges::search(points, vertices, areAlike).empty()
-            || !std::ranges::search(points, vertices | std::views::reverse, areAlike).empty();
-    });
+    std::vector<PntXYZ> found;
+    if (const auto along = std::ranges::search(vertices, piece, areAlike); !along.empty())
+        std::ranges::transform(along, std::back_inserter(found), surveyPoint);
+    else if (const auto back = std::ranges::search(vertices, piece | std::views::reverse, areAlike); !back.empty())
+        std::ranges::transform(back | std::views::reverse, std::back_inserter(found), surveyPoint);
+    return found;
+}
+
+void DXFObjectQM::findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const
+{
+    constexpr std::size_t straight = 2;
+    constexpr double rounding = 0.001;
+    scene::Box reach;
+    for (const PntXYZ &vertex : wanted | std::views::join)
+        reach.add(scenePoint(vertex));
+    const auto isInReach = [&reach](const scene::Point &vertex) {
+        return reach.low.x - rounding < vertex.x && vertex.x < reach.high.x + rounding
+            && reach.low.y - rounding < vertex.y && vertex.y < reach.high.y + rounding;
+    };
+    for (const scene::Key item : items()) {
+        const scene::Type type = scene()->type(item);
+        const std::span<const scene::Point> vertices = scene()->points(item);
+        if ((type != scene::Type::Polyline && type != scene::Type::Arc && type != scene::Type::Marker)
+            || std::ranges::none_of(vertices, isInReach))
+            continue;
+        for (std::size_t i = 0; i < wanted.size(); ++i) {
+            const std::size_t count = wanted[i].size();
+            const bool mayBe
+                = count < straight || type == (count == straight ? scene::Type::Polyline : scene::Type::Arc);
+            if (mayBe && found[i].empty())
+                found[i] = pieceAmong(vertices, wanted[i]);
+        }
+    }
 }
 
 std::size_t DXFObjectQM::segmentNear(scene::Key item, const PntXYZ &near) const
@@ -262,10 +288,11 @@ std::vector<Path> DXFCollectionQM::closedLinesAbout(const PntXYZ &place) const
     return lines;
 }
 
-bool DXFCollectionQM::hasSegment(std::span<const PntXYZ> vertices) const
+void DXFCollectionQM::findPieces(
+    std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const
 {
-    return std::ranges::any_of(
-        list().list(), [vertices](const DXFObjectQM *layer) { return layer->hasSegment(vertices); });
+    for (const DXFObjectQM *layer : list().list())
+        layer->findPieces(wanted, found);
 }
 
 void DXFCollectionQM::SetTextVisible(const QString &file, bool isOn)

@@ -32,8 +32,8 @@ public:
     std::size_t segmentNear(scene::Key item, const PntXYZ &near) const;
     /// The whole lines that end where they begin and may reach round a place; none when the layer is not shown.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    /// A straight or an arc with just these vertices is part of one of its lines, shown or not.
-    bool hasSegment(std::span<const PntXYZ> vertices) const;
+    /// Fills in what this layer, shown or not, has of the wanted pieces: see BackgroundLayers::present.
+    void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;
 
 private:
     std::vector<scene::Key> items() const;
@@ -60,7 +60,7 @@ public:
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
     /// Of all drawings; see DXFObjectQM.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    bool hasSegment(std::span<const PntXYZ> vertices) const;
+    void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;
     void SetTextVisible(const QString &file, bool isOn);
     /// The layer is named by its segment.
     void setShown(scene::Key layer, bool isShown);

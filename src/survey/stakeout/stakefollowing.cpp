@@ -287,7 +287,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
     stake.northDifference = stake.design.y - staked.y;
     stake.eastDifference = stake.design.x - staked.x;
-    stake.isRedesigned |= target->isRoad;
+    stake.isRedesigned |= target->isRoad || stake.linePoints.isEmpty(); // a line of a drawing
 }
 
 /// One that marks the elevation of a point, wherever it stands, has no place in its design.

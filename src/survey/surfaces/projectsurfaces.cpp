@@ -599,25 +599,10 @@ std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
     return present ? figureVertices(m_sources, *present, boundaryPieces) : std::vector<PntXYZ>();
 }
 
-static std::vector<PntXYZ> verticesOf(const Path &segment)
+void ProjectSurfaces::setBoundary(VolumeQuestion &question, const Path &corners) const
 {
-    std::vector<PntXYZ> vertices;
-    for (const PathVertex &vertex : segment.vertices)
-        vertices.push_back(vertex.point);
-    return vertices;
-}
-
-std::vector<Path> ProjectSurfaces::drawnSegments(const Path &corners) const
-{
-    std::vector<Path> drawn;
-    for (std::size_t start = 0; start < corners.vertices.size(); ++start) {
-        const Path segment = corners.segment(start);
-        const bool isOfPoints = std::ranges::any_of(
-            segment.vertices, [](const PathVertex &vertex) { return !vertex.point.name.isEmpty(); });
-        if (!segment.isEmpty() && !isOfPoints && m_isDrawn(verticesOf(segment)))
-            drawn.push_back(segment);
-    }
-    return drawn;
+    question.boundary = corners;
+    question.drawn.note(corners, m_findDrawn);
 }
 
 void ProjectSurfaces::keepLastVolume()
@@ -643,8 +628,7 @@ QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
 {
     const JobState &job = m_sources.project.job();
     QStringList faults = heightKinds(question).remarks(job);
-    const auto isStillDrawn = [this](const Path &segment) { return m_isDrawn(verticesOf(segment)); };
-    if (question.boundary && !std::ranges::all_of(question.drawn, isStillDrawn))
+    if (question.boundary && question.drawn.isRevised(m_findDrawn))
         faults << CLoadStr(text::VolumeDrawingRevised);
     const SurfaceQM *top = surface(question.top), *second = surface(question.second);
     for (const auto &[present, saved] : {std::pair(top, second), {second, top}}) {

@@ -53,9 +53,7 @@ public:
     using Progress = std::function<bool(double done)>;
     /// Gives the length in coordinates of one unit on the ground, where the project counts with another one.
     void setOtherScale(std::function<double(const PntXYZ &)> otherScaleAt) { m_otherScaleAt = std::move(otherScaleAt); }
-    /// Tells whether a straight with these two vertices, or an arc with these three, is part of a drawing on the map.
-    using IsDrawn = std::function<bool(std::span<const PntXYZ>)>;
-    void setDrawings(IsDrawn isDrawn) { m_isDrawn = std::move(isDrawn); }
+    void setDrawings(DrawnOutline::Find findDrawn) { m_findDrawn = std::move(findDrawn); }
     /// One is made for each piece of work that the surveyor asks for, and dies at its end.
     void setProgress(std::function<Progress()> make);
     /// With a combination of SurfaceQM::Display. The surveyor is told what was left out, or why it failed.
@@ -92,8 +90,8 @@ public:
     bool canUseInsideAlone(const VolumeQuestion &question) const;
     /// The boundary of a volume, its corners where they are now; empty when one of them is gone.
     std::vector<PntXYZ> ringOf(const Path &corners) const;
-    /// The segments of a boundary that a drawing on the map has.
-    std::vector<Path> drawnSegments(const Path &corners) const;
+    /// As it was tapped just now.
+    void setBoundary(VolumeQuestion &question, const Path &corners) const;
 
 signals:
     /// Surfaces came, went, were switched or built anew, or another one was selected.
@@ -143,7 +141,7 @@ private:
     QStringList m_leftOutOfVolume;
     HeightWatch m_heights;
     std::function<double(const PntXYZ &)> m_otherScaleAt = [](const PntXYZ &) { return undefined; };
-    IsDrawn m_isDrawn = [](std::span<const PntXYZ>) { return true; };
+    DrawnOutline::Find m_findDrawn = [](auto pieces) { return std::vector(pieces.begin(), pieces.end()); };
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface

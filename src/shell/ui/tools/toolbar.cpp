@@ -28,6 +28,7 @@ ToolBar::ToolBar(Workbench &bench, BarMode mode) : CXGToolbar(&bench.frame), m_b
     connect(&bench.frame, &CMainFrame::toolChanged, this, &ToolBar::followFrame);
     connect(&bench.points, &CSvPnts::pointsChanged, this, &ToolBar::refresh);
     connect(&bench.coding.figures(), &CFigures::figuresChanged, this, &ToolBar::refresh);
+    connect(&bench.project, &CQuillmarkDoc::designChanged, this, &ToolBar::refresh);
     connect(&bench.settings, &LiveSettings::changed, this, &ToolBar::refresh);
 }
 

@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/cogobar.h"
 
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
@@ -146,6 +147,11 @@ QString CogoBar::entryProblem() const
             return CLoadStr(text::CogoNotReadable).arg(field->accessibleName());
     }
     return {};
+}
+
+DrawnOutline::Find CogoBar::findDrawn() const
+{
+    return std::bind_front(&BackgroundLayers::present, &m_bench.subjects.get<BackgroundLayers>());
 }
 
 void CogoBar::markKnown(scene::Key sketch, const PntXYZ &place)

@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "shell/ui/tools/toolbar.h"
+#include "survey/cogo/boundary/drawnoutline.h"
 
 /// A point field that tells when its name is complete: after Enter, when it is left, or when the name was fetched.
 class EnteredPointField : public PointField {
@@ -49,6 +50,9 @@ protected:
     void showResult(const QString &title, const QString &report, const QStringList &figures = {});
     /// What is wrong with the first shown field that holds something unusable; empty when there is none.
     QString entryProblem() const;
+
+    /// On the map.
+    DrawnOutline::Find findDrawn() const;
 
     void markKnown(scene::Key sketch, const PntXYZ &place);
     void markResult(scene::Key sketch, const PntXYZ &place, const QString &label = {});

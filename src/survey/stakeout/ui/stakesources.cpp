@@ -9,12 +9,18 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 
-/// A drawing knows its lines only by where they run.
+/// A drawing knows its lines only by where they run. A new version may have them at other heights.
 static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &place)
 {
-    if (!bench.subjects.get<BackgroundLayers>().hasSegment(place.drawn))
+    const std::vector<PntXYZ> present = bench.subjects.get<BackgroundLayers>().present({&place.drawn, 1}).front();
+    if (present.empty())
         return {.isGone = true};
-    return {place.target({}, 1)};
+    LineStation now = place;
+    for (std::size_t i = 0; i < present.size(); ++i) {
+        double &height = now.drawn[i].z;
+        height = present[i].z == 0 && height != 0 ? undefined : present[i].z; // 0 may stand for a missing one
+    }
+    return {now.target({}, 1)};
 }
 
 StakeSources stakeSourcesOf(Workbench &bench)

@@ -671,19 +671,30 @@ TEST_F(ProjectSurfacesTest, ABoundaryThatItsDrawingHasNoLongerIsToldOf)
     std::vector<PntXYZ> outline;
     for (const auto &[x, y] : {std::pair(0, 0), {20, 0}, {20, 20}, {0, 20}, {0, 0}})
         outline.push_back(named({}, x, y, 0));
-    surfaces->setDrawings([&outline](std::span<const PntXYZ> segment) {
-        return !std::ranges::search(outline, segment, [](auto &one, auto &other) {
-            return dist(one, other) < 0.001;
-        }).empty();
+    surfaces->setDrawings([&outline](std::span<const DrawnOutline::Piece> pieces) {
+        std::vector<DrawnOutline::Piece> present;
+        for (DrawnOutline::Piece piece : pieces) {
+            const auto isThere = [&] {
+                return !std::ranges::search(outline, piece, [](auto &one, auto &other) {
+                    return dist(one, other) < 0.001;
+                }).empty();
+            };
+            const bool isAlong = isThere();
+            std::ranges::reverse(piece);
+            present.push_back(isAlong || isThere() ? piece : DrawnOutline::Piece());
+        }
+        return present;
     });
     Path boundary;
     for (const PntXYZ &corner : outline)
         boundary.vertices.push_back({Pnt(corner)});
-    VolumeQuestion question{.top = ofPoints, .boundary = boundary, .drawn = surfaces->drawnSegments(boundary)};
-    EXPECT_EQ(question.drawn.size(), 4);
+    VolumeQuestion question{.top = ofPoints};
+    surfaces->setBoundary(question, boundary);
     EXPECT_TRUE(surfaces->faultsOf(question).isEmpty());
     outline[2].y = outline[3].y = north + 10; // the revised one
     EXPECT_THAT(report(question), HasSubstr("tapped in a drawing that does not have it any more"));
+    surfaces->setBoundary(question, boundary);
+    EXPECT_FALSE(surfaces->faultsOf(question).isEmpty()) << "looked at again, and left as it was";
     question.boundary.reset();
     EXPECT_TRUE(surfaces->faultsOf(question).isEmpty());
 }

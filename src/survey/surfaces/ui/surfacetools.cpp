@@ -29,8 +29,8 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
             CLoadStr(text::SurfacesTitle), CLoadStr(text::SurfaceWorking), steps, &bench.frame);
         return [window](double done) { return (*window)(int(done * steps)); };
     });
-    surfaces->setDrawings([&bench](std::span<const PntXYZ> vertices) {
-        return bench.subjects.get<BackgroundLayers>().hasSegment(vertices);
+    surfaces->setDrawings([&bench](std::span<const DrawnOutline::Piece> pieces) {
+        return bench.subjects.get<BackgroundLayers>().present(pieces);
     });
     surfaces->setOtherScale([&bench](const PntXYZ &place) { return bench.coordSys.otherScaleAt(place); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });

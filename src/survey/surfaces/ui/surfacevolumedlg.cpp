@@ -115,8 +115,7 @@ void CSurfaceVolumeDlg::defineArea()
 {
     ToolBar::of<CSurfaceToolbar>(m_bench).start(*m_question.boundary, [self = QPointer(this)](const Path &boundary) {
         if (self) {
-            self->m_question.boundary = boundary;
-            self->m_question.drawn = self->m_surfaces.drawnSegments(boundary);
+            self->m_surfaces.setBoundary(self->m_question, boundary);
             self->updateControls();
         }
     });

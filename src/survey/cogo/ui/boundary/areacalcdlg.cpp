@@ -104,6 +104,7 @@ void CAreaCalcDlg::addPartitionPage()
     connect(m_actions[StoreSecond], &CBtn::clicked, this, [this] { storeCut(m_cut->second); });
     // Also while the map is looked at, or when a new point replaces a corner.
     connect(&m_bench.points, &CSvPnts::pointsChanged, this, &CAreaCalcDlg::followPoints);
+    connect(&m_bench.project, &CQuillmarkDoc::designChanged, this, &CAreaCalcDlg::followPoints);
 }
 
 bool CAreaCalcDlg::isByDirection() const { return m_method->currentIndex() == 1; }
@@ -309,12 +310,12 @@ void CAreaCalcDlg::showArea()
     m_note->setText(m_hasArea && !m_lacksArc && !m_bar.figure().isOpen()
             ? CLoadStr(text::AreaOfWhole)
                   .arg(withSpacedUnits(units.FormatArea(result.area, small, m_unit->GetSelectedData())))
-            : CLoadStr(!m_figure               ? text::AreaPointGone
-                    : m_figure->isEmpty()      ? text::AreaNone
-                    : m_lacksArc               ? text::AreaArcMissing
-                    : m_hasArea                ? text::AreaLinesMissing
-                    : crossesItself(*m_figure) ? text::AreaCrossed
-                                               : text::AreaBadArc));
+            : !m_figure ? m_bar.whatIsGone()
+                        : CLoadStr(m_figure->isEmpty()     ? text::AreaNone
+                                : m_lacksArc               ? text::AreaArcMissing
+                                : m_hasArea                ? text::AreaLinesMissing
+                                : crossesItself(*m_figure) ? text::AreaCrossed
+                                                           : text::AreaBadArc));
     const QString onGround = groundNote(scale());
     QList<ValueCard::Row> rows{
         {(CLoadStr(text::CogoArea) + u' ' + onGround).trimmed(), units.FormatArea(result.area, small, small)},

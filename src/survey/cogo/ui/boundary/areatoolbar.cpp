@@ -60,6 +60,7 @@ void CAreaToolbar::computeArea()
 {
     if (!m_dialog)
         m_dialog = new CAreaCalcDlg(m_bench, *this);
+    m_drawn.note(m_figure.path(), findDrawn());
     m_dialog->ComputeArea();
 }
 
@@ -108,8 +109,14 @@ SettledOutline CAreaToolbar::settled() const
 
 std::optional<Path> CAreaToolbar::presentFigure() const
 {
-    const bool hasAll = withPresentPoints(m_figure.path(), m_bench.points).has_value();
-    return hasAll ? std::optional(settled().path) : std::nullopt;
+    return whatIsGone().isEmpty() ? std::optional(settled().path) : std::nullopt;
+}
+
+QString CAreaToolbar::whatIsGone() const
+{
+    return !withPresentPoints(m_figure.path(), m_bench.points) ? CLoadStr(text::AreaPointGone)
+        : m_drawn.isRevised(findDrawn())                       ? CLoadStr(text::AreaDrawingRevised)
+                                                               : QString();
 }
 
 QString CAreaToolbar::otherArea() const
@@ -146,13 +153,14 @@ void CAreaToolbar::DrawFigure(scene::Key sketch, bool hasClosingEdge)
 
 ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
 {
+    m_drawn.note(m_figure.path(), findDrawn());
     DrawFigure(sketch, true);
     if (m_pending)
         mark(sketch, m_pending->point, text::AreaArcMark);
     showControls();
     const auto path = presentFigure();
     if (!path)
-        return {CLoadStr(text::AreaPointGone)};
+        return {whatIsGone()};
     if (const QString problem = entryProblem(); !problem.isEmpty())
         return {problem};
     if (m_pending)

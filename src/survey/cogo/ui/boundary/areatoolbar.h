@@ -19,8 +19,10 @@ public:
     void pointRenamed(const QString &oldName, const QString &newName) override;
 
     AreaFigure &figure() { return m_figure; }
-    /// With its points where they are now; nothing when one of them is gone.
+    /// With its points where they are now; nothing when one of them is gone, or what was tapped in a drawing.
     std::optional<Path> presentFigure() const;
+    /// Why there is none; else empty.
+    QString whatIsGone() const;
     /// That a half circle may mean, too, as a text; empty without one.
     QString otherArea() const;
     void DrawFigure(scene::Key sketch, bool hasClosingEdge);
@@ -52,6 +54,7 @@ private:
     void showControls();
 
     AreaFigure m_figure;
+    DrawnOutline m_drawn;
     CAreaCalcDlg *m_dialog = nullptr;
     int m_pickKind = Straight; // of the next point
     std::optional<PathVertex> m_pending; // waits for the end of its arc
