@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -113,6 +114,25 @@ void ProfAlignQM::DrawProfile(NDCModel &model, quint32 segment, double exaggerat
     model.InsertLine(axis, corner, {corner.x, extents.highest * exaggeration, 0});
 }
 
+/// Goes on to a distance along the line, by chords that cannot be told from its arcs.
+static void goOn(std::vector<PntXYZ> &places, double from, double to,
+    const std::function<std::optional<PntXYZ>(double distance)> &placeAt)
+{
+    constexpr double unseen = 0.01, shortest = 0.5;
+    const auto start = placeAt(from), end = placeAt(to);
+    const auto leavesChord = [&](double share) {
+        const auto place = placeAt(std::lerp(from, to, share));
+        return place && dist(*place, {std::lerp(start->x, end->x, share), std::lerp(start->y, end->y, share)}) > unseen;
+    };
+    if (start && end && to - from > shortest
+        && (leavesChord(0.5) || leavesChord(0.25))) { // an S is in its middle there
+        goOn(places, from, (from + to) / 2, placeAt);
+        goOn(places, (from + to) / 2, to, placeAt);
+    } else if (end) {
+        places.push_back(*end);
+    }
+}
+
 void ProfAlignQM::InsertGeometry(NDCModel &model)
 {
     const AlignmentQM *alignment = this->alignment();
@@ -128,12 +148,13 @@ void ProfAlignQM::InsertGeometry(NDCModel &model)
     const AlignmentGeometry line = alignment->geometry();
     const ProfileGeometry profile = geometry();
     for (const Stretch &stretch : stretchesOf(profile)) {
-        const double to = std::min(stretch.to, line.length());
+        const auto place = [&](double distance) { return placeAt(line, profile, distance); };
+        const double step = (std::min(stretch.to, line.length()) - stretch.from) / model.ViewResolution();
         std::vector<PntXYZ> places;
-        for (int i = 0; i <= model.ViewResolution(); ++i)
-            if (const auto place
-                = placeAt(line, profile, stretch.from + (to - stretch.from) * i / model.ViewResolution()))
-                places.push_back(*place);
+        if (const auto start = place(stretch.from))
+            places.push_back(*start);
+        for (int i = 0; i < model.ViewResolution(); ++i)
+            goOn(places, stretch.from + step * i, stretch.from + step * (i + 1), place);
         if (places.size() < 2)
             continue;
         model.InsertPolyline(segmentKey(), places);

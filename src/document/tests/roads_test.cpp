@@ -268,7 +268,15 @@ TEST_F(Design, IsDrawnWhereItLies)
     EXPECT_EQ(model.scene().items(axis.ElementAt(1)->segmentKey()).size(), 1u);
     EXPECT_EQ(model.scene().owner(model.scene().items(axis.ElementAt(0)->segmentKey())[0]),
         scene::Owner(reinterpret_cast<std::uintptr_t>(axis.ElementAt(0))));
-    EXPECT_GT(model.scene().items(axis.currentProfile()->segmentKey()).size(), 10u);
+    const auto grades = model.scene().items(axis.currentProfile()->segmentKey());
+    EXPECT_GT(grades.size(), 10u);
+    for (const scene::Key item : grades) {
+        const auto line = model.scene().points(item);
+        for (std::size_t i = 1; i < line.size(); ++i) {
+            const PntXYZ middle{(line[i - 1].x + line[i].x) / 2, (line[i - 1].y + line[i].y) / 2, 0};
+            EXPECT_NEAR(axis.StationOffsetOfPoint(middle)->offset, 0, 0.015) << "a second line beside the arc";
+        }
+    }
 
     axis.DrawStationLabels(model);
     const auto labels = model.scene().find(model.WorkareaKey(), {"sketch", "stationlabels"});
