@@ -14,30 +14,3 @@ template <typename History> void keepLastSteps(History &history)
             end, history.end(), [step = end->step](const auto &each) { return each.step == step; });
     history.erase(end, history.end());
 }
-
-/// What a stake's step remembers as the role of its design point: the role before the stake, and beside it what a
-/// correction has done since. A point that a correction moves away from its stake is to be staked again, and joins the
-/// staking list for that unless it was there.
-namespace stakedrole {
-constexpr int before = 0xff;
-constexpr int isCorrected = 0x100;
-constexpr int hasJoinedList = 0x200;
-} // namespace stakedrole
-
-/// Remembers with a point's stakes why it is to be staked from now on. What a correction brought about ends when the
-/// stake is taken back; what the surveyor wished stays.
-template <typename History>
-void rememberWhyToStake(History &history, const CgPointQM &before, const CgPointQM &after, bool isWish)
-{
-    using Role = EnumSurveyRoleType;
-    if (before.getRole() == Role::toStakeOut || after.getRole() != Role::toStakeOut)
-        return;
-    const int correction = stakedrole::isCorrected | (before.GetStakeOrder() == 0 ? stakedrole::hasJoinedList : 0);
-    for (auto &stake : history) {
-        if (stake.staked != before.getName())
-            continue;
-        stake.stakedRole = isWish ? stake.stakedRole & stakedrole::before : stake.stakedRole | correction;
-        if ((stake.stakedRole & stakedrole::before) != Role::stakedOut)
-            return; // the stakes before this one stood wrong already
-    }
-}

@@ -275,6 +275,7 @@ std::optional<Failure> CSvPnts::change(
     std::vector<PointNews> news;
     m_stepRecent.clear();
     m_outlived.clear();
+    m_toStake.clear();
     m_lastListed = -1;
     m_points->beginStep();
     auto failure = change(news);
@@ -326,12 +327,9 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
         if (!m_recent.empty() && point.kind != PointNews::Added)
             (point.kind == PointNews::Deleted ? deleted : changed) << point.name;
     }
+    followStepInRecent(changed);
     if (!deleted.isEmpty())
         std::erase_if(m_recent, [&](const Recent &recent) { return deleted.contains(recent.name); });
-    // The other points of its step can still be taken back.
-    if (!m_outlived.empty())
-        for (Recent &recent : m_recent)
-            recent.isPast |= changed.contains(recent.name) && std::ranges::count(m_outlived, recent.step) > 0;
     for (Recent &stored : m_stepRecent)
         m_recent.push_front(std::move(stored));
     m_stepRecent.clear();
@@ -495,7 +493,7 @@ std::optional<Failure> CSvPnts::store(
     if (existing && !isRoleChosen)
         keepToBeStaked(*existing, *after);
     if (existing)
-        rememberWhyToStake(m_recent, *existing, *after, isWish);
+        rememberWhyToStake(*existing, *after, isWish);
     joinStakingList(*after);
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.role = after->getRole();
@@ -694,7 +692,7 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     if (!hasNewRole)
         keepToBeStaked(*point, after);
     if (news.empty() || !news.front().isUndo) // what returns is no new wish
-        rememberWhyToStake(m_recent, *point, after, hasNewRole);
+        rememberWhyToStake(*point, after, hasNewRole);
     joinStakingList(after);
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint

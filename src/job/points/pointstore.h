@@ -200,7 +200,9 @@ private:
         const PointToStore &stake, RawRecords &records, std::vector<PointNews> &news);
     /// What was stored under this name cannot be taken back after this step; with `isAdjusted`, only where it replaced
     /// another point.
-    void outlive(const QString &name, bool isAdjusted);
+    void outlive(const QString &name, bool isAdjusted) { m_outlived[name] |= !isAdjusted; }
+    void rememberWhyToStake(const CgPointQM &before, const CgPointQM &after, bool isWish);
+    void followStepInRecent(const QSet<QString> &changed);
     void afterwards(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> undo(const Recent &last);
     void assignBefore(const Recent &last, CgPointQM &before) const;
@@ -227,7 +229,10 @@ private:
     mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
     std::deque<Recent> m_recent; // newest first
     std::vector<Recent> m_stepRecent;
-    std::vector<std::uint16_t> m_outlived; // by the step under way
+    // What the step under way means for those that can be taken back. Both may have a million points, so it is gathered
+    // by name, and followed once at the step's end.
+    QHash<QString, bool> m_outlived; // true: whatever it replaced
+    QHash<QString, int> m_toStake; // what their stakes remember of it
     std::uint16_t m_lastStep = 0;
     long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
 };

@@ -16,6 +16,15 @@
 
 namespace {
 
+/// What a stake's step remembers as the role of its design point: the role before the stake, and beside it what a
+/// correction has done since. A point that a correction moves away from its stake is to be staked again, and joins the
+/// staking list for that unless it was there.
+namespace stakedrole {
+constexpr int before = 0xff;
+constexpr int isCorrected = 0x100;
+constexpr int hasJoinedList = 0x200;
+} // namespace stakedrole
+
 /// The design point has its present role by this stake, or by a correction after it. Where the point was staked before,
 /// too, that stake stands wrong as well, and the point is still to be staked.
 bool hasRoleByStake(const CgPointQM &design, int remembered)
@@ -35,23 +44,39 @@ void giveRoleBack(CgPointQM &design, int remembered)
 
 } // namespace
 
-void CSvPnts::outlive(const QString &name, bool isAdjusted)
+/// With a point's stakes goes why it is to be staked from now on. What a correction brought about ends when the stake
+/// is taken back; what the surveyor wished stays.
+void CSvPnts::rememberWhyToStake(const CgPointQM &before, const CgPointQM &after, bool isWish)
 {
-    bool isPast = !isAdjusted;
+    using Role = EnumSurveyRoleType;
+    if (before.getRole() == Role::toStakeOut || after.getRole() != Role::toStakeOut)
+        return;
+    const int correction = stakedrole::isCorrected | (before.GetStakeOrder() == 0 ? stakedrole::hasJoinedList : 0);
+    m_toStake[before.getName()] = isWish ? 0 : correction;
+}
+
+void CSvPnts::followStepInRecent(const QSet<QString> &changed)
+{
+    if (m_outlived.isEmpty() && m_toStake.isEmpty())
+        return;
+    QSet<std::uint16_t> outlived;
     // From the newest: the steps below one that stays do not give the point.
-    for (auto recent = m_recent.cbegin(); recent != m_recent.cend(); ++recent) {
-        const bool isKnown = std::ranges::count(m_outlived, recent->step) > 0;
-        if (isKnown && !isAdjusted) { // an import asks for each of its points, and a step may have as many
-            recent = std::prev(std::partition_point(
-                recent, m_recent.cend(), [step = recent->step](const Recent &other) { return other.step == step; }));
-            continue;
+    for (Recent &recent : m_recent) {
+        if (const auto isPast = m_outlived.find(recent.name); isPast != m_outlived.end()) {
+            *isPast |= recent.before != nullptr;
+            if (*isPast)
+                outlived << recent.step;
         }
-        if (recent->name != name)
+        const auto why = m_toStake.constFind(recent.staked);
+        if (why == m_toStake.cend())
             continue;
-        isPast |= recent->before != nullptr;
-        if (isPast && !isKnown)
-            m_outlived.push_back(recent->step);
+        recent.stakedRole = *why ? recent.stakedRole | *why : recent.stakedRole & stakedrole::before;
+        if ((recent.stakedRole & stakedrole::before) != EnumSurveyRoleType::stakedOut)
+            m_toStake.erase(why); // the stakes before this one stood wrong already
     }
+    // The other points of its step can still be taken back.
+    for (Recent &recent : m_recent)
+        recent.isPast |= outlived.contains(recent.step) && changed.contains(recent.name);
 }
 
 /// Answers the number by which the step can be taken back; 0 for none.
