@@ -29,6 +29,12 @@ void writePair(RawRecords &records, const structPntPairs &pair)
     records.WriteReferencePoint(pair);
 }
 
+/// Both may have a million names.
+auto isAmong(const QStringList &names)
+{
+    return [all = QSet<QString>(names.begin(), names.end())](const QString &name) { return all.contains(name); };
+}
+
 struct Move {
     double length = 0, inPlan = 0;
 };
@@ -93,9 +99,10 @@ QStringList Moves::tornSetups() const
         const auto moveOf = [&](auto point) { return point == m_points.end() ? 0 : point->second.move.inPlan; };
         const auto [least, most] = std::minmax({moveOf(one), moveOf(other)});
         const QString &name = one == m_points.end() ? formerName : one->second.name;
-        if (backsight != 0 && least < smallestMove && most >= smallestTear && !stations.contains(name))
+        if (backsight != 0 && least < smallestMove && most >= smallestTear)
             stations << name;
     }
+    stations.removeDuplicates();
     return stations;
 }
 
@@ -282,11 +289,11 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     }
     effect.savedSurfaces = savedSurfacesWith(m_project.rawFile(), moves.keys());
     const Moves all(notes, points, moves);
-    for (const QString &name : all.leftBehind()) {
-        effect.leftBehind.removeOne(name);
-        if (!effect.ofFormerStations.contains(name) && m_project.points().PointExists(name))
-            effect.computed << name;
-    }
+    const QStringList computed = all.leftBehind();
+    effect.leftBehind.removeIf(isAmong(computed));
+    std::ranges::copy_if(computed, std::back_inserter(effect.computed),
+        [this, isNamed = isAmong(effect.ofFormerStations)](
+            const QString &name) { return !isNamed(name) && m_project.points().PointExists(name); });
     effect.tornSetups = all.tornSetups();
     effect.movedByHand = pointsElsewhere(present);
     effect.movedByHand.removeIf([&notes](const QString &name) { return !notes.isMovedByHand(name); });
@@ -294,9 +301,10 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     for (const QString &name : effect.movedByHand)
         stay.push_back(notes.named().find(name));
     for (const QString &shot : notes.names(notes.footing().fatesAfter(stay), {Footing::Follows})) {
-        if (!effect.movedByHand.contains(shot) && !moves.contains(shot))
+        if (!moves.contains(shot))
             effect.movedByHand << shot; // measured from there
     }
+    effect.movedByHand.removeDuplicates();
     return std::nullopt;
 }
 
@@ -316,13 +324,13 @@ QStringList SiteFit::pointsElsewhere(PositionConverter &present) const
 int SiteFit::pointsToApply(const CGPSPosition &positions) const
 {
     ReprocessingConverter present = converter(positions);
-    QStringList names = pointsElsewhere(present);
+    const QStringList names = pointsElsewhere(present);
     ReplayResult replayed;
     RawRecords bases = m_project.rawFile().records();
     if (names.isEmpty() || BaseRecords(m_project).reprocess(present, replayed, bases))
         return int(names.size());
-    return int(std::ranges::count_if(replayed.reprocessed, [&](const Pnt &point) {
-        return names.contains(point.name) && !point.IsNear(FindPoint(point.name).value_or(Pnt()), smallestTear);
+    return int(std::ranges::count_if(replayed.reprocessed, [&, isElsewhere = isAmong(names)](const Pnt &point) {
+        return isElsewhere(point.name) && !point.IsNear(FindPoint(point.name).value_or(Pnt()), smallestTear);
     }));
 }
 
