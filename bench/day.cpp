@@ -297,6 +297,7 @@ public:
     void fitSite()
     {
         const auto positions = m_program.bench().project.recordedPositions();
+        positions->follow(m_program.bench().job);
         std::vector<PointToStore> measured;
         for (int i = 0; i < m_count / 5; ++i) {
             Pnt point(west + i % 300, south - 10 - i / 300, 100);
