@@ -24,6 +24,7 @@ namespace {
 
 constexpr double adjustedMetres = 0.01; // a point that was levelled, for instance, keeps what it got by that
 constexpr double sameMetres = 0.0015; // records have four decimals, and heights of antennas three
+constexpr double sameMarkMetres = 0.01; // receivers round what they tell
 
 /// The project's way between the earth and its coordinates, with this transformation of the site.
 class Positions {
@@ -122,6 +123,11 @@ private:
     void carryPairs();
     [[nodiscard]] std::optional<Failure> carryFit(const GeodeticPosition &about);
     void movePoints(const std::optional<QString> &geoidBefore);
+    struct Way {
+        PntXYZ was, is;
+        bool isOfFormerFit = false;
+    };
+    Way wayOf(const PntXYZ &point, const GnssPosition &before, const GnssPosition &now, const Way &byFit);
 
     CQuillmarkDoc &m_project;
     const double m_toShown; // from metres
@@ -130,6 +136,8 @@ private:
     ReplayResult m_before, m_after;
     std::optional<PntXYZ> m_shiftOfPairs; // of all that are used
     QStringList m_moved;
+    std::vector<std::pair<LocalTransformation, Positions>> m_formerFits;
+    bool m_isInFit = false; // see BaseWord
 };
 
 /// One of the pairs was measured from a base that fits this one.
@@ -180,6 +188,26 @@ std::optional<Failure> BaseStep::carryFit(const GeodeticPosition &about)
     return std::nullopt;
 }
 
+/// A site's fit that was kept without applying it has moved nothing that was there before. Such a point lies where the
+/// fit of the time when its base was set up has it, or where none does.
+BaseStep::Way BaseStep::wayOf(
+    const PntXYZ &point, const GnssPosition &before, const GnssPosition &now, const Way &byFit)
+{
+    const auto liesOn
+        = [&](const Way &way) { return lengthOf(difference(point, way.was)) < adjustedMetres * m_toShown; };
+    if (liesOn(byFit) || before.base.said < 0)
+        return byFit;
+    for (const LocalTransformation &fit : {m_before.bases[before.base.said].fit, LocalTransformation()}) {
+        auto former = std::ranges::find(m_formerFits, fit, [](const auto &each) { return each.first; });
+        if (former == m_formerFits.end())
+            former = m_formerFits.emplace(former, fit, Positions(m_project, fit));
+        const Way way{former->second.placeOf(before), former->second.placeOf(now), true};
+        if (liesOn(way))
+            return way;
+    }
+    return byFit;
+}
+
 /// What lay where the transformation had it, lies there again. Another geoid moves only by less than anybody sees what
 /// was measured from a base that has followed it; about the rest the surveyor is asked elsewhere.
 void BaseStep::movePoints(const std::optional<QString> &geoidBefore)
@@ -188,25 +216,31 @@ void BaseStep::movePoints(const std::optional<QString> &geoidBefore)
     Positions before(m_project, m_project.job().station.localization, geoidBefore), now(m_project, m_fit);
     for (auto position = m_after.positions.cbegin(); position != m_after.positions.cend(); ++position) {
         auto point = m_project.points().pointRecord(position.key());
-        const PntXYZ was = before.placeOf(m_before.positions.value(position.key())), is = now.placeOf(*position);
+        if (!point)
+            continue;
+        const GnssPosition old = m_before.positions.value(position.key());
+        Way way{before.placeOf(old), now.placeOf(*position)};
+        if (!geoidBefore)
+            way = wayOf(*point, old, *position, way);
+        const auto &[was, is, isOfFormerFit] = way;
         const double move = lengthOf(difference(is, was)) / m_toShown;
         const bool isAskedAbout
             = geoidBefore && (move > adjustedMetres || lengthOf(shiftOf(position->base)) < sameMetres);
-        if (!point || !(move >= smallestMove) || isAskedAbout)
+        if (!(move >= smallestMove) || isAskedAbout || (m_isInFit && !isOfFormerFit))
             continue;
         const auto liesAt
             = [&](const PntXYZ &place) { return lengthOf(difference(*point, place)) < adjustedMetres * m_toShown; };
         const bool wasThere = liesAt(was);
         if (!wasThere && liesAt(is)) // an elevation that no geoid has made, for instance
             continue;
-        if (!wasThere || !fitsSite(position->base.said)) {
+        if (!wasThere || (!isOfFormerFit && !fitsSite(position->base.said))) {
             effect.left << point->name;
             continue;
         }
-        const PntXYZ way = difference(is, was);
-        point->x += way.x;
-        point->y += way.y;
-        point->z += way.z;
+        const PntXYZ shift = difference(is, was);
+        point->x += shift.x;
+        point->y += shift.y;
+        point->z += shift.z;
         records.WriteAddPoint(*point);
         m_moved << point->name;
         effect.largestMove = std::max(effect.largestMove, move);
@@ -217,15 +251,19 @@ void BaseStep::movePoints(const std::optional<QString> &geoidBefore)
 std::optional<Failure> BaseStep::make(const std::vector<BaseWord> &words, const std::optional<QString> &geoidBefore)
 {
     const CTDSRaw &raw = m_project.rawFile();
+    m_isInFit = words.back().isInFit;
+    RawRecords asIfSaid = raw.records();
+    RawRecords &said = m_isInFit ? asIfSaid : records;
     for (const BaseWord &word : words)
-        writeWithPoint(m_project, records, word);
+        writeWithPoint(m_project, said, word);
     const auto converter = m_project.recordedPositions();
     converter->follow(m_project.job());
     if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, m_before, converter.get()))
         return failure;
-    if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, m_after, converter.get(), &records))
+    if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, m_after, converter.get(), &said))
         return failure;
-    carryPairs();
+    if (!m_isInFit)
+        carryPairs();
     if (auto failure = carryFit(words.back().mark))
         return failure;
     effect.fitsSite = fitsSite(m_after.bases.last());
@@ -280,7 +318,7 @@ static BaseRecords::Base baseOf(const BaseSites &bases, int number)
 {
     const BaseSites::Said base = bases.now(number);
     return {base.mark, base.antennaHeight, base.measuredHeight, base.point, base.isAverage, base.isOwnAverage,
-        bases.reference(number)};
+        bases.reference(number), base.fit, bases.siteOf(number)};
 }
 
 std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
@@ -290,6 +328,16 @@ std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
     for (const int number : replayed.bases.setups())
         found.push_back(baseOf(replayed.bases, number));
     return failure;
+}
+
+std::optional<GeodeticPosition> BaseRecords::markAfter(const Base &base, const PntXYZ &before, const PntXYZ &now) const
+{
+    for (const LocalTransformation &fit : {m_project.job().station.localization, base.fit, LocalTransformation()}) {
+        Positions positions(m_project, fit);
+        if (metresBetween(positions.positionOf(before), base.mark) <= sameMarkMetres)
+            return positions.positionOf(now);
+    }
+    return std::nullopt;
 }
 
 bool BaseRecords::mayHaveStoodOn(const QStringList &points) const

@@ -3,6 +3,7 @@
 #include "coordsys/projectsystem.h"
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
+#include "foundation/geometry/transformrecords.h"
 #include "job/notes/basenote.h"
 #include "job/raw/gnsspointrecord.h"
 
@@ -29,6 +30,9 @@ struct BaseWord {
     bool isOnGrid = false; ///< see BaseNote
     BaseNote::How how = BaseNote::Anew;
     BaseReference of = {}; ///< unless it is anew; bases() has it
+    /// The site's fit was measured from it, and has taken up the error of its place since. So the base stays, and only
+    /// what an earlier fit has placed goes along.
+    bool isInFit = false;
 };
 
 /// What a word on a base does to the project.
@@ -63,6 +67,8 @@ public:
         bool isAverage = false;
         bool isOwnAverage = false; ///< of this set-up's antenna, so it is the mark that moves with a wrong height
         BaseReference reference;
+        LocalTransformation fit; ///< the site's when that was said
+        int site = 0; ///< one for all that are known to have stood on one mark
     };
     /// The last one comes last. Several may have stood on one mark.
     [[nodiscard]] std::optional<Failure> bases(std::vector<Base> &found) const;
@@ -75,6 +81,10 @@ public:
 
     /// The last set-up that was ever said to stand there, as it is known by now.
     [[nodiscard]] std::optional<Failure> findSaid(const GeodeticPosition &place, std::optional<Base> &found) const;
+
+    /// Where the mark of that base lies once the point under it has moved from one place to another; nothing where it
+    /// did not stand there. One that was set up before the present fit of the site lies by the one of then.
+    std::optional<GeodeticPosition> markAfter(const Base &base, const PntXYZ &before, const PntXYZ &now) const;
 
     /// What a surveyor means who gives a BP record, or the height of a base's antenna, this other text. The record
     /// stays, since it tells what rovers heard. Nothing for a record of another kind; its line counts from 1.

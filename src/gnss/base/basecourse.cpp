@@ -471,22 +471,26 @@ void BaseCourse::followMarks()
         || m_records.bases(bases))
         return;
     for (const auto &[name, before] : moved.asKeyValueRange()) {
-        const bool isFollowed = place() && isRunning() && isHere() && m_place->point && m_place->point->name == name;
         const auto now = m_desk.project.points().pointRecord(name);
-        const GeodeticPosition was = KnownPosition::ofPlace(m_desk.host, before).geodetic,
-                               is = KnownPosition::ofPlace(m_desk.host, now.value_or(Pnt())).geodetic;
-        if (isFollowed || !isDefined(was.height + is.height) || isSameMark(was, is))
-            continue;
+        const GeodeticPosition was = KnownPosition::ofPlace(m_desk.host, before).geodetic;
         // One that was set up in another project is known only by its place. Over an average the site was fitted to the
         // point.
-        const auto stoodThere = [&](const BaseRecords::Base &base) {
-            return (base.point == name || (base.point.isEmpty() && !base.isAverage))
-                && metresBetween(was, base.mark) <= sameHeardMetres && !isSameMark(is, base.mark);
+        const auto mayHaveStoodThere = [&](const BaseRecords::Base &base) {
+            return base.point == name
+                || (base.point.isEmpty() && !base.isAverage && metresBetween(was, base.mark) <= sameHeardMetres);
         };
         // Several may not know that they stood on one mark.
-        for (auto base = std::find_if(bases.rbegin(), bases.rend(), stoodThere);
-             base != bases.rend() && moveMark(*base, *now, is);
-             base = std::find_if(bases.rbegin(), bases.rend(), stoodThere)) {
+        QSet<int> settled;
+        for (std::size_t next = bases.size(); now && next-- > 0;) {
+            const BaseRecords::Base base = bases[next];
+            const auto mark = !settled.contains(base.site) && mayHaveStoodThere(base)
+                ? m_records.markAfter(base, before, *now)
+                : std::nullopt;
+            if (!mark || !isDefined(mark->height) || isSameMark(*mark, base.mark))
+                continue;
+            if (!moveMark(base, *now, *mark))
+                break;
+            settled << base.site;
             bases.clear();
             if (m_records.bases(bases))
                 return;
@@ -496,26 +500,34 @@ void BaseCourse::followMarks()
         followRecords();
 }
 
-/// False: the surveyor leaves it where it is.
+/// False: the surveyor leaves it where it is. A base that runs there follows its point by itself. One that the site's
+/// fit was measured from lies right on the site, and only what was there before the fit may be off.
 bool BaseCourse::moveMark(const BaseRecords::Base &base, const Pnt &point, const GeodeticPosition &mark)
 {
-    const BaseWord word{.mark = mark,
+    BaseWord word{.mark = mark,
         .antennaHeight = base.antennaHeight,
         .measuredHeight = base.measuredHeight,
         .point = point.name,
         .isOnGrid = true,
         .how = BaseNote::SameBase,
         .of = base.reference};
+    const bool isFollowed = place() && isRunning() && isHere() && m_place->point && m_place->point->name == point.name;
+    if (isFollowed && IsIdentity(m_desk.host.Localization()))
+        return true;
     BaseEffect along;
-    if (!preview(word, along) || along.carriesFit // which was measured from it, so nothing is off on the site
-        || (!along.isNothing()
-            && !m_desk.questions.takesNewPlace(
-                {.mark = base.mark, .point = point}, metresBetween(mark, base.mark), true, along)))
+    if (!preview(word, along))
+        return false;
+    word.isInFit = along.carriesFit;
+    if (word.isInFit ? !preview(word, along) || along.isNothing() : isFollowed)
+        return true;
+    if (!along.isNothing()
+        && !m_desk.questions.takesNewPlace(
+            {.mark = base.mark, .point = point}, metresBetween(mark, base.mark), true, along))
         return false;
     const auto failure = m_records.record(word);
     if (failure)
         m_desk.questions.tellFailure(*failure);
-    m_hasNewRecords = true;
+    m_hasNewRecords |= !word.isInFit;
     return !failure;
 }
 

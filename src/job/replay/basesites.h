@@ -2,6 +2,7 @@
 
 #include "coordsys/projectsystem.h"
 #include "foundation/geometry/cogorecords.h"
+#include "foundation/geometry/transformrecords.h"
 #include "job/notes/basenote.h"
 #include "job/raw/rawmemory.h"
 
@@ -32,6 +33,7 @@ public:
         /// Where the site's transformation of that time has the mark; only while positions are reprocessed.
         std::optional<PntXYZ> placeByFit = {};
         qint64 line = 0; ///< of the BP record
+        LocalTransformation fit = {}; ///< the site's at that time
     };
     /// Answers its number, by which a position tells what it was measured from.
     int say(const Said &said, const std::optional<BaseNote> &note);
@@ -60,6 +62,8 @@ public:
     std::optional<int> lastOf(const BaseReference &said) const;
     /// What was said last of each set-up, in the order in which they were made.
     std::vector<int> setups() const;
+    /// All that are known to have stood on one mark have one.
+    int siteOf(int said) const { return siteOf(said, last()); }
     bool isSameMark(int one, int other) const;
     /// Both places are known, or errors of one base: one local transformation serves both.
     bool fit(int one, int other) const;
@@ -74,7 +78,6 @@ private:
     const Word &lastOf(int Word::*which, int value, int until) const;
     /// Where that set-up stood, as it was known when that was the last word on any base.
     int siteOf(int said, int when) const { return lastOf(&Word::setup, m_said[said].setup, when).site; }
-    int siteOf(int said) const { return siteOf(said, last()); }
     PntXYZ antennaOf(int said, int when) const;
     int find(const GeodeticPosition &antenna) const;
 

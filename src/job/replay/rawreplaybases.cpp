@@ -53,6 +53,7 @@ void RawReplay::readBase(Fields fields, GnssPosition &position)
     said.antennaHeight = m_baseAntenna.toPhaseCentre;
     said.measuredHeight = m_baseAntenna.measured;
     said.line = m_result.lines;
+    said.fit = m_state.station.localization;
     QByteArrayView point;
     if (fields.text(1, "PN", point) && point != "0")
         said.point = nameOf(point);

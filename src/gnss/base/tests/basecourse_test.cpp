@@ -311,6 +311,50 @@ TEST(BaseCourse, IsNotCalledWrongWhereOnlyTheFitRestedOnItsPoint)
     }
 }
 
+// The pairs were measured from the base, so the fit has taken up the error. What was measured before has it still.
+TEST(BaseCourse, ItsCorrectedPointTakesAlongWhatWasMeasuredBeforeTheSiteWasFitted)
+{
+    for (const auto &[when, isRunning, hasNewFile] :
+        {std::tuple("running", true, false), {"packed away", false, false}, {"in the next file", false, true}}) {
+        SCOPED_TRACE(when);
+        Crew crew;
+        const GeodeticPosition wrong = crew.at(0.2, 0.4, 0.3);
+        crew.type("1", crew.onGrid(wrong));
+        crew.connect();
+        ASSERT_TRUE(
+            crew.base->setUp({.mark = wrong, .origin = BasePlace::OnGrid, .point = crew.points.pointRecord("1")}));
+        crew.start();
+        crew.measure("before", crew.at(10, 20, 3));
+        crew.fitToControl(false);
+        crew.measure("after", crew.at(15, 25, 4));
+        crew.type("by hand", crew.onGrid(crew.at(1, 2, 3)));
+        if (!isRunning) {
+            crew.gnss.Disconnect();
+            crew.receiver.restart();
+        }
+        if (hasNewFile) {
+            crew.office.surveyor.review = [](ProjectFiles &files) {
+                files.rawFile = freeName(files.place.folder, "Tuesday.raw");
+                files.startsNewRawFile = true;
+            };
+            crew.openProject("Mill Lane");
+        }
+        crew.settle();
+        crew.answers.log.clear();
+        crew.type("1", crew.onGrid(crew.mark));
+        crew.settle();
+        EXPECT_EQ(crew.answers.log, QStringList("place"));
+        EXPECT_EQ(crew.answers.along.movedPoints, 5) << "with the four that the site was fitted by";
+        EXPECT_FALSE(crew.answers.along.carriesFit);
+        EXPECT_EQ(crew.answers.along.left, nothing);
+        crew.expectTruth("corrected");
+        ASSERT_FALSE(crew.project.Replay(ReplayMode::RecomputeAll));
+        crew.expectTruth("computed anew");
+        ASSERT_FALSE(SiteFit(crew.project).apply(crew.positions));
+        crew.expectTruth("applied");
+    }
+}
+
 TEST(BaseCourse, OnTypedCoordinatesFollowsTheProject)
 {
     Crew crew;

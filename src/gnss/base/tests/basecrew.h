@@ -272,7 +272,8 @@ struct Crew : GnssHost {
         const PntXYZ middle = onGrid(mark);
         return coordSys.positionsOnGrid().toWgs84({middle.x + east, middle.y + north, middle.z + up});
     }
-    void fitToControl()
+    /// Unless it is applied, what was measured before stays where it was.
+    void fitToControl(bool isApplied = true)
     {
         SiteFit fit(project);
         for (const auto &[name, place] : {std::pair("K1", at(-700, -600, 3)), {"K2", at(650, -700, -9)},
@@ -285,7 +286,7 @@ struct Crew : GnssHost {
                 name, onGrid(geodeticAt(position.latitude, position.longitude, position.height)), PairBoth));
         }
         ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
-        ASSERT_FALSE(fit.apply(positions));
+        ASSERT_FALSE(isApplied ? fit.apply(positions) : fit.recordParameters());
     }
 
     SimulatedReceiver receiver;
