@@ -73,7 +73,8 @@ private:
     QString withGiven(qsizetype line, const QString &followed) const;
     QString withPlaceThen(qsizetype line, const std::vector<Told> &told, const QString &right);
     void noteComputed(qsizetype line, const std::vector<Told> &told);
-    void noteWrong(qsizetype line, const QString &right);
+    void noteAllWrong();
+    void noteWrong(qsizetype line, const QString &record, const QString &right);
     QString ofStation(qsizetype line) const;
     QString settleAlike(qsizetype line, const QString &right);
     bool isTorn() const;
@@ -110,17 +111,18 @@ void SideBySide::readPass()
     m_change = {.before = m_lines, .after = m_lines};
     m_change.alone.reserve(std::size_t(std::ranges::count(m_alone, true)));
     m_wrong.clear();
-    for (const auto &[line, record] : m_correction.given) {
-        if (!m_correction.beginsHere)
-            noteWrong(line, record);
-    }
+    if (!m_correction.beginsHere)
+        noteAllWrong();
     m_job.beginPass();
     m_right.beginPass();
     auto inserted = m_correction.inserted.begin();
     for (qsizetype line = 0; line < m_lines.size(); ++line) {
         reading.step(std::size_t(line), std::size_t(m_lines.size()));
-        for (; inserted != m_correction.inserted.end() && inserted->first == line; ++inserted)
-            insert(line, inserted->second);
+        for (; inserted != m_correction.inserted.end() && inserted->first == line; ++inserted) {
+            const QString &record = inserted->second;
+            noteWrong(line, isRecord(record, "AH") ? m_job.heights().antenna : m_job.heightsRecord(), record);
+            insert(line, record);
+        }
         // What was corrected is not this station's.
         if (m_job.sharesHeights(m_lines[line]) && m_right.sharesHeights(m_lines[line])
             && m_job.heightsRecord() != m_right.heightsRecord())
@@ -302,9 +304,26 @@ QString SideBySide::ofStation(qsizetype line) const
     return next.kind == HeightsFor::Setup ? m_job.nameIn(fieldOf(next.setup, 1)) + u',' : QString();
 }
 
-void SideBySide::noteWrong(qsizetype line, const QString &right)
+void SideBySide::noteAllWrong()
 {
-    const QString &record = m_lines[line];
+    for (const auto &[line, record] : m_correction.given)
+        noteWrong(line, m_lines[line], record);
+    QString station, antenna; // in force there
+    qsizetype above = 0;
+    for (const auto &[line, record] : m_correction.inserted) {
+        for (; above < line; ++above) {
+            if (isRecord(m_lines[above], "LS"))
+                station = m_lines[above];
+            else if (m_lines[above].startsWith(u"AH,DC2"))
+                antenna = m_lines[above];
+        }
+        if (line < m_lines.size()) // what stands at the end is for the next shot
+            noteWrong(line, isRecord(record, "AH") ? antenna : station, record);
+    }
+}
+
+void SideBySide::noteWrong(qsizetype line, const QString &record, const QString &right)
+{
     if (isRecord(record, "AH") && right != record)
         m_wrong.insert(record, right);
     if (!isRecord(record, "LS") || !isRecord(right, "LS"))
@@ -321,7 +340,7 @@ void SideBySide::noteWrong(qsizetype line, const QString &right)
 QString SideBySide::settleAlike(qsizetype line, const QString &right)
 {
     const QString &record = m_lines[line];
-    noteWrong(line, right);
+    noteWrong(line, record, right);
     QString alike = right;
     if (isRecord(record, "AH")) {
         alike = right == record ? m_wrong.value(record, right) : right;
@@ -333,7 +352,9 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
         }
         alike = fields.join(u',');
     }
-    if (alike != right && !m_correction.takesAlike)
+    if (alike == right || m_correction.settled.contains(line))
+        return right;
+    if (!m_correction.takesAlike)
         m_change.alike.emplace_back(line, alike);
     return m_correction.takesAlike ? alike : right;
 }

@@ -5,6 +5,7 @@
 #include "job/footing/consequences.h"
 
 #include <map>
+#include <set>
 
 class CTDSRaw;
 class PositionConverter;
@@ -21,6 +22,7 @@ struct Correction {
     bool isOfThese
         = false; ///< the surveyor has chosen them among others with the same value, and hears nothing of those
     bool beginsHere = false; ///< he has chosen the first one, and hears nothing of those before
+    std::set<qsizetype> settled = {}; ///< heights that are right for some of what was measured with them
 };
 
 /// The records as if the right values had been there from the start.

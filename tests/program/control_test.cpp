@@ -983,6 +983,7 @@ TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustmen
     hand.menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("TR,OP1,FP11");
     hand.tap("Heights").at("Target height").enter("Target height", "-0.3 m").tap("Correct 1 point");
+    hand.at("Target height").see("11, 12, 13, 14, 15. Was it wrong there, too?").tap("Right there");
     hand.at("Target height").see("The traverse to 15 is adjusted again").tap("Correct").at("Raw data file").tap("Done");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(run());

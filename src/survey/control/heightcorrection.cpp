@@ -99,15 +99,14 @@ Correction HeightsInForce::correct()
 void HeightsInForce::begin(qsizetype line)
 {
     m_before = m_now = m_lines[line];
-    bool isWrong = false;
+    bool isWrong = false, isRight = false;
     for (qsizetype next = line + 1; next < m_lines.size() && !isHeights(m_lines[next], m_correction.of); ++next) {
-        if (!m_uses(next))
-            continue;
-        isWrong = m_correction.includes(next);
-        if (!isWrong)
-            break;
+        if (m_uses(next))
+            (m_correction.includes(next) ? isWrong : isRight) = true;
     }
-    if (isWrong)
+    if (isWrong && isRight)
+        m_change.settled.insert(line);
+    else if (isWrong)
         m_now = withHeight(m_before, m_correction);
     m_change.given.emplace(line, m_now);
 }
@@ -121,17 +120,22 @@ void HeightsInForce::use(qsizetype line)
     m_now = wanted;
 }
 
-/// Before it was corrected the first time: only by chance it may be like another one since. Undefined where a
-/// correction has put the record there.
+/// A correction has put the record there.
+bool isInserted(const QStringList &lines, qsizetype line)
+{
+    const QByteArray above = line > 0 ? lines[line - 1].toUtf8() : QByteArray();
+    return recordWords::isComment(above, recordWords::heightsInserted)
+        || recordWords::isComment(above, recordWords::heightsOfCorrection);
+}
+
+/// Before it was corrected the first time: only by chance it may be like another one since. Undefined for one that a
+/// correction has put there.
 double firstTarget(const QStringList &lines, qsizetype line)
 {
     QString record = lines[line];
     while (line > 0 && recordWords::beginsComment(lines[line - 1].toUtf8(), recordWords::editedWas))
         record = lines[--line].sliced(2 + recordWords::editedWas.size());
-    const QByteArray above = line > 0 ? lines[line - 1].toUtf8() : QByteArray();
-    const bool isInserted = recordWords::isComment(above, recordWords::heightsInserted)
-        || recordWords::isComment(above, recordWords::heightsOfCorrection);
-    return isInserted ? undefined : numberIn(record, targetField);
+    return isInserted(lines, line) ? undefined : numberIn(record, targetField);
 }
 
 } // namespace
@@ -153,6 +157,7 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
     qsizetype position = -1, setup = -1;
     bool isSameBacksight = false; // as in the set-up before
     double prism = undefined;
+    QString antenna; // that was set last; behind a corrected point it comes back
     for (qsizetype line = 0; line < lines.size(); ++line) {
         const QString &record = lines[line];
         if (job.isMeanLeg()) { // its heights are those of the station before
@@ -173,7 +178,9 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
         } else if (job.sharesHeights(record)) {
             now.instrument = qint32(line);
         } else if (record.startsWith(roverAntenna)) {
-            now.antenna = giverOf(record, line, record == heights.antenna || record == heights.usedAntenna);
+            const bool isOfCorrection = isInserted(lines, line), isBack = isOfCorrection && record == antenna;
+            antenna = isOfCorrection ? antenna : record;
+            now.antenna = giverOf(record, line, isBack || record == heights.antenna || record == heights.usedAntenna);
         } else if (isRecord(record, "BK")) {
             isSameBacksight = job.setup().mid(1, 2) == record.split(u',').mid(1, 2);
             setup = line;
@@ -234,20 +241,6 @@ std::vector<qsizetype> RecordedHeights::sharing(qsizetype line, Of of) const
     std::vector<qsizetype> lines = with(which, m_made[line].*which);
     std::erase_if(lines, [line](qsizetype other) { return other < line; });
     return lines;
-}
-
-QStringList RecordedHeights::toldAgainAfter(qsizetype shot) const
-{
-    const double height = heightAt(shot, MeasuredHeight::Target);
-    QStringList points;
-    for (qsizetype line = shot + 1; line < m_lines.size(); ++line) {
-        if (!isRecord(m_lines[line], {"SS", "TR"}))
-            continue;
-        if (heightAt(line, MeasuredHeight::Target) != height)
-            break;
-        points << nameSince(m_lines, line, fieldOf(m_lines[line], 2));
-    }
-    return points;
 }
 
 HeightCorrection RecordedHeights::at(qsizetype line, Of of) const
@@ -459,9 +452,16 @@ qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &
 
 bool RecordedHeights::includesLatest(const HeightCorrection &correction) const
 {
+    const double wrong = heightAt(correction.lines.back(), correction.of);
+    qsizetype latest = -1; // since the heights above were set
     for (qsizetype line = m_lines.size() - 1; line >= 0; --line) {
-        if (uses(line, correction.of) && isShot(m_lines[line]))
-            return correction.includes(line);
+        if (latest < 0 && uses(line, correction.of) && isShot(m_lines[line]))
+            latest = line;
+        if (!isHeights(m_lines[line], correction.of))
+            continue;
+        if (latest >= 0 && numberIn(m_lines[line], fieldOfHeight(correction.of)) == wrong)
+            return correction.includes(latest);
+        latest = -1;
     }
     return false;
 }
@@ -481,10 +481,29 @@ Correction RecordedHeights::correctionOf(const HeightCorrection &correction) con
         right
             = HeightsInForce(m_lines, correction, [&](qsizetype line) { return uses(line, correction.of); }).correct();
     }
-    right.isOfThese = correction.isOfThese;
+    const std::vector<qsizetype> others = othersWithHeight(correction);
+    right.isOfThese
+        = correction.of == MeasuredHeight::Backsight || (!others.empty() && others.back() > correction.lines.front());
+    right.beginsHere = !others.empty();
     right.takesAlike = correction.takesAlike;
-    right.beginsHere = true;
     return right;
+}
+
+/// Shots that were made with a height from the same record, and had it rightly.
+std::vector<qsizetype> RecordedHeights::othersWithHeight(const HeightCorrection &correction) const
+{
+    if (correction.of == MeasuredHeight::Instrument || correction.of == MeasuredHeight::Backsight)
+        return {};
+    const auto which = correction.of == MeasuredHeight::Antenna ? &Made::antenna : &Made::target;
+    std::set<qint32> givers;
+    for (const qsizetype line : correction.lines)
+        givers.insert(m_made[line].*which);
+    std::vector<qsizetype> others;
+    for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        if (givers.contains(m_made[line].*which) && isShot(m_lines[line]) && !correction.includes(line))
+            others.push_back(line);
+    }
+    return others;
 }
 
 std::optional<Failure> applyHeightCorrection(

@@ -9,7 +9,6 @@ struct HeightCorrection {
     MeasuredHeight::Of of = MeasuredHeight::Target;
     double height = 0;
     std::vector<qsizetype> lines = {}; ///< of shots, positions and set-ups, counted from 0 and in their order
-    bool isOfThese = false; ///< see Correction
     bool takesAlike = false; ///< see Correction
 
     bool includes(qsizetype line) const;
@@ -32,9 +31,6 @@ public:
     HeightCorrection at(qsizetype line, Of of) const;
     /// A shot or a position and those after it that have the same height because no other one was set.
     std::vector<qsizetype> sharing(qsizetype line, Of of) const;
-    /// The points shot later with the same target height, until another one was given. Set up anew meanwhile, the
-    /// instrument may have been told the same wrong one again.
-    QStringList toldAgainAfter(qsizetype shot) const;
     /// One pole, told once, may have stood on the control of a free station and on what was measured from there. The
     /// sights and shots that it was on, besides these; none where no free station rests on it.
     std::vector<qsizetype> othersOfFreeStation(const HeightCorrection &height) const;
@@ -50,7 +46,7 @@ public:
     RawEdit editAt(qsizetype line) const;
     /// Nothing for heights of this file.
     std::optional<FormerSetup> formerSetupOf(const HeightCorrection &height) const;
-    /// Nothing was measured after these.
+    /// Nothing was measured after these with the height that they had.
     bool includesLatest(const HeightCorrection &correction) const;
 
     Correction correctionOf(const HeightCorrection &correction) const;
@@ -66,6 +62,7 @@ private:
     HeightCorrection ofBacksight(qsizetype setup) const;
     std::vector<qsizetype> sightsOfStation(qsizetype setup) const;
     double heightAt(qsizetype line, Of of) const;
+    std::vector<qsizetype> othersWithHeight(const HeightCorrection &correction) const;
 
     const QStringList &m_lines;
     std::vector<Made> m_made;

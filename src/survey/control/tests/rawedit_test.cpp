@@ -431,6 +431,35 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
     EXPECT_EQ(change.inserted.front().first, 4) << "a note stays with its record";
 }
 
+// The backsights keep the height, so the shots get records of their own.
+TEST(HeightCorrection, AsksOfSetUpsThatWereToldTheSameWrongHeight)
+{
+    const auto day = [](const char *circle, const char *name) {
+        return QStringList{"--QM:EndSetup", "LS,HI1.400,HR1.900", "BK,OP1,BP2,BS0.00000,BC0.00000",
+            QStringLiteral("BR,OP1,BP2,AR%1.00000,ZE90.00000,SD100.0000").arg(circle),
+            QStringLiteral("SS,OP1,FP%1A,AR90.00000,ZE90.00000,SD50.0000,--").arg(name),
+            QStringLiteral("SS,OP1,FP%1B,AR90.00000,ZE90.00000,SD60.0000,--").arg(name)};
+    };
+    const QStringList onAWall{"LS,HI1.400,HR0.000", "SS,OP1,FPW,AR90.00000,ZE90.00000,SD60.0000,--"},
+        lines
+        = QStringList{"SP,PN1,N 2000.0000,E 1000.0000,EL100.0000,--", "SP,PN2,N 2100.0000,E 1000.0000,EL100.0000,--"}
+        + day("0", "1") + day("10", "2") + day("20", "3") + onAWall;
+    const qsizetype first = 12; // of the second day
+    const struct {
+        const char *what;
+        std::vector<qsizetype> lines;
+        const char *alike;
+    } rows[] = {{"the day's pole", {first, first + 1}, "1A 1B 3A 3B"}, {"another one since then", {first + 1}, "3A 3B"},
+        {"a slip at one point", {first}, ""}, {"two days' pole", {first, first + 1, first + 6, first + 7}, "1A 1B"}};
+    for (const auto &[what, corrected, alike] : rows) {
+        SCOPED_TRACE(what);
+        const HeightCorrection pole{MeasuredHeight::Target, 1.6, corrected};
+        Job job;
+        EXPECT_EQ(findConsequences(job.raw, changeWith(lines, pole), nullptr).alike.join(' ').toStdString(), alike);
+        EXPECT_EQ(RecordedHeights(lines).includesLatest(pole), corrected.back() == first + 7) << "the next shot";
+    }
+}
+
 TEST(HeightCorrection, AHeightThatWasCorrectedToTheNextOneStaysItsOwn)
 {
     const QStringList lines{"LS,HI1.500,HR1.500", "OC,OP1", "BK,OP1,BP2,BS45.00000,BC0.00000",

@@ -256,7 +256,6 @@ void MeasuredHeightDlg::askOfFreeStation(HeightCorrection &correction)
             != 1)
         return;
     correction.of = MeasuredHeight::Target;
-    correction.isOfThese = false;
     correction.lines.insert(correction.lines.end(), others.begin(), others.end());
     std::ranges::sort(correction.lines);
 }
@@ -273,8 +272,6 @@ bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetu
         found = findConsequences(raw, corrected.change(), positions.get());
     }
     endsSetup = found.standsOnThese;
-    if (m_takesShared && isOf(MeasuredHeight::Target))
-        found.alike << m_heights.toldAgainAfter(m_shared.back());
     QStringList follows = tellConsequences(m_bench, found, corrected);
     const Recomputing recomputing = tellRecomputing(m_bench);
     follows << recomputing.told;
@@ -305,7 +302,6 @@ void MeasuredHeightDlg::OnOK()
     if (m_takesShared)
         correction.lines = m_shared;
     const auto positions = m_bench.project.recordedPositions();
-    correction.isOfThese = !m_takesShared && !isOf(MeasuredHeight::Instrument);
     askOfFreeStation(correction);
     bool endsSetup = false;
     if (!isConfirmed(correction, endsSetup))
@@ -318,7 +314,7 @@ void MeasuredHeightDlg::OnOK()
     if (failure)
         return m_bench.questions.tell(title(), failure->text);
     replayRecords(m_manager, title(), true);
-    if (m_heights.includesLatest(correction))
+    if (correction.takesAlike || m_heights.includesLatest(correction))
         offerForNext(correction);
     CXGDialog::OnOK();
 }
