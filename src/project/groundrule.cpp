@@ -23,17 +23,21 @@ int settledKind(int role)
     }
 }
 
-/// Such as ",.heap,.,-tree,*,": points with the first code and those without any, no trees, but all codes to come.
+/// Such as ",.heap,.,-tree,+gr,*,": points with the first code and those without any, no trees, typed points of the
+/// code GR, and all codes to come.
 std::optional<GroundCodes> GroundCodes::fromText(const QString &text)
 {
     if (text.isEmpty())
         return std::nullopt;
     GroundCodes codes;
     for (const QString &entry : text.split(u',', Qt::SkipEmptyParts)) {
+        const QString code = QUrl::fromPercentEncoding(entry.sliced(1).toLatin1());
         if (entry == laterCodes)
             codes.takesLater = true;
+        else if (entry.startsWith(u'+'))
+            codes.ofTyped << code;
         else
-            codes.isIn[QUrl::fromPercentEncoding(entry.sliced(1).toLatin1())] |= entry.startsWith(u'.');
+            codes.isIn[code] |= entry.startsWith(u'.');
     }
     return codes;
 }
@@ -43,6 +47,8 @@ QString GroundCodes::text() const
     QStringList entries;
     for (const auto &[code, isGround] : isIn.asKeyValueRange())
         entries << (isGround ? u'.' : u'-') + QString::fromLatin1(QUrl::toPercentEncoding(code));
+    for (const QString &code : ofTyped)
+        entries << u'+' + QString::fromLatin1(QUrl::toPercentEncoding(code));
     entries.sort();
     if (takesLater)
         entries << laterCodes;
@@ -80,7 +86,10 @@ bool GroundRule::isGround(const CgPoint &point) const
 
 bool GroundRule::isGround(int role, const QString &code) const
 {
-    return role == Role::measured ? !m_codes || m_codes->contains(code) : !(m_settled & settledKind(role));
+    if (role == Role::measured)
+        return !m_codes || m_codes->contains(code);
+    return !(m_settled & settledKind(role))
+        || (role == Role::userEnteredPoint && m_codes && m_codes->ofTyped.contains(codeKey(code)));
 }
 
 bool GroundRule::includes(const CgPoint &point) const
@@ -90,6 +99,8 @@ bool GroundRule::includes(const CgPoint &point) const
 
 bool GroundRule::waits(const CgPoint &point) const
 {
-    return isGroundByCode(point) && !isGround(point) && isInPlace(point, m_coding.stakingList())
+    const bool isDecided = m_codes && m_codes->isIn.contains(codeKey(point.getCode()))
+        && m_coding.stakingList().roleBefore(point) == Role::measured;
+    return isGroundByCode(point) && !isDecided && !isGround(point) && isInPlace(point, m_coding.stakingList())
         && !m_coding.codes().staysOutOfSurfaces(point.getCode());
 }

@@ -3,6 +3,7 @@
 #include "datamodel/samecode.h"
 
 #include <QHash>
+#include <QSet>
 
 #include <optional>
 
@@ -24,10 +25,11 @@ enum SettledGround { SettledComputed = 0x4000, SettledKnown = 0x8000, SettledAll
 /// How points of this role are settled; 0 for measured ones, which are ground wherever their code is.
 int settledKind(int role);
 
-/// Which codes of measured points the surveyor has taken in.
+/// Which codes the surveyor has taken in.
 struct GroundCodes {
-    QHash<QString, bool> isIn = {}; // by codeKey
+    QHash<QString, bool> isIn = {}; // of measured points, by codeKey
     bool takesLater = false; // those that no point had then
+    QSet<QString> ofTyped = {}; // of typed and imported points; those without a code are chosen one by one
 
     bool contains(const QString &code) const { return isIn.value(codeKey(code), takesLater); }
     /// As the project keeps them; nothing before the surveyor has chosen.
@@ -45,7 +47,7 @@ public:
     bool isGround(const CgPoint &point) const;
     /// With an elevation it is a corner of the surface.
     bool includes(const CgPoint &point) const;
-    /// It would be one if it had been there when the ground was chosen.
+    /// It came after the ground was chosen, and nobody has said whether it belongs to it.
     bool waits(const CgPoint &point) const;
     /// Unless anything is said of the single point. The role is one of EnumSurveyRoleType.
     bool isGround(int role, const QString &code) const;

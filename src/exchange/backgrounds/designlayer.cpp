@@ -403,7 +403,7 @@ std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringLis
             factor * numberOf(read.GetHeightO()));
         point.code = read.GetCode();
         if (crds_xyDefined(point))
-            points.add(point, PointOrigin::imported());
+            points.add(point, PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint));
     }
     if (auto failure = points.store())
         return failure;

@@ -176,7 +176,8 @@ void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, c
         const scene::Point at = placed(place);
         Pnt point(at.x, at.y, at.z);
         point.code = code;
-        CFigures::NewVertex(*figure, m_new.add(point, PointOrigin::imported()), Straight);
+        CFigures::NewVertex(
+            *figure, m_new.add(point, PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint)), Straight);
     }
     if (kind == ShapeReader::Points || places.size() < 2)
         return;

@@ -197,12 +197,13 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         if ((isUsed || group.used == 0) && group.names.size() <= mostNames)
             group.names << point.getName();
         group.used += isUsed;
-        const bool isKnown = isUsed && settledKind(group.role) == SettledKnown && isGroundByCode(point);
+        const bool isKnown = isUsed && settledKind(group.role) == SettledKnown && isGroundByCode(point)
+            && (group.standsOff || !(chosen && chosen->ofTyped.contains(codeKey(group.code))));
         group.isToStake |= isOfStaking(point)
             && (!StakingListQM::isInPlace(group.role) || point.getDTMAttribute() == Dtm::donotinclude);
         group.isDesign |= isKnown && group.role == Role::userEnteredPoint && stakes.isStaked(point);
         group.isOpen |= isKnown;
-        group.isNew |= isMeasured && chosen && !chosen->isIn.contains(codeKey(group.code)) && rule.waits(point);
+        group.isNew |= isMeasured && chosen && rule.waits(point);
         hasMeasured |= isMeasured || group.role == Role::storedDuringStakeOut;
     });
     std::vector<GroundGroup> all;
@@ -270,6 +271,13 @@ std::optional<Failure> chooseGround(
     for (const GroundGroup &group : groups)
         chosen[Grouping::keyOf(group)] = group;
     const GroundRule before(project, coding);
+    GroundCodes codes{.takesLater = takesLaterCodes};
+    for (const GroundGroup &group : groups) {
+        if (group.role == Role::measured)
+            codes.isIn[codeKey(group.code)] |= group.isIn;
+        else if (group.role == Role::userEnteredPoint && group.isIn && !group.code.isEmpty())
+            codes.ofTyped << codeKey(group.code);
+    }
     QStringList in, out;
     for (const GroundGroup &group : groups) {
         if (group.role != Role::measured || group.code.isEmpty() || group.isIn == group.used > 0)
@@ -291,10 +299,13 @@ std::optional<Failure> chooseGround(
         if (group.role == Role::measured && !group.code.isEmpty() && isGroundByCode(point))
             return; // it follows its code, also once that is corrected
         const bool belongs = before.includes(point);
+        // Its code is ticked, but it stands on a roof.
+        const bool wouldBelong
+            = group.role == Role::userEnteredPoint && codes.ofTyped.contains(codeKey(point.getCode()));
         const bool wasOutAlone = group.used > 0 && !belongs && point.getDTMAttribute() == Dtm::donotinclude;
         // One that is out already, as it is yet to be staked, must not be called ground in a file either.
         const auto *stored = dynamic_cast<const CgPointQM *>(&point);
-        if (!group.isIn && (belongs || (stored && stored->dtmAttributeInFile() == Dtm::ground)))
+        if (!group.isIn && (belongs || wouldBelong || (stored && stored->dtmAttributeInFile() == Dtm::ground)))
             out << point.getName();
         else if (group.isIn && !wasOutAlone && (!belongs || (settledKind(group.role) != 0 && isGroundByCode(point))))
             in << point.getName();
@@ -304,10 +315,6 @@ std::optional<Failure> chooseGround(
         failure = mark(project, out, Dtm::donotinclude);
     if (failure)
         return failure;
-    GroundCodes codes{.takesLater = takesLaterCodes};
-    for (const GroundGroup &group : groups)
-        if (group.role == Role::measured)
-            codes.isIn[codeKey(group.code)] |= group.isIn;
     project.settings().surfaces.groundCodes = codes.text();
     settle(project, SettledAll);
     return std::nullopt;

@@ -586,6 +586,32 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     EXPECT_EQ(std::pair(trees->used, trees->names), std::pair(2, QStringList{"22", "33"}));
 }
 
+TEST_F(ProjectSurfacesTest, LaterPointsOfAListAreGroundWhereTheirCodeIs)
+{
+    const auto import = [this](const QString &name, double x, double z, const QString &code) {
+        ASSERT_FALSE(
+            project.points().AddOrReplacePoint({.record = named(name, x, 5, z, code), .origin = PointOrigin::typed()}));
+    };
+    import("G1", 4, 1, "GR"), import("G2", 8, 1, "GR"), import("ROOF", 6, 30, "GR"), import("MARK", 12, 0, "BM");
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = named("K1", 3, 9, 0, "KERB"), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    std::vector<GroundGroup> groups = groundGroups(project, coding);
+    for (GroundGroup &group : groups)
+        group.isIn = (group.code == "GR" && !group.standsOff) || group.code.isEmpty();
+    ASSERT_FALSE(chooseGround(project, coding, groups));
+    EXPECT_EQ(countGround(project, coding), std::pair(7, 10));
+    import("G3", 10, 1, "gr"), import("MARK2", 14, 0, "BM");
+    for (const char *stage : {"live", "reopened"}) {
+        SCOPED_TRACE(stage);
+        EXPECT_EQ(countGround(project, coding), std::pair(8, 12));
+        EXPECT_FALSE(isGroundOpen(project, coding)) << "he has said so";
+        EXPECT_THAT(report({ofPoints}), HasSubstr(": point MARK2\n")) << "the kerb was answered";
+        reopen();
+    }
+    import("ROOF2", 9, 40, "GR");
+    EXPECT_TRUE(isGroundOpen(project, coding)) << "far off the ground";
+}
+
 TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
 {
     const Path toe{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("3", 20, 20, 0)}, {named("4", 0, 20, 0)}}};
