@@ -34,6 +34,15 @@ bool isSame(double one, double other, double rounding)
     return isDefined(one) ? std::abs(one - other) < rounding : !isDefined(other);
 }
 
+/// The same place of the same point, however it was typed.
+QString placeIn(const QString &record)
+{
+    QStringList place{fieldOf(record, 1).trimmed()};
+    for (const int field : {northField, eastField, elevationField})
+        place << QString::number(numberIn(record, field), 'f', 4);
+    return place.join(u',');
+}
+
 /// Its records are to stand at the end. Once a base is corrected, all of its points lie right.
 bool adjustsPoints(const QStringList &lines, const Correction &correction)
 {
@@ -91,7 +100,7 @@ private:
     Corrected m_corrected;
     RecordChange &m_change = m_corrected.m_change;
     QHash<qsizetype, QString> m_toldPlaces; // in the first pass
-    QHash<QString, QString> m_wrong; // heights that were corrected, each with the right one
+    QHash<QString, QString> m_wrong; // heights and places that were corrected, each with the right one
 };
 
 Corrected SideBySide::read()
@@ -241,7 +250,7 @@ void SideBySide::readLine(qsizetype line)
     const std::vector<Told> told = isTorn() ? std::vector<Told>() : toldIn(m_job, m_right, record, named, next);
     const bool isFollowing = adjusted != record && !m_correction.given.contains(line);
     QString right = isFollowing ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
-    if (isRecord(record, {"LS", "AH"}) && !m_correction.isOfThese)
+    if (isRecord(record, {"LS", "AH", "SP"}) && !m_correction.isOfThese)
         right = settleAlike(line, right);
     m_change.after[line] = right;
     noteComputed(line, told);
@@ -326,6 +335,8 @@ void SideBySide::noteWrong(qsizetype line, const QString &record, const QString 
 {
     if (isRecord(record, "AH") && right != record)
         m_wrong.insert(record, right);
+    if (isRecord(record, "SP") && placeIn(right) != placeIn(record))
+        m_wrong.insert(placeIn(record), right.section(u',', northField, elevationField));
     if (!isRecord(record, "LS") || !isRecord(right, "LS"))
         return;
     for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
@@ -344,6 +355,10 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
     QString alike = right;
     if (isRecord(record, "AH")) {
         alike = right == record ? m_wrong.value(record, right) : right;
+    } else if (isRecord(record, "SP")) {
+        const QString place = right == record ? m_wrong.value(placeIn(record)) : QString();
+        if (!place.isEmpty() && !m_correction.given.contains(line))
+            alike = record.section(u',', 0, 1) + u',' + place + u',' + record.section(u',', elevationField + 1);
     } else if (QStringList fields = right.split(u','); fields.size() > targetField) {
         for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
             const bool isKept = fields[field] == record.section(u',', field, field);

@@ -449,6 +449,24 @@ RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Foo
     });
 }
 
+/// What rests on records that keep the corrected value. In plan nothing does where only an elevation is in doubt.
+QStringList namesOfAlike(const RecordChange &change, const FootingNotes &after)
+{
+    std::vector<Footing::Value> kept;
+    std::unordered_set<Footing::Value> plans;
+    bool areLifted = true;
+    for (const auto &[line, corrected] : change.alike) {
+        addChanged(kept, line, change.after[line], corrected);
+        areLifted = areLifted && corrected.startsWith(change.after[line].section(u',', 0, 3) + u',');
+    }
+    for (const auto &[point, plan] : after.plans())
+        plans.insert(plan);
+    const Footing::Fates fates = after.footing().fatesAfter(kept, [&](Footing::Value value) {
+        return areLifted && plans.contains(value) ? Footing::Untouched : Footing::Follows;
+    });
+    return after.names(fates, {Footing::Follows});
+}
+
 } // namespace
 
 static Consequences findComputed(
@@ -510,10 +528,7 @@ static Consequences findComputed(
     work.reach(0.6);
     QStringList held = after.notes().names(fates, {Footing::Held}),
                 behind = after.notes().names(fates, {Footing::Behind});
-    std::vector<Footing::Value> kept;
-    for (const auto &[line, corrected] : change.alike)
-        addChanged(kept, line, change.after[line], corrected);
-    QStringList alike = after.notes().names(footing.fatesAfter(kept), {Footing::Follows});
+    QStringList alike = namesOfAlike(change, after.notes());
     const QStringList named = held + behind;
     const QSet<QString> others(named.begin(), named.end());
     alike.removeIf([&](const QString &name) { return others.contains(name); });
