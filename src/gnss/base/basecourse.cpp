@@ -4,6 +4,7 @@
 #include "gnss/base/baseposition.h"
 #include "gnss/g2.h"
 #include "gnss/measure/gnssreading.h"
+#include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
@@ -190,6 +191,7 @@ bool BaseCourse::setUp(BasePlace place)
     const QScopedValueRollback asking(m_isAsking, true);
     G2 &gnss = m_desk.gnss;
     place.project = m_desk.host.ProjectFolder();
+    place.day = m_desk.project.job().now().date();
     place.isAverage = place.origin == BasePlace::Averaged;
     place.antennaHeight = antennaHeight();
     place.isElevation = isAtElevation(place);
@@ -352,6 +354,8 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
                 there.point = m_desk.project.points().pointRecord(nearest->point);
             place = there;
             how = BaseNote::SameMark;
+            if (nearest == bases.rbegin() && !findWrongHeight(*nearest, place, setUp))
+                return false;
         } else {
             before.reset();
         }
@@ -363,13 +367,41 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
     return true;
 }
 
+/// Each morning, and wherever it comes back to from another mark, a tripod stands at another height.
+bool BaseCourse::mayHaveHadThisHeight(const BaseRecords::Base &earlier, const BasePlace &place) const
+{
+    return m_place && place.day.isValid() && m_place->day == place.day && isSameMark(earlier.mark, place.mark)
+        && !isSameHeight(earlier.antennaHeight, place.antennaHeight);
+}
+
+/// The last base is set up again where it stands. Then the surveyor may have found that he has mistyped its height.
+bool BaseCourse::findWrongHeight(const BaseRecords::Base &earlier, BasePlace &place, SetUp &setUp)
+{
+    if (setUp.before || !mayHaveHadThisHeight(earlier, place))
+        return true;
+    BasePlace corrected = place;
+    if (earlier.isOwnAverage)
+        corrected.mark.height += earlier.antennaHeight - place.antennaHeight;
+    BaseWord word = wordOf(corrected, BaseNote::SameBase);
+    word.of = earlier.reference;
+    BaseEffect along;
+    if (!preview(word, along))
+        return false;
+    if ((earlier.isOwnAverage || !along.isNothing())
+        && m_desk.questions.wasHeightWrong(earlier.measuredHeight, along)) {
+        place.mark = corrected.mark;
+        setUp.before = word;
+    }
+    return true;
+}
+
 bool BaseCourse::recordSetUp(BasePlace &place, SetUp &setUp)
 {
     auto &[how, along, before] = setUp;
     if (before) {
         if (!record(*before, place))
             return false;
-        owe(place, BaseNote::OtherMark);
+        owe(place, before->how);
         along = {};
     }
     // The point is stored together with the records, unless these change what its place is converted by.

@@ -158,10 +158,13 @@ private:
     struct SetUp {
         BaseNote::How how = BaseNote::Anew;
         BaseEffect along = {};
-        std::optional<BaseWord> before = {}; ///< the last base stood on this mark, and not on the one that was said
+        /// The last base stood on this mark, and not on the one that was said, or as high as this one.
+        std::optional<BaseWord> before = {};
     };
     bool findEarlier(BasePlace &place, SetUp &setUp);
     std::optional<BaseWord> onThisPoint(const BaseRecords::Base &earlier, const BasePlace &place) const;
+    bool mayHaveHadThisHeight(const BaseRecords::Base &earlier, const BasePlace &place) const;
+    bool findWrongHeight(const BaseRecords::Base &earlier, BasePlace &place, SetUp &setUp);
     bool recordSetUp(BasePlace &place, SetUp &setUp);
     bool storePoint(BasePlace &place, BaseNote::How how);
     bool tie(const BasePlace &place);

@@ -101,6 +101,7 @@ BasePlace readPlace(const Reader &read, const GeodeticPosition &mark, const Numb
 {
     BasePlace place{.mark = mark, .typed = read.place("SitePlace")};
     place.project = read.text("SiteProject");
+    place.day = QDate::fromString(read.text("SiteDay"), Qt::ISODate);
     place.declined = read.position("SiteDeclined");
     place.antennaHeight = antenna[0];
     place.isAverage = antenna[1] != 0;
@@ -169,6 +170,7 @@ void writeBase(IniStore &settings, const KeptBase &base)
     write("SiteState", textOf({double(place.origin), base.toldOff.value_or(0)}));
     writeProjects(place.projects, write);
     write("SiteProject", place.project);
+    write("SiteDay", place.day.toString(Qt::ISODate));
     write("SitePlace", textOf(numbersOf(place.typed)));
     write("SiteDeclined", textOf(numbersOf(place.declined)));
     write("SitePoint", textOf(numbersOf(place.point)));

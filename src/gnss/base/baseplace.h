@@ -3,6 +3,8 @@
 #include "gnss/drivers/g2base.h"
 #include "project/baserecords.h"
 
+#include <QDate>
+
 #include <map>
 
 class IniStore;
@@ -22,6 +24,7 @@ struct BasePlace {
 
     // The course sees to these.
     QString project = {}; ///< its folder
+    QDate day = {}; ///< on which it was set up
     bool isAverage = false; ///< the mark has the place of one average, perhaps an earlier one
     double antennaHeight = undefined; ///< as the project's records have it, to the phase centre, metres
     bool isElevation = false; ///< without a geoid it was told its elevation in place of its height

@@ -396,6 +396,64 @@ TEST(BaseCourse, OnAnAverageKeepsItsAntennaWhenTheHeightWasWrong)
     }
 }
 
+TEST(BaseCourse, SetUpAgainOnItsMarkMayHaveHadAWrongHeight)
+{
+    const auto comeBack = [](Crew &crew, const GeodeticPosition &mark, double height, double tooHigh = 0) {
+        crew.gnss.Disconnect();
+        crew.receiver.restart();
+        crew.receiver.with([&](ReceiverWorld &world) { world.mark = {mark.latitude, mark.longitude, mark.height}; });
+        crew.profile.Antenna.AntHeight = height;
+        crew.connect();
+        crew.answers.log.clear();
+        ASSERT_TRUE(crew.base->setUp({.mark = raised(mark, tooHigh)}));
+        crew.start();
+    };
+    constexpr double truly = 2, mistyped = 1.8, otherTripod = 1.6;
+    for (const bool isAverage : {false, true}) {
+        SCOPED_TRACE(isAverage ? "on an average" : "on a known mark");
+        Crew crew;
+        crew.profile.Antenna.AntHeight = mistyped;
+        crew.connect();
+        const double tooHigh = isAverage ? truly - mistyped : 0; // reckoned down from the antenna
+        ASSERT_TRUE(crew.base->setUp(
+            {.mark = raised(crew.mark, tooHigh), .origin = isAverage ? BasePlace::Averaged : BasePlace::Known}));
+        crew.start();
+        crew.measure("T1", crew.at(10, 20, 3));
+        comeBack(crew, crew.mark, truly, tooHigh);
+        EXPECT_EQ(crew.answers.log, QStringList("height"));
+        EXPECT_NEAR(crew.answers.measuredHeight, mistyped, exact);
+        EXPECT_EQ(crew.answers.along.movedPoints, isAverage ? 0 : 1);
+        crew.measure("T2", crew.at(20, 30, 4));
+        crew.expectTruth("corrected");
+        ASSERT_FALSE(crew.project.Replay(ReplayMode::RecomputeAll));
+        crew.expectTruth("computed anew");
+    }
+
+    // It had the right height each time.
+    Crew crew;
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp({.mark = crew.mark}));
+    crew.start();
+    crew.measure("T1", crew.at(10, 20, 3));
+    crew.answers.wasWrong = false;
+    crew.setPole(otherTripod);
+    comeBack(crew, crew.mark, otherTripod);
+    EXPECT_EQ(crew.answers.log, QStringList("height")) << "after lunch";
+    crew.measure("T2", crew.at(20, 30, 4));
+    comeBack(crew, crew.at(300, 200, 1), otherTripod);
+    crew.measure("T3", crew.at(30, 40, 5));
+    crew.setPole(truly);
+    comeBack(crew, crew.mark, truly);
+    EXPECT_EQ(crew.answers.log, nothing) << "back from another mark";
+    crew.measure("T4", crew.at(40, 50, 6));
+    crew.job().now = [] { return QDateTime::currentDateTime().addDays(1); };
+    crew.setPole(otherTripod);
+    comeBack(crew, crew.mark, otherTripod);
+    EXPECT_EQ(crew.answers.log, nothing) << "the next morning";
+    crew.measure("T5", crew.at(50, 60, 7));
+    crew.expectTruth("all days");
+}
+
 TEST(BaseCourse, OutOfReachIsToldAboutAndFollowsOnceItIsConnected)
 {
     for (const auto &[model, isPulled] : {std::pair(aps3, false), {oem4, false}, {oem4, true}}) {

@@ -61,6 +61,7 @@ private:
     /// The receiver was switched off, and stands on another tripod.
     void beginDay()
     {
+        m_crew.job().now = [day = ++m_day] { return QDateTime::currentDateTime().addDays(day); };
         m_crew.gnss.Disconnect();
         m_crew.receiver.restart();
         m_height = rounded(1.5 + some(0.4));
@@ -212,7 +213,7 @@ private:
     bool m_isFitted;
     double m_height = 0; // true, of the antenna's reference point
     bool m_isAverage = false, m_isSlip = false;
-    int m_points = 0;
+    int m_points = 0, m_day = 0;
     std::map<QString, GeodeticPosition> m_otherTruth;
     LocalTransformation m_otherSite;
 };
