@@ -38,12 +38,16 @@ QStringList withOldRecords(const RecordChange &change, const QString &remark, qs
     return written;
 }
 
+std::optional<ReplayNote> renameIn(const QString &record)
+{
+    return record.startsWith(u"--QM:Rename,") ? ReplayNote::read(record.toUtf8()) : std::nullopt;
+}
+
 QString nameSince(const QStringList &lines, qsizetype line, const QString &name)
 {
-    static const QString renamed = QStringLiteral("--QM:Rename,");
     QString now = name.trimmed();
     for (; line < lines.size(); ++line) {
-        const auto note = lines[line].startsWith(renamed) ? ReplayNote::read(lines[line].toUtf8()) : std::nullopt;
+        const auto note = renameIn(lines[line]);
         if (note && note->name == now)
             now = inRecord(note->text).trimmed();
     }

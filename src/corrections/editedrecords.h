@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 #include "job/footing/consequences.h"
+#include "job/notes/replaynote.h"
 
 #include <QStringList>
 
@@ -16,5 +17,7 @@ QString editedComment(const QString &record);
 /// those that were inserted. `shown` follows the line that it has.
 QStringList withOldRecords(const RecordChange &change, const QString &remark, qsizetype *shown = nullptr);
 
+/// Of the point in the next records. Nothing for another record.
+std::optional<ReplayNote> renameIn(const QString &record);
 /// The name by now of the point that a record in this line names.
 QString nameSince(const QStringList &lines, qsizetype line, const QString &name);

@@ -90,13 +90,18 @@ bool JobSoFar::isNoted(ReplayNote::Kind kind, const QString &point) const
 
 /// Whoever types over a point leaves a note. A new file has notes of its own for points whose place, or only their
 /// elevation, was typed for them: it tells these a second time.
-bool JobSoFar::isOfFormerFile(const QString &point) const
+bool JobSoFar::isFirstInFile(const QString &point) const
 {
     const QString name = nameIn(point);
     const bool isNoted = m_note && m_note->name == point.trimmed(),
                isSecond = isNoted && !m_isStep && m_formerLines.contains(name)
         && (m_note->kind == ReplayNote::Elevation || m_note->kind == ReplayNote::Move);
-    return m_isLaterFile && (isSecond || (!isNoted && !m_given.contains(name))) && m_replay.points().isRecorded(name);
+    return m_isLaterFile && (isSecond || (!isNoted && !m_given.contains(name)));
+}
+
+bool JobSoFar::isOfFormerFile(const QString &point) const
+{
+    return isFirstInFile(point) && m_replay.points().isRecorded(nameIn(point));
 }
 
 ReplayPoints::Lines JobSoFar::linesOf(const QString &point) const

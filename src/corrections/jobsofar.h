@@ -71,6 +71,8 @@ public:
     bool keepsHeights(const QString &heights, const HeightsFor &next) const;
     /// A new raw data file tells the point again that the ones before it gave.
     bool isOfFormerFile(const QString &point) const;
+    /// It does if they gave one of that name.
+    bool isFirstInFile(const QString &point) const;
     /// The notes by which it tells the traverse again.
     const std::vector<QByteArray> &formerTraverse() const { return m_formerTraverse; }
     /// The records of the next set-up repeat the one before.

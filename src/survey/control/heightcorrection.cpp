@@ -155,6 +155,7 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
         return isToldAgain ? giver : giver = qint32(line);
     };
     qsizetype position = -1, setup = -1;
+    QHash<QString, qsizetype> positions; // by the names of their points
     bool isSameBacksight = false; // as in the set-up before
     double prism = undefined;
     QString antenna; // that was set last; behind a corrected point it comes back
@@ -189,10 +190,18 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
             prism = heights.target;
             m_made[line].backsight = m_made[setup].backsight = now.backsight;
         } else if (isMeasured(record) && position >= 0) { // a step taken back tells the height that it had
-            const QString name = fieldOf(record, 1);
-            if (job.isNoted(ReplayNote::Keep, name) || job.isNoted(ReplayNote::TakeBack, name))
+            const QString name = fieldOf(record, 1).trimmed();
+            const auto measured = positions.constFind(name);
+            const bool isOfFormerFile = job.isFirstInFile(name) && measured != positions.cend();
+            if (isOfFormerFile || job.isNoted(ReplayNote::Keep, name) || job.isNoted(ReplayNote::TakeBack, name))
                 m_made[position].antenna = -1;
+            else
+                positions.insert(name, position);
+            if (isOfFormerFile)
+                m_toldAgain.emplace(position, *measured);
             position = -1;
+        } else if (const auto note = renameIn(record); note && positions.contains(note->name)) {
+            positions.insert(inRecord(note->text).trimmed(), positions.take(note->name));
         }
         job.read(record);
         Made &made = m_made[line];
@@ -396,6 +405,8 @@ RawEdit RecordedHeights::editAt(qsizetype line) const
     if (isMeasured(lines[position]) || isBetween(lines[position]))
         while (position >= 0 && !isPosition(lines[position]))
             --position;
+    if (const auto first = m_toldAgain.find(position); first != m_toldAgain.end())
+        position = first->second;
     if (position < 0 || !isPosition(lines[position])) {
         const QString heights = recordAbove(lines, line, QLatin1String("LS"));
         return {RawEdit::InsertHeights, line, heights.isEmpty() ? QStringLiteral("LS,HI0.000,HR0.000") : heights};

@@ -3,6 +3,8 @@
 #include "job/raw/measuredheight.h"
 #include "survey/control/rawedit.h"
 
+#include <map>
+
 /// Records that were made with a wrong height, and the right one. What stands between them keeps its own, and so does
 /// the next shot.
 struct HeightCorrection {
@@ -66,6 +68,7 @@ private:
 
     const QStringList &m_lines;
     std::vector<Made> m_made;
+    std::map<qsizetype, qsizetype> m_toldAgain; // positions in a new file, each with the one that was measured
 };
 
 /// Of these records, those that give a point or a stake, unless it was deleted or measured anew since.

@@ -717,6 +717,20 @@ TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
     EXPECT_EQ(found.held, QStringList());
 }
 
+// It tells the positions again that were measured in the one before, without an antenna of its own.
+TEST(HeightCorrection, ANewFileLeadsToThePositionThatWasMeasured)
+{
+    const QStringList position{"EP,TM1,LA48,LN11,HT500.0000,RH0,RV0", "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--"};
+    QStringList lines = QStringList("AH,DC2,MA2.000,ME2,RA2.080") + position;
+    lines += {"--QM:Rename,PN1,--A", "DP,PN1", "SP,PNA,N 1.0000,E 2.0000,EL450.0000,--", "--Former,Site.raw"};
+    lines += position;
+    lines.last().replace("PN1", "PNA");
+    lines += position; // another point 1
+    for (const auto &[record, measured] : {std::pair<qsizetype, qsizetype>{8, 1}, {7, 1}, {10, 9}})
+        EXPECT_EQ(RecordedHeights(lines).ofRecord(record)->lines, std::vector{measured}) << record;
+    EXPECT_EQ(RecordedHeights(lines).sharing(1, MeasuredHeight::Antenna), (std::vector<qsizetype>{1, 9}));
+}
+
 // Its sight stands in a note, which holds for the next record alone.
 TEST(RawEdit, InsertedHeightsReachACornerThatWasFoundFromSeveralSights)
 {
