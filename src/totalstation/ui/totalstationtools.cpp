@@ -2,6 +2,7 @@
 
 #include "instrument/shareddevices.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/notes/prismnote.h"
 #include "kit/device/devicefolders.h"
 #include "link/ui/bluetoothchoice.h"
 #include "project/projectsession.h"
@@ -82,6 +83,7 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
     });
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
         m_notedEdmMode.clear();
+        m_notedPrism.reset();
         m_lastShot = m_lastTyped = {};
         m_shownTypedShot.reset();
     });
@@ -407,6 +409,18 @@ void TotalStationTools::noteMeasured(const Reading &reading)
     if (std::exchange(m_notedEdmMode, edmMode) != edmMode && !edmMode.isEmpty())
         raw.WriteLine(edmMode);
     raw.WriteInstrumentNote();
+    notePrism();
+}
+
+/// A constant that is corrected later takes along what was measured with that prism.
+void TotalStationTools::notePrism()
+{
+    const CTarget target = m_station.targetInUse();
+    const QString name = m_isTyped || target.IsDefault() ? QString() : target.GetName();
+    const bool hasOwn
+        = std::ranges::any_of(m_station.targets().all(), [](const CTarget &each) { return !each.IsDefault(); });
+    if (hasOwn && std::exchange(m_notedPrism, name) != name)
+        m_bench.project.rawFile().WriteLine(prismNote(name));
 }
 
 /// Each known point may have a height of its own, and the bar shows that of the one that is measured next.

@@ -121,6 +121,8 @@ signals:
     void connectionChanged();
     /// Also while a receiver is in use.
     void targetHeightChanged();
+    /// Of a prism, by so many metres. Distances were measured with the wrong one.
+    void prismConstantCorrected(const QString &prism, double by);
 
 private:
     void readSettings(IniStore &file);
@@ -136,6 +138,7 @@ private:
     void followStation();
     void tellUnit();
     void noteMeasured(const Reading &reading);
+    void notePrism();
     void followAim();
     void showReadout();
     std::optional<Shot> typeShot(const Want &want, const Shot &proposed, ShotProposal proposal);
@@ -162,6 +165,7 @@ private:
     int m_toldUnit = 0; // that the connected instrument must have been set to
     std::vector<CTarget> m_savedTargets;
     QString m_notedEdmMode; // in the open project's raw data file
+    std::optional<QString> m_notedPrism; // there, too
     Shot m_lastShot; // these three in the project's unit
     Shot m_lastTyped;
     bool m_isLevelMeant = false; // by typed shots whose zenith angle stayed

@@ -17,6 +17,7 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
 #include "text_job_ui.h"
+#include "totalstation/ui/totalstationtools.h"
 
 namespace {
 
@@ -56,6 +57,8 @@ public:
         manager.offerSetupCorrection = [&manager](const SetupRecord &setup, bool contradictsLast) {
             offerSetupCorrection(manager, setup, contradictsLast);
         };
+        QObject::connect(&manager.station(), &TotalStationTools::prismConstantCorrected, &manager,
+            [&manager](const QString &prism, double metres) { offerPrismCorrection(manager, prism, metres); });
         bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
         QObject::connect(&bench.pointDesk, &PointDesk::pointsDeleted, &bench.frame,
             [&bench](const QStringList &names) { offerWayBack(bench, names); });

@@ -13,6 +13,7 @@
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
+#include "survey/control/prismcorrection.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/setupcorrection.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -21,6 +22,7 @@
 #include "text_job.h"
 #include "text_job_ui.h"
 #include "text_setup.h"
+#include "totalstation/ui/targets/targetwords.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -261,6 +263,35 @@ static QString inWords(const WrongSetup &wrong, bool isLast, const JobState &job
                    : withSpacedUnits(job.units.FormatDistance(setup.instrumentHeight)));
 }
 
+/// Asked at a door that is about something else.
+static void offerCorrection(CSetupManager &manager, const QString &title, const QString &reason, const RawFiles &files,
+    const Correction &correction)
+{
+    Workbench &bench = manager.bench();
+    const CTDSRaw &raw = bench.project.rawFile();
+    const auto positions = bench.project.recordedPositions();
+    std::optional<Progress::Part> work(std::in_place, raw.progress());
+    work->expect(std::size_t(files.lines.size()));
+    const Corrected corrected = correct(raw, files.lines, correction, positions.get());
+    const Consequences found = findConsequences(raw, corrected.change(), positions.get());
+    work.reset();
+    if (!isAnythingOn(found))
+        return;
+    const Recomputing recomputing = tellRecomputing(bench);
+    const QStringList question = QStringList(reason) + tellConsequences(bench, found, corrected) + recomputing.told;
+    if (CPrompt(title).AskYesNo(question.join(QStringLiteral("\n\n")), !recomputing.losesPlaces, {},
+            CLoadStr(text::SetupBeforeCorrect), CLoadStr(text::SetupBeforeRight))
+        != 1)
+        return;
+    const auto failure = editMarked(bench.project, [&](CTDSRaw &edited) {
+        QString backup;
+        return files.write(edited, corrected, recordWords::heightsOfCorrection, false, backup);
+    });
+    if (failure)
+        return bench.questions.tell(title, failure->text);
+    replayRecords(manager, title, true);
+}
+
 void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool contradictsLast)
 {
     Workbench &bench = manager.bench();
@@ -281,23 +312,20 @@ void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool c
         raw, files.lines, *wrong, bench.job, contradictsLast && manager.station().isTyped(), positions.get());
     if (!correction)
         return;
-    const Corrected corrected = correct(raw, files.lines, *correction, positions.get());
-    const Consequences found = findConsequences(raw, corrected.change(), positions.get());
     work.reset();
-    if (!isAnythingOn(found))
+    offerCorrection(manager, title, inWords(*wrong, contradictsLast, bench.job), files, *correction);
+}
+
+void offerPrismCorrection(CSetupManager &manager, const QString &prism, double metres)
+{
+    Workbench &bench = manager.bench();
+    RawFiles files;
+    if (!bench.project.isOpen() || std::abs(metres) < 1e-5 || files.read(bench.project.rawFile()))
         return;
-    const Recomputing recomputing = tellRecomputing(bench);
-    const QStringList question = QStringList(inWords(*wrong, contradictsLast, bench.job))
-        + tellConsequences(bench, found, corrected) + recomputing.told;
-    if (CPrompt(title).AskYesNo(question.join(QStringLiteral("\n\n")), !recomputing.losesPlaces, {},
-            CLoadStr(text::SetupBeforeCorrect), CLoadStr(text::SetupBeforeRight))
-        != 1)
-        return;
-    const auto failure = editMarked(bench.project, [&](CTDSRaw &edited) {
-        QString backup;
-        return files.write(edited, corrected, recordWords::heightsOfCorrection, false, backup);
-    });
-    if (failure)
-        return bench.questions.tell(title, failure->text);
-    replayRecords(manager, title, true);
+    const double by = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
+    const Correction correction = correctionOfPrism(files.lines, prism, by);
+    if (!correction.given.empty())
+        offerCorrection(manager, prism,
+            CLoadStr(text::PrismWasWrong).arg(prism, constantText(metres * 1000) + QStringLiteral("\u202fmm")), files,
+            correction);
 }

@@ -35,3 +35,5 @@ void offerAntennaHeight(CSetupManager &manager, double before, double now);
 /// A former set-up saw the same prism as this one, and said otherwise what it was or from where: the last one, or one
 /// that its own sight tells of. Whoever has learned that corrects it here, with all that was measured in it.
 void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool contradictsLast);
+/// What was measured with this prism was too short by what its constant has grown, in metres.
+void offerPrismCorrection(CSetupManager &manager, const QString &prism, double metres);

@@ -4,6 +4,8 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+#include <QMap>
+
 class GridView;
 
 /// The targets that suit the instrument's make. Every change goes into the collection at once.
@@ -15,6 +17,8 @@ public:
     const std::vector<int> &removed() const { return m_removed; }
     /// The index of the one that was made last.
     std::optional<int> made() const { return m_made; }
+    /// By name: by how many millimetres the constant is another one now.
+    const QMap<QString, double> &corrected() const { return m_corrected; }
 
 private:
     void FillGrid(int selected);
@@ -32,6 +36,7 @@ private:
     t2::ModelId m_model;
     std::vector<int> m_removed;
     std::optional<int> m_made;
+    QMap<QString, double> m_corrected;
     RowModel *m_rows;
     GridView *m_list;
     CBtn *m_edit;

@@ -1,0 +1,45 @@
+#include "survey/control/prismcorrection.h"
+
+#include "corrections/recordline.h"
+#include "job/notes/prismnote.h"
+#include "job/notes/recordwords.h"
+
+namespace {
+
+/// 0 for a record without one.
+int fieldOfDistance(const QString &record)
+{
+    return isRecord(record, {"SS", "TR", "SK", "BR", "RB", "RF"})       ? 5
+        : isRecord(record, {"RS", "RE"}) || record.startsWith(u"--SI,") ? 4
+                                                                        : 0;
+}
+
+/// The next distance was taped, computed or told before.
+bool isWithoutPrism(const QString &comment)
+{
+    return comment == u"--Distance entered by hand" || comment.startsWith(u"--VS,")
+        || recordWords::isComment(comment.toUtf8(), recordWords::reciprocalLeg);
+}
+
+} // namespace
+
+Correction correctionOfPrism(const QStringList &lines, const QString &prism, double by)
+{
+    Correction correction;
+    bool isInUse = false, isOther = false;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const QString &record = lines[line];
+        if (const auto noted = readPrismNote(record))
+            isInUse = *noted == prism;
+        isOther = isOther || (record.startsWith(u"--") && isWithoutPrism(record));
+        const int field = isInUse ? fieldOfDistance(record) : 0;
+        const double distance = field > 0 ? numberIn(record, field) : 0;
+        if (distance > 0 && !isOther) {
+            QStringList fields = record.split(u',');
+            fields[field] = fields[field].left(2) + QString::number(distance + by, 'f', 4);
+            correction.given.emplace(line, fields.join(u','));
+        }
+        isOther = isOther && !isRecord(record, {"SS", "TR", "SK"});
+    }
+    return correction;
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "corrections/correction.h"
+
+/// The constant of a prism should have been larger by so much, in the project's unit: the distances that were measured
+/// to it are as much too short.
+Correction correctionOfPrism(const QStringList &lines, const QString &prism, double by);
