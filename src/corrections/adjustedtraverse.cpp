@@ -325,11 +325,12 @@ std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &trave
 bool isAdjustment(const QString &line) { return line.startsWith(noteBegin); }
 
 std::optional<AdjustedAgain> followAdjustment(
-    const CTDSRaw &raw, RecordChange &change, qsizetype line, PositionConverter *positions)
+    const CTDSRaw &raw, RecordChange &change, qsizetype line, const QStringList &ofBase, PositionConverter *positions)
 {
     const auto recorded = readNote(change.after, line);
     const auto isUntouched = [&](qsizetype point) { return change.before[point] == change.after[point]; };
-    if (!recorded || !std::ranges::all_of(recorded->points, isUntouched) || !isReached(change, line))
+    if (!recorded || !std::ranges::all_of(recorded->points, isUntouched)
+        || (ofBase.isEmpty() && !isReached(change, line)))
         return std::nullopt;
     const TraverseAdjustment &adjustment = recorded->adjustment;
     const PointsThen pointsBefore(raw, change.before.first(line), {}, positions);
@@ -339,7 +340,7 @@ std::optional<AdjustedAgain> followAdjustment(
         return std::nullopt;
     decltype(RecordChange::inserted) inserted = change.inserted;
     std::erase_if(inserted, [line](const auto &record) { return record.first > line; });
-    const PointsThen pointsNow(raw, change.after.first(line), inserted, positions);
+    const PointsThen pointsNow(raw, change.after.first(line) + ofBase, inserted, positions);
     const Traverse now = pointsNow.traverse(*recorded);
     const std::vector<Pnt> adjusted = adjustment.adjust(now);
     if (adjusted.size() != old.size())

@@ -51,6 +51,7 @@ struct AdjustedAgain {
 
 /// Whether the line tells of an adjustment, which can be computed again.
 bool isAdjustment(const QString &line);
-/// Computes the adjustment that is noted in this line again, for followResults(). Nothing when it stays as it is.
+/// Computes the adjustment that is noted in this line again. Nothing when it stays as it is. `ofBase` are the records
+/// at the end that say where a base and its points have lain from the start.
 std::optional<AdjustedAgain> followAdjustment(
-    const CTDSRaw &raw, RecordChange &change, qsizetype line, PositionConverter *positions);
+    const CTDSRaw &raw, RecordChange &change, qsizetype line, const QStringList &ofBase, PositionConverter *positions);

@@ -43,12 +43,20 @@ QString placeIn(const QString &record)
     return place.join(u',');
 }
 
-/// Its records are to stand at the end. Once a base is corrected, all of its points lie right.
-bool adjustsPoints(const QStringList &lines, const Correction &correction)
+/// That are to stand at the end.
+QStringList newRecords(const QStringList &lines, const Correction &correction)
 {
-    const auto isNew = [&lines](const auto &given) { return lines[given.first].isEmpty(); };
-    const auto isBase = [](const auto &given) { return isRecord(given.second, "BP"); };
-    return std::ranges::any_of(correction.given, isNew) && std::ranges::none_of(correction.given, isBase);
+    QStringList records;
+    for (const auto &[line, record] : correction.given) {
+        if (lines[line].isEmpty())
+            records << record;
+    }
+    return records;
+}
+
+bool isOfBase(const QStringList &records)
+{
+    return std::ranges::any_of(records, [](const QString &record) { return isRecord(record, "BP"); });
 }
 
 } // namespace
@@ -61,7 +69,8 @@ public:
           m_positions(positions),
           m_lines(lines),
           m_correction(correction),
-          m_adjustsPoints(adjustsPoints(lines, correction)),
+          m_new(newRecords(lines, correction)),
+          m_isOfBase(isOfBase(m_new)),
           m_job(raw, positions),
           m_right(raw, positions),
           m_ahead(lines),
@@ -92,7 +101,8 @@ private:
     PositionConverter *const m_positions;
     const QStringList &m_lines;
     const Correction &m_correction;
-    const bool m_adjustsPoints;
+    const QStringList m_new;
+    const bool m_isOfBase; // once it is corrected, all of its points lie right
     JobSoFar m_job, m_right;
     const RecordsAhead m_ahead;
     std::vector<bool> m_alone;
@@ -241,7 +251,7 @@ void SideBySide::readLine(qsizetype line)
         m_isMoving.reset();
     const QString &record = m_lines[line];
     if (isAdjustment(record)) {
-        if (auto traverse = followAdjustment(m_raw, m_change, line, m_positions))
+        if (auto traverse = followAdjustment(m_raw, m_change, line, m_isOfBase ? m_new : QStringList(), m_positions))
             m_corrected.m_traverses.push_back(*traverse);
     }
     const QString adjusted = m_change.after[line]; // with the points of its traverse
@@ -268,7 +278,7 @@ bool SideBySide::isTorn() const
         const auto before = m_job.place(name), now = m_right.place(name);
         return before && now && Pnt(*before).IsNear(*now, 2 * recordedPrecision);
     };
-    return m_adjustsPoints && m_job.hasSights() && std::ranges::any_of(m_job.sightedPoints(), stays);
+    return !m_new.isEmpty() && !m_isOfBase && m_job.hasSights() && std::ranges::any_of(m_job.sightedPoints(), stays);
 }
 
 /// An adjustment that comes later reaches back. What a record has told of the place before that, only the first pass

@@ -1,3 +1,4 @@
+#include "corrections/adjustment.h"
 #include "corrections/recordline.h"
 #include "job/tests/jobfixture.h"
 #include "survey/control/heightcorrection.h"
@@ -127,6 +128,21 @@ TEST(AdjustedTraverse, FollowsTheAntennaHeightOfItsFirstStation)
     ASSERT_FALSE(applyHeightCorrection(job.raw, antenna, nullptr));
     const std::map<std::string, double> expected{{"A", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
     EXPECT_EQ(job.elevations(), expected);
+}
+
+// It began at a point that a rover had measured. What was corrected of the base stands at the end.
+TEST(AdjustedTraverse, IsAdjustedAgainOnceACorrectedBaseHasMovedItsStart)
+{
+    AdjustedJob job;
+    RawRecords records = job.raw.records();
+    records.WriteBasePosition(makePoint("M", 500, 500, 100), 52, 5, 150);
+    records.WriteAddPoint(makePoint("A", 0, 0, 100.02));
+    Corrected corrected;
+    ASSERT_FALSE(correct(job.raw, records, nullptr, corrected));
+    EXPECT_TRUE(findsStationsAnew(corrected)) << "the whole file is written";
+    ASSERT_FALSE(job.raw.BackupFile(withOldRecords(corrected.change(), {})));
+    const std::map<std::string, double> after{{"A", 100.02}, {"E", 100.1}, {"K", 100.1}, {"S", 100.02}, {"T", 100.06}};
+    EXPECT_EQ(job.elevations(), after);
 }
 
 // As a corrected base does, which moves its points in a step of its own.

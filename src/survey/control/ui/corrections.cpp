@@ -157,12 +157,13 @@ static bool hasOtherRawFiles(CQuillmarkDoc &project)
         [&inUse](const QString &file) { return file != inUse.fileName() && !file.contains(QStringLiteral("_bak")); });
 }
 
-/// Points that the project has elsewhere than its raw data file, which is about to give them their places again.
+/// Points that the project has elsewhere than its raw data file, which is about to give them their places again. Behind
+/// an edit that they have not followed yet, nobody knows; the surveyor was told before that.
 static QStringList placedByOtherFiles(Workbench &bench)
 {
     constexpr double samePlace = 0.002; // records and table round differently
     ReplayResult recorded;
-    if (!hasOtherRawFiles(bench.project)
+    if (hasEditMark(bench.project.place()) || !hasOtherRawFiles(bench.project)
         || replayFiles(
             bench.project.rawFile(), ReplayMode::RecomputeAll, recorded, bench.project.recordedPositions().get()))
         return {};
