@@ -308,7 +308,7 @@ QString BaseEffect::text(const CSurveyUtility &units) const
                      .arg(movedPoints)
                      .arg(units.FormatDistance(largestMove, false, unit::Metre));
     if (!left.isEmpty())
-        parts << CLoadStr(text::BaseLeavesPoints).arg(someNames(left));
+        parts << CLoadStr(text::BaseLeavesPoints).arg(shortList(left));
     if (!savedSurfaces.isEmpty())
         parts << remarkOnSavedSurfaces(savedSurfaces);
     return parts.join(QStringLiteral("\n\n"));
