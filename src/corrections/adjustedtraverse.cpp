@@ -286,6 +286,20 @@ std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw)
     return told;
 }
 
+/// The point of this record was measured or typed anew, such as a peg that was hit. What was measured from it is right.
+static bool isReplacedSince(const QStringList &lines, qsizetype line)
+{
+    QString name = fieldOf(lines[line], 1).trimmed();
+    while (++line < lines.size()) {
+        const auto note = lines[line].startsWith(u"--QM:") ? ReplayNote::read(lines[line].toUtf8()) : std::nullopt;
+        if (note && note->name == name && note->kind == ReplayNote::Replace)
+            return true;
+        if (note && note->name == name && note->kind == ReplayNote::Rename)
+            name = inRecord(note->text).trimmed();
+    }
+    return false;
+}
+
 std::optional<MeasuredTraverse> asMeasured(
     const CTDSRaw &raw, const TraverseClosing &closing, const QStringList &traverse, PositionConverter *positions)
 {
@@ -302,10 +316,18 @@ std::optional<MeasuredTraverse> asMeasured(
     const PointsThen points(raw, lines, {}, positions);
     const auto nameOf = [](const std::optional<Pnt> &point) { return point.value_or(Pnt()).name; };
     const Recorded &first = adjustments.front();
+    std::vector<Pnt> adjusted = first.adjustment.adjust(points.traverse(first));
+    std::vector<qsizetype> stillThere = first.points;
+    for (std::size_t point = std::min(adjusted.size(), stillThere.size()); point-- > 0;) {
+        if (!isReplacedSince(recorded, stillThere[point]))
+            continue;
+        adjusted.erase(adjusted.begin() + qsizetype(point));
+        stillThere.erase(stillThere.begin() + qsizetype(point));
+    }
     return MeasuredTraverse{points.traverse({.adjustment = {.closing = closing, .traverse = traverse.last(2)},
                                 .station = nameOf(closing.station),
                                 .backsight = nameOf(closing.backsight)}),
-        !isAsRecorded(first.adjustment.adjust(points.traverse(first)), recorded, first.points)};
+        !stillThere.empty() && !isAsRecorded(adjusted, recorded, stillThere)};
 }
 
 std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &traverse, PositionConverter *positions)

@@ -587,14 +587,25 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
     return true;
 }
 
+/// A peg that was hit is measured again from a point beyond it. The traverse through it stays as it was.
+static bool leadsBack(const QString &point, const QString &station, const QHash<QString, ReplayedSight> &sights)
+{
+    auto leg = sights.constFind(station);
+    for (qsizetype legs = 0; leg != sights.cend() && leg->station != point && legs < sights.size(); ++legs)
+        leg = sights.constFind(leg->station);
+    return leg != sights.cend() && leg->station == point && sights.contains(point);
+}
+
 void RawReplay::storeObserved(const Observed &observed, int role)
 {
     if (keepsPoint(observed.point))
         return;
+    ReplayedSight sight{.station = nameOf(observed.from), .line = m_result.lines, .backsight = m_backsight};
+    if (m_keepsSights && leadsBack(observed.point.name, sight.station, m_result.sights))
+        sight = m_result.sights.value(observed.point.name);
     storePoint({.record = observed.point, .role = role, .origin = ReplayedPoint::Computed});
     if (m_keepsSights && role == EnumSurveyRoleType::measured)
-        m_result.sights.insert(
-            observed.point.name, {.station = nameOf(observed.from), .line = m_result.lines, .backsight = m_backsight});
+        m_result.sights.insert(observed.point.name, sight);
 }
 
 void RawReplay::reduce(Observed &observed)

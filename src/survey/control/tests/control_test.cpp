@@ -450,7 +450,7 @@ TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
             plain + "--QM:Step,PNT1\n--QM:Replace,PNT1\nSP,PNT1,N 0,E 50,EL1,--\n--QM:TakeBack,PNT1\n"
                 + shot("SS", "A", "T1")},
         {"renamed", plain + "--QM:Rename,PNT1,--K\nDP,PNT1\nSP,PNK,N 0,E 50,EL1,--\n", "END", "A K T2 END"},
-        {"stations measured from each other", plain + shot("SS", "T2", "T1"), "END", "T1 T2 END"},
+        {"a station measured again from the next one", plain + shot("SS", "T2", "T1")},
         {"carried into a new file",
             "--QM:TraversePoint,A,1,0,0\n--QM:TraversePoint,T1,2,0,50\n--QM:TraverseShot,T1,T2,A,0,90,50,0,0,0,0,90,50,"
             "0\n"
