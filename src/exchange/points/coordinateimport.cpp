@@ -101,13 +101,18 @@ private:
     std::future<Group> m_coming;
 };
 
-/// A list of coordinates alone says nothing against the codes and notes of the points that it moves.
-void keepWords(const CgPointQM *before, CoordinateLine &line)
+/// What a list leaves out, it says nothing against: the codes and notes of the points that it moves, and their
+/// elevations where it is one from a map. An empty field for the code takes away code and note.
+void keepUntold(const CgPointQM *before, CoordinateLine &line)
 {
-    if (!before || line.hasCode)
+    if (!before)
         return;
-    line.point.code = before->getCode();
-    line.point.note = before->getNote();
+    if (!line.hasCode)
+        line.point.code = before->getCode();
+    if (line.point.note.isEmpty() && !line.point.code.isEmpty())
+        line.point.note = before->getNote();
+    if (!isDefined(line.point.z))
+        line.point.z = before->getElevation();
 }
 
 /// A list that comes back from the office has rounded the place, and moves nothing.
@@ -234,7 +239,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
 void CoordinateImport::noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const
 {
     const CgPointQM *before = m_points.FindPoint(line.point.name);
-    keepWords(before, line);
+    keepUntold(before, line);
     if (before->getCode() == line.point.code)
         newCodes.remove(before->getName());
     else
@@ -301,7 +306,7 @@ std::optional<Failure> CoordinateImport::run(
             if (isExisting && options.keepsMeasured && movesMeasuredPoint(line.point))
                 continue;
             const CgPointQM *before = isExisting ? m_points.FindPoint(line.point.name) : nullptr;
-            keepWords(before, line);
+            keepUntold(before, line);
             if (before)
                 keepPlace(*before, line);
             // What older records tell of a replaced point would come back when it is computed again.

@@ -171,6 +171,17 @@ TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
     EXPECT_EQ(points.FindPoint("2")->getCode() + points.FindPoint("2")->getNote(), "");
 }
 
+TEST_F(CoordinateExchange, WhatAListLeavesOutStaysWithThePoint)
+{
+    project.add("HW1", 1, 1, 9, "HW", "Photo 810");
+    open("HW1,5,6,,MARK\nHW2,5,6,,MARK\n");
+    EXPECT_EQ(run({.replaces = true}), 2);
+    const Pnt known = points.pointRecord("HW1").value();
+    EXPECT_EQ(known.code + ' ' + known.note, "MARK Photo 810");
+    EXPECT_EQ(known.z, 9);
+    EXPECT_FALSE(isDefined(points.pointRecord("HW2")->z));
+}
+
 TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)
 {
     open("1,5,6,TREE\n2,5,6,,A\n3,5,6,0,A\n");
