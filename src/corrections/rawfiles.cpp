@@ -1,67 +1,11 @@
 #include "corrections/rawfiles.h"
 
 #include "corrections/editedrecords.h"
-#include "corrections/recordline.h"
-#include "job/notes/formerfilenote.h"
 #include "job/notes/replaynote.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 
-#include <QDir>
-#include <QMap>
-
 namespace {
-
-/// What a file says of itself among its first records.
-struct Beginning {
-    QString former = {}; ///< the file from which it has gone on
-    QString time = {}; ///< as texts of one length, which are in order
-};
-
-Beginning beginningOf(const CTDSRaw &raw, const QString &path)
-{
-    constexpr qsizetype count = 20;
-    QStringList records;
-    Beginning found;
-    if (raw.readOther(path, records, count))
-        return found;
-    for (const QString &record : records) {
-        if (const auto former = readFormerFile(record))
-            found.former = *former;
-        const QString day = fieldOf(record, 2); // month, day, year
-        if (isRecord(record, "JB") && found.time.isEmpty())
-            found.time = day.section(u'-', 2) + day.section(u'-', 0, 1) + fieldOf(record, 3);
-    }
-    return found;
-}
-
-/// All that go on from one another. Where the surveyor went back to a former file and began another one there, that one
-/// knows what the others did meanwhile.
-QStringList filesInOrder(const CTDSRaw &raw)
-{
-    const QFileInfo inUse(raw.fileName());
-    QMap<QString, Beginning> files;
-    for (const QString &name : inUse.dir().entryList({QStringLiteral("*.raw")}, QDir::Files)) {
-        if (name == inUse.fileName() || !name.contains(QStringLiteral("_bak")))
-            files.insert(name, beginningOf(raw, inUse.dir().filePath(name)));
-    }
-    QStringList order{inUse.fileName()};
-    for (QString former = files[order.first()].former; files.contains(former) && !order.contains(former);
-         former = files[former].former)
-        order.prepend(former);
-    order.resize(1);
-    while (true) {
-        QString next;
-        for (const auto &[name, beginning] : files.asKeyValueRange()) {
-            const bool goesOn = !order.contains(name) && order.contains(beginning.former);
-            if (goesOn && (next.isEmpty() || beginning.time < files[next].time))
-                next = name;
-        }
-        if (next.isEmpty())
-            return order;
-        order << next;
-    }
-}
 
 /// The part of the change that is about one file.
 RecordChange partOf(const RecordChange &change, qsizetype begin, qsizetype end)
@@ -76,41 +20,12 @@ RecordChange partOf(const RecordChange &change, qsizetype begin, qsizetype end)
 
 } // namespace
 
-std::optional<Failure> RawFiles::read(const CTDSRaw &raw)
-{
-    if (auto lost = raw.findAgain())
-        return lost;
-    const QFileInfo inUse(raw.fileName());
-    files.clear();
-    lines.clear();
-    for (const QString &name : filesInOrder(raw)) {
-        const QString path = inUse.dir().filePath(name);
-        QStringList records;
-        if (auto failure = name == inUse.fileName() ? readRawLines(raw, records) : raw.readOther(path, records))
-            return failure;
-        if (name == inUse.fileName())
-            begin = lines.size();
-        files.push_back({path, lines.size()});
-        lines += records;
-    }
-    return std::nullopt;
-}
-
-QStringList RawFiles::inUse() const
-{
-    if (files.size() < 2) // the usual case costs nothing
-        return lines;
-    const auto next = std::ranges::upper_bound(files, begin, {}, &File::begin);
-    return lines.mid(begin, next == files.end() ? -1 : next->begin - begin);
-}
-
 std::optional<Failure> replayFiles(
     const CTDSRaw &raw, ReplayMode mode, ReplayResult &result, PositionConverter *positions)
 {
     if (auto failure = raw.Replay(mode, result, positions))
         return failure;
-    // The last file has told again what the ones before it knew.
-    if (mode == ReplayMode::ReprocessPositions || filesInOrder(raw).last() == QFileInfo(raw.fileName()).fileName())
+    if (mode == ReplayMode::ReprocessPositions || tellsAll(raw))
         return std::nullopt;
     RawFiles all;
     if (auto failure = all.read(raw))
@@ -150,22 +65,5 @@ std::optional<Failure> RawFiles::write(
 /// Asked whenever a point is shown, so nothing is kept of the records.
 QHash<QString, MeasuredHeight> findHeightsInFiles(const CTDSRaw &raw, const QStringList &points)
 {
-    const QFileInfo inUse(raw.fileName());
-    const QStringList names = filesInOrder(raw);
-    const auto readAll = [&](const CTDSRaw::Reader &reader) {
-        std::optional<Failure> failure = raw.findAgain();
-        qint64 before = 0, last = 0;
-        const auto read = [&](qint64 line, QByteArrayView record, bool isDamaged) {
-            last = before + line;
-            reader(last, record, isDamaged);
-        };
-        for (const QString &name : names) {
-            before = last;
-            if (!failure)
-                failure = name == inUse.fileName() ? raw.readRecords(read)
-                                                   : raw.readOther(inUse.dir().filePath(name), read);
-        }
-        return failure;
-    };
-    return findMeasuredHeights(readAll, points);
+    return findMeasuredHeights([&raw](const CTDSRaw::Reader &reader) { return readAllFiles(raw, reader); }, points);
 }

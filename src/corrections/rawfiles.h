@@ -2,26 +2,16 @@
 
 #include "corrections/correction.h"
 #include "job/raw/measuredheight.h"
+#include "job/raw/projectfiles.h"
 #include "job/replay/replaymode.h"
 
 struct ReplayResult;
 
-/// The raw data files of a project in their order, read as one: each that was begun later tells again what the ones
-/// before it knew.
-struct RawFiles {
+/// The raw data files of a project, to be corrected as one.
+struct RawFiles : FilesAsOne {
     RawFiles() = default;
     /// Only these records.
-    RawFiles(const QStringList &records) : lines(records) { }
-    [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw);
-
-    struct File {
-        QString path;
-        qsizetype begin = 0; ///< its first line
-    };
-    std::vector<File> files = {};
-    QStringList lines = {};
-    qsizetype begin = 0; ///< of the file in use
-    QStringList inUse() const; ///< its lines
+    RawFiles(const QStringList &records) { lines = records; }
 
     /// Each file that is another one is written whole, with a copy of what it was; the one in use last. `endsSetup` for
     /// that one. Answers its copy, if there is one.

@@ -17,6 +17,7 @@
 #include "job/footing/consequences.h"
 #include "job/footing/footingnotes.h"
 #include "job/notes/reprocessednote.h"
+#include "job/raw/projectfiles.h"
 #include "job/raw/recordedunits.h"
 #include "job/replay/projectpositionconverter.h"
 #include "job/replay/rawreplay.h"
@@ -498,7 +499,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         }
         RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
         replay.keepSights();
-        auto failure = rawFile().readInto(replay);
+        auto failure = readProjectInto(rawFile(), replay);
         if (!failure)
             former = replay.finish();
         if (!failure)

@@ -5,8 +5,9 @@
 #include "job/footing/footingnotes.h"
 #include "job/footing/savedsurfaces.h"
 #include "job/orientate.h"
-#include "job/raw/rawfile.h"
+#include "job/raw/projectfiles.h"
 #include "job/replay/rawreplay.h"
+#include "job/replay/replaypoints.h"
 #include "text_job.h"
 
 #include <QSet>
@@ -26,17 +27,44 @@ namespace {
     return raw.readRecords([&](qint64 at, QByteArrayView, bool) { line = line ? line : at; }, place);
 }
 
-[[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw, FootingNotes &notes)
+/// A later file has told again what was deleted since in the one before it.
+void removeDeleted(FootingNotes &notes, const PointSource &project)
+{
+    for (const QString &name : notes.named().present().keys()) {
+        if (!project.pointRecord(name))
+            notes.removePoint(name);
+    }
+}
+
+/// Which points had their names before the records that begin at `since` is kept.
+[[nodiscard]] std::optional<Failure> read(
+    const CTDSRaw &raw, FootingNotes &notes, std::optional<qint64> since = std::nullopt)
 {
     const Progress::Part work(raw.progress());
-    std::optional<Failure> failure;
+    qint64 line = 0;
+    std::optional<Failure> failure = since ? findLine(raw, *since, line) : std::nullopt;
+    std::optional<FilesAsOne> all; // where the file in use does not know what the others tell
+    if (!failure && !tellsAll(raw))
+        failure = all.emplace().read(raw);
+    if (failure)
+        return failure;
+    if (all && line > 0)
+        line = all->putLast(all->begin + line - 1) + 1;
+    notes.keep(FootingNotes::InUse, line);
     constexpr qint64 usualRecordLength = 80;
     notes.expect(raw.size() / usualRecordLength);
     do {
         RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
         replay.footing() = std::move(notes);
-        failure = raw.readInto(replay);
+        if (all) {
+            Progress::Part reading(raw.progress());
+            replay.readAll(all->lines, {}, reading);
+        } else {
+            failure = raw.readInto(replay);
+        }
         notes = std::move(replay.footing());
+        if (all)
+            removeDeleted(notes, replay.points());
     } while (!failure && notes.lacksPlaces());
     return failure;
 }
@@ -133,23 +161,15 @@ QString Consequences::text() const
     return parts.join(QStringLiteral("\n\n"));
 }
 
-std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes)
-{
-    notes.keep(FootingNotes::InUse);
-    return read(raw, notes);
-}
+std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes) { return read(raw, notes); }
 
 std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
     std::optional<qint64> since, const QStringList &lifted)
 {
     const Progress::Part work(raw.progress());
     found.savedSurfaces = savedSurfacesWith(raw, points);
-    qint64 line = 0;
-    if (auto failure = since ? findLine(raw, *since, line) : std::nullopt)
-        return failure;
     FootingNotes notes;
-    notes.keep(FootingNotes::InUse, line);
-    if (auto failure = read(raw, notes))
+    if (auto failure = read(raw, notes, since))
         return failure;
     const auto pointOf = [&notes](const QString &name) { // or the one whose name comes back elsewhere
         const Footing::Value point = notes.namedBefore().find(name);

@@ -488,7 +488,21 @@ void FootingNotes::useForStake(const QString &ofLine)
     m_marked.insert(m_nextStake.ofLine.back());
 }
 
-void FootingNotes::giveStake(const QString &name, const std::optional<SiteMove> &movedBefore)
+/// By its point, or by all records but the last one, which tells its place.
+static QByteArray keyOf(FootingNotes::Value peg, const QByteArray &records)
+{
+    return peg == 0 ? records.first(records.lastIndexOf('\n', -2) + 1) : QByteArray::number(peg);
+}
+
+void FootingNotes::giveEarlierStake(const QString &name, const std::optional<SiteMove> &movedBefore)
+{
+    m_nextStake.moved = movedBefore;
+    if (m_knownStakes.contains(keyOf(m_named.use(name), m_nextStake.records)))
+        m_nextStake = {};
+    giveStake(name);
+}
+
+void FootingNotes::giveStake(const QString &name)
 {
     Stake stake = std::exchange(m_nextStake, {});
     if (stake.records.isEmpty() && stake.ofLine.empty())
@@ -496,7 +510,7 @@ void FootingNotes::giveStake(const QString &name, const std::optional<SiteMove> 
     stake.peg = m_named.use(name);
     stake.hasRecipe = stake.records.contains("\n--DR,--");
     stake.line = m_line;
-    stake.moved = movedBefore;
+    m_knownStakes.insert(keyOf(stake.peg, stake.records));
     m_stakes.push_back(std::move(stake));
 }
 

@@ -100,7 +100,9 @@ public:
     /// It stands on a line through this one.
     void useForStake(const QString &ofLine);
     /// The stake was set. Without a name it was only recorded, and is no point.
-    void giveStake(const QString &name, const std::optional<SiteMove> &movedBefore = {});
+    void giveStake(const QString &name);
+    /// It was set before this file began, and is known already where that file was read, too.
+    void giveEarlierStake(const QString &name, const std::optional<SiteMove> &movedBefore);
     struct Stake {
         Value design = 0;
         std::vector<Value> ofLine = {};
@@ -228,6 +230,7 @@ private:
     std::vector<Standing> m_setups;
     QHash<QString, std::vector<Value>> m_forNamed;
     std::vector<Stake> m_stakes;
+    QSet<QByteArray> m_knownStakes;
     Stake m_nextStake;
     std::unordered_map<Value, Successor> m_successors;
     std::unordered_set<Value> m_marked; // by stakes on their lines

@@ -74,7 +74,7 @@ void RawReplay::noteComment(QByteArrayView line)
 {
     if (const auto staked = StakedNote::read(line)) {
         m_footing->beginStake(m_project.nameInRecords(staked->design));
-        m_footing->giveStake(m_project.nameInRecords(staked->stake), staked->moved);
+        m_footing->giveEarlierStake(m_project.nameInRecords(staked->stake), staked->moved);
     }
     for (const QLatin1StringView closing : {closingPoint, closingStation}) {
         if (beginsComment(line, closing))

@@ -3,7 +3,7 @@
 #include "job/jobstate.h"
 #include "job/notes/reprocessednote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/rawfile.h"
+#include "job/raw/projectfiles.h"
 #include "job/replay/rawreplay.h"
 
 std::optional<Failure> readStakedPlaces(
@@ -18,7 +18,7 @@ std::optional<Failure> readStakedPlaces(
     qint64 reprocessedLine = 0;
     do {
         replay.beginPass();
-        const auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
+        const auto failure = readProject(points.raw(), [&](qint64 line, QByteArrayView record, bool isDamaged) {
             isDamaged ? replay.passOver(record) : replay.read(record);
             if (isDamaged || !record.startsWith(reprocessedNote))
                 return;

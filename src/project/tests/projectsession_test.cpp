@@ -462,6 +462,46 @@ TEST_F(Session, ANewRawDataFileKnowsWhatWasComputedBeforeAnElevationWasTyped)
     }
 }
 
+// The surveyor goes back to a former file, works there, and begins another one from it.
+TEST_F(Session, WhatRestsOnAPointIsKnownFromWhicheverFile)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.job().now = [day = 1]() mutable { return QDateTime(QDate(2026, 3, day++), QTime(7, 0)); };
+    const auto compute = [this](const char *name) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = namedPoint(name, 100, 200, 3), .origin = PointOrigin::computed({"T"}, PointOrigin::OfGround)}));
+    };
+    project.rawFile().WriteJob(true);
+    add("T");
+    compute("first");
+    const struct {
+        QString file;
+        bool isNew;
+        const char *point;
+        const char *behind;
+    } days[] = {
+        {"second.raw", true, "second", "first second"},
+        {"Job7.raw", false, "third", "first second third"},
+        {"third.raw", true, "fourth", "first fourth second third"},
+        {"second.raw", false, "fifth", "fifth first fourth second third"},
+        {"third.raw", false, "sixth", "fifth first fourth second sixth third"},
+    };
+    for (const auto &[name, isNew, point, behind] : days) {
+        SCOPED_TRACE(point);
+        surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = file(name);
+            files.startsNewRawFile = isNew;
+        };
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        project.rawFile().WriteJob(true);
+        compute(point);
+        Consequences found;
+        ASSERT_FALSE(findConsequences(project.rawFile(), {"T"}, found));
+        found.behind.sort();
+        EXPECT_EQ(found.behind.join(' ').toStdString(), behind);
+    }
+}
+
 TEST_F(Session, ATraverseGoesOnInANewRawDataFile)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));

@@ -8,8 +8,8 @@
 #include "job/notes/sitemove.h"
 #include "job/notes/stakednote.h"
 #include "job/points/pointstore.h"
+#include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
-#include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 #include "job/replay/recordedpoints.h"
 #include "job/replay/stakedplaces.h"
@@ -33,6 +33,7 @@ public:
     /// anew lie where their records lead; `shots` has their places by line.
     std::vector<RecordedStake> stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots,
         const CSurveyUtility &units, const StakeSources &project) const;
+    LinesInUse inUse; ///< those of others have their rows in other files
 
 private:
     using Point = Footing::Value;
@@ -53,6 +54,7 @@ private:
         qint64 line; // of its row
         std::optional<Pnt> corrected = {};
     };
+    bool isToldAgain(const RecordedStake &stake);
     Row *rowOf(Point point);
     void endPoint(Point point);
     void rename(Point point, const QString &name);
@@ -67,6 +69,7 @@ private:
     std::vector<Row> m_rows;
     RecordedPoints m_points;
     QStringList m_linePoints; // of the next stake
+    QSet<QString> m_recorded; // stakes that are no points
     QHash<Point, Place> m_places; // of all points that were stakes
     struct Replaced {
         Point before = 0; // that was a stake
@@ -102,7 +105,7 @@ void StakeRows::read(
         if (fields.is("GS") || fields.is("GK"))
             m_measured.insert(told->point);
     }
-    if (stake) {
+    if (stake && !isToldAgain(*stake)) {
         const Point point = stake->isEarlier ? m_points.use(stake->staked.name) : told ? told->point : 0;
         if (told && told->before != point)
             endPoint(told->before);
@@ -130,6 +133,19 @@ void StakeRows::read(
     else if (note->kind == ReplayNote::Traits
         && PointTraits::fromText(note->text).role == EnumSurveyRoleType::storedDuringStakeOut)
         correctByHand(m_points.named().find(note->name));
+}
+
+/// A file that was begun later tells those of the ones before it, which may have been read, too.
+bool StakeRows::isToldAgain(const RecordedStake &stake)
+{
+    if (const Point peg = m_points.named().find(stake.staked.name.trimmed()); peg != 0 && stake.isEarlier)
+        return m_places.contains(peg);
+    QStringList key{stake.day.toString(Qt::ISODate), stake.design.name, stake.recipe};
+    for (const double value : {stake.northDifference, stake.eastDifference, stake.elevationDifference})
+        key << QString::number(value);
+    const bool isKnown = m_recorded.contains(key.join(u'\n'));
+    m_recorded << key.join(u'\n');
+    return isKnown && stake.isEarlier;
 }
 
 void StakeRows::rename(Point point, const QString &name)
@@ -275,6 +291,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             carryRecorded(
                 stake, row.stake.staked, row.point == 0 ? PntXYZ(now) : m_adjusted.value(row.point, row.stake.staked));
         followCorrections(stake, point.has_value(), now, points, units, project);
+        stake.isEarlier |= !inUse.contains(row.line);
         // It lay elsewhere than the records of the stake have it, and nobody has typed it anew.
         stake.isDesignGone |= row.designNow != row.design && !names.contains(row.designNow)
             && !points.PointExists(points.nameInRecords(stake.design.name.trimmed()));
@@ -315,7 +332,7 @@ void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
     } inForce[2]; // in this file, and for an earlier stake
     StakeReader reader;
     std::optional<RecordedStake> earlier;
-    return points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
+    const auto read = [&](qint64 line, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return reader.forget();
         const QByteArrayView ofEarlier = recordOfEarlierStake(record);
@@ -339,7 +356,8 @@ void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
         else if (const auto note = earlier ? StakedNote::read(record) : std::nullopt)
             stake = earlierStake(*std::exchange(earlier, std::nullopt), *note);
         rows.read(RawFields(record), record, line, stake);
-    });
+    };
+    return readProject(points.raw(), read, &rows.inUse);
 }
 
 } // namespace

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "job/raw/rawfile.h"
+
+#include <vector>
+
+/// Whether the file in use tells again all that the project's other raw data files know, as one does that was begun
+/// last. Whoever asks what rests on what needs none of these then.
+bool tellsAll(const CTDSRaw &raw);
+
+/// Which of the lines are those of the file in use.
+struct LinesInUse {
+    qint64 first = 1;
+    qint64 last = std::numeric_limits<qint64>::max();
+    bool contains(qint64 line) const { return line >= first && line <= last; }
+};
+/// Hands over the records of the file in use where that tells all, else those of all files, with the lines counted on.
+[[nodiscard]] std::optional<Failure> readProject(
+    const CTDSRaw &raw, const CTDSRaw::Reader &reader, LinesInUse *inUse = nullptr);
+/// As often as the replay needs.
+[[nodiscard]] std::optional<Failure> readProjectInto(const CTDSRaw &raw, RawReplay &replay);
+/// Those of all files in any case.
+[[nodiscard]] std::optional<Failure> readAllFiles(
+    const CTDSRaw &raw, const CTDSRaw::Reader &reader, LinesInUse *inUse = nullptr);
+
+/// The raw data files of a project in their order, read as one: each that was begun later tells again what the ones
+/// before it knew.
+struct FilesAsOne {
+    [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw);
+
+    struct File {
+        QString path;
+        qsizetype begin = 0; ///< its first line
+    };
+    std::vector<File> files = {};
+    QStringList lines = {};
+    qsizetype begin = 0; ///< of the file in use
+    QStringList inUse() const; ///< its lines
+    /// Its lines from this one on come last, as the newest that they are. Answers the first of them.
+    qsizetype putLast(qsizetype line);
+
+private:
+    qsizetype end() const;
+};
