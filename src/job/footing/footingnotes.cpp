@@ -311,7 +311,12 @@ void FootingNotes::markAsComputed(const QString &name)
         m_computed.insert(point);
 }
 
-void FootingNotes::removePoint(const QString &name) { m_named.remove(name); }
+void FootingNotes::removePoint(const QString &name)
+{
+    if (const Value point = m_named.find(name); point != 0)
+        m_lastNames[point] = name;
+    m_named.remove(name);
+}
 
 void FootingNotes::markAsMeasured(const QString &name)
 {
@@ -464,18 +469,21 @@ std::vector<StakedNote> FootingNotes::stakedPoints() const
     QHash<Value, QString> names;
     for (const auto &[name, point] : m_named.present().asKeyValueRange())
         names.insert(point, name);
-    const auto isPresent = [&names](Value point) { return names.contains(point); };
+    const auto nameOf = [&](Value point) { // it may have been deleted, to be typed anew
+        const auto last = m_lastNames.find(point);
+        return names.value(point, last == m_lastNames.end() ? QString() : last->second);
+    };
+    const auto isNamed = [&](Value point) { return !nameOf(point).isEmpty(); };
     std::vector<StakedNote> staked;
     for (const Stake &stake : stakesAmong(m_named, true)) {
-        if (stake.peg != 0 && !isPresent(stake.peg))
+        if (stake.peg != 0 && !names.contains(stake.peg))
             continue;
         staked.push_back({.stake = names.value(stake.peg),
-            .design = names.value(stake.design),
+            .design = nameOf(stake.design),
             .records = stake.records,
             .moved = stake.moved});
-        if (std::ranges::all_of(stake.ofLine, isPresent))
-            for (const Value point : stake.ofLine)
-                staked.back().linePoints << names.value(point);
+        if (std::ranges::all_of(stake.ofLine, isNamed))
+            std::ranges::transform(stake.ofLine, std::back_inserter(staked.back().linePoints), nameOf);
     }
     return staked;
 }

@@ -234,7 +234,7 @@ private:
     Stake m_nextStake;
     std::unordered_map<Value, Successor> m_successors;
     std::unordered_set<Value> m_marked; // by stakes on their lines
-    std::unordered_map<Value, QString> m_lastNames; // of renamed points
+    std::unordered_map<Value, QString> m_lastNames; // of points that were renamed or deleted
     std::unordered_map<Value, Value> m_replaced; // by the point that has the name since
     struct SiteMoves {
         std::optional<SiteMove> all = {}, beforeLast = {};

@@ -43,7 +43,7 @@ private:
         Point point; // that it is; 0 for none
         Point design;
         Point designNow = design; // in its place, when it was edited or replaced
-        std::vector<Point> ofLine = {};
+        std::vector<Point> lineThen = {}, ofLine = {}; // the points that it runs through, and those in their places
         QStringList lineNames = {}; // that they had last
         bool isFromMeasured = false; // points, of which the design was made
         std::optional<Pnt> corrected = {}; // by hand
@@ -115,6 +115,7 @@ void StakeRows::read(
         m_places.insert(m_rows.back().point, {line});
         for (const QString &name : std::as_const(m_linePoints))
             m_rows.back().ofLine.push_back(m_points.use(name));
+        m_rows.back().lineThen = m_rows.back().ofLine;
         m_rows.back().lineNames = m_linePoints;
         m_rows.back().isFromMeasured = isFromMeasured(m_rows.back());
     }
@@ -293,8 +294,12 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         followCorrections(stake, point.has_value(), now, points, units, project);
         stake.isEarlier |= !inUse.contains(row.line);
         // It lay elsewhere than the records of the stake have it, and nobody has typed it anew.
-        stake.isDesignGone |= row.designNow != row.design && !names.contains(row.designNow)
-            && !points.PointExists(points.nameInRecords(stake.design.name.trimmed()));
+        const auto isGone = [&](Point then, Point now, const QString &name) {
+            return now != then && !names.contains(now) && !points.PointExists(points.nameInRecords(name.trimmed()));
+        };
+        stake.isDesignGone |= isGone(row.design, row.designNow, stake.design.name);
+        for (std::size_t i = 0; i < row.ofLine.size(); ++i)
+            stake.isDesignGone |= isGone(row.lineThen[i], row.ofLine[i], row.lineNames[qsizetype(i)]);
         if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first)) {

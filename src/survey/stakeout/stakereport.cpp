@@ -61,8 +61,11 @@ QString unitName(const CSurveyUtility &units)
 /// The line or road and how far beside its edge, or above it; of one that is gone it says so.
 QString designWords(const RecordedStake &stake)
 {
-    return stake.isDesignGone ? stake.design.code + QStringLiteral("; ") + CLoadStr(text::StkGoneMark)
-                              : stake.design.code;
+    QStringList words{stake.design.code};
+    if (stake.isDesignGone)
+        words << CLoadStr(text::StkGoneMark);
+    words.removeAll(QString());
+    return words.join(QStringLiteral("; "));
 }
 
 /// Beside the edge of its road, or above or below it: whoever takes the stake for the edge itself would build it wrong.
@@ -173,7 +176,7 @@ LastStake lastStakeOf(const RecordedStake &stake)
         .isRedesigned = stake.isRedesigned,
         .isDesignGone = stake.isDesignGone,
         .station = stake.station,
-        .wording = stake.design.code};
+        .wording = stake.design.code.isEmpty() ? stake.design.name.trimmed() : stake.design.code};
     if (stake.kind >= SlopeStake) { // it was to stand where the slope met the ground
         const bool isCaught = isDefined(stake.missesCatch);
         last.offBy = isCaught  ? stake.missesCatch

@@ -239,7 +239,7 @@ TEST_F(Watch, AStakeOnALineIsComparedWithTheLineAsItsPointsLieNow)
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,101.300,101.200,");
     EXPECT_EQ(takeTold(), "") << "the line has moved with its stake";
     ASSERT_TRUE(points.DeletePoint("End", false));
-    EXPECT_EQ(row(), "50.000,Right,3.010,-0.300,101.300,101.000,") << "as it was staked";
+    EXPECT_EQ(row(), "50.000,Right,3.010,-0.300,101.300,101.000,design no longer in the project") << "as it was staked";
 }
 
 // The records round the fill of 0.0283 to 0.028.
@@ -682,6 +682,11 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     EXPECT_EQ(known(), edited);
     EXPECT_EQ(staked("101"), "L2");
     EXPECT_EQ(staked("102"), "L2");
+    const Pnt end = *points.pointRecord("102");
+    ASSERT_TRUE(points.DeletePoint("102", false));
+    reopenWith(day, "fifth.raw");
+    day.store(end);
+    EXPECT_EQ(known(), edited) << "typed anew";
 }
 
 TEST(StakedNote, WhatWasTurnedWithTheSiteIsKnownInEachLaterFile)
