@@ -451,6 +451,10 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     openList().picture("roads-none").tap("Import").at("Import LandXML").then([&] { program.chooseFile(design); });
     hand.tap("Open").at("Map layers").see("Units").tap("Go on").at("Map layers").see("lie elsewhere").tap("Continue");
     hand.at("Roads").row("Road 1").tap("Done").at({});
+    const QString move = "Rotate, shift, scale";
+    hand.menu("Calculations", move).at(move).tap("Shift").enter("Northing", "10").tap("Move").see("Which points");
+    hand.type("1-2").press(Qt::Key_Return).see("not moved with the points: Road 1.").picture("move-design");
+    hand.tap("Continue").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     const double metre = 3937.0 / 1200;
     for (int i = 0; i < 2; ++i) {

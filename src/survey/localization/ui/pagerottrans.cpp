@@ -4,6 +4,7 @@
 #include "document/roads/alignmentqm.h"
 #include "document/roads/allroads.h"
 #include "document/roads/roadpoints.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
 #include "project/projectcoding.h"
@@ -210,13 +211,13 @@ void CPageRotTrans::OnOK()
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;
-    tellOfRoads(names);
+    tellOfDesign(names);
     m_bench.coding.topo().SelectFigure(nullptr);
     m_bench.coding.topo().SetSelectionMode(NoLineCommand);
     CXGDialog::OnOK();
 }
 
-void CPageRotTrans::tellOfRoads(const QStringList &moved)
+void CPageRotTrans::tellOfDesign(const QStringList &moved)
 {
     QStringList bent;
     for (const AlignmentQM *road : allRoads(m_bench.project.design())) {
@@ -225,6 +226,10 @@ void CPageRotTrans::tellOfRoads(const QStringList &moved)
     }
     if (!bent.isEmpty())
         CPrompt(title()).ShowMessage(CLoadStr(text::MoveLeavesRoads).arg(bent.join(QStringLiteral(", "))));
+    const bool isWholeSite = 2 * moved.size() > m_bench.points.collection()->points().size();
+    const QStringList left = isWholeSite ? namesApartFromPoints(m_bench.project.design()) : QStringList();
+    if (!left.isEmpty())
+        CPrompt(title()).ShowMessage(CLoadStr(text::MoveLeavesDesign).arg(shortList(left)));
 }
 
 void CPageRotTrans::OnCancel()

@@ -56,7 +56,7 @@ private:
     bool isComplete();
     QStringList askForPoints();
     void OnUndo();
-    void tellOfRoads(const QStringList &moved);
+    void tellOfDesign(const QStringList &moved);
     void tellOutcome(const PointMover::Outcome &outcome, int words);
 
     Workbench &m_bench;
