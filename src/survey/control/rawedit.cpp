@@ -10,6 +10,7 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "text_control.h"
+#include "text_setup.h"
 
 #include <QFile>
 
@@ -190,6 +191,28 @@ static std::optional<Pnt> placeIn(const QString &line)
     const bool isPlace = isRecord(line, {"GS", "GK", "AP", "RP"}) && fields.number(2, "N ", place.y)
         && fields.number(3, "E ", place.x) && fields.number(4, "EL", place.z);
     return isPlace ? std::optional(place) : std::nullopt;
+}
+
+QStringList checksOutOfReach(const RecordChange &change)
+{
+    const QString title = "--" + CLoadStr(text::CheckShotReport), point = "--" + CLoadStr(text::CheckShotReportPoint);
+    QStringList names;
+    QMap<QString, std::pair<QString, QString>> inForce; // by kind, as it was and as it is right
+    auto inserted = change.inserted.begin();
+    bool isCheck = false;
+    for (qsizetype line = 0; line < change.before.size(); ++line) {
+        const QString &record = change.before[line];
+        for (; inserted != change.inserted.end() && inserted->first == line; ++inserted)
+            inForce[inserted->second.left(2)].second = inserted->second;
+        if (isRecord(record, {"LS", "OC", "BK"}))
+            inForce[record.left(2)] = {record, change.after[line]};
+        const auto isCorrected = [](const auto &values) { return values.first != values.second; };
+        if (isCheck && record.startsWith(point) && std::ranges::any_of(inForce, isCorrected))
+            names << record.sliced(point.size()).trimmed();
+        isCheck = record == title;
+    }
+    names.removeDuplicates();
+    return names;
 }
 
 QStringList pairsOutOfReach(const RecordChange &change)

@@ -124,6 +124,20 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
         EXPECT_EQ(RecordedHeights(staked).editAt(line).line, 3);
 }
 
+TEST(RawEdit, NamesThePointsThatWereCheckedWithACorrectedValue)
+{
+    const QStringList lines{"LS,HI1.500,HR1.600", "OC,OPK1,N 1000.0000,E 2000.0000,EL100.0000,--", "--Check shot",
+        "--Known point: S", "--Delta Elevation: 0.010m", "SS,OPK1,FPX,AR56.18358,ZE91.26448,SD36.0670,--",
+        "LS,HI1.500,HR2.000", "--Check shot", "--Known point: T"};
+    const auto checks = [&lines](const RawEdit &edit) {
+        return checksOutOfReach(changeBy(lines, edit)).join(' ').toStdString();
+    };
+    EXPECT_EQ(checks({RawEdit::Replace, 0, "LS,HI1.510,HR1.600"}), "S T");
+    EXPECT_EQ(checks({RawEdit::Replace, 1, "OC,OPK1,N 1000.0000,E 2000.0000,EL100.1000,--"}), "S T");
+    EXPECT_EQ(checks({RawEdit::Replace, 6, "LS,HI1.500,HR2.100"}), "T");
+    EXPECT_EQ(checks({RawEdit::Replace, 5, "SS,OPK1,FPX,AR56.18358,ZE91.26448,SD36.1670,--"}), "");
+}
+
 TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
 {
     const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51,LN-115,HT1308.0093,RH0,RV0",
