@@ -129,9 +129,8 @@ TEST(RawEdit, NamesThePointsThatWereCheckedWithACorrectedValue)
     const QStringList lines{"LS,HI1.500,HR1.600", "OC,OPK1,N 1000.0000,E 2000.0000,EL100.0000,--", "--Check shot",
         "--Known point: S", "--Delta Elevation: 0.010m", "SS,OPK1,FPX,AR56.18358,ZE91.26448,SD36.0670,--",
         "LS,HI1.500,HR2.000", "--Check shot", "--Known point: T"};
-    const auto checks = [&lines](const RawEdit &edit) {
-        return checksOutOfReach(changeBy(lines, edit)).join(' ').toStdString();
-    };
+    const auto checks
+        = [&lines](const RawEdit &edit) { return checksOutOfReach(changeBy(lines, edit)).join(' ').toStdString(); };
     EXPECT_EQ(checks({RawEdit::Replace, 0, "LS,HI1.510,HR1.600"}), "S T");
     EXPECT_EQ(checks({RawEdit::Replace, 1, "OC,OPK1,N 1000.0000,E 2000.0000,EL100.1000,--"}), "S T");
     EXPECT_EQ(checks({RawEdit::Replace, 6, "LS,HI1.500,HR2.100"}), "T");
