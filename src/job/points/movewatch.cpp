@@ -18,6 +18,11 @@ bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &bef
     return now && !isAtPlace(before, {now->getEasting(), now->getNorthing(), now->getElevation()});
 }
 
+bool isSeenFromSetup(const PointOrigin &origin, bool isReceived)
+{
+    return origin.role() == EnumSurveyRoleType::measured && !origin.isStoredPoint() && !isReceived;
+}
+
 MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
     : m_points(points),
       m_job(job),

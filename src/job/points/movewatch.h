@@ -4,10 +4,13 @@
 
 class CSvPnts;
 class JobQuestions;
+class PointOrigin;
 struct JobState;
 
 /// A point of this name is there, but no longer at this place.
 bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &before);
+/// A set-up that has seen a point elsewhere is right itself, although it may rest on the old place: the peg was hit.
+bool isSeenFromSetup(const PointOrigin &origin, bool isReceived);
 
 /// Tells after a step what rests on the old places of its points, unless the surveyor was asked before, and ends a
 /// set-up on one of those. So no way of storing a point can forget it.

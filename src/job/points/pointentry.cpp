@@ -5,6 +5,7 @@
 #include "job/footing/footingnotes.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
+#include "job/points/movewatch.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -157,7 +158,8 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
         for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
             names->removeIf(wasComputed);
     const COrientate &setup = job.orientation;
-    found.standsOnThese = found.standsOnThese && setup.holdsWith({point});
+    found.standsOnThese
+        = found.standsOnThese && setup.holdsWith({point}) && !isSeenFromSetup(origin, position.has_value());
     found.ofSetup = setup.azimuthSet && setup.holds() && (found.standsOnThese || !setup.holdsWith({point}));
     return found;
 }

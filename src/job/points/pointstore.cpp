@@ -7,6 +7,7 @@
 #include "job/notes/storednote.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/laststeps.h"
+#include "job/points/movewatch.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointwording.h"
@@ -504,7 +505,8 @@ std::optional<Failure> CSvPnts::store(
         change.roleBefore = std::uint8_t(existing->getRole());
         const bool isMoved = changes && !isAtPlace(existing->NewPnt(), after->NewPnt());
         change.isMoveOpen = isMoved && !point.isMoveSettled;
-        change.isMoveSettled = isMoved && point.isMoveSettled;
+        change.isMoveSettled
+            = isMoved && point.isMoveSettled && !isSeenFromSetup(point.origin, point.position.has_value());
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
     }

@@ -214,6 +214,20 @@ TEST_F(StationBehindPoint, LosesItsSetUpWithAWholeSiteForGood)
     EXPECT_TRUE(setup.control().points.empty()) << "each later record would be held beside all of them";
 }
 
+TEST_F(StationBehindPoint, KeepsItsSetUpWhenItSeesThatThePegWasHit)
+{
+    Pnt known = *points.pointRecord("known");
+    known.x += 0.03;
+    RawRecords records = points.raw().records();
+    records.WriteSideshot(*points.pointRecord("7"), known, {270, 90, 9.97, 0});
+    const PointToStore seen{.record = known,
+        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .replace = true,
+        .isMoveSettled = true};
+    ASSERT_FALSE(points.AddOrReplacePoint(seen, records));
+    expectHolds(true);
+}
+
 TEST_F(StationBehindPoint, LosesItsSetUpUntilTheMoveIsTakenBack)
 {
     expectHolds(true);
