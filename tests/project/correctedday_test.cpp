@@ -1119,9 +1119,8 @@ TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
         ASSERT_TRUE(QFile::remove(day.place + "/Site.dbf"));
         ASSERT_TRUE(day.project.OnOpenDocument(day.place));
         day.expectTruth("rebuilt");
-        QFile raw(day.project.rawFile().fileName());
-        if (HasFailure() && raw.open(QIODevice::ReadOnly))
-            ADD_FAILURE() << "day " << seed << ":\n" << raw.readAll().constData();
+        if (HasFailure())
+            ADD_FAILURE() << "day " << seed << ":\n" << qPrintable(filesOf(day).lines.join('\n'));
     }
 }
 

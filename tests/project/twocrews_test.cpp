@@ -3,6 +3,7 @@
 #include "flatearth.h"
 #include "silentsurveyor.h"
 
+#include "corrections/adjustedtraverse.h"
 #include "corrections/giver.h"
 #include "corrections/rawfiles.h"
 #include "corrections/recordline.h"
@@ -81,7 +82,7 @@ public:
             {.record = station, .origin = PointOrigin::station(resection.instrumentHeight)}, records));
         setUp(name, control.first(), instrument, sights.front(), false, resection.control());
     }
-    void shoot(const QString &name, const Shot &shot)
+    void shoot(const QString &name, const Shot &shot, bool isLeg = false)
     {
         JobState &job = m_project.job();
         const auto place = reduceObservation(shot, job.orientation, reductionRules(job));
@@ -89,9 +90,25 @@ public:
         Pnt point(*place);
         point.name = name;
         RawRecords records = m_project.rawFile().records();
-        records.WriteSideshot(*job.orientation.GetOccupiedPoint(), point, shot);
+        const Pnt station = *job.orientation.GetOccupiedPoint();
+        isLeg ? records.WriteTraverse(station, point, shot, true) : records.WriteSideshot(station, point, shot);
         ASSERT_FALSE(points().AddOrReplacePoint(
             {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+    }
+    void adjustTraverse(const QString &end, const QString &known)
+    {
+        for (const auto kind : {TraverseAdjustment::Coordinates, TraverseAdjustment::Elevations}) {
+            Sights sights;
+            followTraverse(points(), m_project.job(), &sights);
+            const TraverseAdjustment adjustment{kind,
+                {.kind = TraverseClosing::OnForesight, .backsight = *points().pointRecord(known)},
+                traverseTo(end, sights)};
+            const Traverse measured{pointsOf(adjustment.traverse, sights, points()), adjustment.closing,
+                kind == TraverseAdjustment::Elevations};
+            RawRecords records = m_project.rawFile().records();
+            adjustment.write(records, adjustment.adjust(measured));
+            ASSERT_FALSE(m_project.Adjust(records));
+        }
     }
 
     void measure(const QString &name, const PntXYZ &truth, const Typed &antenna)
@@ -207,7 +224,7 @@ public:
     void work()
     {
         m_isOnFaceTwo = pick(3) == 0;
-        const int step = pick(16);
+        const int step = pick(17);
         if (step == 0 || m_station.isEmpty())
             occupy();
         else if (step == 1)
@@ -224,6 +241,8 @@ public:
             stake();
         else if (step == 9 && pick(3) == 0)
             beginNewFile();
+        else if (step == 16)
+            runTraverse();
         else
             shoot();
     }
@@ -260,7 +279,7 @@ private:
         careful.key(name, truth, truth);
         careless.key(name, truth, wrong);
         if (wrong.z != truth.z)
-            note(",N %1,E %2,EL", truth, wrong);
+            note(name + ",N %1,E %2,EL", truth, wrong);
     }
     void note(const QString &record, const PntXYZ &truth, const PntXYZ &wrong)
     {
@@ -369,15 +388,40 @@ private:
     }
     void shoot()
     {
-        const QString name = QString::number(++m_names);
         const PntXYZ place{1000. + pick(300), 2000. + pick(300), 100. + pick(5)};
-        if (std::hypot(place.x - m_place.x, place.y - m_place.y) < 5)
-            return;
+        if (std::hypot(place.x - m_place.x, place.y - m_place.y) >= 5)
+            shoot(place, false);
+    }
+    QString shoot(const PntXYZ &place, bool isLeg)
+    {
+        const QString name = QString::number(++m_names);
         m_truth[name] = place;
         notePole();
         const auto [right, wrong] = sight(place, m_pole);
-        careful.shoot(name, right);
-        careless.shoot(name, wrong);
+        careful.shoot(name, right, isLeg);
+        careless.shoot(name, wrong, isLeg);
+        return name;
+    }
+    /// From one corner to another, where the prism stands a little beside the mark.
+    void runTraverse()
+    {
+        m_station = anyCorner({});
+        m_backsight = anyCorner(m_station);
+        const QString known = anyCorner(m_station);
+        begin(m_truth[m_station]);
+        orient(false);
+        for (int leg = 0; leg < 2; ++leg) {
+            const QString next = shoot({1100. + 60 * leg + pick(30), 2120. + pick(60), 100. + pick(5)}, true);
+            m_backsight = std::exchange(m_station, next);
+            begin(m_truth[m_station]);
+            orient(false);
+        }
+        PntXYZ beside = m_truth[known];
+        beside.x += 0.001 * pick(30);
+        beside.z += 0.001 * pick(30);
+        const QString end = shoot(beside, true);
+        for (Crew *crew : {&careful, &careless})
+            crew->adjustTraverse(end, known);
     }
 
     std::mt19937 m_random;
@@ -393,15 +437,17 @@ private:
     std::vector<std::pair<QString, QString>> m_corrections;
 };
 
-/// Without remarks and times. Sights are read to a second and coordinates written to a tenth of a millimetre.
-bool isSameRecord(const QString &one, const QString &other)
+/// Without remarks and times. Sights are read to a second and coordinates written to a tenth of a millimetre. A field
+/// begins with so many letters.
+bool isSameRecord(const QString &one, const QString &other, int letters = 2)
 {
     const QStringList fields = one.split(','), others = other.split(',');
-    const auto isSame = [](const QString &a, const QString &b) {
+    const auto isSame = [letters](const QString &a, const QString &b) {
         bool isNumber = false;
-        const double number = a.mid(2).toDouble(&isNumber);
+        const double number = a.mid(letters).toDouble(&isNumber);
         return a == b || a.startsWith("TM")
-            || (isNumber && a.left(2) == b.left(2) && std::abs(number - b.mid(2).toDouble()) < 0.0012);
+            || (isNumber && a.left(letters) == b.left(letters)
+                && std::abs(number - b.mid(letters).toDouble()) < 0.0012);
     };
     return std::ranges::equal(fields, others, isSame);
 }
@@ -419,15 +465,21 @@ TEST(TwoCrews, EndWithTheSameRecordsOnceTheCarelessOneHasCorrectedAll)
             day.work();
         day.correct();
         QStringList right = day.careful.records().lines, corrected = day.careless.records().lines;
+        const bool isAdjusted = std::ranges::any_of(right, isAdjustment);
         for (QStringList *lines : {&right, &corrected})
-            lines->removeIf([](const QString &line) { // what was told at a stake stays as it was told
-                return line.startsWith("--") || isRecord(line, {"JB", "CF", "DE", "SD"});
+            lines->removeIf([isAdjusted](const QString &line) {
+                // What was told at a stake stays as it was told, and where a station lay before it was adjusted.
+                return line.startsWith("--") || isRecord(line, {"JB", "CF", "DE", "SD"})
+                    || (isAdjusted && isRecord(line, {"OC", "BK"}));
             });
         ASSERT_EQ(corrected.size(), right.size());
         for (qsizetype line = 0; line < right.size(); ++line)
             EXPECT_TRUE(isSameRecord(corrected[line], right[line]))
                 << qPrintable(corrected[line]) << " for " << qPrintable(right[line]);
-        EXPECT_EQ(day.careless.cutSheet().toStdString(), day.careful.cutSheet().toStdString());
+        const QString sheet = day.careless.cutSheet(), rightSheet = day.careful.cutSheet();
+        const auto isSameStake = [](const QString &one, const QString &other) { return isSameRecord(one, other, 0); };
+        EXPECT_TRUE(std::ranges::equal(sheet.split('\n'), rightSheet.split('\n'), isSameStake)) << qPrintable(
+            sheet) << "for\n" << qPrintable(rightSheet);
         if (HasFailure())
             ADD_FAILURE() << qPrintable(day.careless.records().lines.join('\n'));
     }
