@@ -40,6 +40,37 @@ std::optional<COrientate> asSeenBy(
     return now;
 }
 
+/// On the same station, with the same prism in another direction, which nothing but the surveyor's word tells.
+std::optional<WrongSetup> findWrongAzimuth(const QStringList &lines, const SetupRecord &now, const JobState &job)
+{
+    constexpr int azimuthField = 3;
+    constexpr double minute = 1.0 / 60;
+    const double centimetre = job.units.ConvertDistance(0.01, unit::Metre, unit::Display);
+    const ReductionRules rules = reductionRules(job);
+    const auto prismOf = [&rules](const COrientate &setup) { // above the station
+        const ReducedSight sight = reduceSight(onFaceOne(setup.backsightShot), rules);
+        return std::pair(sight.horizontal, setup.instrumentHeight + sight.vertical - setup.backsightShot.targetHeight);
+    };
+    const QString station = now.orientation.GetOccupiedPoint().value_or(Pnt()).name;
+    const auto [distance, height] = prismOf(now.orientation);
+    for (qsizetype line = lineAbove(lines, lines.size() - 1, "BK"); line >= 0;
+         line = lineAbove(lines, line - 1, "BK")) {
+        const auto seen = asSeenBy(lines, line, now.orientation, job.units);
+        if (!seen || fieldOf(lines[line], backsightField).trimmed() != u"0"
+            || nameSince(lines, line, fieldOf(lines[line], stationField)) != station)
+            continue;
+        const auto [formerDistance, formerHeight] = prismOf(*seen);
+        if (!(std::hypot(formerDistance - distance, formerHeight - height) < centimetre))
+            continue;
+        WrongSetup found{line, now.orientation, now};
+        found.right.orientation = *seen;
+        found.before.backsightAzimuth = recordedAngle(numberIn(lines[line], azimuthField), job.units);
+        const double turn = difazm(found.before.backsightAzimuth, now.orientation.backsightAzimuth);
+        return std::abs(turn) > minute ? std::optional(found) : std::nullopt;
+    }
+    return std::nullopt;
+}
+
 } // namespace
 
 qsizetype lineOfLastSetup(const QStringList &lines) { return lineAbove(lines, lines.size() - 1, "BK"); }
@@ -51,8 +82,9 @@ std::optional<WrongSetup> findWrongSetup(const QStringList &lines, const SetupRe
         return std::pair(setup.GetOccupiedPoint().value_or(Pnt()).name, setup.GetBacksightPoint().value_or(Pnt()).name);
     };
     const auto points = pointsOf(now.orientation);
-    for (qsizetype line = lineOfLastSetup(lines); line >= 0 && !now.isByAzimuth;
-         line = lineAbove(lines, line - 1, "BK")) {
+    if (now.isByAzimuth)
+        return findWrongAzimuth(lines, now, job);
+    for (qsizetype line = lineOfLastSetup(lines); line >= 0; line = lineAbove(lines, line - 1, "BK")) {
         const auto seen = asSeenBy(lines, line, now.orientation, job.units);
         if (!seen)
             continue;

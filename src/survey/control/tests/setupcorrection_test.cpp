@@ -96,3 +96,35 @@ TEST(SetupCorrection, FindsAFormerSetupThatItsOwnSightContradicts)
             EXPECT_EQ(wrong->line, 1) << row.first;
     }
 }
+
+// The same prism cannot stand in two directions. One at another distance may.
+TEST(SetupCorrection, FindsAFormerSetupWithAnotherAzimuthToTheSamePrism)
+{
+    Job job;
+    job.points.add("1", 2000, 1000, 100);
+    const auto setUp = [](const char *station, const char *azimuth, const char *length) {
+        const QString points = QStringLiteral(",OP%1,BP0,").arg(station);
+        return QStringList{"LS,HI1.500,HR1.600", "BK" + points + "BS" + azimuth + ",BC0.00000",
+            "BR" + points + "AR0.00000,ZE90.00000,SD" + length};
+    };
+    SetupRecord now{.orientation = COrientate(&job.points), .isByAzimuth = true};
+    now.orientation.SetOccupiedPoint("1");
+    now.orientation.backsightShot = {30, 90, 100, 1.7};
+    now.orientation.instrumentHeight = 1.6;
+    now.orientation.backsightAzimuth = 0;
+    const struct {
+        const char *what;
+        QStringList lines;
+        bool isWrong;
+    } rows[] = {
+        {"another azimuth", setUp("1", "10.00000", "100.0000") + setUp("4", "50.00000", "100.0000"), true},
+        {"another prism", setUp("1", "10.00000", "90.0000"), false},
+        {"right since", setUp("1", "10.00000", "100.0000") + setUp("1", "0.00000", "100.0000"), false},
+    };
+    for (const auto &row : rows) {
+        const auto wrong = findWrongSetup(row.lines, now, job.state);
+        ASSERT_EQ(wrong.has_value(), row.isWrong) << row.what;
+        if (wrong)
+            EXPECT_NEAR(wrong->before.backsightAzimuth, 10, 1e-9);
+    }
+}

@@ -258,6 +258,9 @@ static QString inWords(const WrongSetup &wrong, bool isLast, const JobState &job
 {
     const COrientate &setup = wrong.before;
     const auto backsight = setup.GetBacksightPoint();
+    if (!isLast && wrong.right.isByAzimuth)
+        return CLoadStr(text::SetupAzimuthWrong)
+            .arg(setup.GetOccupiedPoint().value_or(Pnt()).name, directionText(job.units, setup.backsightAzimuth));
     return CLoadStr(isLast ? text::SetupBeforeWrong : text::SetupFormerWrong)
         .arg(setup.GetOccupiedPoint().value_or(Pnt()).name,
             backsight ? backsight->name : directionText(job.units, setup.backsightAzimuth),
