@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/jobstate.h"
+#include "job/points/formerpoints.h"
 #include "job/points/pointstore.h"
 #include "job/replay/sightedcontrol.h"
 #include "text_job.h"
@@ -34,7 +35,20 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
         m_names.clear();
         m_turning.clear();
         m_former.clear();
+        m_recallsFormer = false;
     });
+}
+
+/// On which another name was given up, or a point deleted, the records tell.
+void MoveWatch::recallFormer()
+{
+    if (std::exchange(m_recallsFormer, true))
+        return;
+    const auto earlier = readFormerPoints(m_points);
+    for (const auto &[name, point] : earlier.asKeyValueRange()) {
+        if (!m_former.contains(name))
+            m_former.insert(name, {std::make_shared<const Pnt>(point.place), false, true});
+    }
 }
 
 /// Who corrects a point may delete it, or rename it, and store it anew, or give its name to the right one beside it.
@@ -47,17 +61,19 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
         && std::ranges::any_of(m_job.localizationPoints, isOfPair);
     if (isRenamed || (isDeleted && !point.isUndo))
         m_former.insert(point.oldName(), {point.before, isOfFit, isRenamed});
-    const bool takesName = point.kind == PointNews::Added || isRenamed;
+    const bool takesName = point.kind == PointNews::Added || isRenamed,
+               isObserved
+        = point.role == EnumSurveyRoleType::measured || point.role == EnumSurveyRoleType::storedDuringStakeOut;
+    if (takesName && !isObserved)
+        recallFormer();
     if (!takesName || !m_former.contains(point.name))
         return false;
     const Former former = m_former.value(point.name);
     const auto now = m_points.pointRecord(point.name);
     const double sameMark = m_job.units.ConvertDistance(5, unit::Metre, unit::Display);
-    const bool isFar = now && !(dist(*former.place, *now) < sameMark),
-               isObserved
-        = point.role == EnumSurveyRoleType::measured || point.role == EnumSurveyRoleType::storedDuringStakeOut;
+    const bool isFar = now && !(dist(*former.place, *now) < sameMark);
     // Points only get other numbers, or a new one gets a name that was free.
-    const bool isAnother = (isRenamed && isFar) || (former.isRenamed && (isFar || isObserved));
+    const bool isAnother = (isRenamed && isFar) || (former.isFree && (isFar || isObserved));
     if (!now || isAnother || isAtPlace(*former.place, *now)) {
         m_former.remove(point.name);
         return false;

@@ -24,6 +24,7 @@ public:
 private:
     void note(const std::vector<PointNews> &news);
     bool isBackElsewhere(const PointNews &point);
+    void recallFormer();
     void tell();
     void endSetup(const std::vector<Pnt> &moved);
 
@@ -38,8 +39,9 @@ private:
     struct Former {
         std::shared_ptr<const Pnt> place;
         bool isOfFit = false; // control of the local transformation
-        bool isRenamed = false; // and still there
+        bool isFree = false; // the point has another name, or was deleted on an earlier day
     };
     QHash<QString, Former> m_former; // by names that were given up
+    bool m_recallsFormer = false; // also those of earlier days
     bool m_isOfFit = false; // one of these, stored anew elsewhere
 };

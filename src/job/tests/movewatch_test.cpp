@@ -139,6 +139,47 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
     }
 }
 
+TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
+{
+    const struct {
+        const char *what;
+        bool isRenamed, isTakenBack;
+        double east;
+        PointOrigin origin;
+        int messages;
+    } rows[] = {
+        {"deleted", false, false, 0.3, PointOrigin::typed(), 1},
+        {"renamed", true, false, 0.3, PointOrigin::typed(), 1},
+        {"where it was", false, false, 0, PointOrigin::typed(), 0},
+        {"another point, far away", false, false, 30, PointOrigin::typed(), 0},
+        {"another point, which was staked", false, false, 0.3, PointOrigin::staked("BS"), 0},
+        {"back before it was given up", false, true, 0.3, PointOrigin::typed(), 0},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        PointProject project;
+        CSvPnts &points = project.points;
+        project.add("STN", 10, 20, 5);
+        Pnt station = *points.pointRecord("STN"), shot(20, 20, 5);
+        shot.name = "7";
+        RawRecords records = points.raw().records();
+        records.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 0});
+        records.WriteSideshot(station, shot, {90, 90, 10, 0});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
+        if (row.isRenamed)
+            ASSERT_FALSE(points.RenamePoint("STN", "old"));
+        else
+            ASSERT_TRUE(points.DeletePoint("STN", false));
+        const MoveWatch watch(points, project.job, project);
+        station.x += row.east;
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = station, .origin = row.origin}));
+        if (row.isTakenBack)
+            points.UndoLastPoint();
+        QCoreApplication::processEvents();
+        EXPECT_EQ(project.told.size(), row.messages);
+    }
+}
+
 // Its records tell the known point again, and so did those of the new names.
 TEST(MoveWatch, AFreeStationHoldsAlthoughAnotherPointHadTheNameOfItsKnownOne)
 {

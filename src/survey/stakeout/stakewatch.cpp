@@ -4,6 +4,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
+#include "job/points/formerpoints.h"
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
 #include "survey/stakeout/designpoints.h"
@@ -96,6 +97,17 @@ StakeWatch::StakeWatch(Project project) : m_project(std::move(project)), m_told(
     connect(&m_project.points, &CSvPnts::pointsChanged, this, &StakeWatch::note);
 }
 
+void StakeWatch::recallDeleted()
+{
+    if (std::exchange(m_recallsDeleted, true))
+        return;
+    const auto earlier = readFormerPoints(m_project.points);
+    for (const auto &[name, point] : earlier.asKeyValueRange()) {
+        if (!point.isRenamed && !m_deleted.contains(name))
+            m_deleted.insert(name, {point.place});
+    }
+}
+
 // Not checked at once: others are still to hear of the change.
 void StakeWatch::note(const std::vector<PointNews> &news)
 {
@@ -109,6 +121,9 @@ void StakeWatch::note(const std::vector<PointNews> &news)
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
             m_deleted.insert(point.name, {*point.before});
+        else if (point.kind == PointNews::Added && point.role != EnumSurveyRoleType::measured
+            && point.role != EnumSurveyRoleType::storedDuringStakeOut)
+            recallDeleted();
     }
     Progress::Part work(m_project.points.raw().progress(), 0.5);
     bool hasMoved = false;

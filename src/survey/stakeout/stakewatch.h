@@ -53,6 +53,7 @@ private:
     using Told = StakeFault;
 
     void note(const std::vector<PointNews> &news);
+    void recallDeleted();
     void checkSoon();
     void check();
     void rememberTold();
@@ -65,6 +66,7 @@ private:
     Project m_project;
     QHash<QString, Former> m_moved; // since the last check
     QHash<QString, Former> m_deleted;
+    bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
     bool m_isDue = false;
     bool m_hasNewRoads = false; // since the last check

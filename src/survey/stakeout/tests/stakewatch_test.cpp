@@ -179,6 +179,13 @@ TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
     EXPECT_EQ(takeTold(),
         "These stakes stand off their design: 101 by 0.300m. Stake again.\n\nCut or fill is marked wrong on these "
         "stakes: stake 121 by 0.200m. The cut sheet has the right ones.");
+
+    ASSERT_TRUE(points.DeletePoint("102", false));
+    QObject::disconnect(&points, nullptr, &watch, nullptr);
+    const StakeWatch nextDay(project());
+    add("102", 1102, 2000.3, 100);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 102 by 0.300m. Stake again.");
 }
 
 TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)

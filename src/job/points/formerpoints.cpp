@@ -1,0 +1,39 @@
+#include "job/points/formerpoints.h"
+
+#include "job/notes/replaynote.h"
+#include "job/notes/storednote.h"
+#include "job/points/pointstore.h"
+#include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
+
+QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points)
+{
+    QHash<QString, FormerPoint> former;
+    QHash<QString, PntXYZ> leaving; // the next records delete them
+    std::optional<ReplayNote> renamed; // in the next records
+    const auto add = [&](const QString &recorded, const FormerPoint &point) {
+        if (crds_xyDefined(point.place))
+            former.insert(points.nameInRecords(recorded), point);
+    };
+    const auto failure = points.raw().readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
+        if (isDamaged)
+            return;
+        if (const auto stored = record.startsWith("--Stored,") ? StoredNote::read(record) : std::nullopt)
+            leaving.insert(stored->point, stored->place);
+        const auto note = ReplayNote::read(record);
+        if (note && note->kind == ReplayNote::TakeBack) // as if it had never been there
+            leaving.remove(note->name);
+        else if (note && note->kind == ReplayNote::Rename)
+            renamed = note;
+        const RawFields fields(record);
+        QString name;
+        if (fields.is("DP") && fields.text(1, "PN", name) && leaving.contains(name.trimmed())) {
+            add(name.trimmed(), {leaving.take(name.trimmed())});
+        } else if (PntXYZ place; renamed && fields.is("SP") && fields.number(2, "N ", place.y)
+                   && fields.number(3, "E ", place.x) && fields.number(4, "EL", place.z)) {
+            add(renamed->name, {place, true});
+            renamed.reset();
+        }
+    });
+    return failure ? QHash<QString, FormerPoint>() : former;
+}
