@@ -7,11 +7,13 @@
 #include "foundation/text.h"
 #include "job/points/laststeps.h"
 #include "job/points/pointstore.h"
+#include "job/renamedpoint.h"
 #include "text_coding_files.h"
 
 #include <QFile>
 
 #include <algorithm>
+#include <ranges>
 
 CFeatureDB::CFeatureDB(CSvPnts &points, JobQuestions &questions) : m_points(points), m_questions(questions)
 {
@@ -259,6 +261,10 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
     if (!hasTables())
         return std::nullopt;
     auto failure = makeReadyForSelection(news);
+    if (!news.empty() && news.front().isUndo) {
+        for (const Holding &holding : m_history | std::views::reverse)
+            m_returning[holding.point] = &holding;
+    }
     for (auto point = news.begin(); point != news.end() && !failure; ++point)
         failure = followPoint(*point);
     if (!failure && !m_coming.empty())
@@ -325,8 +331,8 @@ std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
         break;
     }
     if (point.isUndo) {
-        const auto before = std::ranges::find(m_history, point.name, &Holding::point);
-        return before == m_history.end() ? std::nullopt : give(point.name, *before);
+        const Holding *before = m_returning.value(point.name);
+        return before ? give(point.name, *before) : std::nullopt;
     }
     if (point.kind == PointNews::Changed && point.canBeUndone()) {
         m_replaced.push_front(holdingOf(point.name));
@@ -380,6 +386,7 @@ void CFeatureDB::forgetStep()
 {
     m_coming.clear();
     m_replaced.clear();
+    m_returning.clear();
 }
 
 void CFeatureDB::takeOver(const std::vector<AttributeChange> &changes)
@@ -406,11 +413,9 @@ void CFeatureDB::finishStep(const std::vector<PointNews> &news)
 {
     if (!hasTables())
         return;
-    for (const PointNews &point : news) {
-        keepHistory(point);
-        if (point.name == m_preparedPoint)
-            ResetSelection();
-    }
+    if (std::ranges::count(news, m_preparedPoint, &PointNews::name) > 0)
+        ResetSelection();
+    keepHistory(news);
     m_history.insert(m_history.begin(), m_replaced.begin(), m_replaced.end());
     keepLastSteps(m_history);
     const bool hasChanges = !m_coming.empty();
@@ -420,17 +425,21 @@ void CFeatureDB::finishStep(const std::vector<PointNews> &news)
         m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
 }
 
-void CFeatureDB::keepHistory(const PointNews &point)
+/// A step may have as many points as the history.
+void CFeatureDB::keepHistory(const std::vector<PointNews> &news)
 {
-    if (point.kind == PointNews::Deleted) {
-        std::erase_if(m_history, [&](const Holding &holding) { return holding.point == point.name; });
-    } else if (point.kind == PointNews::Renamed) {
-        for (Holding &holding : m_history) {
-            if (holding.point == point.oldName())
-                holding.point = point.name;
-        }
-    } else if (point.isUndo) {
-        if (const auto undone = std::ranges::find(m_history, point.name, &Holding::point); undone != m_history.end())
-            m_history.erase(undone);
+    QSet<QString> deleted, undone;
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Deleted)
+            deleted << point.name;
+        else if (point.isUndo)
+            undone << point.name;
     }
+    eachRenamed(news, [this](const QString &from, const QString &to) {
+        for (Holding &holding : m_history)
+            holding.point = holding.point == from ? to : holding.point;
+    });
+    std::erase_if(m_history, [&](const Holding &holding) { // of what was taken back, only the newest
+        return deleted.contains(holding.point) || undone.remove(holding.point);
+    });
 }

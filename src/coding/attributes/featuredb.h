@@ -105,7 +105,7 @@ private:
     [[nodiscard]] std::optional<Failure> storeSelection(const QString &point);
     [[nodiscard]] std::optional<Failure> give(const QString &point, const Holding &holding);
     void finishStep(const std::vector<PointNews> &news);
-    void keepHistory(const PointNews &point);
+    void keepHistory(const std::vector<PointNews> &news);
     void forgetStep();
     FeatureTable *tableNamed(const QString &name) const;
     [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
@@ -128,6 +128,7 @@ private:
     QString m_preparedPoint;
     QSet<QString> m_dropped; // points that lose their values when they are stored
     std::deque<Holding> m_history; // of replaced points, for undo; newest first
+    QHash<QString, const Holding *> m_returning; // by the undo under way
 
     // The step under way
     std::vector<AttributeChange> m_coming;
