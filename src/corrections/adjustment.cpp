@@ -1,16 +1,16 @@
 #include "corrections/adjustment.h"
 
 #include "corrections/editedrecords.h"
+#include "corrections/recordline.h"
+#include "job/notes/recordwords.h"
 #include "job/raw/rawfile.h"
 
 #include <algorithm>
 
-std::optional<Failure> correct(
-    const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, Corrected &corrected)
+namespace {
+
+Corrected correctedBy(const CTDSRaw &raw, QStringList lines, const RawRecords &adjustment, PositionConverter *positions)
 {
-    QStringList lines;
-    if (auto failure = readRawLines(raw, lines))
-        return failure;
     Correction correction;
     for (const QByteArray &record : adjustment.lines().split('\n')) {
         if (record.isEmpty())
@@ -18,24 +18,44 @@ std::optional<Failure> correct(
         correction.given.emplace(lines.size(), recordText(record));
         lines << QString();
     }
-    corrected = correct(raw, lines, correction, positions);
-    return std::nullopt;
+    return correct(raw, lines, correction, positions);
 }
 
-bool findsStationsAnew(const Corrected &corrected)
+/// Free stations, elevations by a sight to a benchmark, mean legs and adjusted traverses are computed from other
+/// points. A job without them need not be read again.
+bool tellsOfStationFromPoints(const QString &record)
 {
+    static const QString meanLeg = QStringLiteral("--") + recordWords::reciprocalLeg;
+    return isRecord(record, {"RS", "RE"}) || isAdjustment(record) || record == meanLeg;
+}
+
+} // namespace
+
+std::optional<Failure> findStationsAnew(
+    const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, std::optional<Corrected> &anew)
+{
+    anew.reset();
+    QStringList lines;
+    if (auto failure = readRawLines(raw, lines))
+        return failure;
+    if (std::ranges::none_of(lines, tellsOfStationFromPoints))
+        return std::nullopt;
+    Corrected corrected = correctedBy(raw, std::move(lines), adjustment, positions);
     const RecordChange &change = corrected.change();
-    return std::ranges::any_of(change.adjusted, [&change](qsizetype line) {
+    const auto isAnother = [&change](qsizetype line) {
         return !change.before[line].isEmpty() && change.after[line] != change.before[line];
-    });
+    };
+    if (std::ranges::any_of(change.adjusted, isAnother))
+        anew = std::move(corrected);
+    return std::nullopt;
 }
 
 std::optional<Failure> findConsequences(
     const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, Consequences &found)
 {
-    Corrected corrected;
-    if (auto failure = correct(raw, adjustment, positions, corrected))
+    QStringList lines;
+    if (auto failure = readRawLines(raw, lines))
         return failure;
-    found = findConsequences(raw, corrected.change(), positions);
+    found = findConsequences(raw, correctedBy(raw, std::move(lines), adjustment, positions).change(), positions);
     return std::nullopt;
 }

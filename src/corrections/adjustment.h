@@ -10,11 +10,10 @@ inline QString remarkOn(const Consequences &found)
 }
 
 /// These records are to stand at the end, and adjust points with all that was measured from there. What was computed
-/// from such points, such as free stations, is found anew in the records above.
-[[nodiscard]] std::optional<Failure> correct(
-    const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, Corrected &corrected);
-/// Whether records above are others then, so that the file has to be written whole.
-bool findsStationsAnew(const Corrected &corrected);
+/// from such points, such as free stations, is found anew: the records above are others then, and the file has to be
+/// written whole. Nothing where they stay as they are.
+[[nodiscard]] std::optional<Failure> findStationsAnew(
+    const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, std::optional<Corrected> &anew);
 
 /// What stays. For the question before.
 [[nodiscard]] std::optional<Failure> findConsequences(

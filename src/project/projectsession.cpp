@@ -102,12 +102,13 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
             tell(failure->text);
     };
     // Most of the memory is given back while the sign still stands, since that takes a moment; the rest when all is
-    // freed.
+    // freed. Once is enough, though work within other work may go on at its end.
     auto *atRest = new QTimer(this);
     atRest->setSingleShot(true);
     atRest->callOnTimeout(this, [] { giveBackMemory(); });
-    rawFile().progress().tell = [this, atRest](double done) {
-        if (done == 1 && rawFile().progress().isLong()) {
+    rawFile().progress().tell = [this, atRest, last = 0.0](double done) mutable {
+        const bool isNews = std::exchange(last, done) != done;
+        if (done == 1 && isNews && rawFile().progress().isLong()) {
             giveBackMemory();
             atRest->start(0);
         }
@@ -589,15 +590,14 @@ std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter 
 std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 {
     const QString nextName = m_nextPointId.GetNextPointIdString();
-    Corrected corrected;
-    if (auto failure = correct(rawFile(), records, recordedPositions().get(), corrected))
+    std::optional<Corrected> anew;
+    if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))
         return failure;
-    const bool isWhole = findsStationsAnew(corrected);
-    auto failure = isWhole ? editMarked(*this,
-                       [&corrected](CTDSRaw &raw) { return raw.BackupFile(withOldRecords(corrected.change(), {})); })
-                           : std::nullopt;
+    auto failure = anew
+        ? editMarked(*this, [&anew](CTDSRaw &raw) { return raw.BackupFile(withOldRecords(anew->change(), {})); })
+        : std::nullopt;
     if (!failure)
-        failure = replay(ReplayMode::RecomputeAll, nullptr, isWhole ? nullptr : &records);
+        failure = replay(ReplayMode::RecomputeAll, nullptr, anew ? nullptr : &records);
     m_nextPointId.SetNextPointIdText(nextName); // the last record names an adjusted point, not the last new one
     return failure;
 }
@@ -607,7 +607,10 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
     Progress &progress = rawFile().progress();
     Progress::Part work(progress);
     work.expect(std::size_t(m_points.GetCount()));
-    std::optional<Progress::Part> reading(std::in_place, progress, mode == ReplayMode::RestoreState ? 0.9 : 0.3);
+    std::optional<Progress::Part> reading(std::in_place, progress,
+        mode == ReplayMode::RestoreState             ? 0.9
+            : mode == ReplayMode::ReprocessPositions ? 0.15 // the points are still to be adjusted
+                                                     : 0.3);
     ReplayResult result;
     // Recomputed offset points get their positions by the coordinate system that the records name.
     const auto recorded = positions ? nullptr : recordedPositions();
@@ -656,23 +659,29 @@ RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
 
 std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &positions, Reprocessing &preview)
 {
+    Progress &progress = rawFile().progress();
+    const Progress::Part work(progress);
+    std::optional<Progress::Part> part(std::in_place, progress, 0.3);
     ReplayResult reprocessed, recomputed;
     RawRecords bases = rawFile().records();
     if (auto failure = BaseRecords(*this).reprocess(positions, reprocessed, bases))
         return failure;
     const RawRecords records = reprocessedRecords(reprocessed);
-    Corrected corrected;
-    if (auto failure = correct(rawFile(), records, recordedPositions().get(), corrected))
+    part.emplace(progress, 0.3);
+    std::optional<Corrected> anew;
+    if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))
         return failure;
-    if (findsStationsAnew(corrected)) {
+    part.reset();
+    if (anew) {
         RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll);
-        Progress::Part reading(rawFile().progress());
-        replay.readAll(corrected.change().after, {}, reading);
+        Progress::Part reading(progress);
+        replay.readAll(anew->change().after, {}, reading);
         recomputed = replay.finish();
     } else if (auto failure = rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records)) {
         return failure;
     }
-    preview = {{recomputed.points.begin(), recomputed.points.end()}, reprocessed.ofOtherBases};
+    preview = {{std::make_move_iterator(recomputed.points.begin()), std::make_move_iterator(recomputed.points.end())},
+        reprocessed.ofOtherBases};
     return std::nullopt;
 }
 

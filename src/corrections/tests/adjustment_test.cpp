@@ -69,15 +69,15 @@ TEST(Adjustment, FindsAFreeStationAnewOnlyWhereAllItsControlMovesAlong)
         }
         return records;
     };
-    Corrected corrected;
+    std::optional<Corrected> anew;
     Consequences consequences;
-    ASSERT_FALSE(correct(job.raw, adjust({a, b}), nullptr, corrected));
-    EXPECT_TRUE(findsStationsAnew(corrected));
+    ASSERT_FALSE(findStationsAnew(job.raw, adjust({a, b}), nullptr, anew));
+    EXPECT_TRUE(anew);
     ASSERT_FALSE(findConsequences(job.raw, adjust({a, b}), nullptr, consequences));
     EXPECT_EQ(consequences.text().toStdString(), "");
 
-    ASSERT_FALSE(correct(job.raw, adjust({b}), nullptr, corrected));
-    EXPECT_FALSE(findsStationsAnew(corrected));
+    ASSERT_FALSE(findStationsAnew(job.raw, adjust({b}), nullptr, anew));
+    EXPECT_FALSE(anew);
     ASSERT_FALSE(findConsequences(job.raw, adjust({b}), nullptr, consequences));
     EXPECT_EQ(consequences.held, QStringList("free"));
     EXPECT_EQ(consequences.behind, QStringList("shot"));

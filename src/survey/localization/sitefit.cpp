@@ -257,6 +257,9 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
 {
     if (!positions.Converter())
         return Failure{positions.LastError()};
+    Progress &progress = m_project.rawFile().progress();
+    const Progress::Part work(progress);
+    std::optional<Progress::Part> part(std::in_place, progress, 0.7);
     ReprocessingConverter present = converter(positions);
     CQuillmarkDoc::Reprocessing reprocessed;
     if (auto failure = m_project.previewReprocessing(present, reprocessed))
@@ -264,9 +267,11 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     const std::vector<ReplayedPoint> &points = reprocessed.points;
     effect.ofOtherBases = reprocessed.ofOtherBases;
     effect.endsSetup = m_project.job().orientation.IsComplete(false, m_project.job().units);
+    part.emplace(progress, 0.6);
     FootingNotes notes;
     if (auto failure = readFooting(m_project.rawFile(), notes))
         return failure;
+    part.reset();
     QStringList former = notes.names(notes.footing().fatesAfter(notes.formerMeasured()), {Footing::Follows});
     former.removeIf([&notes](const QString &name) { return notes.isMovedByHand(name); });
     const QSet<QString> ofFormerStations(former.begin(), former.end());
@@ -338,6 +343,9 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
 {
     if (auto failure = recordParameters())
         return failure;
+    Progress &progress = m_project.rawFile().progress();
+    const Progress::Part work(progress);
+    std::optional<Progress::Part> reading(std::in_place, progress, 0.1);
     ReprocessingConverter present = converter(positions);
     ReplayResult reprocessed;
     RawRecords records = m_project.rawFile().records();
@@ -348,5 +356,6 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
                           .arg(system.systemKey, shownGeoidName(system.geoidName)));
     if (auto failure = m_project.points().MovePoints({}, records, true))
         return failure;
+    reading.reset();
     return m_project.Replay(ReplayMode::ReprocessPositions, &present);
 }

@@ -24,7 +24,9 @@ HistoryWatch::HistoryWatch(Workbench &bench) : m_bench(bench)
 void HistoryWatch::note(const std::vector<PointNews> &news)
 {
     const bool isDue = !m_changed.isEmpty();
+    Progress::Part work(m_bench.points.raw().progress(), 0.5);
     for (const PointNews &point : news) {
+        work.step(std::size_t(&point - news.data()), news.size());
         const auto now = point.before ? m_bench.points.pointRecord(point.name) : std::nullopt;
         if (!now || now->IsNear(*point.before, 2 * recordedPrecision) || m_names.contains(point.name))
             continue;
