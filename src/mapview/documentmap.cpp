@@ -34,10 +34,13 @@ Object *DocumentMapHost::FindPointByMarker(Object &points, Key marker)
 std::vector<Point> DocumentMapHost::GetPointPlaces() const
 {
     std::vector<Point> places;
-    if (const CgPoints *own = m_document ? m_document->cgPoints().activeSet() : nullptr)
-        for (const CgPoint *point : own->points())
-            if (std::isfinite(point->getEasting()) && std::isfinite(point->getNorthing()))
-                places.push_back({point->getEasting(), point->getNorthing(), point->getElevation()});
+    const CgPoints *own = m_document ? m_document->cgPoints().activeSet() : nullptr;
+    if (!own)
+        return places;
+    places.reserve(std::size_t(own->points().size()));
+    for (const CgPoint *point : own->points())
+        if (std::isfinite(point->getEasting()) && std::isfinite(point->getNorthing()))
+            places.push_back({point->getEasting(), point->getNorthing(), point->getElevation()});
     return places;
 }
 

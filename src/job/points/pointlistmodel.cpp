@@ -97,7 +97,11 @@ std::vector<int> PointListModel::search(const PointSearch &search) const
 {
     const CgPointsQM &set = *m_points.collection();
     std::vector<int> found;
-    for (const int record : m_points.collection()->table().RelateRecords(m_sortField)) {
+    Progress::Part work(m_points.raw().progress());
+    const auto records = m_points.collection()->table().RelateRecords(m_sortField);
+    work.expect(records.size());
+    for (const int &record : records) {
+        work.step(std::size_t(&record - records.data()), records.size());
         const CgPointQM *point = set.pointOfRecord(record);
         if (point && (!m_onlyWithPosition || point->hasGeodetic()) && search.accepts(*point))
             found.push_back(record);
