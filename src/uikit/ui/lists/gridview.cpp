@@ -520,11 +520,15 @@ void GridView::layLines()
     const int height = areUsed ? Theme::current().textSize(72) : Theme::current().rowHeight();
     if (verticalHeader()->defaultSectionSize() == height)
         return;
-    // A higher minimum would make the rows taller one by one, which takes minutes for half a million.
-    verticalHeader()->setMinimumSectionSize(std::min(height, verticalHeader()->minimumSectionSize()));
-    verticalHeader()->setDefaultSectionSize(height);
-    verticalHeader()->setMinimumSectionSize(height);
+    { // half a million rows need not tell of their height one by one
+        const QSignalBlocker quiet(verticalHeader());
+        // A higher minimum would make them taller one by one, which takes minutes.
+        verticalHeader()->setMinimumSectionSize(std::min(height, verticalHeader()->minimumSectionSize()));
+        verticalHeader()->setDefaultSectionSize(height);
+        verticalHeader()->setMinimumSectionSize(height);
+    }
     updateGeometries(); // the headings have two lines, too
+    viewport()->update();
 }
 
 // A column that shares the row of another one is found where its text stands.
