@@ -137,10 +137,10 @@ TEST(AdjustedTraverse, IsAdjustedAgainOnceACorrectedBaseHasMovedItsStart)
     RawRecords records = job.raw.records();
     records.WriteBasePosition(makePoint("M", 500, 500, 100), 52, 5, 150);
     records.WriteAddPoint(makePoint("A", 0, 0, 100.02));
-    Corrected corrected;
-    ASSERT_FALSE(correct(job.raw, records, nullptr, corrected));
-    EXPECT_TRUE(findsStationsAnew(corrected)) << "the whole file is written";
-    ASSERT_FALSE(job.raw.BackupFile(withOldRecords(corrected.change(), {})));
+    std::optional<Corrected> corrected;
+    ASSERT_FALSE(findStationsAnew(job.raw, records, nullptr, corrected));
+    ASSERT_TRUE(corrected) << "the whole file is written";
+    ASSERT_FALSE(job.raw.BackupFile(withOldRecords(corrected->change(), {})));
     const std::map<std::string, double> after{{"A", 100.02}, {"E", 100.1}, {"K", 100.1}, {"S", 100.02}, {"T", 100.06}};
     EXPECT_EQ(job.elevations(), after);
 }
