@@ -568,6 +568,20 @@ TEST(HeightCorrection, OfASetupInAnotherFileReachesOnlyWhatIsMeasuredHere)
                      .formerSetupOf(RecordedHeights(again.sliced(2)).at(2, MeasuredHeight::Instrument)));
 }
 
+// A new raw data file tells the positions of the one before again.
+TEST(HeightCorrection, OfYesterdaysPoleIsThatOfTheNextPoint)
+{
+    const QStringList position{"EP,TM0,LA51.0,LN-115.0,HT1300.0,RN0,RE0,RV0", "GS,PNG,N 1.0000,E 2.0000,EL3.0000,--"},
+        again{"--QM:Rename,PNG,--H", "DP,PNG", "SP,PNH,N 1.0000,E 2.0000,EL3.0000,--", "--Former,L1.raw", position[0],
+            "GS,PNH,N 1.0000,E 2.0000,EL3.0000,--"},
+        lines = QStringList("AH,DC2,MA1.800,ME2,RA1.913") + position + again;
+    const HeightCorrection pole{MeasuredHeight::Antenna, 2, {1}};
+    EXPECT_TRUE(RecordedHeights(lines).includesLatest(pole));
+    EXPECT_EQ(RecordedHeights(lines).sharing(1, MeasuredHeight::Antenna), std::vector<qsizetype>({1}));
+    const QStringList anew = lines + QStringList("--QM:Replace,PNH") + again.last(2);
+    EXPECT_FALSE(RecordedHeights(anew).includesLatest(pole)) << "it was measured once more";
+}
+
 // The second set-up stands on the same point, and its record tells an elevation that the point table has rounded.
 TEST(HeightCorrection, FollowsRenamedPointsAndLeavesAnotherInstrumentAlone)
 {
