@@ -37,11 +37,17 @@ bool isOnMark(const GeodeticPosition &heard, const GeodeticPosition &mark)
 
 } // namespace
 
-BaseCourse::BaseCourse(const Desk &desk) : m_desk(desk), m_records(desk.project)
+BaseCourse::BaseCourse(const Desk &desk)
+    : m_desk(desk),
+      m_records(desk.project),
+      m_taken(desk.project.points(), desk.project.job())
 {
     const CSvPnts &points = desk.project.points();
     connect(&points, &CSvPnts::pointsChanged, this, &BaseCourse::noteMoved);
-    connect(&points, &CSvPnts::pointsReplaced, this, &BaseCourse::followSoon);
+    connect(&points, &CSvPnts::pointsReplaced, this, [this] {
+        m_taken.clear();
+        followSoon();
+    });
     connect(&desk.project, &CQuillmarkDoc::opened, this, &BaseCourse::followSoon);
     connect(&desk.gnss, &G2::connected, this, &BaseCourse::takeConnection);
     connect(&desk.gnss, &G2::driverChanged, this, &BaseCourse::takeState);
@@ -489,7 +495,9 @@ void BaseCourse::noteMoved(const std::vector<PointNews> &news)
         work.step(std::size_t(&point - news.data()), news.size());
         if (point.kind == PointNews::Changed && liesElsewhere(m_desk.project.points(), point.name, *point.before)
             && !m_moved.contains(point.name))
-            m_moved.insert(point.name, *point.before);
+            m_moved.insert(point.name, {*point.before});
+        if (const auto before = m_desk.host.Converter() ? m_taken.placeBefore(point) : nullptr)
+            m_moved.insert(point.name, {*before, true});
     }
     followSoon();
 }
@@ -497,18 +505,24 @@ void BaseCourse::noteMoved(const std::vector<PointNews> &news)
 /// What rovers measured from a base rests on the mark under it, wherever the base is by now.
 void BaseCourse::followMarks()
 {
-    const QHash<QString, PntXYZ> moved = std::exchange(m_moved, {});
+    const QHash<QString, Moved> moved = std::exchange(m_moved, {});
+    const bool isTaken = std::ranges::any_of(moved, &Moved::hasTakenName);
     std::vector<BaseRecords::Base> bases;
-    if (moved.isEmpty() || !m_desk.host.Converter() || !m_records.mayHaveStoodOn(moved.keys())
+    if (moved.isEmpty() || !m_desk.host.Converter() || !(isTaken || m_records.mayHaveStoodOn(moved.keys()))
         || m_records.bases(bases))
         return;
-    for (const auto &[name, before] : moved.asKeyValueRange()) {
+    for (const auto &[name, point] : moved.asKeyValueRange()) {
+        const auto &[before, hasTakenName] = point;
+        if (hasTakenName)
+            m_taken.forget(name);
+        const bool isFollowed
+            = !hasTakenName && place() && isRunning() && isHere() && m_place->point && m_place->point->name == name;
         const auto now = m_desk.project.points().pointRecord(name);
         const GeodeticPosition was = KnownPosition::ofPlace(m_desk.host, before).geodetic;
         // One that was set up in another project is known only by its place. Over an average the site was fitted to the
         // point.
         const auto mayHaveStoodThere = [&](const BaseRecords::Base &base) {
-            return base.point == name
+            return base.point == name || (hasTakenName && !base.isAverage)
                 || (base.point.isEmpty() && !base.isAverage && metresBetween(was, base.mark) <= sameHeardMetres);
         };
         // Several may not know that they stood on one mark.
@@ -520,7 +534,7 @@ void BaseCourse::followMarks()
                 : std::nullopt;
             if (!mark || !isDefined(mark->height) || isSameMark(*mark, base.mark))
                 continue;
-            if (!moveMark(base, *now, *mark))
+            if (!moveMark(base, *now, *mark, isFollowed))
                 break;
             settled << base.site;
             bases.clear();
@@ -534,7 +548,8 @@ void BaseCourse::followMarks()
 
 /// False: the surveyor leaves it where it is. A base that runs there follows its point by itself. One that the site's
 /// fit was measured from lies right on the site, and only what was there before the fit may be off.
-bool BaseCourse::moveMark(const BaseRecords::Base &base, const Pnt &point, const GeodeticPosition &mark)
+bool BaseCourse::moveMark(
+    const BaseRecords::Base &base, const Pnt &point, const GeodeticPosition &mark, bool isFollowed)
 {
     BaseWord word{.mark = mark,
         .antennaHeight = base.antennaHeight,
@@ -543,7 +558,6 @@ bool BaseCourse::moveMark(const BaseRecords::Base &base, const Pnt &point, const
         .isOnGrid = true,
         .how = BaseNote::SameBase,
         .of = base.reference};
-    const bool isFollowed = place() && isRunning() && isHere() && m_place->point && m_place->point->name == point.name;
     if (isFollowed && IsIdentity(m_desk.host.Localization()))
         return true;
     BaseEffect along;
@@ -667,6 +681,9 @@ void BaseCourse::followRecords()
     last = base->reference;
     place.mark = base->mark;
     place.isAverage = base->isAverage;
+    if (const auto point = m_desk.project.points().pointRecord(base->point);
+        point && isHere() && place.point && point->id != place.point->id)
+        place.point = point; // which has taken the name of the one before
     const double before = std::exchange(place.antennaHeight, base->antennaHeight);
     const bool keepsHeight = isSameHeight(before, place.antennaHeight);
     if (!keepsHeight && isSameHeight(before, antennaHeight())) {

@@ -2,7 +2,7 @@
 
 #include "gnss/base/basecheck.h"
 #include "gnss/base/baseplace.h"
-#include "job/points/pointnews.h"
+#include "job/points/takennames.h"
 #include "project/projectsession.h"
 
 #include <QHash>
@@ -120,7 +120,7 @@ private:
     void followNow();
     void noteMoved(const std::vector<PointNews> &news);
     void followMarks();
-    bool moveMark(const BaseRecords::Base &base, const Pnt &point, const GeodeticPosition &mark);
+    bool moveMark(const BaseRecords::Base &base, const Pnt &point, const GeodeticPosition &mark, bool isFollowed);
 
     bool isOurs() const;
     void takeConnection(bool isConnected);
@@ -195,5 +195,10 @@ private:
     bool m_hasNews = false;
     bool m_isDue = false;
     bool m_hasNewRecords = false;
-    QHash<QString, PntXYZ> m_moved; // points, from where they lay
+    struct Moved {
+        PntXYZ before;
+        bool hasTakenName = false; // another point lay there
+    };
+    QHash<QString, Moved> m_moved; // points, from where they lay
+    TakenNames m_taken;
 };

@@ -5,7 +5,6 @@
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/jobstate.h"
-#include "job/points/formerpoints.h"
 #include "job/points/pointstore.h"
 #include "job/replay/sightedcontrol.h"
 #include "text_job.h"
@@ -27,61 +26,35 @@ bool isSeenFromSetup(const PointOrigin &origin, bool isReceived)
 MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
     : m_points(points),
       m_job(job),
-      m_questions(questions)
+      m_questions(questions),
+      m_taken(points, job)
 {
     connect(&points, &CSvPnts::pointsChanged, this, &MoveWatch::note);
     connect(&points, &CSvPnts::pointsReplaced, this, [this] {
         m_moved.clear();
         m_names.clear();
         m_turning.clear();
-        m_former.clear();
-        m_recallsFormer = false;
+        m_taken.clear();
+        m_formerControl.clear();
     });
 }
 
-/// On which another name was given up, or a point deleted, the records tell.
-void MoveWatch::recallFormer()
-{
-    if (std::exchange(m_recallsFormer, true))
-        return;
-    const auto earlier = readFormerPoints(m_points);
-    for (const auto &[name, point] : earlier.asKeyValueRange()) {
-        if (!m_former.contains(name))
-            m_former.insert(name, {std::make_shared<const Pnt>(point.place), false, true});
-    }
-}
-
-/// Who corrects a point may delete it, or rename it, and store it anew, or give its name to the right one beside it.
 bool MoveWatch::isBackElsewhere(const PointNews &point)
 {
     const auto isOfPair
         = [&point](const structPntPairs &pair) { return pair.usage != PairNotUsed && pair.point.name == point.name; };
-    const bool isDeleted = point.kind == PointNews::Deleted, isRenamed = point.kind == PointNews::Renamed,
-               isOfFit = isDeleted && !IsIdentity(m_job.station.localization)
-        && std::ranges::any_of(m_job.localizationPoints, isOfPair);
-    if (isRenamed || (isDeleted && !point.isUndo))
-        m_former.insert(point.oldName(), {point.before, isOfFit, isRenamed});
-    const bool takesName = point.kind == PointNews::Added || isRenamed,
-               isObserved
-        = point.role == EnumSurveyRoleType::measured || point.role == EnumSurveyRoleType::storedDuringStakeOut;
-    if (takesName && !isObserved)
-        recallFormer();
-    if (!takesName || !m_former.contains(point.name))
+    if (point.kind == PointNews::Renamed)
+        m_formerControl.remove(point.oldName());
+    else if (point.kind == PointNews::Deleted && !IsIdentity(m_job.station.localization)
+        && std::ranges::any_of(m_job.localizationPoints, isOfPair))
+        m_formerControl.insert(point.name);
+    const auto before = m_taken.placeBefore(point);
+    if (!before)
         return false;
-    const Former former = m_former.value(point.name);
-    const auto now = m_points.pointRecord(point.name);
-    const double sameMark = m_job.units.ConvertDistance(5, unit::Metre, unit::Display);
-    const bool isFar = now && !(dist(*former.place, *now) < sameMark);
-    // Points only get other numbers, or a new one gets a name that was free.
-    const bool isAnother = (isRenamed && isFar) || (former.isFree && (isFar || isObserved));
-    if (!now || isAnother || isAtPlace(*former.place, *now)) {
-        m_former.remove(point.name);
-        return false;
-    }
-    m_isOfFit |= former.isOfFit;
-    m_moved.emplace_back(*former.place).name = point.name;
+    m_isOfFit |= m_formerControl.contains(point.name);
+    m_moved.emplace_back(*before).name = point.name;
     m_names << point.name;
-    if (!isAtPlaceInPlan(*former.place, *now))
+    if (const auto now = m_points.pointRecord(point.name); !now || !isAtPlaceInPlan(*before, *now))
         m_turning << point.name;
     return true;
 }
@@ -125,7 +98,7 @@ void MoveWatch::tell()
     QStringList moved;
     for (const Pnt &point : before) {
         moved << point.name;
-        m_former.remove(point.name);
+        m_taken.forget(point.name);
     }
     QStringList lifted = moved;
     lifted.removeIf([&](const QString &name) { return turning.contains(name); });

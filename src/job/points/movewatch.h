@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/points/pointnews.h"
+#include "job/points/takennames.h"
 
 class CSvPnts;
 class JobQuestions;
@@ -24,7 +24,6 @@ public:
 private:
     void note(const std::vector<PointNews> &news);
     bool isBackElsewhere(const PointNews &point);
-    void recallFormer();
     void tell();
     void endSetup(const std::vector<Pnt> &moved);
 
@@ -36,12 +35,7 @@ private:
     bool m_isOpen = false; // and nobody has told
     QSet<QString> m_turning; // of them, those that were not only lifted
     qint64 m_since = 0;
-    struct Former {
-        std::shared_ptr<const Pnt> place;
-        bool isOfFit = false; // control of the local transformation
-        bool isFree = false; // the point has another name, or was deleted on an earlier day
-    };
-    QHash<QString, Former> m_former; // by names that were given up
-    bool m_recallsFormer = false; // also those of earlier days
+    TakenNames m_taken;
+    QSet<QString> m_formerControl; // of the local transformation; deleted since
     bool m_isOfFit = false; // one of these, stored anew elsewhere
 };

@@ -355,6 +355,79 @@ TEST(BaseCourse, ItsCorrectedPointTakesAlongWhatWasMeasuredBeforeTheSiteWasFitte
     }
 }
 
+TEST(BaseCourse, FollowsTheRightPointThatTakesTheNameOfTheWrongOne)
+{
+    const struct {
+        const char *what;
+        std::function<void(Crew &crew, const PntXYZ &right)> correct;
+    } rows[] = {
+        {"renamed, and typed anew",
+            [](Crew &crew, const PntXYZ &right) {
+                ASSERT_FALSE(crew.points.RenamePoint("1", "old"));
+                crew.type("1", right);
+            }},
+        {"renamed, and its name given to the right one",
+            [](Crew &crew, const PntXYZ &right) {
+                crew.type("3", right);
+                ASSERT_FALSE(crew.points.RenamePoint("1", "old"));
+                crew.settle();
+                ASSERT_FALSE(crew.points.RenamePoint("3", "1"));
+            }},
+        {"deleted, and typed anew",
+            [](Crew &crew, const PntXYZ &right) {
+                ASSERT_TRUE(crew.points.DeletePoint("1", false));
+                crew.settle();
+                crew.type("1", right);
+            }},
+        {"deleted one evening, and typed anew the next morning",
+            [](Crew &crew, const PntXYZ &right) {
+                ASSERT_TRUE(crew.points.DeletePoint("1", false));
+                crew.settle();
+                crew.openProject("Mill Lane");
+                crew.settle();
+                crew.type("1", right);
+            }},
+    };
+    for (const auto &[what, correct] : rows) {
+        for (const bool isRunning : {true, false}) {
+            SCOPED_TRACE(testing::Message() << what << (isRunning ? ", running" : ", packed away"));
+            Crew crew;
+            const GeodeticPosition wrong = crew.at(0.2, 0.4, 0.3);
+            crew.type("1", crew.onGrid(wrong));
+            crew.connect();
+            ASSERT_TRUE(
+                crew.base->setUp({.mark = wrong, .origin = BasePlace::OnGrid, .point = crew.points.pointRecord("1")}));
+            crew.start();
+            crew.measure("T1", crew.at(10, 20, 3));
+            if (!isRunning) {
+                crew.gnss.Disconnect();
+                crew.receiver.restart();
+            }
+            crew.answers.log.clear();
+            correct(crew, crew.onGrid(crew.mark));
+            crew.settle();
+            EXPECT_EQ(crew.answers.log.count("place"), 1);
+            crew.expectTruth("corrected");
+            if (!isRunning)
+                continue;
+            crew.expectMisfit(0);
+            crew.measure("T2", crew.at(20, 30, 4));
+            crew.expectTruth("from then on");
+        }
+    }
+
+    // Points only get other numbers.
+    Crew crew;
+    crew.startOnPoint();
+    crew.type("2", crew.onGrid(crew.at(30, 40, 1)));
+    crew.measure("T1", crew.at(10, 20, 3));
+    ASSERT_FALSE(crew.points.RenamePoint("1", "101"));
+    ASSERT_FALSE(crew.points.RenamePoint("2", "1"));
+    crew.settle();
+    EXPECT_EQ(crew.answers.log, nothing);
+    crew.expectTruth("renumbered");
+}
+
 TEST(BaseCourse, OnTypedCoordinatesFollowsTheProject)
 {
     Crew crew;

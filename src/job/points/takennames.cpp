@@ -1,0 +1,48 @@
+#include "job/points/takennames.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "job/jobstate.h"
+#include "job/points/formerpoints.h"
+#include "job/points/pointstore.h"
+
+void TakenNames::clear()
+{
+    m_former.clear();
+    m_recalls = false;
+}
+
+/// On which another name was given up, or a point deleted, the records tell.
+void TakenNames::recall()
+{
+    if (std::exchange(m_recalls, true))
+        return;
+    const auto earlier = readFormerPoints(m_points);
+    for (const auto &[name, point] : earlier.asKeyValueRange()) {
+        if (!m_former.contains(name))
+            m_former.insert(name, {std::make_shared<const Pnt>(point.place), true});
+    }
+}
+
+std::shared_ptr<const Pnt> TakenNames::placeBefore(const PointNews &news)
+{
+    const bool isRenamed = news.kind == PointNews::Renamed, isDeleted = news.kind == PointNews::Deleted;
+    if (isRenamed || (isDeleted && !news.isUndo))
+        m_former.insert(news.oldName(), {news.before, isRenamed});
+    const bool takesName = news.kind == PointNews::Added || isRenamed,
+               isObserved
+        = news.role == EnumSurveyRoleType::measured || news.role == EnumSurveyRoleType::storedDuringStakeOut;
+    if (takesName && !isObserved)
+        recall();
+    if (!takesName || !m_former.contains(news.name))
+        return nullptr;
+    const Former former = m_former.value(news.name);
+    const auto now = m_points.pointRecord(news.name);
+    const double sameMark = m_job.units.ConvertDistance(5, unit::Metre, unit::Display);
+    const bool isFar = now && !(dist(*former.place, *now) < sameMark);
+    // Points only get other numbers, or a new one gets a name that was free.
+    const bool isAnother = (isRenamed && isFar) || (former.isFree && (isFar || isObserved));
+    if (now && !isAnother && !isAtPlace(*former.place, *now))
+        return former.place;
+    m_former.remove(news.name);
+    return nullptr;
+}
