@@ -107,14 +107,15 @@ public:
     /// Several are said when the project had this geoid until now.
     [[nodiscard]] std::optional<Failure> make(
         const std::vector<BaseWord> &words, const std::optional<QString> &geoidBefore = {});
-    /// What was computed from points that move, and stays.
-    [[nodiscard]] std::optional<Failure> findLeftBehind();
+    /// What was computed from points that move, and stays; and the point on which the base was said to stand.
+    [[nodiscard]] std::optional<Failure> findLeftBehind(const BaseWord &word);
 
     BaseEffect effect;
     RawRecords records;
     bool changesProject = false; // besides what its records say of the base
 
 private:
+    bool leavesPoint(const BaseWord &word) const;
     PntXYZ shiftOf(const BaseTie &base) const
     {
         return difference(m_after.bases.shiftOf(base), m_before.bases.shiftOf(base));
@@ -278,7 +279,20 @@ std::optional<Failure> BaseStep::make(const std::vector<BaseWord> &words, const 
     return std::nullopt;
 }
 
-std::optional<Failure> BaseStep::findLeftBehind()
+/// Its known point lay there until now, and would be as wrong for whoever sets up on it next.
+bool BaseStep::leavesPoint(const BaseWord &word) const
+{
+    const auto point = m_project.points().pointRecord(word.point);
+    const auto before = m_before.bases.lastOf(word.of);
+    if (m_isInFit || !point || !before || m_after.positions.contains(word.point))
+        return false;
+    const auto liesOn = [&](const GeodeticPosition &mark, const LocalTransformation &fit) {
+        return lengthOf(difference(*point, Positions(m_project, fit).placeOf(mark))) < adjustedMetres * m_toShown;
+    };
+    return liesOn(m_before.bases.now(*before).mark, m_project.job().station.localization) && !liesOn(word.mark, m_fit);
+}
+
+std::optional<Failure> BaseStep::findLeftBehind(const BaseWord &word)
 {
     if (m_moved.isEmpty())
         return std::nullopt;
@@ -290,6 +304,8 @@ std::optional<Failure> BaseStep::findLeftBehind()
         if (!effect.left.contains(name))
             effect.left << name;
     }
+    if (leavesPoint(word) && !effect.left.contains(word.point))
+        effect.left << word.point;
     effect.savedSurfaces = savedSurfacesWith(m_project.rawFile(), m_moved);
     return std::nullopt;
 }
@@ -509,7 +525,7 @@ std::optional<Failure> BaseRecords::preview(const BaseWord &word, BaseEffect &ef
     BaseStep step(m_project);
     if (auto failure = step.make(word))
         return failure;
-    if (auto failure = step.findLeftBehind())
+    if (auto failure = step.findLeftBehind(word))
         return failure;
     effect = step.effect;
     return std::nullopt;

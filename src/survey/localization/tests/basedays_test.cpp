@@ -284,6 +284,28 @@ TEST(BaseDays, OnlyTheDayOnAnotherMonumentGoesThere)
     EXPECT_TRUE(lot.named.isEmpty()) << qPrintable(lot.named.join(' '));
 }
 
+// The total station may stand on it next.
+TEST(BaseDays, ACorrectedPlaceNamesTheKnownPointThatStaysAtTheOldOne)
+{
+    Lot lot(unit::Metre);
+    const GeodeticPosition wrong = lot.at(0.3, 0.2, 0.1);
+    Pnt point(lot.onSite(wrong));
+    point.name = "M1";
+    ASSERT_FALSE(lot.project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
+    lot.antenna = raised(lot.mark, 1.5);
+    lot.say({.mark = wrong, .antennaHeight = 1.5, .measuredHeight = 1.5, .point = "M1"});
+    lot.measure("T1", lot.at(512, -433, 22));
+    const auto height = correctLast(lot.project, "AH,DC1", {{"MA", 1.6}, {"RA", 1.6}}),
+               place = correctLast(lot.project, "BP,",
+                   {{"LA", lot.mark.latitude}, {"LN", lot.mark.longitude}, {"HT", lot.mark.height}});
+    ASSERT_TRUE(height && place);
+    BaseEffect along;
+    ASSERT_FALSE(lot.base.preview(*height, along));
+    EXPECT_EQ(along.left, QStringList()) << "the mark stays";
+    EXPECT_EQ(lot.say(*place).left, QStringList("M1"));
+    EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+}
+
 // A pair was measured by the network, and later a base was set up on that control point.
 TEST(BaseDays, APairStaysWithTheBaseThatItWasMeasuredFrom)
 {
