@@ -12,7 +12,10 @@ QString markOfPoint(const RecordedStake &stake)
     const auto number = [](double value) { return QString::number(value, 'f', 2); }; // as the code of the design has it
     return QStringList{QString::number(stake.designPoint), number(place.distance),
         place.distance == 0 ? QString() : number(place.direction),
-        place.elevation ? number(*place.elevation) : QString(), surface}
+        isDefined(place.above) ? u'+' + number(place.above)
+            : place.elevation  ? number(*place.elevation)
+                               : QString(),
+        surface}
         .join(u'\n');
 }
 

@@ -17,6 +17,7 @@ std::optional<PointPlace> PointPlace::read(const QString &recipe)
     PointPlace place{read["azimuth"].toDouble(), distance.toDouble()};
     if (!elevation.isUndefined())
         place.elevation = elevation.toDouble(undefined);
+    place.above = read["above"].toDouble(undefined);
     return place;
 }
 
@@ -27,6 +28,8 @@ QString PointPlace::recipe() const
         written["azimuth"] = direction;
     if (elevation)
         written["elevation"] = isDefined(*elevation) ? QJsonValue(*elevation) : QJsonValue();
+    if (isDefined(above))
+        written["above"] = above;
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 
@@ -59,13 +62,16 @@ PointPlace PointPlace::inWords(const QString &recordedCode, double elevation, co
 PntXYZ PointPlace::beside(const PntXYZ &point, double scale) const
 {
     PntXYZ place = distance == 0 ? point : traversed(point, direction, distance, scale);
-    place.z = elevation.value_or(point.z);
+    // A design that was corrected to what was typed for it has nothing over it any more.
+    constexpr double same = 0.0006;
+    const bool isOver = isDefined(above + point.z) && std::abs(point.z - elevation.value_or(point.z)) > same;
+    place.z = isOver ? point.z + above : elevation.value_or(point.z);
     return place;
 }
 
 PointPlace PointPlace::after(const SiteMove &move) const
 {
-    PointPlace place{normang(direction + move.turn), distance * move.scale, elevation};
+    PointPlace place{normang(direction + move.turn), distance * move.scale, elevation, above};
     if (place.elevation)
         *place.elevation += move.rise;
     return place;

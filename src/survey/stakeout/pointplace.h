@@ -15,6 +15,7 @@ struct PointPlace {
     double direction = 0; ///< azimuth
     double distance = 0; ///< on the ground
     std::optional<double> elevation = {}; ///< as it was typed; without it the point's own
+    double above = undefined; ///< the point as that lay when it was typed, such as a sight rail over its pipe
 
     /// Nothing for any other recipe.
     static std::optional<PointPlace> read(const QString &recipe);

@@ -4,6 +4,8 @@
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
 
+#include <cmath>
+
 namespace {
 
 /// Empty when the surveyor would read the same elevation.
@@ -45,8 +47,11 @@ StakeTarget StakeTarget::besidePoint(
     target.design.code = words.join(QStringLiteral(", "));
     if (!target.design.IsNear(point, 1e-7))
         std::tie(target.design.id, target.besideId) = std::pair(0, point.id);
+    PointPlace told = place;
+    if (place.elevation && isDefined(*place.elevation + point.z))
+        told.above = std::round((*place.elevation - point.z) * 1e6) / 1e6;
     if (!point.name.isEmpty())
-        target.recipe = place.recipe();
+        target.recipe = told.recipe();
     return target;
 }
 

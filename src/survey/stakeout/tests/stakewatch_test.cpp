@@ -207,8 +207,14 @@ TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
     const StakeTarget typed = StakeTarget::besidePoint(*points.pointRecord("104"), {0, 0, 99.5}, job.units, 1);
     stake(typed, {1104, 2000, 100.2}, "114");
     move("104", 0, 0.158);
-    EXPECT_EQ(takeTold(), "") << "the elevation that was typed for it holds";
-    EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 39), "104,114,-0.700,2000.000,1104.000,99.500");
+    EXPECT_EQ(
+        takeTold(), "Cut or fill is marked wrong on these stakes: 104 by 0.158m. The cut sheet has the right ones.")
+        << "it is as far below its design as it was typed";
+    EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 39), "104,114,-0.542,2000.000,1104.000,99.658");
+    EXPECT_FALSE(points.EditPoint("104", [](CgPointQM &point) { point.setElevation(99.5); }));
+    EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 39), "104,114,-0.700,2000.000,1104.000,99.500")
+        << "the office has corrected it to that";
+    takeTold();
 }
 
 TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
