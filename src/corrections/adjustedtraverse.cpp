@@ -8,6 +8,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "foundation/text.h"
 #include "job/notes/recordwords.h"
+#include "job/notes/reprocessednote.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 #include "text_control.h"
@@ -346,23 +347,41 @@ std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &trave
 
 bool isAdjustment(const QString &line) { return line.startsWith(noteBegin); }
 
+/// Where measured points lie since their base was corrected, or the site fitted anew: there from the start.
+static QStringList placesSince(const QStringList &lines, qsizetype line)
+{
+    QStringList places, adjusted;
+    for (; line < lines.size(); ++line) {
+        if (isRecord(lines[line], "AP"))
+            adjusted << lines[line];
+        else if (lines[line].startsWith(QLatin1String(reprocessedNote)))
+            places << std::exchange(adjusted, {});
+        else if (!isRemark(lines[line]))
+            adjusted.clear();
+    }
+    return places;
+}
+
+bool movesMeasuredPoints(const QStringList &records) { return !placesSince(records, 0).isEmpty(); }
+
 std::optional<AdjustedAgain> followAdjustment(
-    const CTDSRaw &raw, RecordChange &change, qsizetype line, const QStringList &ofBase, PositionConverter *positions)
+    const CTDSRaw &raw, RecordChange &change, qsizetype line, const QStringList &coming, PositionConverter *positions)
 {
     const auto recorded = readNote(change.after, line);
     const auto isUntouched = [&](qsizetype point) { return change.before[point] == change.after[point]; };
     if (!recorded || !std::ranges::all_of(recorded->points, isUntouched)
-        || (ofBase.isEmpty() && !isReached(change, line)))
+        || (coming.isEmpty() && !isReached(change, line)))
         return std::nullopt;
     const TraverseAdjustment &adjustment = recorded->adjustment;
-    const PointsThen pointsBefore(raw, change.before.first(line), {}, positions);
+    const QStringList since = placesSince(change.before, line);
+    const PointsThen pointsBefore(raw, change.before.first(line) + since, {}, positions);
     const Traverse before = pointsBefore.traverse(*recorded);
     const std::vector<Pnt> old = adjustment.adjust(before);
     if (!isAsRecorded(old, change.before, recorded->points))
         return std::nullopt;
     decltype(RecordChange::inserted) inserted = change.inserted;
     std::erase_if(inserted, [line](const auto &record) { return record.first > line; });
-    const PointsThen pointsNow(raw, change.after.first(line) + ofBase, inserted, positions);
+    const PointsThen pointsNow(raw, change.after.first(line) + since + placesSince(coming, 0), inserted, positions);
     const Traverse now = pointsNow.traverse(*recorded);
     const std::vector<Pnt> adjusted = adjustment.adjust(now);
     if (adjusted.size() != old.size())

@@ -51,7 +51,9 @@ struct AdjustedAgain {
 
 /// Whether the line tells of an adjustment, which can be computed again.
 bool isAdjustment(const QString &line);
-/// Computes the adjustment that is noted in this line again. Nothing when it stays as it is. `ofBase` are the records
-/// at the end that say where a base and its points have lain from the start.
+/// These records give measured points other places: their base was corrected, or the site is fitted anew.
+bool movesMeasuredPoints(const QStringList &records);
+/// Computes the adjustment that is noted in this line again. Nothing when it stays as it is. `coming` are the records
+/// at the end that give measured points other places.
 std::optional<AdjustedAgain> followAdjustment(
-    const CTDSRaw &raw, RecordChange &change, qsizetype line, const QStringList &ofBase, PositionConverter *positions);
+    const CTDSRaw &raw, RecordChange &change, qsizetype line, const QStringList &coming, PositionConverter *positions);

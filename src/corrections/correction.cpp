@@ -70,6 +70,7 @@ public:
           m_lines(lines),
           m_correction(correction),
           m_new(newRecords(lines, correction)),
+          m_movesMeasured(movesMeasuredPoints(m_new)),
           m_isOfBase(isOfBase(m_new)),
           m_job(raw, positions),
           m_right(raw, positions),
@@ -102,6 +103,7 @@ private:
     const QStringList &m_lines;
     const Correction &m_correction;
     const QStringList m_new;
+    const bool m_movesMeasured; // from the start
     const bool m_isOfBase; // once it is corrected, all of its points lie right
     JobSoFar m_job, m_right;
     const RecordsAhead m_ahead;
@@ -251,7 +253,8 @@ void SideBySide::readLine(qsizetype line)
         m_isMoving.reset();
     const QString &record = m_lines[line];
     if (isAdjustment(record)) {
-        if (auto traverse = followAdjustment(m_raw, m_change, line, m_isOfBase ? m_new : QStringList(), m_positions))
+        if (auto traverse
+            = followAdjustment(m_raw, m_change, line, m_movesMeasured ? m_new : QStringList(), m_positions))
             m_corrected.m_traverses.push_back(*traverse);
     }
     const QString adjusted = m_change.after[line]; // with the points of its traverse

@@ -666,7 +666,8 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &pos
     RawRecords bases = rawFile().records();
     if (auto failure = BaseRecords(*this).reprocess(positions, reprocessed, bases))
         return failure;
-    const RawRecords records = reprocessedRecords(reprocessed);
+    RawRecords records = reprocessedRecords(reprocessed);
+    records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
     part.emplace(progress, 0.3);
     std::optional<Corrected> anew;
     if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))

@@ -1,5 +1,6 @@
 #include "corrections/adjustment.h"
 #include "corrections/recordline.h"
+#include "job/notes/reprocessednote.h"
 #include "job/tests/jobfixture.h"
 #include "survey/control/heightcorrection.h"
 
@@ -134,15 +135,19 @@ TEST(AdjustedTraverse, FollowsTheAntennaHeightOfItsFirstStation)
 TEST(AdjustedTraverse, IsAdjustedAgainOnceACorrectedBaseHasMovedItsStart)
 {
     AdjustedJob job;
-    RawRecords records = job.raw.records();
-    records.WriteBasePosition(makePoint("M", 500, 500, 100), 52, 5, 150);
-    records.WriteAddPoint(makePoint("A", 0, 0, 100.02));
-    std::optional<Corrected> corrected;
-    ASSERT_FALSE(findStationsAnew(job.raw, records, nullptr, corrected));
-    ASSERT_TRUE(corrected) << "the whole file is written";
-    ASSERT_FALSE(job.raw.BackupFile(withOldRecords(corrected->change(), {})));
-    const std::map<std::string, double> after{{"A", 100.02}, {"E", 100.1}, {"K", 100.1}, {"S", 100.02}, {"T", 100.06}};
-    EXPECT_EQ(job.elevations(), after);
+    for (const double by : {0.02, 0.06, 0.02}) {
+        RawRecords records = job.raw.records();
+        records.WriteBasePosition(makePoint("M", 500, 500, 100), 52, 5, 150);
+        records.WriteAddPoint(makePoint("A", 0, 0, 100 + by));
+        records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
+        std::optional<Corrected> corrected;
+        ASSERT_FALSE(findStationsAnew(job.raw, records, nullptr, corrected));
+        ASSERT_TRUE(corrected) << "the whole file is written";
+        ASSERT_FALSE(job.raw.BackupFile(withOldRecords(corrected->change(), {})));
+        const std::map<std::string, double> after{
+            {"A", 100 + by}, {"E", 100.1}, {"K", 100.1}, {"S", 100 + by}, {"T", 100.05 + by / 2}};
+        EXPECT_EQ(job.elevations(), after) << by;
+    }
 }
 
 // As a corrected base does, which moves its points in a step of its own.
