@@ -437,6 +437,16 @@ private:
     std::vector<std::pair<QString, QString>> m_corrections;
 };
 
+/// Angles are packed: 137.02000 comes right after 137.01599.
+double numberOf(const QString &field, int letters, bool *isNumber = nullptr)
+{
+    const double number = field.mid(letters).toDouble(isNumber);
+    if (letters == 0 || !QStringList{"AR", "BC", "BS", "CR", "ZE"}.contains(field.left(letters)))
+        return number;
+    const double degrees = std::trunc(number), minutes = std::trunc((number - degrees) * 100 + 1e-7);
+    return degrees + minutes / 60 + ((number - degrees) * 100 - minutes) / 36;
+}
+
 /// Without remarks and times. Sights are read to a second and coordinates written to a tenth of a millimetre. A field
 /// begins with so many letters.
 bool isSameRecord(const QString &one, const QString &other, int letters = 2)
@@ -444,10 +454,9 @@ bool isSameRecord(const QString &one, const QString &other, int letters = 2)
     const QStringList fields = one.split(','), others = other.split(',');
     const auto isSame = [letters](const QString &a, const QString &b) {
         bool isNumber = false;
-        const double number = a.mid(letters).toDouble(&isNumber);
+        const double number = numberOf(a, letters, &isNumber);
         return a == b || a.startsWith("TM")
-            || (isNumber && a.left(letters) == b.left(letters)
-                && std::abs(number - b.mid(letters).toDouble()) < 0.0012);
+            || (isNumber && a.left(letters) == b.left(letters) && std::abs(number - numberOf(b, letters)) < 0.0012);
     };
     return std::ranges::equal(fields, others, isSame);
 }
