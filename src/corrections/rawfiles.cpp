@@ -2,8 +2,12 @@
 
 #include "corrections/editedrecords.h"
 #include "job/notes/replaynote.h"
-#include "job/raw/rawfile.h"
+#include "job/raw/rawfields.h"
 #include "job/replay/rawreplay.h"
+#include "job/replay/recordedpoints.h"
+#include "job/replay/replaypoints.h"
+
+#include <map>
 
 namespace {
 
@@ -18,7 +22,111 @@ RecordChange partOf(const RecordChange &change, qsizetype begin, qsizetype end)
     return part;
 }
 
+/// Where work went on in a former file, what was said of a point there is newer than what the later ones tell of it.
+class LastWords {
+public:
+    explicit LastWords(const RawFiles &files);
+    /// By recorded name: the file with the last word, where another one tells the point behind it.
+    std::map<QString, std::size_t> overruled() const;
+
+private:
+    struct Word {
+        QString time = {};
+        std::size_t file = 0;
+    };
+    struct Point {
+        Word newest, last; // of those that give it, and of all in the order of the files
+    };
+    std::map<QString, Point> m_points;
+};
+
+LastWords::LastWords(const RawFiles &files)
+{
+    RecordedPoints points;
+    std::size_t file = 0;
+    QString time;
+    const auto note = [&](const QString &name, bool isToldAgain) {
+        Point &point = m_points[name];
+        point.last = {time, file};
+        if (!isToldAgain && time >= point.newest.time)
+            point.newest = point.last;
+    };
+    for (qsizetype line = 0; line < files.lines.size(); ++line) {
+        if (file + 1 < files.files.size() && files.files[file + 1].begin == line) {
+            ++file;
+            time.clear();
+        }
+        const QByteArray record = files.lines[line].toUtf8();
+        const RawFields fields(record);
+        time = std::max(time, timeOf(record)); // all that another crew had written counts from when it was joined
+        if (QString deleted; fields.is("DP") && fields.text(1, "PN", deleted))
+            note(deleted.trimmed(), false);
+        if (const auto told = points.read(fields, record))
+            note(told->name, told->beginning == RecordedPoints::SamePoint && !fields.is("AP"));
+    }
+}
+
+std::map<QString, std::size_t> LastWords::overruled() const
+{
+    std::map<QString, std::size_t> files;
+    for (const auto &[name, point] : m_points) {
+        if (point.newest.time > point.last.time)
+            files.emplace(name, point.newest.file);
+    }
+    return files;
+}
+
+/// Each of these points as its file tells it alone, or none where it was deleted there.
+void takeLastWords(
+    const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions, const RawFiles &files, ReplayResult &together)
+{
+    const auto overruled = LastWords(files).overruled();
+    if (overruled.empty())
+        return;
+    std::map<std::size_t, std::map<QString, ReplayedPoint>> alone;
+    std::map<QString, std::size_t> wanted;
+    const RawReplay names = raw.newReplay(mode);
+    for (const auto &[recorded, file] : overruled) {
+        wanted.emplace(names.points().nameInRecords(recorded), file);
+        alone[file];
+    }
+    for (auto &[file, points] : alone) {
+        RawReplay replay = raw.newReplay(mode, positions);
+        Progress::Part reading(raw.progress());
+        replay.readAll(files.linesOf(file), {}, reading);
+        replay.finish([&](const ReplayedPoint &point) {
+            const auto known = wanted.find(point.record.name);
+            if (known != wanted.end() && known->second == file)
+                points.emplace(point.record.name, point);
+        });
+    }
+    std::erase_if(together.points, [&](const ReplayedPoint &point) { return wanted.contains(point.record.name); });
+    for (const auto &[name, file] : wanted) {
+        together.positions.remove(name);
+        const auto point = alone[file].find(name);
+        if (point == alone[file].end())
+            continue;
+        together.points.push_back(point->second);
+        if (auto position = point->second.position) {
+            position->base = {}; // counted in its file
+            together.positions.insert(name, *position);
+        }
+    }
+}
+
 } // namespace
+
+ReplayResult RawFiles::replay(const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions) const
+{
+    RawReplay replay = raw.newReplay(mode, positions);
+    {
+        Progress::Part reading(raw.progress());
+        replay.readAll(lines, {}, reading);
+    }
+    ReplayResult together = replay.finish();
+    takeLastWords(raw, mode, positions, *this, together);
+    return together;
+}
 
 std::optional<Failure> replayFiles(
     const CTDSRaw &raw, ReplayMode mode, ReplayResult &result, PositionConverter *positions)
@@ -30,12 +138,7 @@ std::optional<Failure> replayFiles(
     RawFiles all;
     if (auto failure = all.read(raw))
         return failure;
-    RawReplay replay = raw.newReplay(mode, positions);
-    {
-        Progress::Part reading(raw.progress());
-        replay.readAll(all.lines, {}, reading);
-    }
-    ReplayResult together = replay.finish();
+    ReplayResult together = all.replay(raw, mode, positions);
     result.points = std::move(together.points);
     result.deletedPlaces = std::move(together.deletedPlaces);
     result.positions = std::move(together.positions);

@@ -13,6 +13,8 @@ struct RawFiles : FilesAsOne {
     /// Only these records.
     RawFiles(const QStringList &records) { lines = records; }
 
+    /// The points as they give them together.
+    ReplayResult replay(const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions) const;
     /// Each file that is another one is written whole, with a copy of what it was; the one in use last. `endsSetup` for
     /// that one. Answers its copy, if there is one.
     [[nodiscard]] std::optional<Failure> write(

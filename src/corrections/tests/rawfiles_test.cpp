@@ -42,6 +42,36 @@ TEST(RawFiles, TheLaterOnesTellWhereThePointsAreByNow)
     EXPECT_EQ(places, (std::map<QString, double>{{"A", 5}, {"B", 6}, {"C", 7}}));
 }
 
+// The surveyor goes back to the first day's file, and moves and deletes points there that the second day's tells again.
+TEST(RawFiles, WhatWasSaidInAFormerFileSinceHolds)
+{
+    Job job;
+    job.raw.WriteJob(true);
+    for (const char *name : {"moved", "deleted", "changed"})
+        job.raw.WriteStorePoint(makePoint(name, 1, 1, 1));
+    write(job, "b.raw", "site.raw", "03-05-2026,TM08:00:00",
+        "SP,PNmoved,N 1.0000,E 1.0000,EL1.0000,--\nSP,PNdeleted,N 1.0000,E 1.0000,EL1.0000,--\n"
+        "SP,PNchanged,N 1.0000,E 1.0000,EL1.0000,--\n--QM:Replace,PNchanged\nSP,PNchanged,N 3.0000,E "
+        "3.0000,EL3.0000,--\n");
+    job.state.now = [] { return QDateTime(QDate(2026, 3, 6), QTime(7, 0)); };
+    RawRecords records = job.raw.records();
+    records.WriteJob(true);
+    records.putLine("--QM:Replace,PNmoved");
+    records.WriteStorePoint(makePoint("moved", 2, 2, 2));
+    records.putLine("DP,PNdeleted");
+    ASSERT_FALSE(job.raw.Append(records));
+    for (const char *inUse : {"site.raw", "b.raw"}) {
+        SCOPED_TRACE(inUse);
+        ASSERT_FALSE(job.raw.OpenFile(job.folder.filePath(inUse)));
+        ReplayResult found;
+        ASSERT_FALSE(replayFiles(job.raw, ReplayMode::RecomputeAll, found, nullptr));
+        std::map<QString, double> places;
+        for (const ReplayedPoint &point : found.points)
+            places[point.record.name] = point.record.x;
+        EXPECT_EQ(places, (std::map<QString, double>{{"changed", 3}, {"moved", 2}}));
+    }
+}
+
 // Somebody corrects a known point in today's file, which only tells it again.
 TEST(RawFiles, APointIsCorrectedInTheFileThatGaveIt)
 {

@@ -10,9 +10,6 @@
 
 #include <algorithm>
 
-namespace {
-
-/// As texts of one length, which are in order; empty for another record.
 QString timeOf(QByteArrayView record)
 {
     QString day, time; // month, day, year
@@ -21,6 +18,8 @@ QString timeOf(QByteArrayView record)
         return {};
     return day.section(u'-', 2) + day.section(u'-', 0, 1) + time;
 }
+
+namespace {
 
 /// What a file says of itself among its first records.
 struct Beginning {
@@ -174,6 +173,12 @@ qsizetype FilesAsOne::putLast(qsizetype line)
     const qsizetype first = line + lines.size() - end();
     std::rotate(lines.begin() + line, lines.begin() + end(), lines.end());
     return first;
+}
+
+QStringList FilesAsOne::linesOf(std::size_t file) const
+{
+    const qsizetype next = file + 1 < files.size() ? files[file + 1].begin : lines.size();
+    return lines.mid(files[file].begin, next - files[file].begin);
 }
 
 /// Of the file in use.

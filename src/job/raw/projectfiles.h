@@ -8,6 +8,9 @@
 /// last. Whoever asks what rests on what needs none of these then.
 bool tellsAll(const CTDSRaw &raw);
 
+/// When a session began, as texts of one length that are in order; empty for another record.
+QString timeOf(QByteArrayView record);
+
 /// Which of the lines are those of the file in use.
 struct LinesInUse {
     qint64 first = 1;
@@ -36,6 +39,7 @@ struct FilesAsOne {
     QStringList lines = {};
     qsizetype begin = 0; ///< of the file in use
     QStringList inUse() const; ///< its lines
+    QStringList linesOf(std::size_t file) const;
     /// Its lines from this one on come last, as the newest that they are. Answers the first of them.
     qsizetype putLast(qsizetype line);
 
