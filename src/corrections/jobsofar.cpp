@@ -48,14 +48,22 @@ JobSoFar::JobSoFar() : m_positions(nullptr), m_replay(noPoints(), JobState(), Re
 
 void JobSoFar::beginPass()
 {
-    m_isPutByHand = m_isSameTarget = m_isLaterFile = false;
+    m_isLaterFile = false;
     m_given.clear();
     m_formerTraverse.clear();
     m_formerLines.clear();
     m_linesBefore.clear();
     m_isStep = false;
-    m_shotsWithPole = 0;
     m_replay.beginPass();
+    m_meanLegs = 0;
+    beginCrew();
+}
+
+/// With instruments, heights and set-ups of its own.
+void JobSoFar::beginCrew()
+{
+    m_isPutByHand = m_isSameTarget = false;
+    m_shotsWithPole = 0;
     m_heights = {};
     m_heightsRecord.clear();
     m_areHeightsNew = false;
@@ -66,7 +74,6 @@ void JobSoFar::beginPass()
     m_day.clear();
     m_backsights.clear();
     m_isSameSetup = m_isStanding = m_isMeanLeg = m_isAtBacksight = m_awaitsSightBack = false;
-    m_meanLegs = 0;
     m_freeStation.clear();
     m_sights.clear();
     m_use = {};
@@ -315,7 +322,9 @@ void JobSoFar::readComment(const QString &record)
         std::tie(m_nextFound, m_isSight) = std::pair(sight->point, true);
     else if (const auto depth = DepthNote::read(comment))
         std::tie(m_nextFound, m_isSight) = std::pair(depth->point, false);
-    if (readFormerFile(record)) {
+    if (isFormerFileNote(comment)) {
+        if (isJoinedFileNote(comment))
+            beginCrew();
         m_isLaterFile = true;
         m_given.clear();
         m_formerTraverse = traverseNotes(state());

@@ -125,6 +125,7 @@ private:
     Sight sightIn(const QString &record, double instrumentHeight, double targetHeight) const;
     bool isAlike(const Sight &one, const Sight &other) const;
     std::optional<PntXYZ> placeOf(const GnssPosition &position) const;
+    void beginCrew();
     void readComment(const QString &record);
     void readRecord(const QString &record);
     void readSight(const QString &record);

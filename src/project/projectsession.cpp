@@ -4,6 +4,7 @@
 #include "coordsys/geocscollection.h"
 #include "corrections/adjustment.h"
 #include "corrections/editedrecords.h"
+#include "corrections/joinedfile.h"
 #include "corrections/rawfiles.h"
 #include "document/landxml.h"
 #include "foundation/files/filetext.h"
@@ -562,6 +563,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         tell(failure->text);
         return false;
     }
+    if (isOfOthers && computes)
+        joinRawFile();
     if (!isOther && mode == ReplayMode::RestoreState && wantsNewTable())
         return false;
     if (hasEditMark(m_place))
@@ -575,6 +578,20 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         recordPresentState(former, footing);
     }
     return true;
+}
+
+/// What another crew has measured from a point of the project follows its corrections, too.
+void CQuillmarkDoc::joinRawFile()
+{
+    const QFileInfo former(m_previousRawFile);
+    if (former.size() == 0 || isOfProject(rawFile(), former.fileName()))
+        return;
+    bool staysApart = false;
+    if (const auto failure
+        = ::joinRawFile(rawFile(), former.fileName(), m_points, recordedPositions().get(), staysApart))
+        m_report.notes << failure->text;
+    else if (staysApart)
+        m_report.notes << CLoadStr(text::RawFileNotJoined).arg(QFileInfo(rawFile().fileName()).fileName());
 }
 
 std::unique_ptr<PositionConverter> CQuillmarkDoc::recordedPositions() const

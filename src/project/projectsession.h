@@ -176,6 +176,7 @@ private:
     void putInForce(const BasisChange &change);
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
+    void joinRawFile();
     QString insideProject(const QString &rawFile);
     [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
     [[nodiscard]] std::optional<Failure> replay(

@@ -25,6 +25,7 @@ namespace {
 struct Beginning {
     QString former = {}; ///< the file from which it has gone on
     QString time = {};
+    bool isJoined = false; ///< and has told nothing again
 };
 
 Beginning beginningOf(const CTDSRaw &raw, const QString &path)
@@ -33,7 +34,7 @@ Beginning beginningOf(const CTDSRaw &raw, const QString &path)
     Beginning found;
     const auto read = [&found](qint64, QByteArrayView record, bool) {
         if (const auto former = readFormerFile(recordText(record)))
-            found.former = *former;
+            std::tie(found.former, found.isJoined) = std::pair(*former, isJoinedFileNote(record));
         if (found.time.isEmpty())
             found.time = timeOf(record);
     };
@@ -43,13 +44,15 @@ Beginning beginningOf(const CTDSRaw &raw, const QString &path)
 
 /// All that go on from one another. Where the surveyor went back to a former file and began another one there, that one
 /// knows what the others did meanwhile.
-QStringList filesInOrder(const CTDSRaw &raw, QMap<QString, Beginning> &files)
+QStringList filesInOrder(const CTDSRaw &raw, QMap<QString, Beginning> &files, const QString &joined = {})
 {
     const QFileInfo inUse(raw.fileName());
     for (const QString &name : inUse.dir().entryList({QStringLiteral("*.raw")}, QDir::Files)) {
         if (name == inUse.fileName() || !name.contains(QStringLiteral("_bak")))
             files.insert(name, beginningOf(raw, inUse.dir().filePath(name)));
     }
+    if (!joined.isEmpty())
+        files[inUse.fileName()] = {.former = joined, .time = QStringLiteral("now"), .isJoined = true}; // behind digits
     QStringList order{inUse.fileName()};
     for (QString former = files[order.first()].former; files.contains(former) && !order.contains(former);
          former = files[former].former)
@@ -90,20 +93,27 @@ bool tellsAll(const CTDSRaw &raw)
     const QFileInfo inUse(raw.fileName());
     QStringList order = filesInOrder(raw, files);
     const QString last = order.takeLast(), begun = files[last].time;
-    return last == inUse.fileName() && std::ranges::none_of(order, [&](const QString &name) {
+    return last == inUse.fileName() && !files[last].isJoined && std::ranges::none_of(order, [&](const QString &name) {
         return wasUsedSince(raw, inUse.dir().filePath(name), begun);
     });
 }
 
+bool isOfProject(const CTDSRaw &raw, const QString &fileName)
+{
+    QMap<QString, Beginning> files;
+    return filesInOrder(raw, files).contains(fileName);
+}
+
 /// Tells before the records of each file whose they are.
 static std::optional<Failure> readFiles(const CTDSRaw &raw,
-    const std::function<void(const QString &path, bool isInUse)> &begin, const CTDSRaw::Reader &reader)
+    const std::function<void(const QString &path, bool isInUse)> &begin, const CTDSRaw::Reader &reader,
+    const QString &joined = {})
 {
     if (auto lost = raw.findAgain())
         return lost;
     QMap<QString, Beginning> known;
     const QFileInfo inUse(raw.fileName());
-    for (const QString &name : filesInOrder(raw, known)) {
+    for (const QString &name : filesInOrder(raw, known, joined)) {
         const QString path = inUse.dir().filePath(name);
         const bool isInUse = name == inUse.fileName();
         begin(path, isInUse);
@@ -156,7 +166,7 @@ std::optional<Failure> readProjectInto(const CTDSRaw &raw, RawReplay &replay)
     return std::nullopt;
 }
 
-std::optional<Failure> FilesAsOne::read(const CTDSRaw &raw)
+std::optional<Failure> FilesAsOne::read(const CTDSRaw &raw, const QString &former)
 {
     files.clear();
     lines.clear();
@@ -165,7 +175,8 @@ std::optional<Failure> FilesAsOne::read(const CTDSRaw &raw)
         if (isInUse)
             begin = lines.size();
     };
-    return readFiles(raw, beginFile, [this](qint64, QByteArrayView record, bool) { lines << recordText(record); });
+    return readFiles(
+        raw, beginFile, [this](qint64, QByteArrayView record, bool) { lines << recordText(record); }, former);
 }
 
 qsizetype FilesAsOne::putLast(qsizetype line)

@@ -7,6 +7,8 @@
 /// Whether the file in use tells again all that the project's other raw data files know, as one does that was begun
 /// last. Whoever asks what rests on what needs none of these then.
 bool tellsAll(const CTDSRaw &raw);
+/// Whether that file and the one in use go on from one another.
+bool isOfProject(const CTDSRaw &raw, const QString &fileName);
 
 /// When a session began, as texts of one length that are in order; empty for another record.
 QString timeOf(QByteArrayView record);
@@ -29,7 +31,8 @@ struct LinesInUse {
 /// The raw data files of a project in their order, read as one: each that was begun later tells again what the ones
 /// before it knew.
 struct FilesAsOne {
-    [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw);
+    /// With `former` as if the file in use had gone on from there just now.
+    [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw, const QString &former = {});
 
     struct File {
         QString path;

@@ -103,9 +103,15 @@ void RawReplay::forgetTraverse()
     traverse.occupied = traverse.backsight = traverse.travStation = traverse.travForesight = Pnt();
 }
 
-/// One that goes on from the file before it, and tells its traverse and its bases once more.
-void RawReplay::beginFile()
+/// One that goes on from the file before it, and tells its traverse and its bases once more. That of another crew has a
+/// set-up and a site fit of its own, or none.
+void RawReplay::beginFile(bool isOfOthers)
 {
+    if (isOfOthers) {
+        endSetup();
+        m_state.station.localization = {};
+        m_state.localizationPoints.clear();
+    }
     forgetTraverse();
     m_points->beginFile();
     m_result.bases.beginFile();

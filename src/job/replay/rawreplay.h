@@ -236,7 +236,7 @@ private:
     void takeBackLeg(const QString &end, qint64 since);
     void restartTraverse();
     void forgetTraverse();
-    void beginFile();
+    void beginFile(bool isOfOthers);
     double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
 
     const PointSource &m_project;

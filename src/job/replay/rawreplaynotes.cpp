@@ -37,7 +37,7 @@ void RawReplay::readComment(QByteArrayView line)
     if (line.startsWith("--VS,PA"))
         readWall(RawFields(line.sliced(2)));
     if (isFormerFileNote(line))
-        beginFile();
+        beginFile(isJoinedFileNote(line));
     if (const auto base = BaseNote::read(line)) {
         m_baseNote = base;
         m_baseNote->of.number = m_result.bases.numberOf(base->of.number);

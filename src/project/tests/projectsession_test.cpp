@@ -1,5 +1,6 @@
 #include "project/tests/projectfixture.h"
 
+#include "corrections/rawfiles.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/jobstate.h"
@@ -500,6 +501,90 @@ TEST_F(Session, WhatRestsOnAPointIsKnownFromWhicheverFile)
         found.behind.sort();
         EXPECT_EQ(found.behind.join(' ').toStdString(), behind);
     }
+}
+
+// It has the station at a slightly different place. By the surveyor's choice that one holds from now on, or ours.
+TEST_F(Session, WhatAnotherCrewMeasuredFollowsCorrections)
+{
+    for (const bool replaces : {false, true}) {
+        SCOPED_TRACE(replaces ? "replace" : "keep");
+        ASSERT_TRUE(project.CreateProject(folderOfProject()));
+        project.rawFile().WriteJob(true);
+        project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+        add("K", 0, 100);
+        add("T", 100, 100);
+        bringForeignRawFile("JB,NMCrew2,DT01-02-2026,TM08:00:00\nMO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0\n"
+                            "SP,PNK,N 100.0000,E 0.0000,EL3.0000,--\nSP,PNT,N 100.0300,E 100.0000,EL3.0000,--OLD\n"
+                            "LS,HI1.500,HR1.500\nOC,OPT,N 100.0300,E 100.0000,EL3.0000,--\n"
+                            "BK,OPT,BPK,BS269.58581,BC0.00000\nBR,OPT,BPK,AR0.00000,ZE90.00000,SD100.0000\n"
+                            "SS,OPT,FPB,AR90.00000,ZE90.00000,SD10.0000,--\n");
+        surveyor.review = [review = surveyor.review, replaces](ProjectFiles &files) {
+            review(files);
+            files.replacesPoints = replaces;
+        };
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        surveyor.review = {};
+        const double north = replaces ? 100.03 : 100;
+        const auto expectPlaces = [&](double elevation) {
+            const Pnt station = *project.points().pointRecord("T"), shot = *project.points().pointRecord("B");
+            EXPECT_NEAR(station.y, north, 1e-3);
+            EXPECT_NEAR(shot.y, north + 10, 1e-3);
+            EXPECT_NEAR(station.z, elevation, 1e-3);
+            EXPECT_NEAR(shot.z, elevation, 1e-3);
+            EXPECT_EQ(station.code, replaces ? "OLD" : "");
+        };
+        expectPlaces(3);
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        expectPlaces(3);
+        RawFiles files;
+        ASSERT_FALSE(files.read(project.rawFile()));
+        EXPECT_EQ(files.files.size(), 2u);
+        const qsizetype line
+            = files.lines.indexOf(QRegularExpression(replaces ? "SP,PNT,N 100.03.*" : "SP,PNT,N 100.00.*"));
+        ASSERT_GE(line, 0);
+        const Correction correction{.given = {{line, QString(files.lines[line]).replace("EL3", "EL4")}}};
+        QString backup;
+        ASSERT_FALSE(files.write(
+            project.rawFile(), correct(project.rawFile(), files.lines, correction, nullptr), {}, false, backup));
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        expectPlaces(4);
+        if (HasFailure())
+            ADD_FAILURE() << read("Job7.raw").constData() << read("Job7_1.raw").constData();
+        project.OnCloseDocument();
+        QDir(folderOfProject()).removeRecursively();
+    }
+}
+
+TEST_F(Session, AnotherCrewDeletesNoPoint)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("T");
+    const QByteArray foreign = "SP,PNT,N 2.0000,E 1.0000,EL3.0000,--\nDP,PNT\nSP,PNB,N 5.0000,E 6.0000,EL7.0000,--\n";
+    bringForeignRawFile(foreign);
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_TRUE(surveyor.told.join(' ').contains("does not follow")) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_EQ(read("Job7_2.raw"), foreign) << "it stays by itself";
+}
+
+TEST_F(Session, AFileThatWasOnlyLookedAtIsNoneOfTheProject)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("T");
+    bringForeignRawFile("SP,PNB,N 5.0000,E 6.0000,EL7.0000,--\n");
+    const auto choose = surveyor.review;
+    surveyor.review = [&](ProjectFiles &files) {
+        choose(files);
+        files.recomputesPoints = false;
+    };
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_FALSE(project.points().PointExists("B"));
+    surveyor.review = [&](ProjectFiles &files) {
+        files.rawFile = file("Job7.raw");
+        files.recomputesPoints = true;
+    };
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+    EXPECT_FALSE(project.points().PointExists("B"));
 }
 
 TEST_F(Session, ATraverseGoesOnInANewRawDataFile)

@@ -1,0 +1,131 @@
+#include "corrections/joinedfile.h"
+
+#include "corrections/editedrecords.h"
+#include "corrections/rawfiles.h"
+#include "job/notes/formerfilenote.h"
+#include "job/raw/rawfields.h"
+#include "job/replay/rawreplay.h"
+#include "job/replay/recordedpoints.h"
+
+#include <set>
+
+namespace {
+
+/// The file counts from now on, whenever it was written. One that has gone on from another file of that crew goes on
+/// from ours.
+void addNote(RawFiles &files, const CTDSRaw &raw, const QString &former)
+{
+    constexpr qsizetype beginning = 20; // where others look for it
+    for (qsizetype i = std::min(files.begin + beginning, files.lines.size()) - 1; i >= files.begin; --i) {
+        if (readFormerFile(files.lines[i]))
+            files.lines.removeAt(i);
+    }
+    RawRecords records = raw.records();
+    records.WriteJob(false);
+    files.lines.insert(files.begin, QString::fromUtf8(records.lines()).trimmed());
+    files.lines.insert(files.begin + 1, QString::fromUtf8(joinedFileNote(former)));
+}
+
+std::map<QString, Pnt> placesIn(const CTDSRaw &raw, const RawFiles &files, PositionConverter *positions)
+{
+    std::map<QString, Pnt> places;
+    for (const ReplayedPoint &point : files.replay(raw, ReplayMode::RecomputeAll, positions).points)
+        places.emplace(point.record.name, point.record);
+    return places;
+}
+
+/// The points of this file that lie elsewhere in the project than all files together have them, or have another code.
+class Apart {
+public:
+    Apart(const CTDSRaw &raw, const RawFiles &files, const PointSource &project, PositionConverter *positions);
+    /// The files before this one give points that the project does not have: the surveyor has only looked at them.
+    bool isAfterOthers() const { return m_isAfterOthers; }
+    bool isEmpty() const { return m_points.empty() && !m_isAnyGone; }
+    Correction settled(const RawFiles &files) const;
+
+private:
+    struct Point {
+        QString code;
+        bool isOurs = false; // the file says something else of it
+        bool hasOtherCode = false;
+    };
+    const PointSource &m_project;
+    std::map<QString, Point> m_points;
+    bool m_isAfterOthers = false, m_isAnyGone = false;
+};
+
+Apart::Apart(const CTDSRaw &raw, const RawFiles &files, const PointSource &project, PositionConverter *positions)
+    : m_project(project)
+{
+    constexpr double samePlace = 0.002; // records and table round differently
+    RawFiles former = files;
+    former.files.pop_back(); // the one that is to be joined is the last one
+    former.lines = files.lines.first(files.begin);
+    const auto before = placesIn(raw, former, positions), own = placesIn(raw, RawFiles(files.inUse()), positions),
+               together = placesIn(raw, files, positions);
+    for (const auto &[name, place] : before) {
+        m_isAfterOthers |= !project.pointRecord(name);
+        m_isAnyGone |= !together.contains(name); // that crew has deleted it
+    }
+    for (const auto &[name, place] : own) {
+        const auto stored = project.pointRecord(name);
+        const auto found = together.find(name);
+        if (!stored || found == together.end())
+            continue;
+        const bool hasOtherCode = stored->code != found->second.code;
+        if (hasOtherCode || !stored->IsNear(found->second, samePlace))
+            m_points[name] = {stored->code, !stored->IsNear(place, samePlace), hasOtherCode};
+    }
+}
+
+/// Notes above the first record of each: either it only tells our point again, or it has given another one.
+Correction Apart::settled(const RawFiles &files) const
+{
+    Correction correction;
+    RecordedPoints points;
+    std::set<QString> known; // before this file
+    std::set<QString> settled;
+    for (qsizetype line = 0; line < files.lines.size(); ++line) {
+        const QByteArray record = files.lines[line].toUtf8();
+        const auto told = points.read(RawFields(record), record);
+        const QString name = told ? m_project.nameInRecords(told->name) : QString();
+        const auto point = m_points.find(name);
+        if (point == m_points.end())
+            continue;
+        if (line < files.begin) {
+            known.insert(name);
+            continue;
+        }
+        if (!known.contains(name) || !settled.insert(name).second)
+            continue;
+        const auto &[code, isOurs, hasOtherCode] = point->second;
+        correction.inserted.emplace_back(
+            line, ReplayNote{isOurs ? ReplayNote::Keep : ReplayNote::Replace, name}.line());
+        if (hasOtherCode)
+            correction.inserted.emplace_back(line + 1, ReplayNote{ReplayNote::Code, name, code}.line());
+    }
+    return correction;
+}
+
+} // namespace
+
+std::optional<Failure> joinRawFile(
+    CTDSRaw &raw, const QString &former, const PointSource &project, PositionConverter *positions, bool &staysApart)
+{
+    const Progress::Part work(raw.progress());
+    RawFiles files;
+    if (auto failure = files.read(raw, former))
+        return failure;
+    addNote(files, raw, former);
+    const Apart apart(raw, files, project, positions);
+    staysApart = false;
+    if (apart.isAfterOthers())
+        return std::nullopt;
+    staysApart = !apart.isEmpty();
+    if (const Correction settled = apart.settled(files); !settled.inserted.empty()) {
+        const QStringList before = files.lines.first(files.begin);
+        files.lines = withOldRecords(correct(raw, files.lines, settled, positions).change(), {});
+        staysApart = files.lines.first(files.begin) != before || !Apart(raw, files, project, positions).isEmpty();
+    }
+    return staysApart ? std::nullopt : raw.BackupFile(files.inUse());
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "foundation/failure.h"
+
+class CTDSRaw;
+class PointSource;
+class PositionConverter;
+class QString;
+
+/// The file in use is that of another crew, and the project has taken over its points while `former` was in use. From
+/// now on both are read as one, so a correction reaches what either of them measured. The file is kept as it was, too.
+///
+/// Both may have a point of one name. As one, the files must give each the place and the code that it has in the
+/// project by the surveyor's choice, and what was measured from there its own. Where they cannot, `staysApart` says so.
+[[nodiscard]] std::optional<Failure> joinRawFile(
+    CTDSRaw &raw, const QString &former, const PointSource &project, PositionConverter *positions, bool &staysApart);
