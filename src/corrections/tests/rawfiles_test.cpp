@@ -86,3 +86,31 @@ TEST(RawFiles, APointIsCorrectedInTheFileThatGaveIt)
     EXPECT_TRUE(correction.given.begin()->second.contains("EL2.0000"));
     EXPECT_LT(correction.given.begin()->first, files.files.back().begin);
 }
+
+// Its heights are alike by chance, and the surveyor is asked about them.
+TEST(RawFiles, AnotherCrewHasItsOwnPole)
+{
+    Job job;
+    const QByteArray day = "MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0\nSP,PNK,N 100.0000,E 0.0000,EL3.0000,--\n"
+                           "SP,PNT,N 100.0000,E 100.0000,EL3.0000,--\nLS,HI1.500,HR1.600\n"
+                           "OC,OPT,N 100.0000,E 100.0000,EL3.0000,--\nBK,OPT,BPK,BS270.00000,BC0.00000\n"
+                           "BR,OPT,BPK,AR0.00000,ZE90.00000,SD100.0000\n";
+    QFile ours(job.path()), theirs(job.folder.filePath("crew2.raw"));
+    ASSERT_TRUE(ours.open(QIODevice::WriteOnly) && theirs.open(QIODevice::WriteOnly));
+    ours.write("JB,NMSite,DT03-04-2026,TM07:00:00\n" + day + "SS,OPT,FPA,AR90.00000,ZE90.00000,SD10.0000,--\n");
+    theirs.write("JB,NMSite,DT03-04-2026,TM17:00:00\n--Joined,site.raw\n" + day
+        + "SS,OPT,FPB,AR90.00000,ZE90.00000,SD20.0000,--\n");
+    ours.close();
+    theirs.close();
+    ASSERT_FALSE(job.raw.OpenFile(job.path()));
+    RawFiles files;
+    ASSERT_FALSE(files.read(job.raw));
+    ASSERT_EQ(files.files.size(), 2u);
+    const qsizetype heights = files.lines.indexOf("LS,HI1.500,HR1.600");
+    const Corrected corrected = correct(job.raw, files.lines, {.given = {{heights, "LS,HI1.500,HR1.700"}}}, nullptr);
+    const RecordChange &change = corrected.change();
+    for (qsizetype line = files.files[1].begin; line < change.after.size(); ++line)
+        EXPECT_EQ(change.after[line], change.before[line]);
+    ASSERT_EQ(change.alike.size(), 1u);
+    EXPECT_GT(change.alike.front().first, files.files[1].begin);
+}
