@@ -275,6 +275,31 @@ std::optional<Failure> CTDSRaw::load(QByteArray &bytes) const
     return std::nullopt;
 }
 
+/// In pieces of whole records. Where an enciphered record ends may only be told from those after it, so such a file is
+/// one piece. False from `use` ends the reading.
+static std::optional<Failure> readWholeRecords(
+    QFile &file, qint64 from, qint64 size, qint64 pieceSize, const std::function<bool(QByteArrayView, qint64)> &use)
+{
+    QByteArray piece; // begins with what the last one had of its last record
+    for (qint64 begin = from; begin < size;) {
+        const qsizetype known = piece.size();
+        const qint64 wanted = std::min(pieceSize, size - begin - known);
+        piece.resize(known + wanted);
+        if (file.read(piece.data() + known, wanted) != wanted)
+            return Failure{CLoadStr(text::RawFileNotRead).arg(file.fileName(), file.errorString())};
+        const bool isLast = begin + piece.size() == size;
+        const qsizetype whole = isLast ? piece.size() : piece.lastIndexOf('\n') + 1;
+        if (!use(QByteArrayView(piece).first(whole), begin))
+            return std::nullopt;
+        begin += whole;
+        std::copy(piece.cbegin() + whole, piece.cend(), piece.begin());
+        piece.resize(piece.size() - whole);
+    }
+    return std::nullopt;
+}
+
+static constexpr qint64 usualPiece = 64 * 1024;
+
 std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayView, qint64)> &use, qint64 from) const
 {
     QFile file;
@@ -283,25 +308,13 @@ std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayVi
     if (!file.seek(from))
         return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
     const qint64 size = std::min(file.size(), m_file.size());
-    // Where an enciphered record ends may only be told from those after it.
-    const qint64 pieceSize = m_lines.isEnciphered() ? size : 64 * 1024;
     Progress::Part reading(m_progress);
-    QByteArray piece; // begins with what the last one had of its last record
-    for (qint64 begin = from; begin < size;) {
+    const auto usePiece = [&](QByteArrayView piece, qint64 begin) {
         reading.reach(double(begin) / double(size));
-        const qsizetype known = piece.size();
-        const qint64 wanted = std::min(pieceSize, size - begin - known);
-        piece.resize(known + wanted);
-        if (file.read(piece.data() + known, wanted) != wanted)
-            return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
-        const bool isLast = begin + piece.size() == size;
-        const qsizetype whole = isLast ? piece.size() : piece.lastIndexOf('\n') + 1;
-        use(QByteArrayView(piece).first(whole), begin);
-        begin += whole;
-        std::copy(piece.cbegin() + whole, piece.cend(), piece.begin());
-        piece.resize(piece.size() - whole);
-    }
-    return std::nullopt;
+        use(piece, begin);
+        return true;
+    };
+    return readWholeRecords(file, from, size, m_lines.isEnciphered() ? size : usualPiece, usePiece);
 }
 
 void CTDSRaw::takeOver(const ReplayResult &result) { m_memory = result.memory; }
@@ -463,14 +476,17 @@ std::optional<Failure> CTDSRaw::readOther(const QString &path, const Reader &rea
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return Failure{CLoadStr(text::RawFileNotRead).arg(path, file.errorString())};
-    const QByteArray bytes = most < file.size() ? file.read(most * RawLines::longestLine) : file.readAll();
-    QByteArrayView record;
+    const qint64 size = most < file.size() ? std::min(file.size(), most * RawLines::longestLine) : file.size();
     qint64 line = 0;
-    for (qsizetype position = 0; position < bytes.size() && line < most;) {
-        const auto found = m_lines.next(bytes, position, record);
-        reader(++line, record, found != RawLines::Found::Record);
-    }
-    return std::nullopt;
+    const auto usePiece = [&](QByteArrayView piece, qint64) {
+        QByteArrayView record;
+        for (qsizetype position = 0; position < piece.size() && line < most;) {
+            const auto found = m_lines.next(piece, position, record);
+            reader(++line, record, found != RawLines::Found::Record);
+        }
+        return line < most;
+    };
+    return readWholeRecords(file, 0, size, m_lines.isEnciphered() ? size : usualPiece, usePiece);
 }
 
 std::optional<Failure> CTDSRaw::readOther(const QString &path, QStringList &records, qsizetype most) const
