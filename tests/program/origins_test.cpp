@@ -173,11 +173,11 @@ const struct Door {
     {"a free station's axis", "measured, not ground, beside it, no code", [](Origins &o) { o.findStation("0"); }},
     {"a station in a room", "measured, ground, beside it, no code", [](Origins &o) { o.occupyRoom(); }},
     {"a reference line",
+        "calculated, ground, beside it, no code, from the mark\n"
         "calculated, ground, beside it, no code\n"
-        "calculated, ground, beside it, no code, from the station\n"
-        "calculated, not ground, beside it, no code, from the station\n"
-        "calculated, not ground, beside it, no code, from the station\n"
-        "calculated, ground, beside it, no code, from the station",
+        "calculated, not ground, beside it, no code\n"
+        "calculated, not ground, beside it, no code\n"
+        "calculated, ground, beside it, no code",
         [](Origins &o) { o.markLine(); }},
     {"typed", "user entered point, ground, beside it, no code",
         [](Origins &o) {
@@ -262,7 +262,7 @@ TEST_P(Origins, DecideWhatHappensToEachPoint)
         std::ranges::sort(
             stored, {}, [this](const QString &name) { return bench.points.FindPoint(name)->tableRecord(); });
         const QStringList rows
-            = QString(door.kept).replace("the kerb", ends).replace("the station", stored[0]).split('\n');
+            = QString(door.kept).replace("the kerb", ends).replace("the mark", stored.value(1)).split('\n');
         for (qsizetype i = 0; i < stored.size(); ++i) {
             EXPECT_EQ(kept(stored[i]).toStdString(), rows.value(i, rows.last()).toStdString());
             all.emplace_back(stored[i], kept(stored[i]));

@@ -2,7 +2,14 @@
 
 #include "foundation/text.h"
 #include "instrument/instruments.h"
+#include "job/jobstate.h"
+#include "job/raw/rawfile.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/ui/workbench.h"
+#include "survey/setup/checks.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_setup.h"
 
 #include <QTimer>
 
@@ -37,4 +44,16 @@ void ControlMode::endMode()
 {
     if (m_manager.instruments().mode() == m_mode)
         m_manager.instruments().RestoreMeasureMode();
+}
+
+void tellElevation(CSetupManager &manager, const Shot &toMark, const Pnt &mark)
+{
+    Workbench &bench = manager.bench();
+    const Benchmark benchmark{onFaceOne(toMark), bench.job.orientation.instrumentHeight, mark.z, mark.name};
+    if (!isDefined(stationElevation(benchmark, bench.job)))
+        return;
+    RawRecords records = bench.project.rawFile().records();
+    writeBenchmark(records, benchmark, bench.job);
+    if (const auto failure = bench.project.rawFile().Append(records))
+        bench.questions.tell(CLoadStr(text::SetupCaption), failure->text);
 }

@@ -30,6 +30,10 @@ private:
     MeasureMode m_mode;
 };
 
+/// The station that was just set up has its elevation from this sight to a mark, which may have no name. So a corrected
+/// height of instrument or prism raises the station, and leaves what is measured from it.
+void tellElevation(CSetupManager &manager, const Shot &toMark, const Pnt &mark);
+
 // Each returns the tool of one mode.
 std::unique_ptr<MeasureTool> makeResectionTool(CSetupManager &manager);
 std::unique_ptr<MeasureTool> makeMultiSetTool(CSetupManager &manager);

@@ -96,10 +96,10 @@ private:
         setup.orientation.backsightAzimuth = normang(bench.units.ApplyDirectionType(azm(*place, m_room.origin)));
         setup.orientation.backsightShot = m_room.toOrigin;
         setup.orientation.instrumentHeight = m_room.instrumentHeight;
-        if (m_manager.CommitSetup(setup, {.writeRecords = [this](RawWriter &records) { writeRoom(records, m_room); }}))
-            EndDialog(Cancel);
-        else
-            m_manager.ClearOrientation();
+        if (!m_manager.CommitSetup(setup, {.writeRecords = [this](RawWriter &records) { writeRoom(records, m_room); }}))
+            return m_manager.ClearOrientation();
+        tellElevation(m_manager, m_room.toOrigin, Pnt(m_room.origin));
+        EndDialog(Cancel);
     }
 
     Room &m_room;

@@ -91,6 +91,7 @@ protected:
         if (!m_manager.CommitSetup(setup, {coming.points, writePoints}))
             return;
         m_bench.project.nextPointId().SetNextPointIdText(coming.points.back().record.name);
+        tellElevation(m_manager, m_line.firstShot, coming.points[1].record);
         CXGDialog::OnOK();
     }
 
@@ -146,8 +147,8 @@ private:
                 {m_layout->secondPoint, OfGround}}) {
             if ((!points.empty() && !CPntNames().IncrementName(name)) || !m_bench.points.MakeUniqueName(name))
                 return false;
-            const QStringList station = points.empty() ? QStringList() : QStringList(points[0].record.name);
-            points.push_back({.record = Pnt(place), .origin = PointOrigin::computed(station, elevation)});
+            // The marks lie where the line has them, wherever the instrument stands.
+            points.push_back({.record = Pnt(place), .origin = PointOrigin::computed({}, elevation)});
             points.back().record.name = name;
         }
         return true;
