@@ -1057,7 +1057,10 @@ void Day::correct(const QString &wrong, const QString &right)
             return;
         ASSERT_FALSE(!wrong.contains("HR") && !wrong.contains("RA") && edits > 0)
             << "one edit reaches all that was measured from there";
-        correct({RawEdit::Replace, line - lines.begin(), QString(*line).replace(wrong, right)});
+        const bool isAntenna = line->startsWith(u"AH"); // which has its height twice
+        const qsizetype letters = isAntenna ? wrong.lastIndexOf("RA") + 2 : 0;
+        correct({RawEdit::Replace, line - lines.begin(),
+            QString(*line).replace(wrong.sliced(letters), right.sliced(letters))});
     }
 }
 
