@@ -44,13 +44,6 @@ int measuredPoints(const CgPointsQM &points)
     return count;
 }
 
-/// Those that the map shows.
-int surfacesInUse(CQuillmarkDoc &project)
-{
-    const LXDocQM &design = project.design();
-    return design.scene() ? int(design.scene()->children(design.surfaces().segmentKey()).size()) : 0;
-}
-
 /// The office takes them for elevations.
 QStringList remarksOnHeights(CQuillmarkDoc &project, const std::vector<const CgPointQM *> *written)
 {
@@ -63,6 +56,12 @@ QStringList remarksOnHeights(CQuillmarkDoc &project, const std::vector<const CgP
 }
 
 } // namespace
+
+int surfacesInUse(CQuillmarkDoc &project)
+{
+    const LXDocQM &design = project.design();
+    return design.scene() ? int(design.scene()->children(design.surfaces().segmentKey()).size()) : 0;
+}
 
 QString remarkOnContents(int points, int lines, int contourLines)
 {

@@ -17,11 +17,14 @@ struct FormatRoom {
     bool smoothCurves = true;
     bool attributes = false;
     bool measurements = true; // only named where the format's name promises them
-    bool contours = false; // in it, for the surfaces
+    bool contours = false; // as far as there are any, for the surfaces
     bool roadsFollow = false; // offered in a file of their own
 };
 
 inline constexpr FormatRoom roomOfCoordinateList{.lines = false};
+
+/// Those that the map shows.
+int surfacesInUse(CQuillmarkDoc &project);
 
 /// For the report of an export: how much is in the file.
 QString remarkOnContents(int points, int lines, int contourLines = 0);

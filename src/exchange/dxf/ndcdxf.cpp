@@ -184,11 +184,12 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
         outcome.remark(remarkOnSystem(m_project.job()));
         outcome.remark(remarkOnUnit(m_project.job().units));
         outcome.remark(
-            remarkOnRoom(m_project, m_coding, {.arcs = false, .smoothCurves = false, .contours = contourLines > 0}));
+            remarkOnRoom(m_project, m_coding, {.arcs = false, .smoothCurves = false, .contours = options.contours}));
         if (!m_codesWithoutLayer.isEmpty())
             outcome.remark(CLoadStr(text::DxfCodesWithoutLayer).arg(defaultLayer, shortList(m_codesWithoutLayer)));
     }
-    if (outcome.isDone() && options.contours && !contourLines && hasSurfaces(m_project.design()))
+    const bool hasSurface = surfacesInUse(m_project) > 0 || hasSurfaces(m_project.design());
+    if (outcome.isDone() && options.contours && !contourLines && aboutContours.isEmpty() && hasSurface)
         outcome.remark(CLoadStr(text::DxfNoContours));
     if (outcome.isDone())
         outcome.remark(remarkOnPoints(text::ExchangeFlatPoints, flatPoints));

@@ -249,7 +249,7 @@ const Format formats[] = {
     {"LandXML", sendLandXml, readLandXml,
         {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 1.", "Lines with arcs: 1."}},
     {"DXF", sendDxf, readDxf,
-        {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 2.",
+        {"attributes of points (1), roads (1).", "No surface shows contours", "straight pieces: 2.",
             "Without elevation, at height 0 in this file: point 2",
             "Lines with corners that have no elevation, written at height 0: 1"},
         false, true, true, true, true},

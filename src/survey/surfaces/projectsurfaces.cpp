@@ -226,7 +226,7 @@ ProjectSurfaces::~ProjectSurfaces()
 QString ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
     catchUp();
-    QStringList waiting, names;
+    QStringList waiting, names, level;
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
             continue;
@@ -234,13 +234,14 @@ QString ProjectSurfaces::handOutContours(const std::function<void(double, const 
         const auto lines = m_module->nvContour(each->name()).value_or(std::vector<ContourLine>());
         for (const ContourLine &line : lines)
             receive(line.elevation, line.points);
-        if (!lines.empty())
-            names << each->name();
+        (lines.empty() ? level : names) << each->name();
     }
     m_host->tellMessages();
     QStringList remarks;
     if (!names.isEmpty())
         remarks << CLoadStr(text::SurfaceContoursOf).arg(names.join(QStringLiteral(", ")));
+    if (!level.isEmpty())
+        remarks << CLoadStr(text::SurfaceWithoutContours).arg(level.join(QStringLiteral(", ")));
     if (!waiting.isEmpty())
         remarks << CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
     return remarks.join(QStringLiteral("\n\n"));

@@ -68,6 +68,16 @@ TEST_F(ProjectSurfacesTest, ReportsCutAndFillInWordsAndKeepsTheReport)
     EXPECT_THAT(report({ofPoints}), HasSubstr("Net: 800.6 m³ cut"));
 }
 
+TEST_F(ProjectSurfacesTest, AnExportTellsWhichSurfacesHaveNoContour)
+{
+    for (const auto &[interval, remark] :
+        {std::pair(1, "The contours are those of: "), {100, "No contour line runs"}}) {
+        surfaces->applySettings({.contourInterval = double(interval)});
+        const QString told = project.design().surfaces().shownContours([](double, const auto &) {});
+        EXPECT_TRUE(told.startsWith(remark)) << told.toStdString();
+    }
+}
+
 TEST(TappedBoundaryTest, RemoveTakesTheLastTapBackAndLetsTheSurveyorGoOn)
 {
     const auto names = [](const TappedBoundary &tapped) {
