@@ -386,8 +386,16 @@ TEST_F(StakeoutByFake, APointThatIsMovedAfterItsStakeIsToldAndStakedAgain)
             hand.at("Stake points").tap("Stake").at({}).then([this] {
                 moveTo({bench.points.pointRecord("26")->x, 1986, 99.8});
             });
-            hand.tap("Measure").at("Staked point").tap("Store").at("Stake points").tap("Cancel").at({});
-            hand.menu("Data", "Points").at("Points").row("26").tap("Edit").at("Edit point").enter("Easting", easting);
+            hand.tap("Measure").at("Staked point").tap("Store");
+            if (!isListed) // else nothing is left to stake
+                hand.at("Stake points").tap("Cancel");
+            hand.at({})
+                .menu("Data", "Points")
+                .at("Points")
+                .row("26")
+                .tap("Edit")
+                .at("Edit point")
+                .enter("Easting", easting);
             hand.tap("Store").at("Stakes").see("stand off their design: 26 by 0.250").tap("Continue");
             hand.at("Points").tap("Done").at("Menu").tap("Map");
             hand.menu("Stake out", "Points").at("Stake points").tap("Stake");

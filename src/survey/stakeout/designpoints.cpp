@@ -123,18 +123,58 @@ std::optional<Pnt> DesignPoints::step(const QString &from, bool usesList, bool f
     return found ? found : walk({}, usesList, forward);
 }
 
-std::optional<Pnt> DesignPoints::PickPointToStake(
-    PntXYZ position, const QString &last, bool nearest, bool usesList) const
+/// That of the station where there is none.
+PntXYZ DesignPoints::placeOr(const PntXYZ &position) const
 {
-    if (!crds_xyDefined(position))
-        position = m_job.orientation.GetOccupiedPoint().value_or(Pnt());
-    if (!crds_xyDefined(position))
+    return crds_xyDefined(position) ? position : m_job.orientation.GetOccupiedPoint().value_or(Pnt());
+}
+
+std::optional<Pnt> DesignPoints::PickPointToStake(
+    const PntXYZ &position, const QString &last, bool nearest, bool usesList) const
+{
+    const PntXYZ here = placeOr(position);
+    if (!crds_xyDefined(here))
         return std::nullopt;
     if (usesList)
-        return nearest ? recordOf(m_list.FindNearestPoint(position.y, position.x, m_instrument))
+        return nearest ? recordOf(m_list.FindNearestPoint(here.y, here.x, m_instrument))
                        : m_list.GetNextPoint(last, m_instrument);
+    return pickUnlisted(here, last, nearest, [](const CgPointQM &) { return true; });
+}
+
+std::optional<Pnt> DesignPoints::pickUnlisted(
+    const PntXYZ &here, const QString &last, bool nearest, const IsMeant &isMeant) const
+{
     const QString from = nearest || !last.isEmpty() ? last : lastStaked();
-    return nearest || from.isEmpty() ? nearestTo(position, last) : FindNextPoint(from, false);
+    if (nearest || from.isEmpty())
+        return nearestTo(here, last, isMeant);
+    auto point = FindNextPoint(from, false);
+    for (const QString first = point.value_or(Pnt()).name; point && !isMeant(*m_points.FindPoint(point->name));)
+        if (point = FindNextPoint(point->name, false); point && point->name == first)
+            return std::nullopt;
+    return point;
+}
+
+bool DesignPoints::hasListed(int role) const
+{
+    return std::ranges::any_of(m_list.entries(),
+        [&](const CgPointQM *point) { return point->getRole() == role && !IsSetupPoint(point->getName()); });
+}
+
+bool DesignPoints::isListWaiting() const { return hasListed(EnumSurveyRoleType::toStakeOut); }
+
+std::optional<Pnt> DesignPoints::propose(const PntXYZ &position, const QString &last, bool nearest, bool usesList) const
+{
+    if (usesList || isListWaiting())
+        return PickPointToStake(position, last, nearest, true);
+    const bool isAtListEnd = last.isEmpty() || m_list.GetStakeOrderOf(last) > 0;
+    if (isAtListEnd && hasListed(EnumSurveyRoleType::stakedOut))
+        return std::nullopt;
+    const PntXYZ here = placeOr(position);
+    const CgPointQM *before = m_points.FindPoint(last);
+    const auto isDesign = [before](const CgPointQM &point) {
+        return point.IsPointStakable(1) || (before && before->getRole() == point.getRole()); // as he began
+    };
+    return crds_xyDefined(here) ? pickUnlisted(here, last, nearest, isDesign) : std::nullopt;
 }
 
 /// By name. On the next day the work goes on behind it.
@@ -148,13 +188,14 @@ QString DesignPoints::lastStaked() const
 }
 
 /// The last point is passed over even if it was left without a stake: the pole still stands on it.
-std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString &last) const
+std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString &last, const IsMeant &isMeant) const
 {
     const CgPoint *nearest = nullptr;
     double shortest = std::numeric_limits<double>::infinity();
     for (const CgPoint *point : m_points.collection()->points()) {
         const double away = std::hypot(point->getEasting() - position.x, point->getNorthing() - position.y);
-        if (away < shortest && !isDone(*point) && point->getName() != last && !IsSetupPoint(point->getName()))
+        if (away < shortest && !isDone(*point) && point->getName() != last && !IsSetupPoint(point->getName())
+            && isMeant(static_cast<const CgPointQM &>(*point)))
             std::tie(nearest, shortest) = std::pair(point, away);
     }
     return recordOf(static_cast<const CgPointQM *>(nearest));

@@ -6,9 +6,11 @@
 #include <QHash>
 #include <QSet>
 
+#include <functional>
 #include <optional>
 
 class CgPoint;
+class CgPointQM;
 class CSvPnts;
 class StakingListQM;
 struct JobState;
@@ -60,13 +62,23 @@ public:
         return step(from, usesList, false);
     }
     /// The one after `last`, or the nearest. Without a position the station stands in; without both there is none.
-    std::optional<Pnt> PickPointToStake(PntXYZ position, const QString &last, bool nearest, bool usesList) const;
+    std::optional<Pnt> PickPointToStake(const PntXYZ &position, const QString &last, bool nearest, bool usesList) const;
+    /// PickPointToStake for a surveyor who has named none. What is listed to be staked out comes first, in its order,
+    /// also where he does not use the list. Nobody is led on to control, trees and other measured points behind it.
+    std::optional<Pnt> propose(const PntXYZ &position, const QString &last, bool nearest, bool usesList) const;
+    /// Whether points of the list are still to be staked out.
+    bool isListWaiting() const;
 
 private:
     std::optional<Pnt> step(const QString &from, bool usesList, bool forward) const;
     std::optional<Pnt> walk(const QString &from, bool usesList, bool forward) const;
+    PntXYZ placeOr(const PntXYZ &position) const;
+    bool hasListed(int role) const;
     QString lastStaked() const;
-    std::optional<Pnt> nearestTo(const PntXYZ &position, const QString &last) const;
+    using IsMeant = std::function<bool(const CgPointQM &)>;
+    std::optional<Pnt> pickUnlisted(
+        const PntXYZ &here, const QString &last, bool nearest, const IsMeant &isMeant) const;
+    std::optional<Pnt> nearestTo(const PntXYZ &position, const QString &last, const IsMeant &isMeant) const;
     bool isDone(const CgPoint &point) const;
     bool isCandidate(const Pnt &point, bool usesList) const;
 

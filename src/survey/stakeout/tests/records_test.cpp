@@ -904,6 +904,39 @@ TEST_F(Staking, GoesFromPointToPoint)
     EXPECT_FALSE(design.PickPointToStake({}, "2", false, true));
 }
 
+TEST_F(Staking, WhatWaitsInTheListIsProposedFirstAndNoTreeBehindIt)
+{
+    using Role = EnumSurveyRoleType;
+    const std::tuple<const char *, PointOrigin, double> stored[]
+        = {{"A1", PointOrigin::typed(), 1004}, {"CP", PointOrigin::imported(Role::controlPoint), 1002},
+            {"G1", PointOrigin::measured(PointOrigin::OfGround), 1001},
+            {"P-13", PointOrigin::imported(Role::toStakeOut), 1010},
+            {"P-2", PointOrigin::imported(Role::toStakeOut), 1008}};
+    StakingListQM list(points, job, *this);
+    const auto pointOf = [](const char *name, double east) {
+        Pnt point(east, 2000, 100);
+        point.name = name;
+        return point;
+    };
+    for (const auto &[name, origin, east] : stored)
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = pointOf(name, east), .origin = origin}));
+    ASSERT_TRUE(points.DeletePoint("1", false));
+    const DesignPoints design(points, list, job, InstrumentKind::GnssRover);
+    const auto next = [&](const char *last, bool nearest = false) {
+        return design.propose({1000, 2000}, last, nearest, false).value_or(Pnt()).name.toStdString();
+    };
+    EXPECT_EQ(next(""), "P-13");
+    EXPECT_EQ(next("P-13"), "P-2");
+    EXPECT_EQ(next("", true), "P-2");
+    list.MarkStaked({"P-13", "P-2"});
+    EXPECT_EQ(next("P-13"), "");
+    EXPECT_EQ(next("", true), "");
+    list.ClearList();
+    EXPECT_EQ(next("", true), "A1") << "without a list, what was typed";
+    EXPECT_EQ(next("CP", true), "A1");
+    EXPECT_EQ(next("G1"), "A1");
+}
+
 TEST_F(Staking, APointIsDoneWithWhileItsStakeIsThere)
 {
     add("S2", 1002, 2000);

@@ -377,9 +377,11 @@ std::optional<Pnt> StkManager::pickedPoint(const MapPick &pick)
 std::optional<Pnt> StkManager::nextPoint() const
 {
     const auto &settings = m_bench.settings->staking;
-    return designPoints().PickPointToStake(
+    return designPoints().propose(
         currentPosition(), m_memory->staked.last, settings.findNextNearest, settings.useStakeList);
 }
+
+bool StkManager::goesByList() const { return m_bench.settings->staking.useStakeList || designPoints().isListWaiting(); }
 
 std::optional<Pnt> StkManager::proposePoint()
 {
@@ -408,7 +410,10 @@ std::optional<Pnt> StkManager::proposePoint()
         ShowStakeListDlg();
     if (end != ListEnd::AnotherPoint)
         return std::nullopt;
-    choosePoint(nextPoint().value_or(Pnt())); // it is his choice, even if he went straight from stake to stake
+    // It is his choice, even if he went straight from stake to stake.
+    const auto another = designPoints().PickPointToStake(
+        currentPosition(), m_memory->staked.last, m_bench.settings->staking.findNextNearest, false);
+    choosePoint(another.value_or(Pnt()));
     return std::nullopt;
 }
 
@@ -453,12 +458,12 @@ void StkManager::sayWhyNext(const QString &last, const Pnt &next) const
     const auto &settings = m_bench.settings->staking;
     const QStringList leftOut = list.leftOut();
     const int order = list.GetStakeOrderOf(next.name);
-    const bool wasPassed = settings.useStakeList && !settings.findNextNearest && order < list.GetStakeOrderOf(last);
+    const bool wasPassed = goesByList() && !settings.findNextNearest && order < list.GetStakeOrderOf(last);
     const QString name = next.code.isEmpty() ? next.name : next.name + u' ' + next.code;
     if (wasPassed || leftOut.contains(next.name))
         return PassingNotice::say(CLoadStr(text::StkNextWasLeftOut).arg(name), PassingNotice::Caution);
     const CPntNames names;
-    if (settings.useStakeList || settings.findNextNearest
+    if (goesByList() || settings.findNextNearest
         || (names.IsRangeClear(last, next.name) && names.CompareNames(last, next.name) < 0))
         return;
     const QString news = CLoadStr(text::StkNextIsOther).arg(last, name);
@@ -473,7 +478,7 @@ void StkManager::passOver(const QString &point)
     if (!ToolBar::of<CStakeBar>(m_bench).course().mayDropReading())
         return;
     m_bench.coding.stakingList().LeaveOut(point);
-    const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
+    const auto next = designPoints().FindNextPoint(point, goesByList());
     m_memory->underWay.clear();
     if (!next || next->name == point) // there is no other
         return ToolBar::of<CStakeBar>(m_bench).course().StopStaking();

@@ -58,6 +58,8 @@ private:
     PntXYZ currentPosition() const;
     bool CheckPointToStake(const Pnt &point, bool asksAgain);
     std::optional<Pnt> nextPoint() const;
+    /// He uses the list, or points wait in it.
+    bool goesByList() const;
     std::optional<Pnt> proposePoint();
     enum class ListEnd { AnotherPoint, ShowList, Leave };
     ListEnd askAtListEnd();
