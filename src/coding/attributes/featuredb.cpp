@@ -374,6 +374,29 @@ std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &hol
     return std::nullopt;
 }
 
+std::optional<Failure> CFeatureDB::rejoinPoints(const QStringList &points)
+{
+    QHash<QString, AttributeChange> returning;
+    const std::vector<FeatureTable *> all = tables();
+    QStringList bare = points;
+    bare.removeIf([&](const QString &point) {
+        return !m_points.PointExists(point)
+            || std::ranges::any_of(all, [&](const FeatureTable *table) { return table->has(point); });
+    });
+    for (const FeatureTable *table : all) {
+        for (const auto &[point, record] : table->formerRecords(bare).asKeyValueRange()) {
+            const int feature = featureOfCode(m_points.pointRecord(point).value_or(Pnt()).code);
+            const bool isOfCode = feature >= 0 && m_tableOfFeature[std::size_t(feature)] == table;
+            if (isOfCode || !returning.contains(point))
+                returning[point] = {table->name(), point, record.bytes()};
+        }
+    }
+    const QList<AttributeChange> changes = returning.values();
+    takeOver({changes.begin(), changes.end()});
+    auto failure = changes.isEmpty() ? std::nullopt : writeJournal({});
+    return failure ? failure : commitTables();
+}
+
 // The step has failed and is told, so a disk that refuses this too needs no word of its own.
 void CFeatureDB::takeBack()
 {

@@ -82,6 +82,9 @@ public:
     /// The selection goes with the next point that is stored under this name, in the same step.
     void PrepareAttributes(const QString &point) { m_preparedPoint = point; }
 
+    /// These points were deleted and are back. Of several records that one had, that of its code returns.
+    [[nodiscard]] std::optional<Failure> rejoinPoints(const QStringList &points);
+
     // PointFollower
     [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
     void takeBack() override;

@@ -199,6 +199,21 @@ std::vector<TableRecord> FeatureTable::records() const
     return records;
 }
 
+QHash<QString, TableRecord> FeatureTable::formerRecords(const QStringList &points) const
+{
+    const QSet<QString> wanted(points.begin(), points.end());
+    QHash<QString, TableRecord> former;
+    for (int number = 1; number <= m_table.recordCount(); ++number) {
+        auto record = m_table.read(number);
+        const QString point = record ? pointOf(*record) : QString();
+        if (!wanted.contains(point))
+            continue;
+        record->setDeleted(false);
+        former.insert(point, *record);
+    }
+    return former;
+}
+
 int FeatureTable::fieldOf(const structATTR &attribute) const
 {
     const int field = m_table.field(attribute.fieldName);

@@ -34,6 +34,8 @@ public:
     std::optional<TableRecord> FindRecord(const QString &point) const;
     /// In the order of the file.
     std::vector<TableRecord> records() const;
+    /// What points without a record had last.
+    QHash<QString, TableRecord> formerRecords(const QStringList &points) const;
     QString pointOf(const TableRecord &record) const { return record.text(m_table.field(pointNameField)); }
     /// Blank where the table has no such field.
     QStringList ReadRecord(const TableRecord &record, const structFEAT &feature) const;

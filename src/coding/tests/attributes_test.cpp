@@ -174,6 +174,27 @@ TEST_F(Attributes, StayAsTheyWereWhenTheStepFails)
     EXPECT_EQ(held("2"), "");
 }
 
+TEST_F(Attributes, ComeBackWithAPointThatWasDeleted)
+{
+    ASSERT_FALSE(store("1", {tree, {"1.5", "Oak", "T"}}));
+    ASSERT_FALSE(store("1", {pole, {"Wood"}}));
+    ASSERT_FALSE(store("2", {tree, {"2.5", "Ash", "F"}}));
+    ASSERT_FALSE(store("3", {tree, {"3.5", "Elm", "F"}}));
+    for (const char *name : {"1", "2", "3"})
+        ASSERT_TRUE(points.DeletePoint(name, false));
+    EXPECT_EQ(held("2"), "");
+    Pnt back = put("1", 0, 0);
+    back.code = "POLE";
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = back, .origin = PointOrigin::asBefore(), .replace = true}));
+    put("2", 0, 0);
+    for (int times = 0; times < 2; ++times) {
+        ASSERT_FALSE(db.rejoinPoints({"1", "2", "3"}));
+        EXPECT_EQ(held("1"), "POLE:Wood");
+        EXPECT_EQ(held("2"), "TREE:2.50|Ash|F");
+        EXPECT_EQ(held("3"), "") << "it is not back";
+    }
+}
+
 TEST_F(Attributes, AreNotInheritedFromAPointThatIsGone)
 {
     ASSERT_FALSE(store("1", {pole, {"Wood"}}));

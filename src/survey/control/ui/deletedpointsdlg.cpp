@@ -22,6 +22,8 @@ bool bringBackAndTell(Workbench &bench, const QStringList &names)
         return false;
     }
     bench.coding.figures().RejoinPoints(names);
+    if (const auto failure = bench.coding.attributes().rejoinPoints(names))
+        bench.questions.tell(CLoadStr(text::DeletedTitle), failure->text);
     PassingNotice::say(names.size() == 1 ? CLoadStr(text::DeletedIsBack).arg(names.first())
                                          : CLoadStr(text::DeletedAreBack).arg(withThousands(names.size())));
     return true;
