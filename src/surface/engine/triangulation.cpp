@@ -1,6 +1,7 @@
 #include "surface/engine/triangulation.h"
 
 #include "surface/engine/delaunaymesh.h"
+#include "surface/engine/groundwalls.h"
 #include "surface/engine/predicates.h"
 #include "surface/engine/spatialorder.h"
 #include "surface/engine/steepwalls.h"
@@ -177,26 +178,90 @@ std::optional<Triangulation> triangulateSteep(TinInput input, const GivenFaces &
     return result;
 }
 
-} // namespace
-
-std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing &keepGoing)
+bool haveCommonPlaces(const Triangulation &surface)
 {
-    if (std::ranges::any_of(input.points, [](const PntXYZ &point) { return isTiny(point.x) || isTiny(point.y); })) {
-        std::vector<PntXYZ> points(input.points.begin(), input.points.end());
-        for (PntXYZ &point : points)
-            point = {isTiny(point.x) ? 0 : point.x, isTiny(point.y) ? 0 : point.y, point.z};
-        TinInput rounded = input;
-        rounded.points = points;
-        return triangulate(rounded, keepGoing);
-    }
+    const std::size_t places = surface.tin.vertices.size() - std::size_t(surface.remarks.crossings);
+    return places < surface.vertexOfPoint.size() - std::size_t(std::ranges::count(surface.vertexOfPoint, noTinIndex));
+}
 
-    Triangulation result;
-    std::vector<PntXYZ> vertices = cleanVertices(input, result);
-    if (!input.faces.empty() && result.remarks.duplicates > 0) {
-        if (const auto steep = withSteepWalls(input.points, input.faces))
-            return triangulateSteep(input, *steep, keepGoing);
+/// A crown that was measured a little beside its foot stands above it, unless lines hold both where they are. Empty
+/// when none was.
+std::vector<PntXYZ> withUprightWalls(const TinInput &input, const Triangulation &surface)
+{
+    constexpr double nearest = 0.05, lowestWall = 0.05, leastSlope = 10;
+    const Tin &tin = surface.tin;
+    std::vector<std::pair<TinIndex, TinIndex>> walls; // vertices of crown and foot
+    for (TinIndex edge = 0; edge < tin.corners.size(); ++edge) {
+        const PntXYZ &from = tin.start(edge), &to = tin.start(nextEdge(edge));
+        const double away = planDistanceSquared(from, to), height = to.z - from.z;
+        if (away > nearest * nearest || std::abs(height) < lowestWall
+            || height * height < leastSlope * leastSlope * away)
+            continue;
+        const std::pair ends(tin.corners[nextEdge(edge)], tin.corners[edge]);
+        walls.push_back(height > 0 ? ends : std::pair(ends.second, ends.first));
     }
-    DelaunayMesh mesh(std::move(vertices));
+    if (walls.empty())
+        return {};
+    std::vector<bool> isOnLine(tin.vertices.size());
+    for (const TinIndex point : input.breakVertices)
+        if (surface.vertexOfPoint[point] != noTinIndex)
+            isOnLine[surface.vertexOfPoint[point]] = true;
+    std::erase_if(walls, [&](const auto &wall) { return isOnLine[wall.first] && isOnLine[wall.second]; });
+    std::ranges::sort(walls);
+    std::vector<PntXYZ> points;
+    for (std::size_t point = 0; !walls.empty() && point < input.points.size(); ++point) {
+        points.push_back(input.points[point]);
+        const auto wall = std::ranges::lower_bound(walls, std::pair(surface.vertexOfPoint[point], TinIndex(0)));
+        if (wall != walls.end() && wall->first == surface.vertexOfPoint[point])
+            std::tie(points.back().x, points.back().y)
+                = std::pair(tin.vertices[wall->second].x, tin.vertices[wall->second].y);
+    }
+    return points;
+}
+
+/// The surface again with the walls that stand in it.
+std::optional<Triangulation> triangulateWalls(
+    const TinInput &input, const Triangulation &flat, const GroundWalls &walls, const KeepGoing &keepGoing)
+{
+    if (const std::vector<TinIndex> lines = walls.linesAlong(input); !lines.empty()) {
+        std::vector<TinIndex> vertices(input.breakVertices.begin(), input.breakVertices.end()),
+            starts(input.breakLineStarts.begin(), input.breakLineStarts.end());
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            if (i % 2 == 0)
+                starts.push_back(TinIndex(vertices.size()));
+            vertices.push_back(lines[i]);
+        }
+        TinInput fixed = input;
+        fixed.breakVertices = vertices;
+        fixed.breakLineStarts = starts;
+        return triangulate(fixed, keepGoing);
+    }
+    auto result
+        = triangulate({.points = walls.points(), .faces = walls.faces(), .maximumSide = input.maximumSide}, keepGoing);
+    if (!result)
+        return std::nullopt;
+    std::vector<TinIndex> vertexOfPoint = flat.vertexOfPoint;
+    int used = 0;
+    for (TinIndex point = 0; point < vertexOfPoint.size(); ++point) {
+        const TinIndex corner = walls.cornerOf(point);
+        if (corner == noTinIndex)
+            continue;
+        used += corner >= flat.tin.vertices.size() && walls.isUsed(corner);
+        vertexOfPoint[point] = result->vertexOfPoint[walls.isUsed(corner) ? corner : vertexOfPoint[point]];
+    }
+    result->vertexOfPoint = std::move(vertexOfPoint);
+    const double longTriangles = result->remarks.longTrianglesArea;
+    result->remarks = flat.remarks;
+    result->remarks.longTrianglesArea = longTriangles;
+    result->remarks.duplicates = std::max(0, flat.remarks.duplicates - used);
+    return result;
+}
+
+/// One elevation at each place.
+std::optional<Triangulation> triangulateFlat(const TinInput &input, const KeepGoing &keepGoing)
+{
+    Triangulation result;
+    DelaunayMesh mesh(cleanVertices(input, result));
     if (!mesh.connect(keepGoing))
         return std::nullopt;
     const std::vector<TinFace> faces = usableFaces(mesh, input, result);
@@ -211,7 +276,39 @@ std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing 
         result.remarks.crossings = crossings;
     else
         result.remarks.facesOverlap = crossings > 0 || !coverSameArea(result.tin, faces) || areBent(result.tin, faces);
+    return result;
+}
+
+} // namespace
+
+std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing &keepGoing)
+{
+    if (std::ranges::any_of(input.points, [](const PntXYZ &point) { return isTiny(point.x) || isTiny(point.y); })) {
+        std::vector<PntXYZ> points(input.points.begin(), input.points.end());
+        for (PntXYZ &point : points)
+            point = {isTiny(point.x) ? 0 : point.x, isTiny(point.y) ? 0 : point.y, point.z};
+        TinInput rounded = input;
+        rounded.points = points;
+        return triangulate(rounded, keepGoing);
+    }
+    auto result = triangulateFlat(input, keepGoing);
+    if (!result)
+        return std::nullopt;
+    if (!input.faces.empty() && result->remarks.duplicates > 0) {
+        if (const auto steep = withSteepWalls(input.points, input.faces))
+            return triangulateSteep(input, *steep, keepGoing);
+    }
+    if (input.faces.empty()) {
+        if (const std::vector<PntXYZ> upright = withUprightWalls(input, *result); !upright.empty()) {
+            TinInput moved = input;
+            moved.points = upright;
+            return triangulate(moved, keepGoing);
+        }
+        if (haveCommonPlaces(*result))
+            if (const GroundWalls walls(input.points, *result); !walls.isEmpty())
+                return triangulateWalls(input, *result, walls, keepGoing);
+    }
     if (input.maximumSide > 0)
-        result.remarks.longTrianglesArea = hideLongTriangles(result.tin, input.maximumSide);
+        result->remarks.longTrianglesArea = hideLongTriangles(result->tin, input.maximumSide);
     return result;
 }

@@ -248,6 +248,67 @@ TEST(Triangulation, AVerticalWallStandsBetweenGivenFaces)
     EXPECT_TRUE(triangulate({.points = other, .faces = faces})->remarks.facesOverlap);
 }
 
+// The foot and the crown of each wall are points at one place, as lists have them. No line joins them.
+TEST(Triangulation, TerracesOfPointsAreLevelUpToTheirWalls)
+{
+    const struct {
+        const char *name;
+        std::vector<PntXYZ> points, places;
+        int leftOut = 0;
+        double volume = undefined; // above 100
+    } rows[] = {
+        {"ends only",
+            {{0, 0, 100}, {0, 40, 100}, {20, 0, 100}, {20, 40, 100}, {20, 0, 102}, {20, 40, 102}, {40, 0, 102},
+                {40, 40, 102}},
+            {{19.9, 20, 100}, {20.1, 20, 102}, {30, 3, 102}}, 0, 1600},
+        {"crown first, and ground close to the wall",
+            {{20, 0, 102}, {20, 40, 102}, {20, 20, 102}, {0, 0, 100}, {0, 40, 100}, {20, 0, 100}, {20, 40, 100},
+                {20, 20, 100}, {40, 0, 102}, {40, 40, 102}, {18, 10, 100}, {22, 10, 102}, {19, 31, 100}, {21, 29, 102}},
+            {{19.9, 10, 100}, {20.1, 10, 102}, {19.9, 30, 100}, {20.1, 30, 102}}, 0, 1600},
+        {"a bend",
+            {{0, 0, 100}, {0, 40, 100}, {20, 0, 100}, {30, 20, 100}, {20, 40, 100}, {20, 0, 102}, {30, 20, 102},
+                {20, 40, 102}, {40, 0, 102}, {40, 40, 102}},
+            {{22, 20, 100}, {29.9, 20, 100}, {30.1, 20, 102}, {21, 1, 102}}, 0, 1200},
+        {"a terrace between two walls",
+            {{0, 0, 100}, {0, 40, 100}, {20, 0, 100}, {20, 40, 100}, {20, 0, 102}, {20, 40, 102}, {24, 0, 102},
+                {24, 40, 102}, {24, 0, 104}, {24, 40, 104}, {40, 0, 104}, {40, 40, 104}},
+            {{19.9, 9, 100}, {20.1, 9, 102}, {23.9, 31, 102}, {24.1, 31, 104}}, 0, 2880},
+        {"a slope of 5 percent",
+            {{0, 0, 100}, {0, 40, 100}, {20, 0, 101}, {20, 40, 101}, {20, 0, 103}, {20, 40, 103}, {40, 0, 104},
+                {40, 40, 104}},
+            {{19.9, 20, 101}, {20.1, 20, 103}, {30, 20, 103.5}, {10, 20, 100.5}}, 0, 3200},
+        {"measured a little before and behind the foot, and ground close to the wall",
+            {{0, 0, 100}, {0, 40, 100}, {20, 0, 100}, {20, 40, 100}, {19.98, 0, 102}, {20.03, 40, 102}, {40, 0, 102},
+                {40, 40, 102}, {18, 20, 100}, {22, 20, 102}},
+            {{19.9, 20, 100}, {20.1, 20, 102}, {20.1, 1, 102}}, 0, 1600},
+        {"ground that falls where the wall rises",
+            {{0, 0, 102}, {0, 40, 102}, {10, 0, 101}, {10, 40, 101}, {20, 0, 100}, {20, 40, 100}, {20, 0, 102},
+                {20, 40, 102}, {30, 0, 101}, {30, 40, 101}, {40, 0, 100}, {40, 40, 100}},
+            {{19.9, 20, 100}, {20.1, 20, 102}, {15, 20, 100.5}, {25, 20, 101.5}}, 0, 1600},
+        {"a post is no wall", {{0, 0, 100}, {0, 40, 100}, {20, 20, 100}, {40, 0, 100}, {40, 40, 100}, {20, 20, 102}},
+            {{21, 20, 100}}, 1, 0},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const std::vector<PntXYZ> points = onSite(row.points);
+        const auto result = triangulate({.points = points});
+        EXPECT_EQ(result->remarks.duplicates, row.leftOut);
+        EXPECT_EQ(std::ranges::count(result->vertexOfPoint, noTinIndex), 0);
+        TinWalker walker;
+        for (const PntXYZ &place : onSite(row.places))
+            EXPECT_NEAR(walker.elevationAt(result->tin, place.x, place.y), place.z, 0.02)
+                << place.x - siteEast << ' ' << place.y - siteNorth;
+        EXPECT_NEAR(std::get<Volumes>(volumesOf({.top = result->tin, .elevation = 100})).net(), row.volume, 0.2);
+    }
+    // What was led across the wall stays: a ramp.
+    std::vector<PntXYZ> points = onSite(rows[0].points);
+    for (const PntXYZ &ofRamp : onSite({{18, 20, 100}, {22, 20, 102}}))
+        points.push_back(ofRamp);
+    const TinIndex ramp[] = {8, 9}, start = 0;
+    const auto result = triangulate({.points = points, .breakVertices = ramp, .breakLineStarts = {&start, 1}});
+    EXPECT_NEAR(TinWalker().elevationAt(result->tin, siteEast + 20, siteNorth + 20), 101, 0.01);
+}
+
 TEST(Triangulation, MaximumSideHidesLongTriangles)
 {
     std::vector<PntXYZ> points = pyramid();
