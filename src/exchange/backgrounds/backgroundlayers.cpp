@@ -226,7 +226,7 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     }
     m_layers.push_back(std::move(*layer));
     if (replaces)
-        emit m_project.designChanged(); // one of the lines may be staked
+        tellRevised(m_layers.back());
     else
         replaceEarlier(m_layers.back());
     apply();
@@ -267,9 +267,17 @@ ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, c
     const ExchangeOutcome outcome = readAgain(drawing, changed, progress);
     if (!outcome.isDone())
         return outcome;
-    emit m_project.designChanged(); // one of its lines may be staked
+    tellRevised(drawing);
     apply();
     return outcome;
+}
+
+void BackgroundLayers::tellRevised(const RecTree &layer)
+{
+    if (layer.kind == RecTree::Picture)
+        return;
+    emit m_project.designChanged(); // one of its lines may be staked
+    emit revised(layer.name);
 }
 
 std::list<RecTree>::iterator BackgroundLayers::namesakeOf(const RecTree &drawing)
@@ -432,8 +440,7 @@ bool BackgroundLayers::remove(const RecTree &layer)
         m_questions.tell(title, failure->text);
         return false;
     }
-    if (layer.kind == RecTree::DxfFile)
-        emit m_project.designChanged(); // one of its lines may be staked
+    tellRevised(layer);
     m_layers.remove_if([&](const RecTree &each) { return &each == &layer; });
     apply();
     return true;

@@ -64,6 +64,8 @@ public:
     AreaCheck fits = [](const scene::Box &) { return true; };
 
 signals:
+    /// A drawing or a design went, or another version took its place.
+    void revised(const QString &name);
     /// The map is to be drawn anew.
     void changed();
 
@@ -86,6 +88,7 @@ private:
     /// Another drawing with this one's name, from another folder.
     std::list<RecTree>::iterator namesakeOf(const RecTree &drawing);
     void replaceEarlier(RecTree &drawing);
+    void tellRevised(const RecTree &layer);
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);
     void showAll();

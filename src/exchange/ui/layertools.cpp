@@ -9,6 +9,7 @@
 #include "kit/device/devicefolders.h"
 #include "mapview/mapcamera.h"
 #include "mapview/ndcview.h"
+#include "project/cogohistory.h"
 #include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/memorycheck.h"
@@ -17,6 +18,7 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/quillmarkview.h"
+#include "shell/ui/tools/toolresults.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "shell/ui/workbench.h"
 #include "text_exchange.h"
@@ -33,6 +35,7 @@ public:
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
+        connect(&m_layers, &BackgroundLayers::revised, this, &LayerTools::markHistory);
         m_layers.mayTake = std::bind_front(&ProjectCoordSys::confirmArea, &bench.coordSys, CLoadStr(text::LayersTitle));
         m_layers.axesOf = [&bench](const scene::Box &area) {
             return askForAxes(bench.coordSys, CLoadStr(text::LayersTitle), area);
@@ -71,6 +74,7 @@ public:
 
 private:
     RecTree *drawingOf(scene::Key item);
+    void markHistory(const QString &revised);
     void showOnMap(const scene::Box &extents)
     {
         m_bench.map.LookFromAbove(zoomedTo(m_bench.map.GetCamera(), extents, true));
@@ -81,6 +85,15 @@ private:
     BackgroundLayers &m_layers;
     QString m_lastFolder;
 };
+
+/// The area of a plot in a drawing, or the volume up to a design, stands there as it was.
+void LayerTools::markHistory(const QString &revised)
+{
+    const QString history = readCogoHistory(m_bench.project.place()),
+                  note = CLoadStr(text::HistoryBeforeRevision).arg(revised);
+    if (!history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
+        AppendCogoHistory(m_bench, note);
+}
 
 /// A tap near a vertex means that point, unless the tool wants lines only.
 std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &layer, scene::Key item)
