@@ -395,7 +395,12 @@ std::optional<Pnt> StkManager::proposePoint()
     if (auto point = nextPoint())
         return point;
 
-    if (m_bench.points.GetCount() == 0) { // there is none to choose, but one can be typed
+    const auto anyPoint = [&] {
+        return designPoints().PickPointToStake(
+            currentPosition(), m_memory->staked.last, settings.findNextNearest, false);
+    };
+    // There is none to choose, or none that waits to be staked, but one can be typed.
+    if (m_bench.points.GetCount() == 0 || (!settings.useStakeList && anyPoint())) {
         choosePoint({});
         return std::nullopt;
     }
@@ -410,10 +415,7 @@ std::optional<Pnt> StkManager::proposePoint()
         ShowStakeListDlg();
     if (end != ListEnd::AnotherPoint)
         return std::nullopt;
-    // It is his choice, even if he went straight from stake to stake.
-    const auto another = designPoints().PickPointToStake(
-        currentPosition(), m_memory->staked.last, m_bench.settings->staking.findNextNearest, false);
-    choosePoint(another.value_or(Pnt()));
+    choosePoint(anyPoint().value_or(Pnt())); // it is his choice, even if he went straight from stake to stake
     return std::nullopt;
 }
 
