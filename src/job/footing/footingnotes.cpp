@@ -442,9 +442,10 @@ std::vector<FootingNotes::Stake> FootingNotes::stakesAmong(const NamedPoints &na
         }
     };
     for (Stake &stake : stakes) {
-        const Value set = stake.peg;
-        follow(stake.peg, true);
-        followSite(stake.moved, set, stake.peg);
+        Value &turning = stake.peg != 0 ? stake.peg : stake.station;
+        const Value set = turning;
+        follow(turning, true);
+        followSite(stake.moved, set, turning);
         follow(stake.design, false);
         for (Value &point : stake.ofLine)
             follow(point, false);

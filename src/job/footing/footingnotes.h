@@ -99,6 +99,8 @@ public:
     void beginStake(const QString &design);
     /// It stands on a line through this one.
     void useForStake(const QString &ofLine);
+    /// It was observed from there.
+    void beginStakeFrom(const QString &station) { m_nextStake.station = m_named.use(station); }
     /// The stake was set. Without a name it was only recorded, and is no point.
     void giveStake(const QString &name);
     /// It was set before this file began, and is known already where that file was read, too.
@@ -107,6 +109,7 @@ public:
         Value design = 0;
         std::vector<Value> ofLine = {};
         Value peg = 0;
+        Value station = 0; ///< of one that is no point, and turns with that
         bool hasRecipe = false; ///< its records tell its design whole: whoever reads them knows how far it stands off
         QByteArray records = {}; ///< one a line
         qint64 line = 0; ///< of the last of them

@@ -1,19 +1,35 @@
 #include "job/notes/sitemove.h"
 
+#include "foundation/geometry/cogocalc.h"
+
 #include <QStringList>
 
 #include <cmath>
 
+PntXYZ SiteMove::placeAfter(const PntXYZ &place) const
+{
+    if (!crds_xyDefined(place) || !crds_xyDefined(from))
+        return place;
+    PntXYZ moved = dist(from, place) > 0 ? traversed(to, azm(from, place) + turn, dist(from, place), scale) : to;
+    moved.z = place.z + rise;
+    return moved;
+}
+
 QString SiteMove::text() const
 {
     const auto number = [](double value) { return QString::number(value, 'g', 12); };
-    return QStringList{number(turn), number(scale), number(rise)}.join(u',');
+    QStringList fields{number(turn), number(scale), number(rise)};
+    for (const double coordinate :
+        crds_xyDefined(from) ? std::vector{from.x, from.y, to.x, to.y} : std::vector<double>())
+        fields << QString::number(coordinate, 'f', 5);
+    return fields.join(u',');
 }
 
 std::optional<SiteMove> SiteMove::fromText(const QString &text)
 {
     const QStringList fields = text.split(u',');
-    if (fields.size() != 3)
+    const bool hasPlaces = fields.size() == 7;
+    if (fields.size() != 3 && !hasPlaces)
         return std::nullopt;
     bool areNumbers = true;
     const auto number = [&](int field) {
@@ -22,6 +38,10 @@ std::optional<SiteMove> SiteMove::fromText(const QString &text)
         areNumbers = areNumbers && isNumber && std::isfinite(value);
         return value;
     };
-    const SiteMove move{number(0), number(1), number(2)};
+    SiteMove move{number(0), number(1), number(2)};
+    if (hasPlaces) {
+        move.from = {number(3), number(4)};
+        move.to = {number(5), number(6)};
+    }
     return areNumbers && move.scale > 0 ? std::optional(move) : std::nullopt;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/geometry/cogorecords.h"
+
 #include <QString>
 
 #include <optional>
@@ -9,9 +11,12 @@ struct SiteMove {
     double turn = 0; ///< degrees, clockwise
     double scale = 1;
     double rise = 0;
+    PntXYZ from = {}, to = {}; ///< one of its points in plan, before and after; older records do not tell
 
     SiteMove followedBy(const SiteMove &next) const { return {turn + next.turn, scale * next.scale, rise + next.rise}; }
-    /// As in records: "10,0.3048,0". Nothing for any other text.
+    /// Where it takes what was measured on the site, and is no point that the step has moved.
+    PntXYZ placeAfter(const PntXYZ &place) const;
+    /// As in records: "10,0.3048,0", and behind it the easting and northing of both places. Nothing for any other text.
     QString text() const;
     static std::optional<SiteMove> fromText(const QString &text);
 };

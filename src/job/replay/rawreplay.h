@@ -62,6 +62,7 @@ struct ReplayedStake {
     qint64 line = 0;
     PntXYZ place = {}; ///< undefined without an orientation
     std::optional<GnssPosition> position = std::nullopt;
+    PntXYZ placeBefore = {}; ///< the last turn of the site, which can be undone
 };
 
 /// The total station's last shot to a point.
@@ -185,6 +186,7 @@ private:
     bool readPoint(Fields fields);
     bool readStakedPoint(Fields fields);
     void keepStake(Fields fields);
+    void moveStakes(const ReplayNote &ofStation);
     bool readOccupiedPoint(Fields fields);
     bool readDeleted(Fields fields);
     bool readBacksight(Fields fields);
@@ -248,6 +250,7 @@ private:
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
+    QHash<QString, std::vector<std::size_t>> m_stakesFrom; // each station
     bool m_isNearEnd = false, m_keepsStakes = false, m_keepsSights = false;
     bool m_isTraverseAdjustment = false; // the points that come next
     std::optional<ReplayNote> m_note; // about the record being read

@@ -143,6 +143,7 @@ void RawReplay::noteStake(Fields fields)
         m_footing->giveToPoint(nameOf(name));
     } else if (fields.is("SK") && fields.text(1, "OP", station) && fields.text(2, "FP", name)) {
         noteShot(nameOf(station), false);
+        m_footing->beginStakeFrom(nameOf(station));
         m_footing->giveToPoint(nameOf(name));
     }
 }

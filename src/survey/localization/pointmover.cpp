@@ -56,9 +56,13 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     RawRecords records = m_project.rawFile().records();
     for (const QString &line : move.description(m_project.job().units))
         records.WriteLine(line);
-    const QString ofSite = move.ofSite(groundToGrid).text();
+    SiteMove ofSite = move.ofSite(groundToGrid);
+    const auto known = std::ranges::find_if(before, crds_xyDefined);
+    if (known != before.end())
+        std::tie(ofSite.from, ofSite.to) = std::pair(*known, after[std::size_t(known - before.begin())]);
+    const QString remembered = ofSite.text();
     for (const Pnt &point : after) {
-        records.WriteNote({ReplayNote::Remember, point.name, ofSite});
+        records.WriteNote({ReplayNote::Remember, point.name, remembered});
         records.WriteAddPoint(point);
     }
     if (const auto failure = m_project.points().MovePoints(after, records, false))

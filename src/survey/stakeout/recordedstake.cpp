@@ -17,6 +17,8 @@
 #include "survey/stakeout/stakereader.h"
 #include "survey/stakeout/stakereport.h"
 
+#include <span>
+
 using enum RecordedStake::Kind;
 
 namespace {
@@ -43,6 +45,7 @@ private:
         Point point; // that it is; 0 for none
         Point design;
         Point designNow = design; // in its place, when it was edited or replaced
+        Point station = 0; // of one that is no point, and turns with that
         std::vector<Point> lineThen = {}, ofLine = {}; // the points that it runs through, and those in their places
         QStringList lineNames = {}; // that they had last
         bool isFromMeasured = false; // points, of which the design was made
@@ -77,6 +80,7 @@ private:
     };
     QHash<Point, Replaced> m_replaced; // by that one; many may move in one step
     QSet<Point> m_measured; // by a receiver
+    QSet<Point> m_stations; // from which stakes were observed that are no points
     QHash<Point, PntXYZ> m_adjusted; // where points were computed anew last
     qint64 m_reprocessed = 0; // so far GNSS points lie where a later local transformation put them
 };
@@ -112,6 +116,8 @@ void StakeRows::read(
         m_rows.push_back({*stake, line, point, m_points.use(stake->design.name.trimmed())});
         if (const auto earlier = StakedNote::read(record))
             m_rows.back().moved = earlier->moved;
+        if (QString station; point == 0 && fields.is("SK") && fields.text(1, "OP", station))
+            m_stations.insert(m_rows.back().station = m_points.use(station.trimmed()));
         m_places.insert(m_rows.back().point, {line});
         for (const QString &name : std::as_const(m_linePoints))
             m_rows.back().ofLine.push_back(m_points.use(name));
@@ -207,15 +213,22 @@ void StakeRows::correctByHand(Point point)
 /// Points and stakes are turned in one step. Its undoing puts the stake back beside its point, too.
 void StakeRows::moveWithSite(const ReplayNote &note)
 {
-    Row *const row = rowOf(m_points.named().find(note.name));
-    if (!row)
-        return;
-    if (note.kind == ReplayNote::Restore)
-        row->moved = row->movedBefore;
-    else
-        row->movedBefore = row->moved;
-    if (const auto move = SiteMove::fromText(note.text); move && note.kind == ReplayNote::Remember)
-        row->moved = row->moved.value_or(SiteMove()).followedBy(*move);
+    const auto move = note.kind == ReplayNote::Remember ? SiteMove::fromText(note.text) : std::nullopt;
+    const auto turn = [&](Row &row) {
+        if (note.kind == ReplayNote::Restore)
+            row.moved = row.movedBefore;
+        else
+            row.movedBefore = row.moved;
+        if (move)
+            row.moved = row.moved.value_or(SiteMove()).followedBy(*move);
+    };
+    const Point point = m_points.named().find(note.name);
+    if (Row *const row = rowOf(point))
+        turn(*row);
+    for (Row &row : m_stations.contains(point) ? std::span(m_rows) : std::span<Row>()) {
+        if (row.station == point)
+            turn(row);
+    }
 }
 
 /// A line runs on through the point that has the place of one of its own, and a stake marks it.
@@ -226,7 +239,10 @@ void StakeRows::passOn(Point before, Point now)
     for (Row &row : m_rows) {
         std::ranges::replace(row.ofLine, before, now);
         row.designNow = row.designNow == before ? now : row.designNow;
+        row.station = row.station == before ? now : row.station;
     }
+    if (m_stations.contains(before))
+        m_stations.insert(now);
 }
 
 /// Its design point, or all points of its line, by a receiver.

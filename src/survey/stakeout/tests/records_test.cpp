@@ -587,9 +587,12 @@ TEST_F(Staking, WhatIsTurnedWithItsDesignStandsToItAsBefore)
     add("25", 1052, 1986, 99.5);
     add("26", 1060, 1980, 99, "KERB"); // the pivot
     add("27", 1070, 1990, 99);
+    add("28", 1080, 1990, 99);
     store("1025", {1052.02, 1986, 99.6}, "25");
     store("1026", {1061, 1980.01, 99.2}, beside("26", {90, 1, 98.2}));
     store("1027", {1070, 1988, 99}, beside("27", {180, 2}));
+    points.raw().WriteSetupCheck();
+    stake(beside("28", {180, 2}), {1080.04, 1988, 98.9}); // only recorded: it is turned with its station
     ASSERT_FALSE(points.EditPoint("1027", [](CgPointQM &point) { point.setEasting(1070.3); })); // corrected since
     const auto differences = [this] {
         QStringList all;
@@ -599,18 +602,19 @@ TEST_F(Staking, WhatIsTurnedWithItsDesignStandsToItAsBefore)
         return all.join(' ').toStdString();
     };
     const std::string before = differences();
-    EXPECT_EQ(before, "0.020,-0.100 0.010,-1.000 0.300,0.000");
-    const struct {
+    EXPECT_EQ(before, "0.020,-0.100 0.010,-1.000 0.300,0.000 0.040,0.100");
+    struct {
         SiteMove move;
         std::string differences;
     } rows[] = {
         {{10, 1, -45}, before},
-        {{-90, 2, 1}, "0.040,-0.100 0.020,-1.000 0.600,0.000"},
+        {{-90, 2, 1}, "0.040,-0.100 0.020,-1.000 0.600,0.000 0.080,0.100"},
     };
     std::vector<Pnt> former;
-    for (const char *name : {"25", "26", "27", "1025", "1026", "1027"})
+    for (const char *name : {"25", "26", "27", "1025", "1026", "1027", "1", "28"})
         former.push_back(*points.pointRecord(name));
-    for (const auto &[move, expected] : rows) {
+    for (auto &[move, expected] : rows) {
+        move.from = move.to = {former[1].x, former[1].y};
         std::vector<Pnt> places = former;
         for (Pnt &place : places) {
             const PntXYZ pivot = former[1];
