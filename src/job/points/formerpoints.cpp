@@ -25,6 +25,8 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points)
             leaving.remove(note->name);
         else if (note && note->kind == ReplayNote::Rename)
             renamed = note;
+        if (!record.startsWith("DP,") && !(renamed && record.startsWith("SP,"))) // most of half a million
+            return;
         const RawFields fields(record);
         QString name;
         if (fields.is("DP") && fields.text(1, "PN", name) && leaving.contains(name.trimmed())) {
