@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -90,6 +91,33 @@ void writeWithPoint(CQuillmarkDoc &project, RawRecords &records, const BaseWord 
     }
 }
 
+/// A transformation has put some bases on their known points. They stand on them by the next one, too. Not those that
+/// are settled: a mark has one place for all set-ups on it.
+std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bases, std::vector<int> settled,
+    const std::function<GeodeticPosition(const PntXYZ &place)> &toEarth)
+{
+    const double same = project.job().units.ConvertDistance(2 * sameMetres, unit::Metre, unit::Display);
+    std::vector<BaseWord> words;
+    for (const int number : bases.setups()) {
+        const BaseSites::Said base = bases.now(number);
+        const auto point = project.points().pointRecord(base.point);
+        const GeodeticPosition mark
+            = point && base.placeByFit && point->IsNear(*base.placeByFit, same) ? toEarth(*point) : GeodeticPosition();
+        if (mark.result == PositionFailed || metresBetween(mark, base.mark) < sameMetres
+            || std::ranges::any_of(settled, [&](int other) { return bases.isSameMark(number, other); }))
+            continue;
+        settled.push_back(number);
+        words.push_back({.mark = mark,
+            .antennaHeight = base.antennaHeight,
+            .measuredHeight = base.measuredHeight,
+            .point = base.point,
+            .isOnGrid = base.isOnGrid,
+            .how = BaseNote::SameBase,
+            .of = bases.reference(number)});
+    }
+    return words;
+}
+
 /// The step that a word on a base becomes.
 class BaseStep {
 public:
@@ -123,6 +151,7 @@ private:
     bool fitsSite(int base) const;
     void carryPairs();
     [[nodiscard]] std::optional<Failure> carryFit(const GeodeticPosition &about);
+    [[nodiscard]] std::optional<Failure> keepOthersOnPoints(PositionConverter &converter);
     void movePoints(const std::optional<QString> &geoidBefore);
     struct Way {
         PntXYZ was, is;
@@ -187,6 +216,26 @@ std::optional<Failure> BaseStep::carryFit(const GeodeticPosition &about)
     records.WriteTransform2D(m_fit);
     records.WriteVerticalAdjust(m_fit, m_project.job().geoid);
     return std::nullopt;
+}
+
+/// Other bases were put on their points by the transformation as it was.
+std::optional<Failure> BaseStep::keepOthersOnPoints(PositionConverter &converter)
+{
+    const BaseSites &bases = m_before.bases;
+    std::vector<int> settled;
+    for (const int number : bases.setups()) {
+        if (lengthOf(shiftOf({number})) >= sameMetres)
+            settled.push_back(number);
+    }
+    Positions now(m_project, m_fit);
+    const auto words = wordsOnPoints(
+        m_project, bases, std::move(settled), [&now](const PntXYZ &place) { return now.positionOf(place); });
+    if (words.empty())
+        return std::nullopt;
+    for (const BaseWord &word : words)
+        writeWithPoint(m_project, records, word);
+    m_after = ReplayResult();
+    return m_project.rawFile().Replay(ReplayMode::ReprocessPositions, m_after, &converter, &records);
 }
 
 /// A site's fit that was kept without applying it has moved nothing that was there before. Such a point lies where the
@@ -266,6 +315,8 @@ std::optional<Failure> BaseStep::make(const std::vector<BaseWord> &words, const 
     if (!m_isInFit)
         carryPairs();
     if (auto failure = carryFit(words.back().mark))
+        return failure;
+    if (auto failure = effect.carriesFit ? keepOthersOnPoints(*converter) : std::nullopt)
         return failure;
     effect.fitsSite = fitsSite(m_after.bases.last());
     const BaseTie ofMark = m_before.positions.value(words.back().point).base;
@@ -580,31 +631,14 @@ std::optional<Failure> BaseRecords::reprocess(
     if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, before, &present))
         return failure;
     const BaseSites &bases = before.bases;
-    const double same = m_project.job().units.ConvertDistance(2 * sameMetres, unit::Metre, unit::Display);
     std::vector<int> settled; // bases; a mark has one place for all set-ups on it
     for (const structPntPairs &pair : m_project.job().localizationPoints) {
         if (pair.usage != PairNotUsed)
             settled.push_back(before.basesOfPairs.value(pair.point.name).said);
     }
-    for (const int number : bases.setups()) {
-        const BaseSites::Said base = bases.now(number);
-        const auto point = m_project.points().pointRecord(base.point);
-        const GeodeticPosition mark = point && base.placeByFit && point->IsNear(*base.placeByFit, same)
-            ? present.toWgs84(*point)
-            : GeodeticPosition();
-        if (mark.result == PositionFailed || metresBetween(mark, base.mark) < sameMetres
-            || std::ranges::any_of(settled, [&](int other) { return bases.isSameMark(number, other); }))
-            continue;
-        settled.push_back(number);
-        writeWithPoint(m_project, words,
-            {.mark = mark,
-                .antennaHeight = base.antennaHeight,
-                .measuredHeight = base.measuredHeight,
-                .point = base.point,
-                .isOnGrid = base.isOnGrid,
-                .how = BaseNote::SameBase,
-                .of = bases.reference(number)});
-    }
+    const auto toEarth = [&present](const PntXYZ &place) { return present.toWgs84(place); };
+    for (const BaseWord &word : wordsOnPoints(m_project, bases, std::move(settled), toEarth))
+        writeWithPoint(m_project, words, word);
     if (words.isEmpty()) {
         reprocessed = std::move(before);
         return std::nullopt;

@@ -353,6 +353,13 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
         before = onThisPoint(*nearest, place);
         if (!preview(before.value_or(wordOf(there, BaseNote::SameMark)), along))
             return false;
+        // The site's fit was measured from it since, with whatever was wrong there. The mark has not moved by that.
+        if (along.carriesFit && place.point && place.point->name == nearest->point
+            && m_records.markAfter(*nearest, *place.point, *place.point)) {
+            place.mark = there.mark = nearest->mark;
+            if (!preview(wordOf(there, BaseNote::SameMark), along))
+                return false;
+        }
         const bool isSamePoint = place.point && place.point->name == nearest->point && along.isNothing();
         if (isSameMark(nearest->mark, place.mark) || isSamePoint
             || (!along.wasMeasuredFromIt && m_desk.questions.isSameMark(*nearest, metres, along))) {

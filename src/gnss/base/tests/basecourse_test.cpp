@@ -527,6 +527,59 @@ TEST(BaseCourse, SetUpAgainOnItsMarkMayHaveHadAWrongHeight)
     crew.expectTruth("all days");
 }
 
+// The site's fit was measured with the wrong height, and has taken it up.
+TEST(BaseCourse, AWrongHeightUnderTheFitIsCorrectedForThatBaseAlone)
+{
+    for (const bool isOtherBaseBetween : {false, true}) {
+        SCOPED_TRACE(isOtherBaseBetween ? "in the records, after a day on another point" : "when it is set up again");
+        Crew crew;
+        const GeodeticPosition other = crew.at(300, 200, 1);
+        crew.type("1", crew.onGrid(crew.mark));
+        crew.type("2", crew.onGrid(other));
+        const auto setUpOn = [&crew](const char *name, const GeodeticPosition &mark, double height) {
+            crew.gnss.Disconnect();
+            crew.receiver.restart();
+            crew.receiver.with([&](ReceiverWorld &world) {
+                world.mark = {mark.latitude, mark.longitude, mark.height};
+            });
+            crew.profile.Antenna.AntHeight = height;
+            crew.connect();
+            const Pnt point = *crew.points.pointRecord(name);
+            ASSERT_TRUE(crew.base->setUp(
+                {.mark = crew.coordSys.positions().toWgs84(point), .origin = BasePlace::OnGrid, .point = point}));
+            crew.start();
+        };
+        setUpOn("1", crew.mark, 1.8);
+        crew.measure("before", crew.at(10, 20, 3));
+        crew.fitToControl(false);
+        crew.measure("after", crew.at(15, 25, 4));
+        if (isOtherBaseBetween) {
+            setUpOn("2", other, 2);
+            crew.measure("from the other", crew.at(20, 30, 5));
+            crew.gnss.Disconnect(); // else it would follow its point by itself
+            const BaseReference first{0, crew.mark.latitude, crew.mark.longitude};
+            std::optional<BaseRecords::Base> base;
+            BaseRecords records(crew.project);
+            ASSERT_FALSE(records.find(first, base));
+            ASSERT_TRUE(base);
+            ASSERT_FALSE(records.record({.mark = base->mark,
+                .antennaHeight = base->antennaHeight + 0.2,
+                .measuredHeight = 2,
+                .point = "1",
+                .isOnGrid = true,
+                .how = BaseNote::SameBase,
+                .of = base->reference}));
+            crew.settle();
+        } else {
+            crew.answers.log.clear();
+            setUpOn("1", crew.mark, 2);
+            EXPECT_EQ(crew.answers.log, QStringList("height"));
+            crew.measure("again", crew.at(20, 30, 5));
+        }
+        crew.expectTruth("corrected");
+    }
+}
+
 TEST(BaseCourse, OutOfReachIsToldAboutAndFollowsOnceItIsConnected)
 {
     for (const auto &[model, isPulled] : {std::pair(aps3, false), {oem4, false}, {oem4, true}}) {
