@@ -279,12 +279,20 @@ bool BaseCourse::preview(const BaseWord &word, BaseEffect &effect) const
 
 bool BaseCourse::record(const BaseWord &word, BasePlace &place)
 {
-    const auto failure = m_records.record(word);
-    if (failure)
+    if (const auto failure = m_records.record(word)) {
         m_desk.questions.tellFailure(*failure);
-    return !failure && takeReference(place);
+        return false;
+    }
+    // Others may have been told of in the same step.
+    std::optional<BaseRecords::Base> corrected;
+    const bool isNewSetup = word.how == BaseNote::Anew || word.how == BaseNote::SameMark;
+    if (isNewSetup || m_records.find(word.of, corrected) || !corrected)
+        return takeReference(place);
+    place.projects[m_desk.host.ProjectFolder()].last = corrected->reference;
+    return true;
 }
 
+/// That of the last set-up.
 bool BaseCourse::takeReference(BasePlace &place) const
 {
     std::vector<BaseRecords::Base> bases;
@@ -292,8 +300,7 @@ bool BaseCourse::takeReference(BasePlace &place) const
     if (failure)
         m_desk.questions.tellFailure(*failure);
     else if (!bases.empty())
-        place.projects[m_desk.host.ProjectFolder()].last
-            = std::ranges::max(bases, {}, [](const auto &base) { return base.reference.number; }).reference;
+        place.projects[m_desk.host.ProjectFolder()].last = bases.back().reference;
     return !failure;
 }
 
@@ -321,6 +328,16 @@ std::optional<BaseWord> BaseCourse::onThisPoint(const BaseRecords::Base &earlier
         .of = earlier.reference};
 }
 
+/// The fit that was measured from the earlier one lies as much too high as that stood lower than this one.
+static bool isByHeightAlone(const BaseRecords::Base &earlier, const BasePlace &place)
+{
+    constexpr double measuredMetres = 0.03; // what a pair is good for
+    GeodeticPosition higher = place.mark;
+    const double raised = place.antennaHeight - earlier.antennaHeight;
+    higher.height += raised;
+    return std::abs(raised) > 2 * measuredMetres && metresBetween(higher, earlier.mark) < measuredMetres;
+}
+
 /// Another set-up on the mark of an earlier one. A mark has one place: a second average is no better than that.
 bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
 {
@@ -339,6 +356,7 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
         nearest = std::find_if(bases.rbegin(), bases.rend(), [&](const auto &base) { return stoodAt(inPlan(base)); });
     if (nearest != bases.rend()) {
         const double metres = metresBetween(nearest->mark, place.mark);
+        bool isByHeight = false; // that the site's fit does not have it on its point
         BasePlace there = place;
         if (m_place && isSameMark(nearest->mark, m_place->mark)) // other projects have heard it there, too
             there.projects = m_place->projects;
@@ -356,6 +374,7 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
         // The site's fit was measured from it since, with whatever was wrong there. The mark has not moved by that.
         if (along.carriesFit && place.point && place.point->name == nearest->point
             && m_records.markAfter(*nearest, *place.point, *place.point)) {
+            isByHeight = isByHeightAlone(*nearest, place);
             place.mark = there.mark = nearest->mark;
             if (!preview(wordOf(there, BaseNote::SameMark), along))
                 return false;
@@ -367,7 +386,8 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
                 there.point = m_desk.project.points().pointRecord(nearest->point);
             place = there;
             how = BaseNote::SameMark;
-            if (nearest == bases.rbegin() && !findWrongHeight(*nearest, place, setUp))
+            const bool mayBeWrong = isByHeight || (nearest == bases.rbegin() && mayHaveHadThisHeight(*nearest, place));
+            if (mayBeWrong && !findWrongHeight(*nearest, place, setUp))
                 return false;
         } else {
             before.reset();
@@ -390,7 +410,7 @@ bool BaseCourse::mayHaveHadThisHeight(const BaseRecords::Base &earlier, const Ba
 /// The last base is set up again where it stands. Then the surveyor may have found that he has mistyped its height.
 bool BaseCourse::findWrongHeight(const BaseRecords::Base &earlier, BasePlace &place, SetUp &setUp)
 {
-    if (setUp.before || !mayHaveHadThisHeight(earlier, place))
+    if (setUp.before)
         return true;
     BasePlace corrected = place;
     if (earlier.isOwnAverage)

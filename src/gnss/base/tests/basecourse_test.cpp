@@ -530,8 +530,9 @@ TEST(BaseCourse, SetUpAgainOnItsMarkMayHaveHadAWrongHeight)
 // The site's fit was measured with the wrong height, and has taken it up.
 TEST(BaseCourse, AWrongHeightUnderTheFitIsCorrectedForThatBaseAlone)
 {
-    for (const bool isOtherBaseBetween : {false, true}) {
-        SCOPED_TRACE(isOtherBaseBetween ? "in the records, after a day on another point" : "when it is set up again");
+    enum { AtOnce, OnAnotherDay, InTheRecords };
+    for (const auto when : {AtOnce, OnAnotherDay, InTheRecords}) {
+        SCOPED_TRACE(when);
         Crew crew;
         const GeodeticPosition other = crew.at(300, 200, 1);
         crew.type("1", crew.onGrid(crew.mark));
@@ -553,9 +554,11 @@ TEST(BaseCourse, AWrongHeightUnderTheFitIsCorrectedForThatBaseAlone)
         crew.measure("before", crew.at(10, 20, 3));
         crew.fitToControl(false);
         crew.measure("after", crew.at(15, 25, 4));
-        if (isOtherBaseBetween) {
+        if (when != AtOnce) {
             setUpOn("2", other, 2);
             crew.measure("from the other", crew.at(20, 30, 5));
+        }
+        if (when == InTheRecords) {
             crew.gnss.Disconnect(); // else it would follow its point by itself
             const BaseReference first{0, crew.mark.latitude, crew.mark.longitude};
             std::optional<BaseRecords::Base> base;
@@ -574,7 +577,7 @@ TEST(BaseCourse, AWrongHeightUnderTheFitIsCorrectedForThatBaseAlone)
             crew.answers.log.clear();
             setUpOn("1", crew.mark, 2);
             EXPECT_EQ(crew.answers.log, QStringList("height"));
-            crew.measure("again", crew.at(20, 30, 5));
+            crew.measure("again", crew.at(25, 35, 6));
         }
         crew.expectTruth("corrected");
     }
