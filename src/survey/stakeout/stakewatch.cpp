@@ -8,6 +8,7 @@
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
 #include "survey/stakeout/designpoints.h"
+#include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/stakeresult.h"
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
@@ -56,6 +57,13 @@ QHash<QString, StakeFault> toldIn(const QString &text)
                 {parts[1] == u"1", parts[2].toDouble(), parts[3].toDouble(), parts[1] == goneDesign});
     }
     return told;
+}
+
+/// Since it was set, in plan or in height.
+double worsenedBy(const LastStake &stake)
+{
+    const double aside = isDefined(stake.offBy + stake.offByThen) ? stake.offBy - stake.offByThen : 0;
+    return std::max(aside, isDefined(stake.raisedBy) ? std::abs(stake.raisedBy) : 0);
 }
 
 } // namespace
@@ -237,7 +245,9 @@ void StakeWatch::check()
     if (readLastStakes(m_project.points, m_project.units, m_project.sources(), stakes))
         return;
     const double tolerance = m_project.tolerance();
+    const double centimetre = centimetreIn(m_project.units) + 2 * stakeRounding; // less is not marked
     std::vector<LastStake> wrong;
+    QStringList within;
     QSet<QString> stillWrong;
     QStringList again, right;
     for (const LastStake &stake : stakes) {
@@ -251,7 +261,16 @@ void StakeWatch::check()
         }
         if (isWrong)
             stillWrong << keyOf(stake);
-        if (!isWrong || !concerns(stake, moved))
+        if (!concerns(stake, moved))
+            continue;
+        // Anchor bolts are set to the millimetre. The tolerance tells how near a stake has to be set, and not how far
+        // its design may move afterwards.
+        const PntXYZ peg = moveOf(stake.name, moved), ofDesign = moveOf(stake.design, moved);
+        const bool isMoved = dist(peg, ofDesign) > centimetre || std::abs(peg.z - ofDesign.z) > centimetre;
+        if (!isWrong && isMoved && !stake.design.isEmpty() && worsenedBy(stake) > centimetre)
+            within << CLoadStr(text::StkOffEntry)
+                          .arg(shownName(stake, m_project.units), m_project.units.FormatDistance(worsenedBy(stake)));
+        if (!isWrong)
             continue;
         if (!wasTold(stake, moved)) {
             wrong.push_back(stake);
@@ -267,8 +286,12 @@ void StakeWatch::check()
     m_project.list.MarkStaked(right);
     m_hasNewRoads = false;
     const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
-    if (!wrong.empty())
-        m_project.questions.tell(CLoadStr(text::StkNowOffTitle), adviceOn(wrong, tolerance, m_project.units));
+    QStringList told(adviceOn(wrong, tolerance, m_project.units));
+    if (!within.isEmpty())
+        told << CLoadStr(text::StkWithinTolerance).arg(shortList(within, mostNames));
+    told.removeAll(QString());
+    if (!told.isEmpty())
+        m_project.questions.tell(CLoadStr(text::StkNowOffTitle), told.join(QStringLiteral("\n\n")));
     if (here)
         rememberTold();
 }

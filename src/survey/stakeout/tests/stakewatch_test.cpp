@@ -217,6 +217,18 @@ TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
     takeTold();
 }
 
+TEST_F(Watch, ADesignThatMovesWithinTheToleranceIsToldToo)
+{
+    add("105", 1105, 2000, 100);
+    stake(StakeTarget::ofPoint(*points.pointRecord("105")), {1105, 2000, 100}, "115");
+    move("105", 0.005);
+    EXPECT_EQ(takeTold(), "");
+    move("105", 0.015);
+    EXPECT_EQ(takeTold(), "Within the stake-out tolerance, but no longer as they were set: 105 by 0.020m");
+    move("105", -0.02);
+    EXPECT_EQ(takeTold(), "") << "it stands right again";
+}
+
 TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
 {
     StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath({{{{1101, 2000}}, {{1102, 2000}}}}, 0, 1), 0.5, 0);
