@@ -168,6 +168,7 @@ std::optional<Failure> readProjectInto(const CTDSRaw &raw, RawReplay &replay)
 
 std::optional<Failure> FilesAsOne::read(const CTDSRaw &raw, const QString &former)
 {
+    const Progress::Part reading(raw.progress(), 0.1); // what they are read for takes longer
     files.clear();
     lines.clear();
     const auto beginFile = [this](const QString &path, bool isInUse) {
