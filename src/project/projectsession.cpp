@@ -123,9 +123,13 @@ CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
 
 void CQuillmarkDoc::tellProgress(double done)
 {
-    const int percent = int(100 * done);
-    if (done == 0 || done == 1 || percent != m_percent)
-        emit progressed(m_percent = percent);
+    constexpr int momentMs = 100; // with a million points one percent may take seconds
+    const double percent = 100 * done;
+    const bool isFineNews = percent != m_percent && m_sinceTold.elapsed() >= momentMs;
+    if (done != 0 && done != 1 && int(percent) == int(m_percent) && !isFineNews)
+        return;
+    m_sinceTold.start();
+    emit progressed(m_percent = percent);
 }
 
 bool CQuillmarkDoc::CreateProject(const QString &folder)

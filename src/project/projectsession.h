@@ -5,6 +5,7 @@
 #include "project/settings/programsettings.h"
 #include "project/settings/projectsettings.h"
 
+#include <QElapsedTimer>
 #include <QObject>
 
 #include <memory>
@@ -163,7 +164,7 @@ signals:
     /// A file brought alignments, surfaces or other objects into the design, or took them away again.
     void designChanged();
     /// In percent, while long work runs on the window's thread, from 0. Each such work ends with 100.
-    void progressed(int percent);
+    void progressed(double percent);
 
 private:
     bool RunProjectStart(ProjectFiles &files);
@@ -229,5 +230,6 @@ private:
     bool m_isTableOld = false; // and is to be computed anew
     std::vector<Pnt> m_newestPoints; // that the records give, the last one last
     bool m_isOpen = false;
-    int m_percent = 100; // told last
+    double m_percent = 100; // told last
+    QElapsedTimer m_sinceTold;
 };

@@ -15,7 +15,7 @@ constexpr qint64 leastKilobytes = 1024;
 
 MemoryCheck::MemoryCheck(CQuillmarkDoc &project)
 {
-    connect(&project, &CQuillmarkDoc::progressed, this, [this, &project](int percent) {
+    connect(&project, &CQuillmarkDoc::progressed, this, [this, &project](double percent) {
         if (percent < 100) // after that a closed project has given its memory back
             project.isOpen() ? warnLater() : warnWhenLow();
     });

@@ -25,7 +25,7 @@ bool ProjectProgress::isPainting()
         [](const QWidget *widget) { return widget->testAttribute(Qt::WA_WState_InPaintEvent); });
 }
 
-void ProjectProgress::show(int percent)
+void ProjectProgress::show(double percent)
 {
     // The window goes with each step, since a question may follow.
     if (percent >= 100) {
@@ -50,7 +50,10 @@ void ProjectProgress::show(int percent)
             = std::make_unique<CProgressWnd>(&m_frame, CLoadStr(text::OpeningProject), CProgressWnd::WithoutCancel);
         m_window->SetText(m_project.place().name);
     }
-    m_window->SetPos(percent); // the bar paints itself
+    constexpr int stepsOfPercent = 10;
+    if (isNew)
+        m_window->SetRange(0, 100 * stepsOfPercent);
+    m_window->SetPos(int(percent * stepsOfPercent)); // the bar paints itself
     if (!isOpen)
         m_window->PeekAndPump(false);
     else if (isNew)

@@ -21,7 +21,7 @@ public:
     static bool isPainting();
 
 private:
-    void show(int percent);
+    void show(double percent);
 
     CQuillmarkDoc &m_project;
     QWidget &m_frame;
