@@ -1,13 +1,17 @@
 #include "exchange/formatroom.h"
 
 #include "exchange/figurespans.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
+#include "job/raw/projectfiles.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_exchange.h"
+
+#include <QFileInfo>
 
 namespace {
 
@@ -100,4 +104,11 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
     if (const int arcs = room.arcsAsPoints ? curvedLines(coding.figures(), {.arcs = false}) : 0)
         remarks << CLoadStr(text::ExchangeArcsAsPoints).arg(arcs);
     return remarks.join(QStringLiteral("\n\n"));
+}
+
+QString remarkOnOtherRawFiles(const CTDSRaw &raw)
+{
+    QStringList others = filesOfProject(raw);
+    others.removeOne(QFileInfo(raw.fileName()).fileName());
+    return others.isEmpty() ? QString() : CLoadStr(text::ExchangeOtherRawFiles).arg(shortList(others));
 }

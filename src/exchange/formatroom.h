@@ -5,6 +5,7 @@
 #include <vector>
 
 class CQuillmarkDoc;
+class CTDSRaw;
 class CgPointQM;
 class ProjectCoding;
 
@@ -33,3 +34,6 @@ QString remarkOnContents(int points, int lines, int contourLines = 0);
 /// Empty when nothing is lost. Without `written` all points are in the file.
 QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room,
     const std::vector<const CgPointQM *> *written = nullptr);
+
+/// For the report of an export that holds the raw data file in use: the project's other ones. Empty without any.
+QString remarkOnOtherRawFiles(const CTDSRaw &raw);

@@ -588,7 +588,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 void CQuillmarkDoc::joinRawFile()
 {
     const QFileInfo former(m_previousRawFile);
-    if (former.size() == 0 || isOfProject(rawFile(), former.fileName()))
+    if (former.size() == 0 || filesOfProject(rawFile()).contains(former.fileName()))
         return;
     bool staysApart = false;
     if (const auto failure

@@ -47,7 +47,8 @@ Beginning beginningOf(const CTDSRaw &raw, const QString &path)
 QStringList filesInOrder(const CTDSRaw &raw, QMap<QString, Beginning> &files, const QString &joined = {})
 {
     const QFileInfo inUse(raw.fileName());
-    for (const QString &name : inUse.dir().entryList({QStringLiteral("*.raw")}, QDir::Files)) {
+    const QString pattern = raw.isEnciphered() ? QStringLiteral("*.rae") : QStringLiteral("*.raw");
+    for (const QString &name : inUse.dir().entryList({pattern}, QDir::Files)) {
         if (name == inUse.fileName() || !name.contains(QStringLiteral("_bak")))
             files.insert(name, beginningOf(raw, inUse.dir().filePath(name)));
     }
@@ -98,10 +99,10 @@ bool tellsAll(const CTDSRaw &raw)
     });
 }
 
-bool isOfProject(const CTDSRaw &raw, const QString &fileName)
+QStringList filesOfProject(const CTDSRaw &raw)
 {
     QMap<QString, Beginning> files;
-    return filesInOrder(raw, files).contains(fileName);
+    return filesInOrder(raw, files);
 }
 
 /// Tells before the records of each file whose they are.

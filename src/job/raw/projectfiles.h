@@ -7,8 +7,8 @@
 /// Whether the file in use tells again all that the project's other raw data files know, as one does that was begun
 /// last. Whoever asks what rests on what needs none of these then.
 bool tellsAll(const CTDSRaw &raw);
-/// Whether that file and the one in use go on from one another.
-bool isOfProject(const CTDSRaw &raw, const QString &fileName);
+/// The names of the file in use and of those that go on from one another with it, in their order.
+QStringList filesOfProject(const CTDSRaw &raw);
 
 /// When a session began, as texts of one length that are in order; empty for another record.
 QString timeOf(QByteArrayView record);
