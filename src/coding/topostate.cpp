@@ -137,7 +137,7 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
         m_otherCodes[origin.purpose()] = code;
     const figure_rec *drawn = m_figures.activeFigure();
     if (chosen && isDetail && isOfOtherLine(code))
-        sayWay(code, chosen->command == NoLineCommand ? Past : chosen->figure ? Through : OwnLine);
+        sayWay(code, chosen->command == NoLineCommand ? Past : chosen->figure == drawn->id ? Through : OwnLine);
     const LineJoin join = chosen.value_or(joinWith(code));
     const bool isBesideLine = join.command == NoLineCommand && (chosen || drawn);
     const bool isAside = isBesideLine || !(chosen || origin.joinsLine());
@@ -371,8 +371,13 @@ LineJoin TopoState::joinWith(const QString &code) const
     if (way == Past)
         return {};
     const figure_rec *own = way == Through ? nullptr : openLineOf(code);
+    if (own && own->last()) {
+        // An arc is switched on for the next point alone, whatever its code.
+        const bool takesArc = m_mode == DrawArcThrough && !isArcKind(own->last()->kind);
+        return {takesArc ? m_mode : modeOfLine(*own), own->id};
+    }
     if (own)
-        return {own->last() ? modeOfLine(*own) : modeOfNewLine(code), own->id};
+        return {modeOfNewLine(code), own->id};
     return way == OwnLine ? LineJoin{modeOfNewLine(code)} : LineJoin{m_mode, drawn->id};
 }
 

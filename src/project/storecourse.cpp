@@ -1,5 +1,6 @@
 #include "project/storecourse.h"
 
+#include "datamodel/samecode.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
@@ -44,6 +45,8 @@ void StoreCourse::begin(const Pnt &given, const PointOrigin &origin, int flags)
 
 // ---- Name and code
 
+static bool isOnArc(const FigureVertex &corner) { return corner && isArcKind(corner->kind); }
+
 /// A mean that is stored as one of its points is that point still, whatever was measured last. A corner gets the code
 /// of the line that it joins.
 void StoreCourse::enterName(const QString &name)
@@ -60,9 +63,15 @@ void StoreCourse::enterCode(const QString &typed)
     Pnt parted;
     takeTypedCode(parted, typed.trimmed());
     m_typedCode = typed.trimmed();
+    const bool isOther = m_code != parted.code;
     m_code = parted.code;
     if (!m_codeOfLine)
         m_line = joinWith(m_code);
+    else if (isOther && m_line.command && figures().activeFigure()) {
+        m_line.figure = lineToDraw();
+        if (m_line.command == DrawArcThrough && isOnArc(lastCorner()))
+            m_line.command = DrawLine; // the point ends that arc
+    }
 }
 
 void StoreCourse::partCode()
@@ -207,23 +216,30 @@ std::optional<LineJoin> StoreCourse::chosenLine() const
     return m_codeOfLine || isShown ? std::optional(m_line) : std::nullopt;
 }
 
+/// With which a line button goes on: the code's own line, else the one being drawn, or none where another begins.
+int StoreCourse::lineToDraw() const
+{
+    if (m_origin.isTyped())
+        return m_line.figure;
+    const figure_rec *own = figures().FindFigureById(joinWith(m_code).figure), *drawn = figures().activeFigure();
+    if (own && isSameCode(own->code, m_code))
+        return own->id;
+    return drawn && !topo().beginsOwnLine(*m_codeOfLine) ? drawn->id : 0;
+}
+
 // The choice is for this point, unless it is typed. Without a line for one point, the line goes on with the next.
 void StoreCourse::toggleLine(int command)
 {
-    if (m_origin.isTyped())
-        return chooseLine(m_line.command == command ? LineJoin() : LineJoin{command, m_line.figure});
-    const figure_rec *drawn = topo().beginsOwnLine(m_code) ? nullptr : figures().activeFigure();
-    chooseLine(m_line.command == command ? LineJoin() : LineJoin{command, drawn ? drawn->id : 0});
+    m_codeOfLine = m_code;
+    m_line = m_line.command == command ? LineJoin() : LineJoin{command, lineToDraw()};
 }
 
 /// From which the line of this point goes on.
 FigureVertex StoreCourse::lastCorner() const
 {
-    return m_origin.isTyped() ? CFigures::GetLastVertex(figures().FindFigureById(m_line.figure))
-                              : topo().currentVertex();
+    return m_origin.isTyped() || m_line.figure ? CFigures::GetLastVertex(figures().FindFigureById(m_line.figure))
+                                               : topo().currentVertex();
 }
-
-static bool isOnArc(const FigureVertex &corner) { return corner && isArcKind(corner->kind); }
 
 bool StoreCourse::canDrawArc() const { return !m_desk.points.PointExists(entry.point.name) && !isOnArc(lastCorner()); }
 

@@ -134,6 +134,7 @@ private:
     bool isPlaceSettled();
     bool isMoveSettled();
     LineJoin joinWith(const QString &code) const;
+    int lineToDraw() const;
     FigureVertex lastCorner() const;
     void settleLine();
     const figure_rec *lineLeftOpen() const;

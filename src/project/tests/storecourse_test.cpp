@@ -193,6 +193,51 @@ TEST_F(StoreCourses, APointJoinsTheLineThatThePageShows)
     EXPECT_EQ(lines(), "KERB:1 1-2-6-7-9-12|CREEK:1 8|WALL:1 10");
 }
 
+TEST_F(StoreCourses, AnArcIsForTheNextPointOfTwoLinesThatAreMeasuredInTurn)
+{
+    enum Order { ArcThenCode, ArcThenChosenCode, CodeThenArcOnPage, ArcOnPageThenCode };
+    const auto corner = [this](const QString &code, Order order) {
+        if (order == ArcThenCode || order == ArcThenChosenCode)
+            topo.ToggleSelectionMode(DrawArcThrough);
+        if (order == ArcThenChosenCode)
+            topo.chooseCode(code);
+        return enter(measured, [&](StoreCourse &course) {
+            if (order == ArcOnPageThenCode)
+                course.toggleLine(DrawArcThrough);
+            course.enterCode(code);
+            if (order == CodeThenArcOnPage) {
+                EXPECT_TRUE(course.canDrawArc()) << "the arc of the other line has no end yet";
+                course.toggleLine(DrawArcThrough);
+            }
+            EXPECT_EQ(course.lineCommand(), DrawArcThrough);
+        });
+    };
+    topo.ToggleSelectionMode(DrawLine);
+    answers.way = StoreQuestions::IsNewLine;
+    ASSERT_TRUE(measure("KERB") && measure("WALL"));
+    asked();
+    QStringList kerb{"1"}, wall{"2"};
+    for (const Order order : {ArcThenCode, ArcThenChosenCode, CodeThenArcOnPage, ArcOnPageThenCode}) {
+        SCOPED_TRACE(order);
+        const int first = desk.points.GetCount() + 1;
+        ASSERT_TRUE(corner("KERB", order) && corner("WALL", CodeThenArcOnPage) && measure("KERB") && measure("WALL"));
+        kerb << QString::number(first) << QString::number(first + 2);
+        wall << QString::number(first + 1) << QString::number(first + 3);
+        EXPECT_EQ(lines(), ("KERB:1 " + kerb.join('-') + "|WALL:1 " + wall.join('-')).toStdString());
+        for (const auto &line : figures.figures()) {
+            EXPECT_EQ(line->vertices[line->vertices.size() - 2].kind, ArcThrough);
+            EXPECT_FALSE(isArcKind(line->vertices.back().kind));
+        }
+    }
+    EXPECT_EQ(asked(), "");
+    // Taken back, the arc is still for the next point.
+    topo.ToggleSelectionMode(DrawArcThrough);
+    ASSERT_TRUE(measure("KERB"));
+    desk.points.UndoLastPoint();
+    ASSERT_TRUE(measure("KERB"));
+    EXPECT_EQ(figures.FindFigureById(1)->vertices.back().kind, ArcThrough);
+}
+
 TEST_F(StoreCourses, TypedPointsKeepTheirCodeAndTheirLine)
 {
     const PointOrigin typed = PointOrigin::typed();
