@@ -213,7 +213,9 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         = before != m_layers.end() && (before->unreadState || std::ranges::any_of(before->children, isDrawn));
     layer->lengthUnit = wasSeen ? before->lengthUnit : RecTree::asFileSays;
     layer->axes = wasSeen ? before->axes : FileAxes();
-    const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
+    const bool isRevision = before != m_layers.end() && layer->kind != RecTree::Picture;
+    QStringList taken = isRevision ? pointsOnCorners() : QStringList();
+    ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
     if (const ExchangeOutcome settled = replaces ? ExchangeOutcome() : settleArea(*layer, progress); !settled.isDone())
@@ -229,6 +231,13 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         tellRevised(m_layers.back());
     else
         replaceEarlier(m_layers.back());
+    if (!taken.isEmpty()) {
+        const QStringList still = pointsOnCorners();
+        const QSet<QString> present(still.begin(), still.end());
+        taken.removeIf([&present](const QString &name) { return present.contains(name); });
+    }
+    if (!taken.isEmpty())
+        outcome.remark(CLoadStr(text::LayerPointsElsewhere).arg(shortList(taken)));
     apply();
     return outcome;
 }
@@ -270,6 +279,39 @@ ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, c
     tellRevised(drawing);
     apply();
     return outcome;
+}
+
+static void addPlaces(const CgPoints &set, std::vector<PntXYZ> &places)
+{
+    for (const CgPoint *point : set.points())
+        places.push_back({point->getEasting(), point->getNorthing(), point->getElevation()});
+    for (const CgPoints *inner : set.childList<CgPoints>())
+        addPlaces(*inner, places);
+}
+
+/// The project's points that lie just where a drawing or the design has a corner or a point: they were taken from it.
+QStringList BackgroundLayers::pointsOnCorners() const
+{
+    constexpr double samePlace = 0.0005;
+    std::vector<PntXYZ> corners = m_dxfLayers ? m_dxfLayers->corners() : std::vector<PntXYZ>();
+    const CgPointsQM *own = m_project.points().collection();
+    for (const CgPoints *set : m_project.design().cgPoints())
+        if (set != own)
+            addPlaces(*set, corners);
+    std::ranges::sort(corners, {}, &PntXYZ::x);
+    QStringList names;
+    for (const CgPoint *point : own->points()) {
+        if (point->getRole() == EnumSurveyRoleType::measured
+            || point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
+            continue;
+        const PntXYZ place{point->getEasting(), point->getNorthing(), 0};
+        auto corner = std::ranges::lower_bound(corners, place.x - samePlace, {}, &PntXYZ::x);
+        while (corner != corners.end() && corner->x <= place.x + samePlace && dist(*corner, place) >= samePlace)
+            ++corner;
+        if (corner != corners.end() && corner->x <= place.x + samePlace)
+            names << point->getName();
+    }
+    return names;
 }
 
 void BackgroundLayers::tellRevised(const RecTree &layer)

@@ -89,6 +89,7 @@ private:
     std::list<RecTree>::iterator namesakeOf(const RecTree &drawing);
     void replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);
+    QStringList pointsOnCorners() const;
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);
     void showAll();

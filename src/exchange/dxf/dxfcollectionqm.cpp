@@ -176,6 +176,15 @@ void DXFObjectQM::findPieces(std::span<const std::vector<PntXYZ>> wanted, std::s
     }
 }
 
+void DXFObjectQM::addCorners(std::vector<PntXYZ> &corners) const
+{
+    for (const scene::Key item : items()) {
+        const scene::Type type = scene()->type(item);
+        if (type == scene::Type::Polyline || type == scene::Type::Arc || type == scene::Type::Marker)
+            std::ranges::transform(scene()->points(item), std::back_inserter(corners), surveyPoint);
+    }
+}
+
 std::size_t DXFObjectQM::segmentNear(scene::Key item, const PntXYZ &near) const
 {
     std::size_t start = 0;
@@ -293,6 +302,14 @@ void DXFCollectionQM::findPieces(
 {
     for (const DXFObjectQM *layer : list().list())
         layer->findPieces(wanted, found);
+}
+
+std::vector<PntXYZ> DXFCollectionQM::corners() const
+{
+    std::vector<PntXYZ> corners;
+    for (const DXFObjectQM *layer : list().list())
+        layer->addCorners(corners);
+    return corners;
 }
 
 void DXFCollectionQM::SetTextVisible(const QString &file, bool isOn)

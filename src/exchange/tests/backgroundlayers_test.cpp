@@ -172,6 +172,20 @@ TEST_F(Layers, ADrawingThatShowedNothingLeavesTheUnitToItsNextVersion)
     EXPECT_NEAR(layers.LayerExtents(added("plan.dxf", millimetres + twoLayers)).high.x, 1.01, 1e-9);
 }
 
+TEST_F(Layers, ARevisedDrawingNamesThePointsThatWereTakenFromIt)
+{
+    added("plan.dxf", twoLayers);
+    for (const auto &[name, east, north] : {std::tuple("M1", 1010, 2000), {"M2", 1010, 2010}, {"FREE", 1003, 2003}}) {
+        Pnt point(east, north);
+        point.name = name;
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::designed()}));
+    }
+    const auto revised
+        = [this](const QByteArray &drawing) { return layers.add(given("plan.dxf", drawing)).text().toStdString(); };
+    EXPECT_EQ(revised(twoLayers), "");
+    EXPECT_THAT(revised(QByteArray(twoLayers).replace("2010\n0\nTEXT", "2011\n0\nTEXT")), HasSubstr("stakes: M2."));
+}
+
 TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)
 {
     RecTree &first = added("plan.dxf", twoLayers);
