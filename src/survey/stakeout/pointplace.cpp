@@ -33,6 +33,12 @@ QString PointPlace::recipe() const
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 
+QString PointPlace::side() const
+{
+    const auto number = [](double value) { return QString::number(value, 'f', 2); }; // as the code of the design has it
+    return distance == 0 ? QString() : number(distance) + u'@' + number(direction);
+}
+
 PointPlace PointPlace::inWords(const QString &recordedCode, double elevation, const CSurveyUtility &units)
 {
     const auto distanceIn

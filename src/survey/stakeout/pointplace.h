@@ -22,6 +22,8 @@ struct PointPlace {
     /// Stakes of an earlier version have no recipe: the code of their design says it in words.
     static PointPlace inWords(const QString &recordedCode, double elevation, const CSurveyUtility &units);
     QString recipe() const;
+    /// The same for all that are as far to the same side, however high; empty at the point itself.
+    QString side() const;
     PntXYZ beside(const PntXYZ &point, double scale) const;
     /// The site was turned, and its stakes with it.
     PointPlace after(const SiteMove &move) const;

@@ -5,6 +5,7 @@
 #include "job/raw/rawmemory.h"
 #include "survey/stakeout/countedstakes.h"
 #include "survey/stakeout/stakeresult.h"
+#include "survey/stakeout/staketarget.h"
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
 
@@ -217,22 +218,25 @@ std::optional<Failure> readLastStakes(
     std::vector<RecordedStake> stakes;
     if (auto failure = readCountedStakes(points, units, project, stakes))
         return failure;
-    QSet<QString> known; // design points
+    QSet<QString> known; // design points, and places beside them
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const auto design = stake->besidePoint ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
                                                : std::nullopt;
-        if (design && known.contains(design->name))
-            continue;
         LastStake found = lastStakeOf(*stake);
         if (design) {
-            known.insert(design->name);
+            const QString side = stake->besidePoint->side();
             found.design = design->name;
+            found.marked = side.isEmpty() ? design->name : design->name + u'\n' + side;
+            if (known.contains(found.marked))
+                continue;
+            known.insert(found.marked);
+            if (!side.isEmpty())
+                found.aside = offsetWords({stake->besidePoint->direction, stake->besidePoint->distance}, units);
+        } else if (!stake->recipe.isEmpty()) {
+            found.marked = stake->recipe + stake->linePoints.join(u',');
         }
         if (stake->isPoint)
             found.name = points.nameInRecords(stake->staked.name.trimmed());
-        found.marked = design         ? design->name
-            : stake->recipe.isEmpty() ? QString()
-                                      : stake->recipe + stake->linePoints.join(u',');
         found.isEarlier = stake->isEarlier;
         found.fill = stake->elevationDifference;
         last.push_back(found);
@@ -246,8 +250,11 @@ std::optional<Failure> readStakedPoints(
 {
     std::vector<LastStake> stakes;
     auto failure = readLastStakes(points, units, project, stakes);
+    const auto leftBy = [](const LastStake &stake) { return stake.offBy - stake.offByThen; };
     for (const LastStake &stake : stakes) {
-        if (!stake.design.isEmpty())
+        const auto other = last.constFind(stake.design);
+        const bool isOtherLeft = other != last.cend() && leftBy(*other) > leftBy(stake) + 2 * stakeRounding;
+        if (!stake.design.isEmpty() && !isOtherLeft)
             last.insert(stake.design, stake);
     }
     return failure;

@@ -54,7 +54,8 @@ struct StakeSources {
 HeightKinds mixedHeights(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, StakeReportType type);
 
-/// The last stake of a design point or beside a road, or one on a line, on a surface or at an elevation.
+/// The last stake of a design point, or of a place beside it; or one beside a road, on a line, on a surface or at an
+/// elevation.
 struct LastStake {
     QString name; ///< empty where it was only recorded
     double offBy = undefined; ///< in the plan, by now; undefined where it has no place to miss
@@ -72,7 +73,8 @@ struct LastStake {
     QString wording = {}; ///< of what it was staked to, such as a surface
     bool isEarlier = false; ///< its row is in the cut sheet of the raw data file before
     double runPerRise = 0; ///< of a slope stake: so far its place moves when it turns out to lie higher by 1
-    QString marked = {}; ///< its design point, or the recipe of its place; empty for another one
+    QString marked = {}; ///< its design point and the side of it, or the recipe of its place; empty for another one
+    QString aside = {}; ///< in words, how far beside its design point it was to stand
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;
@@ -82,6 +84,7 @@ struct LastStake {
 /// In the order of the records.
 [[nodiscard]] std::optional<Failure> readLastStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last);
-/// Those of design points, by the names that these have.
+/// Those of design points, by the names that these have. Of several beside one point, the one that this has left
+/// farthest, or else the last.
 [[nodiscard]] std::optional<Failure> readStakedPoints(
     CSvPnts &points, const CSurveyUtility &units, QHash<QString, LastStake> &last, const StakeSources &project = {});

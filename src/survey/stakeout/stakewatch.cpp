@@ -27,7 +27,7 @@ QString keyOf(const LastStake &stake)
 QString shownName(const LastStake &stake, const CSurveyUtility &units)
 {
     if (!stake.design.isEmpty())
-        return stake.design;
+        return stake.aside.isEmpty() ? stake.design : QStringLiteral("%1 (%2)").arg(stake.design, stake.aside);
     const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
     return peg.isEmpty() ? stake.wording : CLoadStr(text::StkStakeNamed).arg(peg);
 }
@@ -183,7 +183,7 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
     const bool hasDesignMoved = design != moved.cend(), hasMoved = peg != moved.cend();
     if (stake.isOff(m_project.tolerance()))
         return false;
-    if (stake.name.isEmpty() && m_told.value(stake.design).isOff)
+    if (stake.name.isEmpty() && m_told.value(keyOf(stake)).isOff)
         return true;
     if (!(hasDesignMoved || hasMoved)
         || !(stake.standsAsSet || (hasMoved && isGoodStake(stake.offBy, m_project.tolerance()))))
@@ -246,15 +246,19 @@ void StakeWatch::check()
         return;
     const double tolerance = m_project.tolerance();
     const double centimetre = centimetreIn(m_project.units) + 2 * stakeRounding; // less is not marked
-    std::vector<LastStake> wrong;
+    std::vector<LastStake> wrong, toldBefore;
     QStringList within;
-    QSet<QString> stillWrong;
+    QSet<QString> stillWrong, pointsOff, pointsTold;
+    for (const LastStake &stake : stakes) { // a point may have others beside it
+        if (stake.isOff(tolerance))
+            pointsOff << stake.design;
+    }
     QStringList again, right;
     for (const LastStake &stake : stakes) {
         const CgPointQM *design = m_project.points.FindPoint(stake.design);
         const bool isOff = stake.isOff(tolerance),
                    isWrong = isOff || stake.isDesignGone || stake.isOffInHeight(tolerance);
-        if (design && standsAgain(stake, moved)) {
+        if (design && !pointsOff.contains(stake.design) && standsAgain(stake, moved)) {
             m_project.staked.standsAgain(design->NewPnt());
             if (design->getRole() == EnumSurveyRoleType::toStakeOut)
                 right << stake.design;
@@ -274,13 +278,19 @@ void StakeWatch::check()
             continue;
         if (!wasTold(stake, moved)) {
             wrong.push_back(stake);
+            pointsTold << stake.design;
             m_told.insert(keyOf(stake), faultOf(stake, tolerance));
+        } else if (!stake.design.isEmpty()) {
+            toldBefore.push_back(stake);
         }
         if (isOff)
             m_project.staked.stakeAgain(stake.design);
         if (isOff && design && design->getRole() == EnumSurveyRoleType::stakedOut)
             again << stake.design;
     }
+    // Whoever stakes a point again hears of all its stakes.
+    std::ranges::copy_if(toldBefore, std::back_inserter(wrong),
+        [&pointsTold](const LastStake &stake) { return pointsTold.contains(stake.design); });
     m_told.removeIf([&stillWrong](const auto &told) { return !stillWrong.contains(told.key()); });
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);

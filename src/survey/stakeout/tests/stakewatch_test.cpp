@@ -167,6 +167,39 @@ TEST_F(Watch, APointThatComesBackToItsStakeIsDone)
     EXPECT_EQ(takeTold(), "");
 }
 
+TEST_F(Watch, AStakeBesideAPointIsToldUntilItIsStakedAgainItself)
+{
+    const auto atPoint = [this] { return StakeTarget::ofPoint(*points.pointRecord("101")); };
+    const auto besideIt = [this] {
+        return StakeTarget::besidePoint(*points.pointRecord("101"), {270, 1.5}, job.units, 1);
+    };
+    stake(besideIt(), besideIt().design, "W");
+    stake(atPoint(), atPoint().design, "121"); // the last one
+    move("101", 0.25);
+    EXPECT_EQ(
+        takeTold(), "These stakes stand off their design: 101 (1.500m at 270°) by 0.250m, 101 by 0.250m. Stake again.");
+    stake(atPoint(), atPoint().design, "122");
+    const auto shown = [this] {
+        QHash<QString, LastStake> last;
+        EXPECT_FALSE(readStakedPoints(points, job.units, last, sources()));
+        return last["101"].name.toStdString();
+    };
+    EXPECT_EQ(shown(), "W") << "the list is not to say that all is well";
+    correct({"101"}, {0, 0.04, 0});
+    EXPECT_EQ(
+        takeTold(), "These stakes stand off their design: 101 by 0.040m, 101 (1.500m at 270°) by 0.253m. Stake again.");
+    EXPECT_EQ(open(), "101");
+    correct({"122"}, {0, 0.04, 0});
+    EXPECT_EQ(open(), "101") << "only one of its stakes is right again";
+    stake(besideIt(), besideIt().design, "W2");
+    EXPECT_EQ(open(), "");
+    EXPECT_EQ(shown(), "W2");
+    move("101", 0.04);
+    EXPECT_EQ(open(), "101");
+    move("101", -0.04);
+    EXPECT_EQ(open(), "");
+}
+
 TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
 {
     stake(halfway(3), {1250, 1997, 101}, "121");
@@ -630,9 +663,10 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         {.hinge = {1106, 1999, 99}, .cutSlope = 2, .fillSlope = 2, .centreElevation = 100});
     otherRoad.recipe = "other";
     slope.recipe = "slope";
-    const std::pair<const char *, StakeTarget> stakes[] = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road},
-        {"", otherRoad}, {"S1", slope}, {"T1", StakeTarget::ofLine(*StakeLine::ofPath(line, 0, 1))},
-        {"", StakeTarget::ofPoint(other)}, {"A1", StakeTarget::ofPoint(design)}};
+    const std::pair<const char *, StakeTarget> stakes[]
+        = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road}, {"", otherRoad}, {"S1", slope},
+            {"T1", StakeTarget::ofLine(*StakeLine::ofPath(line, 0, 1))}, {"", StakeTarget::ofPoint(other)},
+            {"W1", StakeTarget::besidePoint(design, {270, 1.5}, units, 1)}, {"A1", StakeTarget::ofPoint(design)}};
     for (const auto &[name, target] : stakes) {
         Pnt staked(
             (target.hasPlace() && !target.slope ? target.design.x : 1106) + 0.02, target.slope ? 1997 : 2000, 100.2);
@@ -671,7 +705,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     EXPECT_EQ(before,
         "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050|T1  nan -0.200| 102 0.301 "
         "-0.200|"
-        "A1 101 0.020 -0.200");
+        "W1 101 0.020 -0.200|A1 101 0.020 -0.200");
     for (const char *file : {"second.raw", "third.raw"}) {
         SCOPED_TRACE(file);
         reopenWith(day, file);
@@ -683,7 +717,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         int earlier = 0;
         ASSERT_FALSE(countStakes(points, units, changed, rows, &earlier));
         EXPECT_EQ(rows[StakeReportType::PointsAndStations], 0) << "its row belongs to the file before";
-        EXPECT_EQ(earlier, 8);
+        EXPECT_EQ(earlier, 9);
     }
 
     // Points that are edited keep their stakes, and so do stakes that are.
