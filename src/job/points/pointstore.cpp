@@ -393,16 +393,20 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);
-    // Whoever types a control point again, or imports it, tells no more than its place. A metre off it is another mark.
-    const bool isStillControl = existing && !isCorrected && existing->getRole() == EnumSurveyRoleType::controlPoint
-        && given.role == EnumSurveyRoleType::userEnteredPoint
+    // Whoever types a control point again, or imports it, tells no more than its place, and so does who measures a
+    // stake again. A metre off it is another mark.
+    const bool isSameMark = existing && !isCorrected
         && dist(existing->NewPnt(), after->NewPnt()) < m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
-    if ((given.role || isWhole) && !isStillControl)
+    const auto isStill
+        = [&](int role, int givenRole) { return isSameMark && existing->getRole() == role && given.role == givenRole; };
+    const bool isStillStake = isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::measured);
+    if ((given.role || isWhole) && !isStillStake
+        && !isStill(EnumSurveyRoleType::controlPoint, EnumSurveyRoleType::userEnteredPoint))
         after->setRole(given.role);
     // Nor does a corrected place change what the surveyor has called ground.
     const bool isStillGround = existing && !isCorrected && existing->getDTMAttribute() == EnumDTMAttributeType::ground
         && given.dtmAttribute == EnumDTMAttributeType::determinebyfeature && given.role != EnumSurveyRoleType::measured;
-    if ((given.dtmAttribute || isWhole) && !isStillGround)
+    if ((given.dtmAttribute || isWhole) && !isStillGround && !isStillStake)
         after->setDTMAttribute(given.dtmAttribute);
     if (given.zone > 0 || (isWhole && given.zone != after->getZoneNumber()))
         after->setZoneNumber(given.zone);

@@ -206,7 +206,8 @@ void StakeRows::correctByHand(Point point)
     if (!row || m_places.contains(point))
         return;
     row->point = point;
-    row->corrected = Pnt(replaced.place);
+    if (crds_xyDefined(replaced.place)) // else it was measured again
+        row->corrected = Pnt(replaced.place);
     m_places.insert(row->point, {row->line, row->corrected});
 }
 
@@ -294,7 +295,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             stake.linePoints << names.value(row.ofLine[i], points.nameInRecords(row.lineNames[qsizetype(i)].trimmed()));
         const auto point = points.pointRecord(names.value(row.point));
         stake.isPoint = point.has_value();
-        stake.isMovedByHand = row.corrected && !row.moved;
+        stake.isMovedByHand = row.corrected && !row.moved && !m_measured.contains(row.point);
         if (row.moved)
             moveDesign(stake, *row.moved, units);
         stake.designPoint = row.designNow;

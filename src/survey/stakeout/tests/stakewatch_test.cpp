@@ -1,6 +1,6 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
-#include "instrument/reading.h"
+#include "instrument/readingrecords.h"
 #include "job/notes/sitemove.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -198,6 +198,35 @@ TEST_F(Watch, AStakeBesideAPointIsToldUntilItIsStakedAgainItself)
     EXPECT_EQ(open(), "101");
     move("101", -0.04);
     EXPECT_EQ(open(), "");
+}
+
+TEST_F(Watch, AStakeThatIsMeasuredAgainIsComparedWhereItStandsNow)
+{
+    const auto measure = [this](const PntXYZ &place) {
+        Pnt measured(place);
+        measured.name = "111";
+        RawRecords records = points.raw().records();
+        records.WriteGnssPoint(measured);
+        EXPECT_FALSE(points.AddOrReplacePoint(
+            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, records));
+        QCoreApplication::processEvents();
+    };
+    const auto row = [this] {
+        EXPECT_FALSE(WriteStakeReport(points, StakeReportType::Points, job.units, folder.filePath("cut.csv")));
+        const QByteArrayList rows = read("cut.csv").split('\n');
+        const auto of101 = std::ranges::find_if(rows, [](const QByteArray &row) { return row.startsWith("101,"); });
+        return of101 == rows.end() ? std::string() : of101->toStdString();
+    };
+    const std::string asSet = row();
+    EXPECT_EQ(asSet, "101,111,-0.200,2000.000,1101.000,100.000,0.000,0.000,,");
+    measure({1101.1, 2000.3, 100}); // a digger has pushed it
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 101 by 0.316m. Stake again.");
+    EXPECT_EQ(open(), "101");
+    EXPECT_EQ(row(), "101,111,0.000,2000.000,1101.000,100.000,-0.300,-0.100,,");
+    points.UndoLastPoint();
+    EXPECT_EQ(row(), asSet);
+    measure({1120, 2000, 100});
+    EXPECT_EQ(row(), asSet) << "a tree has got its name";
 }
 
 TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
@@ -730,7 +759,14 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     move("101", 0, 0.4);
     move("102", 0.5, 0);
     move("A1", 0, 0.1);
+    Pnt pushed = *points.pointRecord("W1");
+    pushed.y += 0.3;
+    RawRecords again = points.raw().records();
+    writeReading(again, day.project.job(), pushed, {.place = pushed, .shot = sightTo(pushed, 2, day.project.job())});
+    ASSERT_FALSE(points.AddOrReplacePoint(
+        {.record = pushed, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, again));
     const std::string edited = known();
+    EXPECT_TRUE(edited.find("|W1 101 0.301 ") != std::string::npos) << edited;
     const auto staked = [&](const char *point) {
         Consequences found;
         EXPECT_FALSE(findConsequences(points.raw(), {point}, found));
