@@ -221,6 +221,7 @@ QStringList pairsOutOfReach(const RecordChange &change)
     const QStringList &lines = change.before, &after = change.after;
     QList<Pnt> corrected;
     QMap<QString, bool> pairs; // as they were recorded last
+    bool isMeasuredAnew = false; // the position that the next pair was taken from
     bool isConverted = false; // the next pair is only told again, in another coordinate system
     bool isOfOtherSystem = false, isOfOtherGeoid = false; // than its record names from now on
     const auto isRenamed
@@ -235,10 +236,16 @@ QStringList pairsOutOfReach(const RecordChange &change)
             || (isConverted && (isRecord(lines[line], "RP") || lines[line].startsWith("--")));
         if (isRecord(lines[line], "CT") && fieldOf(lines[line], 2) == QString::number(PairDeleted))
             pairs.remove(nameIn(line));
+        if (isRecord(lines[line], "EP"))
+            isMeasuredAnew = after[line] != lines[line];
+        else if (isRecord(lines[line], {"GS", "GK"})) // a point of its own
+            isMeasuredAnew = false;
         const bool isPair = isRecord(lines[line], "RP");
         const auto before = isPair || after[line] != lines[line] ? placeIn(lines[line]) : std::nullopt;
         if (!before)
             continue;
+        if (isPair && std::exchange(isMeasuredAnew, false))
+            corrected << *before;
         if (isPair) {
             const auto isOfPair = [&before](const Pnt &place) { return place.IsNear(*before, rounding); };
             bool &isHeld = pairs[nameIn(line)];

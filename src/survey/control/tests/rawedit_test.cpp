@@ -156,6 +156,11 @@ TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
         + QStringList{"CS,CO3,ZGUTM,ZNUTM83-12,DN", "VA,PV3,N 0,E 0,LZ0,SO0,SA0,GNEllipsoidal",
             "RP,PNK1,N 5672000,E 195000,EL1308.0093,--", "RP,PNK2,N 5672111,E 194998,EL1307.9897,--"};
     EXPECT_EQ(pairs(converted, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1309.0093,--"), "K1");
+    const QStringList atControl{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51,LN-115,HT1308.8000,RH0,RV0",
+        "CT,PNK4,DM2,RH0.000,RV-0.613", "RP,PNK4,N 5661030,E 614920,EL1308.8000,--",
+        "--Point pairs of the local transformation", "RP,PNK4,N 5661030,E 614920,EL1308.8000,--",
+        "RP,PNK5,N 5661130,E 614920,EL1308.8000,--"};
+    EXPECT_EQ(pairs(atControl, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K4") << "measured there, and no point of the project";
     const qsizetype system = lines.size();
     EXPECT_EQ(pairs(converted, system, "CS,CO3,ZGUTM,ZNUTM83-13,DN"), "K1 K2");
     EXPECT_EQ(pairs(converted, system, "CS,CO3,ZGUTM again,ZNUTM83-12,DN"), "");
