@@ -289,18 +289,25 @@ static void addPlaces(const CgPoints &set, std::vector<PntXYZ> &places)
         addPlaces(*inner, places);
 }
 
+/// Of the points that are the design's own, and not the surveyor's.
+static std::vector<PntXYZ> placesOfDesign(CQuillmarkDoc &project)
+{
+    std::vector<PntXYZ> places;
+    for (const CgPoints *set : project.design().cgPoints())
+        if (set != project.points().collection())
+            addPlaces(*set, places);
+    return places;
+}
+
 /// The project's points that lie just where a drawing or the design has a corner or a point: they were taken from it.
 QStringList BackgroundLayers::pointsOnCorners() const
 {
     constexpr double samePlace = 0.0005;
     std::vector<PntXYZ> corners = m_dxfLayers ? m_dxfLayers->corners() : std::vector<PntXYZ>();
-    const CgPointsQM *own = m_project.points().collection();
-    for (const CgPoints *set : m_project.design().cgPoints())
-        if (set != own)
-            addPlaces(*set, corners);
+    std::ranges::copy(placesOfDesign(m_project), std::back_inserter(corners));
     std::ranges::sort(corners, {}, &PntXYZ::x);
     QStringList names;
-    for (const CgPoint *point : own->points()) {
+    for (const CgPoint *point : m_project.points().collection()->points()) {
         if (point->getRole() == EnumSurveyRoleType::measured
             || point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
             continue;
@@ -514,28 +521,17 @@ std::vector<Path> BackgroundLayers::closedLinesAbout(const PntXYZ &place) const
     return m_dxfLayers ? m_dxfLayers->closedLinesAbout(place) : std::vector<Path>();
 }
 
-static void findPoints(
-    const CgPoints &set, std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found)
-{
-    constexpr double samePlace = 0.0005;
-    for (const CgPoint *point : set.points()) {
-        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
-        for (std::size_t i = 0; i < wanted.size(); ++i)
-            if (wanted[i].size() == 1 && found[i].empty() && dist(place, wanted[i].front()) < samePlace)
-                found[i] = {place};
-    }
-    for (const CgPoints *inner : set.childList<CgPoints>())
-        findPoints(*inner, wanted, found);
-}
-
 std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::vector<PntXYZ>> pieces) const
 {
     std::vector<std::vector<PntXYZ>> found(pieces.size());
     if (m_dxfLayers)
         m_dxfLayers->findPieces(pieces, found);
-    for (const CgPoints *set : m_project.design().cgPoints())
-        if (set != m_project.points().collection())
-            findPoints(*set, pieces, found);
+    constexpr double samePlace = 0.0005;
+    for (const PntXYZ &place : placesOfDesign(m_project)) {
+        for (std::size_t i = 0; i < pieces.size(); ++i)
+            if (pieces[i].size() == 1 && found[i].empty() && dist(place, pieces[i].front()) < samePlace)
+                found[i] = {place};
+    }
     return found;
 }
 

@@ -319,11 +319,7 @@ TEST(BaseCourse, ItsCorrectedPointTakesAlongWhatWasMeasuredBeforeTheSiteWasFitte
         SCOPED_TRACE(when);
         Crew crew;
         const GeodeticPosition wrong = crew.at(0.2, 0.4, 0.3);
-        crew.type("1", crew.onGrid(wrong));
-        crew.connect();
-        ASSERT_TRUE(
-            crew.base->setUp({.mark = wrong, .origin = BasePlace::OnGrid, .point = crew.points.pointRecord("1")}));
-        crew.start();
+        ASSERT_TRUE(crew.runsOn("1", wrong));
         crew.measure("before", crew.at(10, 20, 3));
         crew.fitToControl(false);
         crew.measure("after", crew.at(15, 25, 4));
@@ -393,11 +389,7 @@ TEST(BaseCourse, FollowsTheRightPointThatTakesTheNameOfTheWrongOne)
             SCOPED_TRACE(testing::Message() << what << (isRunning ? ", running" : ", packed away"));
             Crew crew;
             const GeodeticPosition wrong = crew.at(0.2, 0.4, 0.3);
-            crew.type("1", crew.onGrid(wrong));
-            crew.connect();
-            ASSERT_TRUE(
-                crew.base->setUp({.mark = wrong, .origin = BasePlace::OnGrid, .point = crew.points.pointRecord("1")}));
-            crew.start();
+            ASSERT_TRUE(crew.runsOn("1", wrong));
             crew.measure("T1", crew.at(10, 20, 3));
             if (!isRunning) {
                 crew.gnss.Disconnect();

@@ -170,6 +170,16 @@ struct Crew : GnssHost {
     }
     /// What was put off is done.
     void settle() const { QTest::qWait(50); }
+    /// The base stands on a point that is typed for it.
+    bool runsOn(const char *point, const GeodeticPosition &mark)
+    {
+        type(point, onGrid(mark));
+        connect();
+        const bool isSetUp
+            = base->setUp({.mark = mark, .origin = BasePlace::OnGrid, .point = points.pointRecord(point)});
+        start();
+        return isSetUp;
+    }
     void start()
     {
         LinkPage(gnss).GetLists(); // which chooses what only one thing can be chosen for
