@@ -81,6 +81,14 @@ int CFigures::NextIndexForCode(const QString &code) const
     return highest + 1;
 }
 
+std::vector<const figure_rec *> CFigures::linesThrough(const QString &point) const
+{
+    std::vector<const figure_rec *> lines;
+    std::ranges::copy_if(usersOf(point), std::back_inserter(lines),
+        [&point](const figure_rec *figure) { return figure->hasPoint(point); });
+    return lines;
+}
+
 QString CFigures::warningOfDeletion(const QStringList &points) const
 {
     QStringList labels;
@@ -258,6 +266,7 @@ std::optional<Failure> CFigures::commit()
         return failure;
     }
     for (auto &[figure, change] : m_step) {
+        m_hasRerouted |= isRerouted(*figure, change);
         if (change.removed)
             continue;
         figure->recorded = int(figure->vertices.size());
@@ -268,8 +277,23 @@ std::optional<Failure> CFigures::commit()
     return std::nullopt;
 }
 
+bool CFigures::isRerouted(const figure_rec &now, const Change &change)
+{
+    if (change.removed || !change.before)
+        return change.removed != nullptr;
+    const auto &vertices = now.vertices, &before = change.before->vertices;
+    const auto isSame = [](const PathVertex &one, const PathVertex &other) {
+        return one.kind == other.kind && one.point.name == other.point.name;
+    };
+    const std::size_t shared = std::min(vertices.size(), before.size());
+    return !std::equal(vertices.begin(), vertices.begin() + std::ptrdiff_t(shared), before.begin(), isSame);
+}
+
 bool CFigures::finish()
 {
+    // A new line that joins points which were there before may take the place of another one.
+    m_hasRerouted
+        |= std::ranges::any_of(m_step, [](const auto &each) { return each.second.isNew && !each.first->isEmpty(); });
     if (m_isCollecting || (m_step.empty() && !m_isFull))
         return true;
     const auto failure = commit();
@@ -286,6 +310,8 @@ void CFigures::tellNews()
     if (!std::exchange(m_hasNews, false))
         return;
     emit figuresChanged();
+    if (std::exchange(m_hasRerouted, false))
+        emit linesRerouted();
     emit activeFigureChanged();
 }
 
@@ -867,7 +893,7 @@ void CFigures::takeBack()
         }
         if (failure)
             m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
-        m_hasNews = true;
+        m_hasNews = m_hasRerouted = true;
     }
     m_active = m_byId.value(m_activeBefore);
     m_movedFigures.clear();

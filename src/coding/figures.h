@@ -121,6 +121,8 @@ public:
     QString GetFigureLabel(const figure_rec *figure) const;
     /// One more than the highest index among the figures of that code.
     int NextIndexForCode(const QString &code) const;
+    /// Those that run through this point of the project.
+    std::vector<const figure_rec *> linesThrough(const QString &point) const;
     /// What to tell before these points are deleted: the lines that run through them. Empty when none does.
     QString warningOfDeletion(const QStringList &points) const;
     /// For the question whether another point, which belongs to no line, may take this one's place.
@@ -254,6 +256,8 @@ public:
 signals:
     /// Figures came, went or changed. Vertices looked up before are no longer valid.
     void figuresChanged();
+    /// Some line runs through other points than before. One that has only grown longer at its end does not.
+    void linesRerouted();
     void activeFigureChanged();
     /// The line command bar is to be shown for pickedVertex().
     void vertexPicked();
@@ -300,6 +304,7 @@ private:
     void restore(Step &step);
     /// Tells the surveyor when it failed.
     bool finish();
+    static bool isRerouted(const figure_rec &now, const Change &change);
     void tellNews();
 
     // Following the points
@@ -392,6 +397,7 @@ private:
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have
     bool m_hasNews = false;
+    bool m_hasRerouted = false;
     scene::Key m_segment = 0;
     QHash<QString, scene::Key> m_codeSegments;
 };

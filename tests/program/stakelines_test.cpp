@@ -3,7 +3,10 @@
 #include "shell/ui/viewcontrolbar.h"
 #include "stakeoutfixture.h"
 #include "survey/control/rawedit.h"
+#include "survey/stakeout/linestation.h"
+#include "survey/stakeout/presentlines.h"
 #include "survey/stakeout/ui/stakebar.h"
+#include "survey/stakeout/ui/stklinedlg.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -132,22 +135,101 @@ TEST_F(StakeLines, ALineIsStakedAsItsPointsLieNow)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeLines, AStationFollowsTheWholeLineThatLeadsToIt)
+{
+    begin(InstrumentKind::GnssRover); // point 1 lies at 1000, 2000
+    CFigures &figures = bench.coding.figures();
+    const auto add = [this](const char *name, double east, double north) {
+        program.addPoint(name, {east, north, 100});
+    };
+    add("2", 1040, 2000), add("3", 1080, 2000), add("4", 1080, 2040), add("5", 1020, 2015);
+    const QStringList open{"1", "2", "3"}, closed{"1", "2", "3", "4", "1"};
+    const auto lineThrough = [&](const QStringList &names) {
+        std::vector<std::pair<QString, int>> line;
+        for (const QString &name : names)
+            line.push_back({name, Straight});
+        program.addFigure(line);
+        return figures.figures().back().get();
+    };
+    using Line = const figure_rec &;
+    const struct {
+        const char *name;
+        const QStringList &points;
+        bool isReversed;
+        double station;
+        std::function<void(Line)> change;
+        PntXYZ now;
+    } rows[] = {
+        {"a point between", open, false, 60, [&](Line line) { figures.InsertPoint(line, "5"); }, {1050, 2000}},
+        {"beside the stake, too", open, false, 10, [&](Line line) { figures.InsertPoint(line, "5"); }, {1008, 2006}},
+        {"one less", open, true, 60, [&](Line line) { figures.TakePointOut(line, "2"); }, {1020, 2000}},
+        {"turned round", open, false, 10, [&](Line line) { figures.ReverseFigure(line); }, {1010, 2000}},
+        {"longer", open, false, 10,
+            [&](Line line) { figures.AddPointToFigure(*bench.points.pointRecord("4"), 0, nullptr, &line); },
+            {1010, 2000}},
+        {"drawn anew", open, false, 60,
+            [&](Line line) {
+                figures.DeleteFigure(line);
+                lineThrough({"1", "5", "2", "3"});
+            },
+            {1050, 2000}},
+        {"only deleted", open, false, 60, [&](Line line) { figures.DeleteFigure(line); }, {}},
+        {"without its begin", open, false, 10, [&](Line line) { figures.TakePointOut(line, "1"); }, {0, 0}},
+        {"a closed one, the other way", closed, true, 150, [&](Line line) { figures.InsertPoint(line, "5"); },
+            {1060, 2000}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const figure_rec *line = lineThrough(row.points);
+        const Path path = row.isReversed ? Path::of(*line).reversed() : Path::of(*line);
+        const StakeTarget target = *targetOnLine(path, {.station = row.station}, 1);
+        row.change(*line);
+        const auto now = PresentLines(figures).designOf(
+            *LineStation::read(target.recipe), target.linePoints(row.station), target.lineEnds, 1);
+        EXPECT_EQ(now.isGone, row.now.x == 0);
+        ASSERT_EQ(bool(now.target), row.now.x > 0);
+        if (now.target)
+            EXPECT_LT(dist(now.target->design, row.now), 1e-6);
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().back());
+    }
+}
+
+TEST_F(StakeLines, AManholeBetweenOthersTellsWhichStakesStandBesideThePipe)
+{
+    beginLine({{1025, 2000, 102}, {1050, 2000, 102}});
+    program.addPoint("9", {1012, 2005, 100});
+    chooseLine().at("Stake line").enter("Station", "10").tap("Stake");
+    hand.at({}).until("the bar", [this] { return tools.instruments().canMeasure(); });
+    walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").tap("Cancel");
+    hand.at("Menu").tap("Map").at({}).then([this] {
+        CFigures &figures = bench.coding.figures();
+        figures.InsertPoint(*figures.figures().back(), "9");
+    });
+    hand.at("Stakes").see("These stakes stand off their design: stake 4 by 3.9").tap("Continue").at({});
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, ALineFollowsItsDrawingUntilThatHasItNoLonger)
 {
     begin(InstrumentKind::GnssRover);
-    const auto addDrawing = [this](const QString &folder, const QByteArray &north, const QByteArray &height) {
+    const auto addDrawing = [this](const QString &folder, const QByteArray &begin, const QByteArray &north,
+                                const QByteArray &height) {
         const QString path = program.projectFolder("Yard") + folder + "/plan.dxf";
         QDir().mkpath(QFileInfo(path).path());
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write("0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nKERB\n10\n1000\n20\n" + north + "\n30\n" + height
-            + "\n11\n1100\n21\n" + north + "\n31\n" + height + "\n0\nENDSEC\n0\nEOF\n");
+        QByteArray vertices;
+        for (const QByteArray &east : {begin, QByteArray("1010"), QByteArray("1100")})
+            vertices += "\n0\nVERTEX\n8\nKERB\n10\n" + east + "\n20\n" + north + "\n30\n" + height + "\n70\n32";
+        file.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8" + vertices
+            + "\n0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
         file.close();
         hand.at({}).then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); });
         hand.at("Map layers").tap("Add").at("Add layer").then([=, this] { program.chooseFile(path); }).tap("Open");
         hand.at("Map layers");
     };
-    addDrawing("/first", "2010", "100");
+    addDrawing("/first", "1000", "2010", "100");
     hand.tap("Done").menu("Stake out", "Line or arc").tapMap({1030, 2010}).tap("Take").at("Stake line");
     hand.enter("Station", "50").tap("Stake");
     walk({1049, 2009, 102});
@@ -155,11 +237,15 @@ TEST_F(StakeoutByFake, ALineFollowsItsDrawingUntilThatHasItNoLonger)
         EXPECT_TRUE(bench.viewBar.button(CViewControlDlg::BackgroundLayers)->isEnabled());
     });
     walk({1050, 2010, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").tap("Stake").at({});
-    addDrawing("/raised", "2010", "100.1");
+    addDrawing("/raised", "1000", "2010", "100.1");
     hand.see("another plan.dxf").picture("drawing-revised").tap("Replace");
     hand.at("Stakes").see("marked wrong on these stakes: stake 2 by 0.100").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
-    addDrawing("/revised", "2012", "100.1");
+    addDrawing("/longer", "998", "2010", "100.1");
+    hand.see("another plan.dxf").tap("Replace");
+    hand.at("Stakes").see("These stakes stand off their design: stake 2 by 2.000 m").tap("Continue");
+    hand.at("Map layers").tap("Done").at({});
+    addDrawing("/revised", "998", "2012", "100.1");
     hand.see("another plan.dxf").tap("Replace");
     hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB)").tap("Continue");
     hand.at("Map layers").tap("Done").at({});

@@ -535,6 +535,11 @@ std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::
     return found;
 }
 
+Path BackgroundLayers::lineWith(const std::vector<PntXYZ> &piece) const
+{
+    return m_dxfLayers ? m_dxfLayers->lineWith(piece) : Path();
+}
+
 void BackgroundLayers::show(const RecTree &layer)
 {
     scene::Scene &map = m_model.scene();

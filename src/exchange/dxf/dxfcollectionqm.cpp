@@ -135,10 +135,11 @@ std::vector<scene::Key> DXFObjectQM::items() const
     return items;
 }
 
+static constexpr double samePlace = 0.0005;
+
 /// The piece with the heights that it has there; empty when these are other vertices.
 static std::vector<PntXYZ> pieceAmong(std::span<const scene::Point> vertices, const std::vector<PntXYZ> &piece)
 {
-    constexpr double samePlace = 0.0005;
     const auto areAlike
         = [](const scene::Point &one, const PntXYZ &other) { return dist(surveyPoint(one), other) < samePlace; };
     std::vector<PntXYZ> found;
@@ -174,6 +175,16 @@ void DXFObjectQM::findPieces(std::span<const std::vector<PntXYZ>> wanted, std::s
                 found[i] = pieceAmong(vertices, wanted[i]);
         }
     }
+}
+
+Path DXFObjectQM::lineWith(const std::vector<PntXYZ> &piece) const
+{
+    const auto hasPiece = [&](scene::Key item) { return !pieceAmong(scene()->points(item), piece).empty(); };
+    const std::vector<scene::Key> all = items();
+    const auto item = std::ranges::find_if(all, hasPiece);
+    const Path line = item == all.end() ? Path() : wholeLine(*item);
+    const auto areAlike = [](const PathVertex &one, const PntXYZ &other) { return dist(one.point, other) < samePlace; };
+    return std::ranges::search(line.vertices, piece, areAlike).empty() ? line.reversed() : line;
 }
 
 void DXFObjectQM::addCorners(std::vector<PntXYZ> &corners) const
@@ -302,6 +313,14 @@ void DXFCollectionQM::findPieces(
 {
     for (const DXFObjectQM *layer : list().list())
         layer->findPieces(wanted, found);
+}
+
+Path DXFCollectionQM::lineWith(const std::vector<PntXYZ> &piece) const
+{
+    for (const DXFObjectQM *layer : list().list())
+        if (Path line = layer->lineWith(piece); !line.isEmpty())
+            return line;
+    return {};
 }
 
 std::vector<PntXYZ> DXFCollectionQM::corners() const

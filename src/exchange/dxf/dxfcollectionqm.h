@@ -34,6 +34,8 @@ public:
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
     /// Fills in what this layer, shown or not, has of the wanted pieces: see BackgroundLayers::present.
     void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;
+    /// The whole line that has this piece, which it runs through in the same direction; empty where none has it.
+    Path lineWith(const std::vector<PntXYZ> &piece) const;
     /// Adds the places of its markers and corners.
     void addCorners(std::vector<PntXYZ> &corners) const;
 
@@ -63,6 +65,7 @@ public:
     /// Of all drawings; see DXFObjectQM.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
     void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;
+    Path lineWith(const std::vector<PntXYZ> &piece) const;
     std::vector<PntXYZ> corners() const;
     void SetTextVisible(const QString &file, bool isOn);
     /// The layer is named by its segment.

@@ -17,16 +17,20 @@ std::optional<Path> alongFigure(const Path &chosen, const CFigures &figures)
     const FigureVertex from = figures.vertex(first->id), to = figures.vertex(last->id);
     if (from.figure != to.figure)
         return std::nullopt;
-    const auto [low, high] = std::minmax(from.index, to.index);
-    Path line = Path::of(*from.figure);
-    line.vertices = {line.vertices.begin() + std::ptrdiff_t(low), line.vertices.begin() + std::ptrdiff_t(high) + 1};
-    line.vertices.front().kind = Straight;
-    if (line.hasSpline())
-        return std::nullopt;
-    return from.index < to.index ? line : line.reversed();
+    const Path line = partOf(*from.figure, from.index, to.index);
+    return line.hasSpline() ? std::nullopt : std::optional(line);
 }
 
 } // namespace
+
+Path partOf(const figure_rec &figure, std::size_t from, std::size_t to)
+{
+    const auto [low, high] = std::minmax(from, to);
+    Path line = Path::of(figure);
+    line.vertices = {line.vertices.begin() + std::ptrdiff_t(low), line.vertices.begin() + std::ptrdiff_t(high) + 1};
+    line.vertices.front().kind = Straight;
+    return from < to ? line : line.reversed();
+}
 
 std::optional<Path> presentLine(const Path &chosen, const CFigures &figures, const CSvPnts &points)
 {

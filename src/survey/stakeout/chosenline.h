@@ -6,8 +6,12 @@
 
 class CFigures;
 class CSvPnts;
+struct figure_rec;
 
 /// What has become of a line of the project since it was chosen: its points may have moved, and vertices come and gone
 /// between its ends. Nothing when it is no line any more: it was deleted or cut, or a point of a line without a figure
 /// is gone.
 std::optional<Path> presentLine(const Path &chosen, const CFigures &figures, const CSvPnts &points);
+
+/// From one vertex to another; the kinds of its segments are right also where it runs against the figure.
+Path partOf(const figure_rec &figure, std::size_t from, std::size_t to);

@@ -22,10 +22,11 @@ QString markOfPoint(const RecordedStake &stake)
 bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double centimetre)
 {
     const bool areSlopes = one.kind >= RecordedStake::SlopeStake;
-    if (areSlopes != (other.kind >= RecordedStake::SlopeStake) || one.linePoints != other.linePoints
-        || one.wanting != other.wanting)
+    const bool isSameSegment = one.linePoints == other.linePoints,
+               isSameLine = isSameSegment || (!one.lineEnds.isEmpty() && one.lineEnds == other.lineEnds);
+    if (areSlopes != (other.kind >= RecordedStake::SlopeStake) || !isSameLine || one.wanting != other.wanting)
         return false;
-    return (!one.recipe.isEmpty() && one.recipe == other.recipe)
+    return (isSameSegment && !one.recipe.isEmpty() && one.recipe == other.recipe)
         || (dist(one.wanted, other.wanted) <= centimetre && !(std::abs(one.wanted.z - other.wanted.z) > centimetre));
 }
 

@@ -38,6 +38,14 @@ QStringList namesOf(const Path &segment)
 
 } // namespace
 
+QStringList endsOf(const Path &path)
+{
+    if (path.isEmpty() || path.vertices.front().id == 0)
+        return {};
+    const QStringList ends{path.vertices.front().point.name, path.vertices.back().point.name};
+    return ends.contains(QString()) ? QStringList() : ends;
+}
+
 QStringList pointsAtStation(const Path &path, double begin, double station, double scale)
 {
     return namesOf(segmentAt(path, (station - begin) * scale).first);
@@ -53,10 +61,18 @@ std::optional<LineStation> LineStation::on(
     if (!lengths.areOnGround) {
         for (const PathVertex &vertex : segment.vertices)
             place.drawn.push_back(vertex.point);
+        place.hasOtherSegments = path.vertices.size() > segment.vertices.size();
         return place;
     }
     QStringList names = namesOf(segment);
-    return names.contains(QString()) || names.removeDuplicates() > 0 ? std::nullopt : std::optional(place);
+    if (names.contains(QString()) || names.removeDuplicates() > 0)
+        return std::nullopt;
+    if (const QStringList ends = endsOf(path); !ends.isEmpty()) {
+        names += ends;
+        names.removeDuplicates(); // as the records have them
+        place.ends = {int(names.indexOf(ends.front())), int(names.indexOf(ends.back()))};
+    }
+    return place;
 }
 
 /// "[1000.1,2000,null]", without an elevation.
@@ -83,6 +99,9 @@ std::optional<LineStation> LineStation::read(const QString &recipe)
     }
     for (const QJsonValue vertex : read["drawn"].toArray())
         place.drawn.push_back(placeOf(vertex.toArray()));
+    place.hasOtherSegments = read["partOfLine"].toBool();
+    if (const QJsonArray ends = read["ends"].toArray(); ends.size() == 2)
+        place.ends = {ends[0].toInt(), ends[1].toInt()};
     return place;
 }
 
@@ -94,6 +113,10 @@ QString LineStation::recipe() const
         segment.append(toJson(vertex));
     if (!drawn.empty())
         written["drawn"] = segment;
+    if (hasOtherSegments)
+        written["partOfLine"] = true;
+    if (ends)
+        written["ends"] = QJsonArray{ends->first, ends->second};
     for (const auto &[name, length] : lengths)
         written[QLatin1StringView(name)] = this->*length;
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
@@ -106,11 +129,16 @@ std::shared_ptr<StakeTarget> LineStation::target(const std::vector<Pnt> &points,
         segment.vertices.push_back({point});
     for (const PntXYZ &vertex : drawn)
         segment.vertices.push_back({Pnt(vertex)});
-    if (segment.vertices.size() != (isArcKind(kind) ? 3 : 2))
+    if (segment.vertices.size() != pointCount())
         return nullptr;
     segment.vertices[1].kind = kind;
     const LineLengths lengths = drawn.empty() ? LineLengths(scale) : LineLengths::ofDrawing();
     const auto line = StakeLine::ofPath(segment, begin + before / lengths.scale, lengths);
-    const auto target = line ? StakeTarget::onLine(*line, station, offset) : std::nullopt;
+    return line ? target(*line) : nullptr;
+}
+
+std::shared_ptr<StakeTarget> LineStation::target(const StakeLine &line) const
+{
+    const auto target = StakeTarget::onLine(line, station, offset);
     return target ? std::make_shared<StakeTarget>(*target) : nullptr;
 }

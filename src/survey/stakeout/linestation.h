@@ -1,11 +1,11 @@
 #pragma once
 
+#include "coding/path.h"
 #include "survey/stakeout/staketarget.h"
 
-struct Path;
-
 /// A station and an offset beside one segment of a line. With the points of the project that the segment runs through,
-/// it is the whole design of a stake, wherever they lie by now.
+/// it is the design of a stake, wherever they lie by now. Where the whole line is still there, that counts: what comes
+/// before the segment moves the station, too.
 struct LineStation {
     int kind = 0; ///< ConnectionKind of the segment: between the ends of an arc stands its middle point
     double begin = 0; ///< the first station of the whole line
@@ -13,6 +13,9 @@ struct LineStation {
     double station = 0;
     double offset = 0;
     std::vector<PntXYZ> drawn = {}; ///< the segment of a line that came with a drawing; its lengths are the drawing's
+    bool hasOtherSegments = false; ///< the line of a drawing
+    /// The ends of a line of the project, by their numbers among the points that the records tell.
+    std::optional<std::pair<int, int>> ends = {};
 
     /// Nothing where nobody could tell later how the line runs. `begin` is its first station.
     static std::optional<LineStation> on(
@@ -22,7 +25,13 @@ struct LineStation {
     QString recipe() const;
     /// Nothing where a point is missing, or the segment has no length. `scale` is that of the ground.
     std::shared_ptr<StakeTarget> target(const std::vector<Pnt> &points, double scale) const;
+    /// On the whole line as that runs by now.
+    std::shared_ptr<StakeTarget> target(const StakeLine &line) const;
+    /// So many of the points that the records tell are those of the segment.
+    std::size_t pointCount() const { return isArcKind(kind) ? 3 : 2; }
 };
 
+/// The first and the last point of a line of the project; none for any other one.
+QStringList endsOf(const Path &path);
 /// Those that the line runs through where the station lies on it.
 QStringList pointsAtStation(const Path &path, double begin, double station, double scale);

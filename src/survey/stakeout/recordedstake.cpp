@@ -293,6 +293,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         stake.told = {stake.northDifference, stake.eastDifference, stake.elevationDifference, stake.gradeDifference};
         for (std::size_t i = 0; i < row.ofLine.size(); ++i) // one may have been deleted and typed anew
             stake.linePoints << names.value(row.ofLine[i], points.nameInRecords(row.lineNames[qsizetype(i)].trimmed()));
+        takeLineEnds(stake);
         const auto point = points.pointRecord(names.value(row.point));
         stake.isPoint = point.has_value();
         stake.isMovedByHand = row.corrected && !row.moved && !m_measured.contains(row.point);
@@ -315,7 +316,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             return now != then && !names.contains(now) && !points.PointExists(points.nameInRecords(name.trimmed()));
         };
         stake.isDesignGone |= isGone(row.design, row.designNow, stake.design.name);
-        for (std::size_t i = 0; i < row.ofLine.size(); ++i)
+        for (std::size_t i = 0; i < std::size_t(stake.linePoints.size()); ++i)
             stake.isDesignGone |= isGone(row.lineThen[i], row.ofLine[i], row.lineNames[qsizetype(i)]);
         if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};

@@ -28,7 +28,9 @@ struct RecordedStake : TscStat::Stake {
     struct {
         double northDifference, eastDifference, elevationDifference, gradeDifference, missesCatch = undefined;
     } told = {}; // when it was set
-    QStringList linePoints; // of the project, that its line runs through
+    QStringList linePoints; // of the project, that its line runs through beside it
+    QStringList lineEnds; // of the project, where its records tell them
+    QStringList presentLine; // all points of the line between these, as it runs by now
     QString recipe; // of its design
     std::optional<PointPlace> besidePoint; // of the project, whose name the design has
     double scale = 1; // of the ground, when it was set

@@ -18,6 +18,15 @@ static double &recordedOffset(RecordedStake &stake)
     return stake.kind < SlopeStake ? stake.offset : stake.stakedOffset;
 }
 
+void takeLineEnds(RecordedStake &stake)
+{
+    const auto onLine = LineStation::read(stake.recipe);
+    if (!onLine || !onLine->ends)
+        return;
+    stake.lineEnds = {stake.linePoints.value(onLine->ends->first), stake.linePoints.value(onLine->ends->second)};
+    stake.linePoints = stake.linePoints.first(std::min(stake.linePoints.size(), qsizetype(onLine->pointCount())));
+}
+
 void followScale(RecordedStake &stake, double scale)
 {
     if (!stake.besideLine || !stake.besideLine->isOnGround || !(std::abs(stake.besideLine->scale - scale) > 1e-8))
@@ -234,12 +243,18 @@ PresentDesign presentDesign(const RecordedStake &stake, const CSvPnts &points, c
         return project.designOf ? project.designOf(stake.recipe,
                    stake.kind >= SlopeStake && stake.besideLine ? stake.besideLine->hinge : PntXYZ(stake.design))
                                 : PresentDesign();
+    const double scale = stake.besideLine ? stake.besideLine->scale : 1;
+    const PresentDesign whole = project.designOnLine && !stake.lineEnds.isEmpty()
+        ? project.designOnLine(*onLine, stake.linePoints, stake.lineEnds, scale)
+        : PresentDesign();
+    if (whole.target)
+        return whole;
     std::vector<Pnt> ofLine;
     for (const QString &name : stake.linePoints) {
         if (const auto point = points.pointRecord(name))
             ofLine.push_back(*point);
     }
-    return {onLine->target(ofLine, stake.besideLine ? stake.besideLine->scale : 1)};
+    return {onLine->target(ofLine, scale), whole.isGone};
 }
 
 /// Whether the present design differs from that which the stake was set for. One that marks a line as a whole has none
@@ -255,9 +270,10 @@ bool isRevised(const RecordedStake &stake, const StakeTarget &now)
 void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &units, const CSvPnts &points,
     const StakeSources &project)
 {
-    const auto [target, isGone] = presentDesign(stake, points, project);
+    const auto [target, isGone, present] = presentDesign(stake, points, project);
     const bool isSlope = stake.kind >= SlopeStake;
     stake.isDesignGone |= isGone;
+    stake.presentLine = present;
     stake.followsLine = target && !target->isRoad;
     if (target)
         stake.wanting = target->design.code;
@@ -287,7 +303,8 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
     stake.northDifference = stake.design.y - staked.y;
     stake.eastDifference = stake.design.x - staked.x;
-    stake.isRedesigned |= target->isRoad || stake.linePoints.isEmpty(); // a line of a drawing
+    // Its line may run through other points, or is that of a drawing.
+    stake.isRedesigned |= target->isRoad || !present.isEmpty() || stake.linePoints.isEmpty();
 }
 
 /// One that marks the elevation of a point, wherever it stands, has no place in its design.

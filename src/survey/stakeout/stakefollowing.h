@@ -9,6 +9,8 @@ struct StakeSources;
 /// `isPoint` whether that is one of the project.
 void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const CSvPnts &points,
     const CSurveyUtility &units, const StakeSources &project);
+/// The records tell the ends of its line behind the points that this runs through beside it.
+void takeLineEnds(RecordedStake &stake);
 /// The scale factor has been corrected since, in its own record. Lengths on the ground follow, but not those beside a
 /// road, which has none.
 void followScale(RecordedStake &stake, double scale);

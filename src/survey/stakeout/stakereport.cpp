@@ -172,7 +172,7 @@ std::vector<const CgPointQM *> designHeightsOf(const RecordedStake &stake, const
 LastStake lastStakeOf(const RecordedStake &stake)
 {
     LastStake last{.day = stake.day,
-        .linePoints = stake.linePoints,
+        .linePoints = stake.presentLine.isEmpty() ? stake.linePoints : stake.presentLine,
         .followsLine = stake.followsLine,
         .isRedesigned = stake.isRedesigned,
         .isDesignGone = stake.isDesignGone,

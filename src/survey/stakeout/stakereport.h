@@ -14,6 +14,7 @@
 #include <vector>
 
 class PositionConverter;
+struct LineStation;
 struct StakeTarget;
 
 enum class StakeReportType { Points = 1, Stations = 2, PointsAndStations = 3, Slopes = 12, Deltas = 16 };
@@ -22,6 +23,7 @@ enum class StakeReportType { Points = 1, Stations = 2, PointsAndStations = 3, Sl
 struct PresentDesign {
     std::shared_ptr<StakeTarget> target = {};
     bool isGone = false; ///< it has no such road or line any more
+    QStringList linePoints = {}; ///< of the project, all that its line runs through
 };
 
 /// What stakes follow when something is corrected after them.
@@ -39,6 +41,11 @@ struct StakeSources {
     /// Of several places that have the station, the one nearest to where the design lay counts. Without it, stakes keep
     /// the design that they were set for.
     std::function<PresentDesign(const QString &recipe, const PntXYZ &former)> designOf = {};
+    /// Of a station on a line of the project, whose ends the records tell. Without a target, and without this, only the
+    /// points of the segment count.
+    std::function<PresentDesign(
+        const LineStation &place, const QStringList &segment, const QStringList &ends, double scale)>
+        designOnLine = {};
 };
 
 /// A comma-separated file with one row for each stake of the raw data file that counts, at the place that its point has

@@ -119,7 +119,8 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
     if (target.surface && isDefined(result.way.aim.z))
         result.onSurface = SurfacePlace{{staked.x, staked.y, result.way.aim.z}, target.surfaceName};
     if (target.linePoints)
-        result.linePoints = target.linePoints(isDefined(target.station) ? target.station : result.way.onLine.station);
+        result.linePoints = target.linePoints(isDefined(target.station) ? target.station : result.way.onLine.station)
+            + target.lineEnds;
     if (target.slope) {
         fillSlope(result, guide);
     } else if (target.hub) {

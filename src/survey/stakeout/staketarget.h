@@ -76,6 +76,7 @@ struct StakeTarget {
     double offset = undefined;
     /// The points of the project that the line runs through beside a station; not set where it runs through none.
     std::function<QStringList(double station)> linePoints = {};
+    QStringList lineEnds = {}; // of a line of the project
     std::optional<SlopeDesign> slope = {};
 
     /// Gives the design elevation in place of the target's own.

@@ -149,9 +149,9 @@ void StakeWatch::note(const std::vector<PointNews> &news)
         checkSoon();
 }
 
-void StakeWatch::checkRoads()
+void StakeWatch::checkDesigns()
 {
-    m_hasNewRoads = true;
+    m_hasNewDesigns = true;
     checkSoon();
 }
 
@@ -198,10 +198,10 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
     if (faultOf(stake, m_project.tolerance()).isDesignGone)
-        return m_hasNewRoads;
+        return m_hasNewDesigns;
     if (stake.name.isEmpty())
         return stake.design.isEmpty() || moved.contains(stake.design) || isDone(stake.design);
-    if (stake.isRedesigned && m_hasNewRoads)
+    if (stake.isRedesigned && m_hasNewDesigns)
         return true;
     if (!stake.design.isEmpty())
         return moved.contains(stake.name) || moved.contains(stake.design);
@@ -225,7 +225,7 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
         return told->isOff == isOff && told->isDesignGone == isDesignGone
             && isGoodStake(std::abs(told->by - by), tolerance)
             && !(std::abs(told->raisedBy - raisedBy) >= tolerance - 1e-8);
-    if (isDesignGone || (stake.isRedesigned && m_hasNewRoads))
+    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns))
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
     const double up = std::abs(peg.z - design.z);
@@ -294,7 +294,7 @@ void StakeWatch::check()
     m_told.removeIf([&stillWrong](const auto &told) { return !stillWrong.contains(told.key()); });
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);
-    m_hasNewRoads = false;
+    m_hasNewDesigns = false;
     const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
     QStringList told(adviceOn(wrong, tolerance, m_project.units));
     if (!within.isEmpty())

@@ -40,8 +40,8 @@ public:
     /// All borrowed; they outlive this object.
     explicit StakeWatch(Project project);
 
-    /// Some road has been changed.
-    void checkRoads();
+    /// Some road, drawing or line has been changed.
+    void checkDesigns();
 
 private:
     struct Former {
@@ -69,5 +69,5 @@ private:
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
     bool m_isDue = false;
-    bool m_hasNewRoads = false; // since the last check
+    bool m_hasNewDesigns = false; // since the last check
 };

@@ -551,7 +551,7 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     };
     const auto change = [this](const std::optional<StakeTarget> &now) {
         road = now;
-        watch.checkRoads();
+        watch.checkDesigns();
         QCoreApplication::processEvents();
         return takeTold();
     };
@@ -584,7 +584,7 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
     stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 100.0; }), {1150, 2003, 100}, "133");
     const auto change = [this](double now) {
         surface = now;
-        watch.checkRoads();
+        watch.checkDesigns();
         QCoreApplication::processEvents();
         return takeTold();
     };
@@ -610,7 +610,7 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
     };
     const auto change = [&](double width, double up) {
         road = slope(width, up);
-        watch.checkRoads();
+        watch.checkDesigns();
         QCoreApplication::processEvents();
         return takeTold();
     };

@@ -2,9 +2,11 @@
 
 #include "exchange/backgrounds/backgroundlayers.h"
 #include "job/replay/rawreplay.h"
+#include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/linestation.h"
+#include "survey/stakeout/presentlines.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -12,15 +14,22 @@
 /// A drawing knows its lines only by where they run. A new version may have them at other heights.
 static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &place)
 {
-    const std::vector<PntXYZ> present = bench.subjects.get<BackgroundLayers>().present({&place.drawn, 1}).front();
-    if (present.empty())
+    const auto &layers = bench.subjects.get<BackgroundLayers>();
+    const std::vector<PntXYZ> piece = layers.present({&place.drawn, 1}).front();
+    if (piece.empty())
         return {.isGone = true};
+    // 0 may stand for a missing one.
+    const auto height = [](double now, double before) { return now == 0 && before != 0 ? undefined : now; };
     LineStation now = place;
-    for (std::size_t i = 0; i < present.size(); ++i) {
-        double &height = now.drawn[i].z;
-        height = present[i].z == 0 && height != 0 ? undefined : present[i].z; // 0 may stand for a missing one
-    }
-    return {now.target({}, 1)};
+    for (std::size_t i = 0; i < piece.size(); ++i)
+        now.drawn[i].z = height(piece[i].z, place.drawn[i].z);
+    Path line = place.hasOtherSegments ? layers.lineWith(piece) : Path();
+    if (line.isEmpty())
+        return {now.target({}, 1)};
+    for (PathVertex &vertex : line.vertices)
+        vertex.point.z = height(vertex.point.z, place.drawn.front().z);
+    const auto whole = StakeLine::ofPath(line, place.begin, LineLengths::ofDrawing());
+    return {whole ? place.target(*whole) : nullptr};
 }
 
 StakeSources stakeSourcesOf(Workbench &bench)
@@ -41,5 +50,8 @@ StakeSources stakeSourcesOf(Workbench &bench)
                     return designOfDrawing(bench, *onLine);
                 const auto &designOfRoad = stakeoutOf(bench).designOfRoad;
                 return designOfRoad ? designOfRoad(recipe, former) : PresentDesign();
-            }};
+            },
+        .designOnLine = [lines = std::make_shared<PresentLines>(bench.coding.figures())](const LineStation &place,
+                            const QStringList &segment, const QStringList &ends,
+                            double scale) { return lines->designOf(place, segment, ends, scale); }};
 }

@@ -46,6 +46,7 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
         target->recipeAt = [recipeAt](double station) { return recipeAt(station, 0); };
     else
         target->recipe = recipeAt(stations.station, stations.offset);
+    target->lineEnds = endsOf(path);
     target->linePoints = [path, scale = lengths.scale, begin = stations.start](
                              double station) { return pointsAtStation(path, begin, station, scale); };
     return target;

@@ -77,6 +77,7 @@ struct StkManager::Memory : QObject {
                       bench.project.SaveProjectIni();
                   }})
     {
+        connect(&bench.coding.figures(), &CFigures::linesRerouted, &watch, &StakeWatch::checkDesigns);
         const CSvPnts &points = bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
@@ -644,7 +645,7 @@ void StkManager::followRoads()
 {
     ToolBar::of<CStakeBar>(m_bench).course().followProject();
     if (m_memory)
-        m_memory->watch.checkRoads();
+        m_memory->watch.checkDesigns();
 }
 
 // ---- Surfaces and elevations

@@ -1,0 +1,93 @@
+#include "survey/stakeout/presentlines.h"
+
+#include "coding/figures.h"
+#include "survey/stakeout/chosenline.h"
+#include "survey/stakeout/linestation.h"
+#include "survey/stakeout/staketarget.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+std::size_t apart(std::size_t one, std::size_t other) { return std::max(one, other) - std::min(one, other); }
+
+/// Where a figure runs through two points; a point may lie on it twice, as where it closes. Nothing where it does not,
+/// or through one alone.
+std::optional<std::pair<std::size_t, std::size_t>> nearestPair(
+    const figure_rec &figure, const QString &one, const QString &other)
+{
+    const auto indexesOf = [&figure](const QString &name) {
+        std::vector<std::size_t> indexes;
+        for (std::size_t i = 0; i < figure.vertices.size(); ++i)
+            if (figure.vertices[i].point.name == name)
+                indexes.push_back(i);
+        return indexes;
+    };
+    std::optional<std::pair<std::size_t, std::size_t>> nearest;
+    const auto others = indexesOf(other);
+    for (const std::size_t from : indexesOf(one)) {
+        for (const std::size_t to : others) {
+            if (from != to && (!nearest || apart(from, to) < apart(nearest->first, nearest->second)))
+                nearest = {from, to};
+        }
+    }
+    return nearest;
+}
+
+/// Whether a figure runs straight from one end of the segment to the other.
+bool hasSegment(const figure_rec &figure, const QStringList &segment)
+{
+    const auto ends = nearestPair(figure, segment.front(), segment.back());
+    return ends && apart(ends->first, ends->second) + 1 == std::size_t(segment.size());
+}
+
+} // namespace
+
+PresentDesign PresentLines::designOf(
+    const LineStation &place, const QStringList &segment, const QStringList &ends, double scale)
+{
+    if (std::size_t(segment.size()) != place.pointCount())
+        return {};
+    const QString &first = ends.front(), &last = ends.back();
+    QStringList points = segment + ends;
+    points.removeDuplicates();
+    std::set<const figure_rec *> figures;
+    for (const QString &point : points)
+        std::ranges::copy(m_figures.linesThrough(point), std::inserter(figures, figures.end()));
+    std::optional<Run> found;
+    bool isSegmentThere = false, hasOtherLine = false;
+    for (const figure_rec *figure : figures) {
+        const auto run = nearestPair(*figure, first, last);
+        const bool hasIt = hasSegment(*figure, segment);
+        if (run && (!found || (hasIt && !isSegmentThere)))
+            found = Run{figure->id, run->first, run->second};
+        isSegmentThere |= hasIt;
+        hasOtherLine
+            |= std::ranges::count_if(points, [&](const QString &point) { return figure->hasPoint(point); }) > 1;
+    }
+    if (!found)
+        return {.isGone = hasOtherLine && !isSegmentThere};
+    // A closed line has one point at both ends, so only the segment tells which way the stations go.
+    const figure_rec &figure = *m_figures.FindFigureById(found->figure);
+    const auto along = first == last ? nearestPair(figure, segment.front(), segment.back()) : std::nullopt;
+    if (along && (along->first < along->second) != (found->from < found->to))
+        std::swap(found->from, found->to);
+    const Line &line = lineOf(*found, place.begin, scale);
+    return line.line ? PresentDesign{place.target(*line.line), false, line.points} : PresentDesign();
+}
+
+const PresentLines::Line &PresentLines::lineOf(const Run &run, double begin, double scale)
+{
+    const auto [entry, isNew] = m_lines.try_emplace({run, begin, scale});
+    Line &line = entry->second;
+    if (!isNew)
+        return line;
+    const Path path = partOf(*m_figures.FindFigureById(run.figure), run.from, run.to);
+    if (path.hasSpline())
+        return line;
+    line.line = StakeLine::ofPath(path, begin, scale);
+    for (const PathVertex &vertex : path.vertices)
+        line.points << vertex.point.name;
+    return line;
+}
