@@ -2,6 +2,7 @@
 
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
+#include "job/notes/computednote.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/traversenotes.h"
@@ -79,6 +80,7 @@ void JobSoFar::beginCrew()
     m_use = {};
     m_nextFound.clear();
     m_found.clear();
+    m_arrivesFrom.clear();
     m_benchmark = undefined;
     m_position = {};
     m_fit.clear();
@@ -322,6 +324,8 @@ void JobSoFar::readComment(const QString &record)
         std::tie(m_nextFound, m_isSight) = std::pair(sight->point, true);
     else if (const auto depth = DepthNote::read(comment))
         std::tie(m_nextFound, m_isSight) = std::pair(depth->point, false);
+    else if (const auto computed = ComputedNote::read(comment))
+        m_arrivesFrom = computed->backsights.value(0);
     if (isFormerFileNote(comment)) {
         if (isJoinedFileNote(comment))
             beginCrew();
@@ -378,6 +382,7 @@ void JobSoFar::readRecord(const QString &record)
         if (isNoted(ReplayNote::Keep, name) || isNoted(ReplayNote::TakeBack, name))
             m_heights.usedAntenna = m_antennaBefore;
     }
+    m_arrivesFrom.clear();
     m_found = std::exchange(m_nextFound, QString());
     if (!isRecord(record, "SP") || fieldOf(record, 1).trimmed() != m_found)
         m_found.clear();

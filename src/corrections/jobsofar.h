@@ -98,6 +98,9 @@ public:
     QStringList sightedPoints() const;
     /// By these sights, with the present places of their points. Nothing where they do not fix it.
     std::optional<CResection> freeStation() const;
+    /// From there the line arrives at the start of the next azimuth shot, whose direction was turned from it; empty for
+    /// one that was typed.
+    const QString &arrivesFrom() const { return m_arrivesFrom; }
     /// The station's elevation by the sight to a benchmark that was recorded last, for the next record.
     double benchmark() const { return m_benchmark; }
     /// The last record only tells where a sight, or a point above, has put its point; empty for another one.
@@ -166,6 +169,7 @@ private:
     std::vector<ResectionObs> m_sights;
     ResectionObs m_use; // of the next sight
     QString m_nextFound, m_found;
+    QString m_arrivesFrom;
     bool m_isSight = false;
     double m_benchmark = undefined;
     GnssPosition m_position;

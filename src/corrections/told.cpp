@@ -14,7 +14,8 @@ constexpr double ofHeight = 1e-6, ofPlace = 0.0016, ofBenchmark = 0.005, ofFreeS
 constexpr int heightField = 4; // of AH and EP
 constexpr int heightOfRoundField = 6; // of RB and RF
 constexpr int scaleField = 3, curvatureField = 4; // of MO
-constexpr int stationField = 1, backsightField = 2, azimuthField = 3, backsightCircleField = 4; // of BK
+constexpr int stationField = 1, backsightField = 2, azimuthField = 3,
+              backsightCircleField = 4; // of BK, the azimuth also of OB
 
 /// The job as it is, and the right one.
 struct Both {
@@ -166,6 +167,16 @@ void tellSetup(Both &both, const QString &record, const QString &named, const He
         both.angle(backsightCircleField, circleOf(both.job, {}), circleOf(both.right, {}));
 }
 
+/// A corner that was taped square to a wall turns with that.
+void tellTurnedShot(Both &both, const QString &record)
+{
+    const QString start = fieldOf(record, 1), &from = both.job.arrivesFrom();
+    const double direction = both.job.angleIn(record, azimuthField),
+                 turn = both.right.azimuth(start, from) - both.job.azimuth(start, from);
+    if (isDefined(turn))
+        both.angle(azimuthField, direction, direction + turn);
+}
+
 /// Its reading is that of the leg before. Nothing of the sight back stands in it but the elevation of its end.
 void tellMeanLeg(Both &both, const QString &record)
 {
@@ -261,6 +272,8 @@ std::vector<Told> toldIn(
         tellSetup(both, record, named, next);
     else if (isRecord(record, "TR") && job.isMeanLeg())
         tellMeanLeg(both, record);
+    else if (isRecord(record, "OB") && !job.arrivesFrom().isEmpty())
+        tellTurnedShot(both, record);
     else if (isRecord(record, {"RB", "RF"}))
         both.number(heightOfRoundField, job.heights().target, right.heights().target, ofHeight);
     else if (isRecord(record, "RE"))

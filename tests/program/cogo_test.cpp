@@ -12,6 +12,7 @@
 #include "shell/mapcommands.h"
 #include "shell/ui/quillmarkview.h"
 #include "standardstation.h"
+#include "survey/control/rawedit.h"
 #include "totalstation/t2.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/forms/form.h"
@@ -19,6 +20,7 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QFile>
+#include <QRegularExpression>
 #include <QTest>
 
 namespace {
@@ -398,6 +400,15 @@ TEST_P(Cogo, TheLastCornerOfAHouseNeedsNoPrism)
     ASSERT_TRUE(program.run());
     EXPECT_EQ(lines(), "ACB1A");
     expectPoints({{"1", {500000, 5400400, 20}}});
+
+    // The other end of the wall lies elsewhere, so what was taped square to it turns.
+    QStringList records;
+    ASSERT_FALSE(readRawLines(bench.points.raw(), records));
+    const qsizetype wall = records.indexOf(QRegularExpression("^SP,PNC,.*"));
+    const QString right = QString(records.value(wall)).replace("E 500300", "E 500000");
+    ASSERT_FALSE(applyRawEdit(bench.points.raw(), {RawEdit::Replace, wall, right}, records, true));
+    ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    expectPoints({{"1", {500060, 5400580, 20}}});
 }
 
 TEST_P(Cogo, UndoingAStepPutsBackThePointThatItReplaced)

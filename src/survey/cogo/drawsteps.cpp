@@ -5,6 +5,7 @@
 #include "datamodel/points/pointorigin.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/jobstate.h"
+#include "job/notes/computednote.h"
 #include "job/points/pointstore.h"
 #include "text_cogo.h"
 
@@ -89,9 +90,12 @@ RawRecords DrawSteps::recordsFor(const DrawStep &step) const
     RawRecords records = m_points.raw().records();
     for (const Pnt &point : {step.middle, step.end}) { // an arc follows its start as a whole
         const double distance = dist(step.start, point, m_job.scale.cogoCalc_getScaleFactor());
-        if (isNew(point))
-            records.WriteAzimuthShot(
-                step.start, point, {.horizontal = azm(step.start, point), .zenith = 90, .slope = distance});
+        if (!isNew(point))
+            continue;
+        if (!step.turnedFrom.isEmpty())
+            writeComputedNote(records, {.point = point.name, .backsights = {step.turnedFrom}});
+        records.WriteAzimuthShot(
+            step.start, point, {.horizontal = azm(step.start, point), .zenith = 90, .slope = distance});
     }
     return records;
 }
@@ -115,7 +119,7 @@ std::optional<Failure> DrawSteps::store(const DrawStep &drawn)
     else if (auto failure = m_figures.StoreWithPoints(points, std::move(figures), &records))
         return failure;
 
-    DrawUndo undo{.startName = step.start.name, .direction = step.direction};
+    DrawUndo undo{.startName = step.start.name, .direction = step.direction, .turnedFrom = step.turnedFrom};
     for (const PointToStore &point : points)
         (point.replace ? undo.replaced : undo.created) << point.record.name;
     m_figure = !step.joinsFigure ? 0 : lengthened ? lengthened : m_figures.figures().back()->id;

@@ -12,6 +12,7 @@ struct DrawStep {
     Pnt end = {};
     Pnt middle = {}; // of an arc: its centre, or the point on it
     double direction = undefined; // at the start
+    QString turnedFrom = {}; // the point from which the line arrives there; empty where the direction was typed
     bool isSpline = false;
     bool joinsFigure = true;
     const FEATURE_CONTROL *feature = nullptr; // of a new line; none: that of the next point
@@ -22,6 +23,7 @@ struct DrawStep {
 struct DrawUndo {
     QString startName;
     double direction = undefined;
+    QString turnedFrom = {};
     QStringList created = {};
     QStringList replaced = {}; // these took the place of stored points
     VertexId vertex = 0; // where the step's segment starts

@@ -70,7 +70,7 @@ void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
     if (const FigureVertex end = CFigures::GetLastVertex(figure)) {
         m_start->showName(end->point.name);
         if (const double direction = m_bench.coding.figures().GetIncomingAzimuth(end); isDefined(direction))
-            m_direction->setValue(normang(direction));
+            arrive(end->point.name, end.previous()->point.name, normang(direction));
     } else if (!start.isEmpty() || !m_start->point()) {
         m_start->showName(start);
     }
@@ -78,6 +78,20 @@ void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
     m_third->showName({});
     open();
     askForNextPoint();
+}
+
+void CDrawToolbar::arrive(const QString &at, const QString &from, double direction)
+{
+    m_arrival = {at, from, direction};
+    m_direction->setValue(direction);
+}
+
+QString CDrawToolbar::turnedFrom() const
+{
+    constexpr double sameDirection = 1e-9;
+    const double now = m_direction->value().value_or(undefined);
+    const bool isSame = std::abs(std::remainder(now - m_arrival.direction, 360)) < sameDirection;
+    return isSame && m_start->point().value_or(Pnt()).name == m_arrival.at ? m_arrival.from : QString();
 }
 
 void CDrawToolbar::askForNextPoint()
@@ -169,7 +183,8 @@ void CDrawToolbar::run(int command)
     } else if (command == StoreThroughDialog) {
         storeStep(true);
     } else if (const auto direction = m_direction->value(); direction && isDefined(turnAngle())) {
-        m_direction->setValue(normang(*direction + (command == TurnLeft ? -turnAngle() : turnAngle())));
+        const double turned = normang(*direction + (command == TurnLeft ? -turnAngle() : turnAngle()));
+        arrive(m_arrival.at, turnedFrom(), turned);
     }
 }
 
@@ -212,12 +227,13 @@ void CDrawToolbar::storeStep(bool throughDialog)
     if (!m_next)
         return;
     DrawStep step = *m_next;
+    step.turnedFrom = turnedFrom();
     const double nextDirection = m_nextDirection;
     const bool hasCentre = step.kind != PointLineKind::Straight;
     if ((hasCentre && !settlePoint(step, true, throughDialog)) || !settlePoint(step, false, throughDialog))
         return;
     if (commit(step)) {
-        m_direction->setValue(nextDirection);
+        arrive(step.end.name, hasCentre ? step.middle.name : step.start.name, nextDirection);
         // The corners of a deed are no trees because one was measured last, and the bar that tells the code is away.
         if (const Pnt &stored = step.end; stored.id == 0)
             PassingNotice::say(stored.code.isEmpty() ? CLoadStr(text::PointStoredNotice).arg(stored.name)
@@ -284,7 +300,7 @@ void CDrawToolbar::undo()
         return;
     }
     m_start->showName(undone.startName);
-    m_direction->setValue(undone.direction);
+    arrive(undone.startName, undone.turnedFrom, undone.direction);
     askForNextPoint();
 }
 

@@ -43,6 +43,10 @@ private:
     bool isArcMode() const { return mode() == Arc || mode() == ArcPoints; }
     bool needsThirdPoint() const;
     double turnAngle() const;
+    /// The line arrives there from another point. What is turned from that direction turns with it.
+    void arrive(const QString &at, const QString &from, double direction);
+    /// Empty when the surveyor has typed another direction, or another start.
+    QString turnedFrom() const;
     ArcInput arcInput() const;
     Outcome UpdatePreview(scene::Key sketch);
     Outcome previewLine(scene::Key sketch, const Pnt &start);
@@ -60,6 +64,10 @@ private:
     DrawSteps m_steps;
     std::optional<DrawStep> m_next; // what the preview shows
     double m_nextDirection = undefined;
+    struct {
+        QString at, from;
+        double direction = undefined;
+    } m_arrival;
 
     CComboEx *m_mode, *m_turn, *m_definition, *m_rotation, *m_joinKind;
     EnteredPointField *m_start, *m_second, *m_third;
