@@ -187,6 +187,7 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         const Footing::Value point = pointOf(name);
         if (point != 0)
             changed.push_back(point);
+        std::ranges::copy(notes.formerAtPlaceOf(point), std::back_inserter(changed));
         if (notes.isRenamed(point, name))
             renamed.insert(point);
         if (!onlyLifted.contains(point))

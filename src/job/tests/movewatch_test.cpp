@@ -53,6 +53,8 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.AddOrReplacePoints({move("STN", 1), move("other", 1)}));
             },
             1, true},
+        {"back where it was", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("STN", -1))); }, 0},
+        {"and away again", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("STN", 1))); }, 1, true},
         {"again, while it holds no longer",
             [&] {
                 measureAgain(station);
