@@ -1,6 +1,9 @@
 #include "survey/stakeout/countedstakes.h"
 
+#include "job/points/pointstore.h"
 #include "survey/stakeout/stakereport.h"
+
+#include <set>
 
 namespace {
 
@@ -51,18 +54,7 @@ public:
     bool counts(std::size_t i) const { return !m_stakes[i].isGone && !m_isReplaced[m_stakes[i].hubOf.value_or(i)]; }
 
 private:
-    /// An older one may stand where the point lies again.
-    void countForPoint(std::size_t i)
-    {
-        const auto [newer, isFirst] = m_ofPoints.try_emplace(markOfPoint(m_stakes[i]), i);
-        if (isFirst)
-            return;
-        const auto isLeft
-            = [](const RecordedStake &stake) { return stake.miss() > stake.missThen() + 2 * stakeRounding; };
-        const RecordedStake &older = m_stakes[i], &last = m_stakes[newer->second];
-        const bool standsAgain = isLeft(last) && !isLeft(older) && older.miss() < last.miss();
-        m_isReplaced[standsAgain ? std::exchange(newer->second, i) : i] = true;
-    }
+    void countForPoint(std::size_t i) { m_isReplaced[i] = !m_ofPoints.insert(markOfPoint(m_stakes[i])).second; }
     void countForPlace(std::size_t i)
     {
         const double centimetre = centimetreIn(m_units);
@@ -74,7 +66,7 @@ private:
     const std::vector<RecordedStake> &m_stakes;
     const CSurveyUtility &m_units;
     std::vector<bool> m_isReplaced;
-    std::map<QString, std::size_t> m_ofPoints;
+    std::set<QString> m_ofPoints;
     std::vector<std::size_t> m_ofPlaces;
 };
 
@@ -93,4 +85,23 @@ std::optional<Failure> readCountedStakes(
             stakes.push_back(std::move(all[i]));
     }
     return std::nullopt;
+}
+
+std::optional<Failure> readUnmarked(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,
+    const QSet<QString> &deleted, QStringList &designs)
+{
+    std::vector<RecordedStake> all;
+    auto failure = readStakes(points, units, project, all);
+    QSet<qint32> marked;
+    for (const RecordedStake &stake : all) {
+        if (!stake.isGone)
+            marked << stake.designPoint;
+    }
+    for (const RecordedStake &stake : all) {
+        const bool isDeleted = stake.isGone && deleted.contains(points.nameInRecords(stake.staked.name.trimmed()));
+        if (isDeleted && stake.designPoint != 0 && !marked.contains(stake.designPoint))
+            designs << points.nameInRecords(stake.design.name.trimmed());
+    }
+    designs.removeDuplicates();
+    return failure;
 }

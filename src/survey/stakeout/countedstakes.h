@@ -7,3 +7,6 @@
 /// or when another was set later for the same point, station or slope.
 [[nodiscard]] std::optional<Failure> readCountedStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes);
+/// The design points that no stake marks any more, since the points of these were deleted.
+[[nodiscard]] std::optional<Failure> readUnmarked(CSvPnts &points, const CSurveyUtility &units,
+    const StakeSources &project, const QSet<QString> &deleted, QStringList &designs);

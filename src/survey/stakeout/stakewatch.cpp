@@ -7,6 +7,7 @@
 #include "job/points/formerpoints.h"
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
+#include "survey/stakeout/countedstakes.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/stakeresult.h"
@@ -133,8 +134,16 @@ void StakeWatch::note(const std::vector<PointNews> &news)
             && point.role != EnumSurveyRoleType::storedDuringStakeOut)
             recallDeleted();
     }
+    for (const PointNews &point : news) {
+        if (point.role != EnumSurveyRoleType::storedDuringStakeOut || point.isUndo)
+            continue;
+        if (point.kind == PointNews::Deleted)
+            m_deletedStakes.insert(point.name);
+        else if (point.kind == PointNews::Added && m_deleted.contains(point.name))
+            m_returnedStakes.insert(point.name);
+    }
     Progress::Part work(m_project.points.raw().progress(), 0.5);
-    bool hasMoved = false;
+    bool hasMoved = !m_deletedStakes.isEmpty() || !m_returnedStakes.isEmpty();
     for (const PointNews &point : news) {
         work.step(std::size_t(&point - news.data()), news.size());
         const auto former = formerOf(point);
@@ -176,6 +185,22 @@ bool StakeWatch::isDone(const QString &design) const
     return point && (point->getRole() == EnumSurveyRoleType::stakedOut || m_project.staked.isDone(design));
 }
 
+/// The points whose stakes were deleted since the last check, and that were done with until then.
+QStringList StakeWatch::takeUnmarked()
+{
+    const QSet<QString> deleted = std::exchange(m_deletedStakes, {});
+    QStringList unmarked;
+    if (deleted.isEmpty() || readUnmarked(m_project.points, m_project.units, m_project.sources(), deleted, unmarked))
+        return {};
+    unmarked.removeIf([this](const QString &design) {
+        const CgPointQM *point = m_project.points.FindPoint(design);
+        return !point || point->getRole() != EnumSurveyRoleType::stakedOut;
+    });
+    for (const QString &design : std::as_const(unmarked))
+        m_project.staked.stakeAgain(design);
+    return unmarked;
+}
+
 /// What the surveyor has listed to be staked anew stays listed when it only moves together with its stake.
 bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
@@ -183,7 +208,7 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
     const bool hasDesignMoved = design != moved.cend(), hasMoved = peg != moved.cend();
     if (stake.isOff(m_project.tolerance()))
         return false;
-    if (stake.name.isEmpty() && m_told.value(keyOf(stake)).isOff)
+    if ((stake.name.isEmpty() && m_told.value(keyOf(stake)).isOff) || m_returnedStakes.contains(stake.name))
         return true;
     if (!(hasDesignMoved || hasMoved)
         || !(stake.standsAsSet || (hasMoved && isGoodStake(stake.offBy, m_project.tolerance()))))
@@ -253,7 +278,8 @@ void StakeWatch::check()
         if (stake.isOff(tolerance))
             pointsOff << stake.design;
     }
-    QStringList again, right;
+    const QStringList unmarked = takeUnmarked();
+    QStringList again = unmarked, right;
     for (const LastStake &stake : stakes) {
         const CgPointQM *design = m_project.points.FindPoint(stake.design);
         const bool isOff = stake.isOff(tolerance),
@@ -295,8 +321,11 @@ void StakeWatch::check()
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);
     m_hasNewDesigns = false;
+    m_returnedStakes.clear();
     const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
     QStringList told(adviceOn(wrong, tolerance, m_project.units));
+    if (!unmarked.isEmpty())
+        told << CLoadStr(text::StkUnmarked).arg(shortList(unmarked, mostNames));
     if (!within.isEmpty())
         told << CLoadStr(text::StkWithinTolerance).arg(shortList(within, mostNames));
     told.removeAll(QString());

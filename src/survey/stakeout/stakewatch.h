@@ -61,11 +61,13 @@ private:
     bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool isDone(const QString &design) const;
+    QStringList takeUnmarked();
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
 
     Project m_project;
     QHash<QString, Former> m_moved; // since the last check
     QHash<QString, Former> m_deleted;
+    QSet<QString> m_deletedStakes, m_returnedStakes; // since the last check
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
     bool m_isDue = false;

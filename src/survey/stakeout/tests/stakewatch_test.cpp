@@ -167,6 +167,20 @@ TEST_F(Watch, APointThatComesBackToItsStakeIsDone)
     EXPECT_EQ(takeTold(), "");
 }
 
+TEST_F(Watch, TheLastStakeOfAPointCountsAndNoneLeavesItOpen)
+{
+    move("101", 0.25);
+    stake(StakeTarget::ofPoint(*points.pointRecord("101")), *points.pointRecord("101"), "121");
+    takeTold();
+    move("101", -0.25); // where the first peg stood, which was pulled out
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 101 by 0.250m. Stake again.");
+    EXPECT_FALSE(points.EditPoint("102", [](CgPointQM &done) { done.setRole(EnumSurveyRoleType::stakedOut); }));
+    ASSERT_TRUE(points.DeletePoint("112", false));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "Their stakes are deleted: 102. Stake again.");
+    EXPECT_EQ(open(), "101 102");
+}
+
 TEST_F(Watch, AStakeBesideAPointIsToldUntilItIsStakedAgainItself)
 {
     const auto atPoint = [this] { return StakeTarget::ofPoint(*points.pointRecord("101")); };
