@@ -1,5 +1,6 @@
 #include "exchange/backgrounds/backgroundlayers.h"
 
+#include "document/parcelsqm.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designlayer.h"
 #include "exchange/backgrounds/picturefile.h"
@@ -289,6 +290,24 @@ static void addPlaces(const CgPoints &set, std::vector<PntXYZ> &places)
         addPlaces(*inner, places);
 }
 
+static void addCorners(const CoordGeom *geometry, std::vector<PntXYZ> &places)
+{
+    if (!geometry)
+        return;
+    for (const CoordGeomType *element : geometry->GeomList())
+        for (const PlanPiece &piece : element->pieces())
+            places.insert(places.end(), {piece.start(), piece.end()});
+}
+
+static void addCorners(const Parcels &group, std::vector<PntXYZ> &places)
+{
+    for (const ParcelQM *parcel : group.childList<ParcelQM>()) {
+        addCorners(parcel->getCoordGeom(), places);
+        if (const Parcels *lots = parcel->getExtraElement())
+            addCorners(*lots, places);
+    }
+}
+
 /// Of the points that are the design's own, and not the surveyor's.
 static std::vector<PntXYZ> placesOfDesign(CQuillmarkDoc &project)
 {
@@ -305,6 +324,8 @@ QStringList BackgroundLayers::pointsOnCorners() const
     constexpr double samePlace = 0.0005;
     std::vector<PntXYZ> corners = m_dxfLayers ? m_dxfLayers->corners() : std::vector<PntXYZ>();
     std::ranges::copy(placesOfDesign(m_project), std::back_inserter(corners));
+    for (const ParcelsQM *group : m_project.design().parcels())
+        addCorners(*group, corners);
     std::ranges::sort(corners, {}, &PntXYZ::x);
     QStringList names;
     for (const CgPoint *point : m_project.points().collection()->points()) {

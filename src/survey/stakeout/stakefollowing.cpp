@@ -92,6 +92,17 @@ void takeSlope(RecordedStake &hub, const RecordedStake &stake)
     hub.observedSlope = stake.observedSlope;
     hub.designSlope = stake.designSlope;
     hub.designElevation = stake.designElevation;
+    if (!stake.isRedesigned || !stake.besideLine || !hub.besideLine)
+        return;
+    // It stands behind its stake as before, but the road lies elsewhere.
+    const double scale = hub.besideLine->scale, up = hub.elevation - stake.elevation;
+    hub.hingeDistance = dist(stake.wanted, hub.staked, scale);
+    hub.hingeHeight = stake.hingeHeight + up;
+    hub.gradeDifference = stake.gradeDifference + up;
+    const double aside = seenFrom(stake.staked, hub.besideLine->forward, hub.staked).offset / scale;
+    hub.stakedOffset = std::abs((stake.side == 2 ? -stake.stakedOffset : stake.stakedOffset) + aside);
+    hub.stationDifference
+        = stake.stationDifference + seenFrom(stake.staked, hub.besideLine->forward, hub.staked).station / scale;
 }
 
 namespace {

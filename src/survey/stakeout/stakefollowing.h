@@ -19,7 +19,7 @@ void moveDesign(RecordedStake &stake, const SiteMove &move, const CSurveyUtility
 /// The stake was computed anew, and so would have been what it was staked from.
 void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to);
 
-/// A hub tells the slope and the elevation of its stake, and not of its own place.
+/// A hub tells the slope and the elevation of its stake, and how far itself stands from the hinge.
 bool tellsOwnSlope(const RecordedStake &stake);
 bool isHubOf(const RecordedStake &hub, const RecordedStake &stake);
 void takeSlope(RecordedStake &hub, const RecordedStake &stake);

@@ -204,19 +204,27 @@ SectionCorner roadAt(Workbench &bench, const RoadStake &stake, const StationOffs
     });
 }
 
+/// Nobody can ask for the road's elevations now.
+bool isSwitchedOff(Workbench &bench, const RoadChoices &choices)
+{
+    return choices.source == ElevationSource::Surface && surfacesOf(bench)->find(choices.surface)
+        && !surfacesOf(bench)->names().contains(choices.surface);
+}
+
 /// Of a stake from another day. What was staked in other units, or on a road that cannot be computed now, is compared
-/// with what it was.
+/// with what it was. Its design is gone, too, where the road has no elevation any more that it had.
 PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntXYZ &former)
 {
     const auto [stake, choices] = fromRecipe(recipe);
     if (!stake.choice || stake.unit != CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits()))
         return {};
+    const bool hadElevation = (stake.isSlope || isDefined(former.z)) && !isSwitchedOff(bench, choices);
     if (const auto target = presentTarget(bench, stake, former, choices))
-        return {std::make_shared<StakeTarget>(*target)};
-    const bool lacksStation = ofPresentRoad(bench, stake, choices, [&](RoadStaking &staking, const RoadChoices &) {
-        return !isDefined(distanceNow(staking.line(), *stake.choice, former));
+        return {std::make_shared<StakeTarget>(*target), hadElevation && !isDefined(target->design.z) && !stake.isSlope};
+    const bool lacksPlace = ofPresentRoad(bench, stake, choices, [&](RoadStaking &staking, const RoadChoices &) {
+        return !isDefined(distanceNow(staking.line(), *stake.choice, former)) || (stake.isSlope && hadElevation);
     });
-    return {.isGone = lacksStation || !roadsOf(bench) || !roadsOf(bench)->find(stake.road)};
+    return {.isGone = lacksPlace || !roadsOf(bench) || !roadsOf(bench)->find(stake.road)};
 }
 
 void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
