@@ -345,6 +345,21 @@ std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &trave
     return files.write(raw, correct(raw, files.lines, correction, positions), {}, false, backup);
 }
 
+QStringList remarksOn(const std::vector<AdjustedAgain> &traverses, const CSurveyUtility &units)
+{
+    QMap<QString, QStringList> told;
+    for (const auto &[adjustment, before, now] : traverses) {
+        const QString is = adjustment.textOf(now, units), was = adjustment.textOf(before, units);
+        QStringList &misclosures = told[adjustment.traverse.last()];
+        if (is != was)
+            misclosures << CLoadStr(text::TravMisclosureNow).arg(is, was.section(QStringLiteral(": "), 1));
+    }
+    QStringList parts;
+    for (const auto &[end, misclosures] : told.asKeyValueRange())
+        parts << (QStringList(CLoadStr(text::TravAdjustedAgain).arg(end)) + misclosures).join(u'\n');
+    return parts;
+}
+
 bool isAdjustment(const QString &line) { return line.startsWith(noteBegin); }
 
 /// Where measured points lie since their base was corrected, or the site fitted anew: there from the start.

@@ -49,6 +49,9 @@ struct AdjustedAgain {
     double before = undefined, now = undefined; ///< its misclosures
 };
 
+/// For the surveyor: the last of the misclosures that differ, of each traverse.
+QStringList remarksOn(const std::vector<AdjustedAgain> &traverses, const CSurveyUtility &units);
+
 /// Whether the line tells of an adjustment, which can be computed again.
 bool isAdjustment(const QString &line);
 /// These records give measured points other places: their base was corrected, or the site is fitted anew.

@@ -79,6 +79,10 @@ public:
     {
         for (const auto &[line, record] : correction.given)
             m_alone[std::size_t(line)] = false;
+        if (correction.bases) {
+            m_job.standOn(correction.bases->before, {});
+            m_right.standOn(correction.bases->now, correction.bases->settledFit);
+        }
     }
     Corrected read();
 
@@ -92,6 +96,7 @@ private:
     QString withGiven(qsizetype line, const QString &followed) const;
     QString withPlaceThen(qsizetype line, const std::vector<Told> &told, const QString &right);
     void noteComputed(qsizetype line, const std::vector<Told> &told);
+    void noteMoveByBase(qsizetype line);
     void noteAllWrong();
     void noteWrong(qsizetype line, const QString &record, const QString &right);
     QString ofStation(qsizetype line) const;
@@ -259,6 +264,8 @@ void SideBySide::readLine(qsizetype line)
     }
     const QString adjusted = m_change.after[line]; // with the points of its traverse
     const HeightsFor next = m_ahead.heightsFor(line);
+    if (m_correction.bases && isRecord(record, {"GS", "GK"}))
+        noteMoveByBase(line);
     const QString named = withGiven(line, followed(record, namesIn(m_job, m_right, record, next)));
     const std::vector<Told> told = isTorn() ? std::vector<Told>() : toldIn(m_job, m_right, record, named, next);
     const bool isFollowing = adjusted != record && !m_correction.given.contains(line);
@@ -317,6 +324,17 @@ void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
         m_change.adjusted.insert(line);
     else if (isStation && hasMoved(m_job.freeStation(), m_right.freeStation()))
         m_corrected.m_heldStations << nameSince(m_lines, line, fieldOf(record, 1));
+}
+
+void SideBySide::noteMoveByBase(qsizetype line)
+{
+    m_job.findBase();
+    m_right.findBase();
+    const double move = moveByBase(m_job, m_right, m_lines[line]);
+    if (!isDefined(move))
+        m_corrected.m_heldMeasured << nameSince(m_lines, line, fieldOf(m_lines[line], 1));
+    else
+        m_corrected.m_largestMove = std::max(m_corrected.m_largestMove, move);
 }
 
 /// The instrument's height is wrong on one station, that of a pole wherever it was taken.

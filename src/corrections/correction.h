@@ -3,6 +3,7 @@
 #include "corrections/adjustedtraverse.h"
 #include "foundation/failure.h"
 #include "job/footing/consequences.h"
+#include "job/replay/basesites.h"
 
 #include <map>
 #include <set>
@@ -23,6 +24,13 @@ struct Correction {
         = false; ///< the surveyor has chosen them among others with the same value, and hears nothing of those
     bool beginsHere = false; ///< he has chosen the first one, and hears nothing of those before
     std::set<qsizetype> settled = {}; ///< heights that are right for some of what was measured with them
+    /// Where bases stood by the last word on them, and where they stand. What was measured from them goes along.
+    struct Bases {
+        BaseSites before, now;
+        /// Measured from them, it has taken up the error of their places: what it has placed lies right.
+        std::optional<LocalTransformation> settledFit = {};
+    };
+    std::optional<Bases> bases = {};
 };
 
 /// The records as if the right values had been there from the start.
@@ -33,12 +41,18 @@ public:
     const std::vector<AdjustedAgain> &traverses() const { return m_traverses; }
     /// Free stations that should lie elsewhere, and that their sights do not give any more.
     const QStringList &heldStations() const { return m_heldStations; }
+    /// Points that lie elsewhere than they were measured, and stay, though their base does not.
+    const QStringList &heldMeasured() const { return m_heldMeasured; }
+    /// By how much the farthest one moves that was measured from a corrected base.
+    double largestMove() const { return m_largestMove; }
 
 private:
     friend class SideBySide;
     RecordChange m_change;
     std::vector<AdjustedAgain> m_traverses;
     QStringList m_heldStations;
+    QStringList m_heldMeasured;
+    double m_largestMove = 0;
 };
 
 /// Reads the records side by side as two jobs: one as it is, one with the right values. Where a record tells what the

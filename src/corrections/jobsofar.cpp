@@ -175,11 +175,18 @@ std::optional<CResection> JobSoFar::freeStation() const
     return isFound ? std::optional(resection) : std::nullopt;
 }
 
-/// Without a coordinate system only its height counts.
-std::optional<PntXYZ> JobSoFar::placeOf(const GnssPosition &position) const
+void JobSoFar::findBase()
 {
-    if (!isDefined(position.latitude))
+    if (m_bases)
+        m_position = m_replay.nextPosition();
+}
+
+/// Without a coordinate system only its height counts.
+std::optional<PntXYZ> JobSoFar::placeOf(const GnssPosition &recorded) const
+{
+    if (!isDefined(recorded.latitude))
         return std::nullopt;
+    const GnssPosition position = m_bases ? m_bases->carried(recorded, state().units) : recorded;
     if (!m_positions)
         return PntXYZ{0, 0, position.height};
     m_positions->follow(state());

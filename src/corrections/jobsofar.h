@@ -42,6 +42,13 @@ public:
     /// For whoever only asks which records belong together.
     JobSoFar();
 
+    /// Positions are carried to where these bases stand. What this fit of the site has placed stays. Borrowed.
+    void standOn(const BaseSites &bases, const std::optional<LocalTransformation> &settled)
+    {
+        m_bases = &bases;
+        m_settledFit = settled;
+    }
+
     void beginPass();
     bool needsSecondPass() const { return m_replay.needsSecondPass(); }
     void read(const QString &record);
@@ -109,6 +116,11 @@ public:
     bool isFoundBySight() const { return m_isSight && !m_found.isEmpty(); }
     /// By the position that is to give the next point.
     std::optional<PntXYZ> measured() const { return placeOf(m_position); }
+    /// To be called before that one is asked for, once the record that gives the point is next.
+    void findBase();
+    bool knowsBases() const { return m_bases; }
+    /// The fit in force has taken up the error of its bases.
+    bool hasSettledFit() const { return m_settledFit == state().station.localization; }
     /// By the one that the point was measured with.
     std::optional<PntXYZ> measured(const QString &point) const;
     std::optional<GnssPosition> position(const QString &point) const;
@@ -127,7 +139,7 @@ private:
     std::optional<PntXYZ> placeOfShot(const QString &shot) const;
     Sight sightIn(const QString &record, double instrumentHeight, double targetHeight) const;
     bool isAlike(const Sight &one, const Sight &other) const;
-    std::optional<PntXYZ> placeOf(const GnssPosition &position) const;
+    std::optional<PntXYZ> placeOf(const GnssPosition &recorded) const;
     void beginCrew();
     void readComment(const QString &record);
     void readRecord(const QString &record);
@@ -139,6 +151,8 @@ private:
     void noteRiseBack();
 
     PositionConverter *m_positions;
+    const BaseSites *m_bases = nullptr;
+    std::optional<LocalTransformation> m_settledFit;
     RawReplay m_replay;
     Heights m_heights;
     QString m_heightsRecord;

@@ -153,10 +153,15 @@ std::optional<Failure> RawFiles::write(
     for (std::size_t file = 0; file < files.size(); ++file) {
         const qsizetype end = file + 1 < files.size() ? files[file + 1].begin : lines.size();
         const RecordChange part = partOf(corrected.change(), files[file].begin, end);
-        const QStringList records = withOldRecords(part, remark);
+        QStringList records = withOldRecords(part, remark);
+        const QByteArray atEnd = file < coming.size() ? coming[file] : QByteArray();
+        for (const QByteArray &record : atEnd.split('\n')) {
+            if (!record.isEmpty())
+                records << recordText(record);
+        }
         if (files[file].begin == begin)
             inUse = records;
-        else if (part.after != part.before || !part.inserted.empty())
+        else if (part.after != part.before || !part.inserted.empty() || !atEnd.isEmpty())
             if (auto failure = raw.backupOther(files[file].path, records))
                 return failure;
     }

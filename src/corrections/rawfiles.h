@@ -13,6 +13,9 @@ struct RawFiles : FilesAsOne {
     /// Only these records.
     RawFiles(const QStringList &records) { lines = records; }
 
+    /// To stand at the end of such a file, one record a line.
+    std::vector<QByteArray> coming = {};
+
     /// The points as they give them together.
     ReplayResult replay(const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions) const;
     /// Each file that is another one is written whole, with a copy of what it was; the one in use last. `endsSetup` for

@@ -3,6 +3,7 @@
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
 #include "job/notes/recordwords.h"
+#include "units/unitcodes.h"
 
 #include <cmath>
 #include <limits>
@@ -112,6 +113,28 @@ void tellFreeStation(Both &both, const QString &record)
         both.place(before, freeStation(both.right), ofFreeStation);
 }
 
+/// With the rounding of a site's fit that goes along with its base, a point that stays would move by less than this.
+constexpr double smallestMoveMetres = 0.0015, asMeasuredMetres = 0.03;
+
+double moveByBase(const JobSoFar &right, const QString &record, const PntXYZ &was, const PntXYZ &is)
+{
+    const CSurveyUtility &units = right.state().units;
+    const auto isWithin = [&units](double length, double metres) {
+        return length <= units.ConvertDistance(metres, unit::Metre, unit::Display);
+    };
+    const double move = std::hypot(is.x - was.x, is.y - was.y, is.z - was.z);
+    if (right.hasSettledFit() || isWithin(move, smallestMoveMetres))
+        return 0;
+    const double away = std::hypot(numberIn(record, eastField) - was.x, numberIn(record, northField) - was.y);
+    return isWithin(away, asMeasuredMetres) ? move : undefined;
+}
+
+void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ> &was, const std::optional<PntXYZ> &is)
+{
+    if (!both.job.knowsBases() || (was && is && moveByBase(both.right, record, *was, *is) > 0))
+        both.place(was, is, anyNumber);
+}
+
 void tellPoint(Both &both, const QString &record)
 {
     const auto &[job, right, told] = both;
@@ -125,11 +148,11 @@ void tellPoint(Both &both, const QString &record)
     if (isRecord(record, "SP") && job.hasSights())
         tellFreeStation(both, record);
     else if (isRecord(record, {"GS", "GK"}))
-        both.place(job.measured(), right.measured(), anyNumber);
+        tellMeasured(both, record, job.measured(), right.measured());
     else if (isRecord(record, "AP") && isDefined(job.benchmark()))
         both.number(elevationField, job.benchmark(), right.benchmark(), ofBenchmark);
     else if (isRecord(record, "AP") && !isElevation && !isNoted(ReplayNote::Replace) && !isNoted(ReplayNote::Move))
-        both.place(job.measured(name), right.measured(name), anyNumber); // by a site fit
+        tellMeasured(both, record, job.measured(name), right.measured(name)); // by a site fit
 }
 
 /// Under another name it lies where that point does.
@@ -247,6 +270,12 @@ std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QStr
     if (isRecord(record, {"BR", "RB"}) || (isRecord(record, "BK") && job.hasStayed({}, next)))
         ofSetup(backsightField);
     return std::move(both.told);
+}
+
+double moveByBase(const JobSoFar &job, const JobSoFar &right, const QString &record)
+{
+    const auto was = job.measured(), is = right.measured();
+    return job.knowsBases() && was && is ? moveByBase(right, record, *was, *is) : 0;
 }
 
 std::vector<Told> placeAgain(const JobSoFar &job, const JobSoFar &right, const QString &point)

@@ -21,6 +21,9 @@ struct Told {
 /// The only list of kinds of records. What it leaves out is given. `named` is the record with the right names.
 std::vector<Told> toldIn(
     const JobSoFar &job, const JobSoFar &right, const QString &record, const QString &named, const HeightsFor &next);
+/// By how much a corrected base moves the point that it gave this place to; 0 where it stays. Undefined for one that
+/// lies elsewhere than it was measured, and should have moved.
+double moveByBase(const JobSoFar &job, const JobSoFar &right, const QString &record);
 /// Where both have the point that a record has just told.
 std::vector<Told> placeAgain(const JobSoFar &job, const JobSoFar &right, const QString &point);
 /// The names of points that a record tells, by which the others are looked up.

@@ -2,7 +2,8 @@
 
 #include "coordsys/earthcentred.h"
 #include "coordsys/localtransformation.h"
-#include "corrections/adjustment.h"
+#include "corrections/rawfiles.h"
+#include "corrections/recordline.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/savedsurfaces.h"
@@ -44,10 +45,11 @@ public:
         return m_converter->toProject(position.latitude, position.longitude, position.height);
     }
     PntXYZ placeOf(const GeodeticPosition &position) { return find(position).value_or(PntXYZ()); }
-    PntXYZ placeOf(const GnssPosition &position)
+    PntXYZ placeOf(const GnssPosition &position, const PntXYZ &shift = {0, 0, 0})
     {
-        return placeOf(GeodeticPosition{PositionConverted, position.latitude, position.longitude,
-            m_units.ConvertDistance(position.height, unit::Display, unit::Metre), {}});
+        return placeOf(shifted({PositionConverted, position.latitude, position.longitude,
+                                   m_units.ConvertDistance(position.height, unit::Display, unit::Metre), {}},
+            shift));
     }
     GeodeticPosition positionOf(const PntXYZ &place) { return m_converter->toWgs84(place); }
 
@@ -118,74 +120,181 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
     return words;
 }
 
+/// All raw data files, with the bases counted on from one to the next.
+[[nodiscard]] std::optional<Failure> readBases(
+    const CTDSRaw &raw, RawFiles &files, PositionConverter *positions, ReplayResult &replayed)
+{
+    if (auto failure = files.read(raw))
+        return failure;
+    Progress::Part reading(raw.progress());
+    RawReplay replay = raw.newReplay(ReplayMode::ReprocessPositions, positions);
+    replay.readAll(files.lines, {}, reading);
+    replayed = replay.finish();
+    return std::nullopt;
+}
+
 /// The step that a word on a base becomes.
 class BaseStep {
 public:
     explicit BaseStep(CQuillmarkDoc &project)
-        : effect(),
-          records(project.rawFile().records()),
-          m_project(project),
+        : m_project(project),
+          m_converter(project.recordedPositions()),
           m_toShown(project.job().units.ConvertDistance(1, unit::Metre, unit::Display)),
-          m_pairs(project.job().localizationPoints),
           m_fit(project.job().station.localization)
     {
     }
 
-    [[nodiscard]] std::optional<Failure> make(const BaseWord &word) { return make(std::vector{word}); }
-    /// Several are said when the project had this geoid until now.
-    [[nodiscard]] std::optional<Failure> make(
-        const std::vector<BaseWord> &words, const std::optional<QString> &geoidBefore = {});
-    /// What was computed from points that move, and stays; and the point on which the base was said to stand.
-    [[nodiscard]] std::optional<Failure> findLeftBehind(const BaseWord &word);
+    [[nodiscard]] std::optional<Failure> read();
+    [[nodiscard]] std::optional<Failure> make(BaseWord word);
+    /// The project had this one until now. The words are about bases as they were read.
+    [[nodiscard]] std::optional<Failure> followGeoid(const std::vector<BaseWord> &words, const QString &geoid);
+    [[nodiscard]] std::optional<Failure> write();
 
+    const BaseSites &bases() const { return m_before.bases; }
     BaseEffect effect;
-    RawRecords records;
-    bool changesProject = false; // besides what its records say of the base
 
 private:
-    bool leavesPoint(const BaseWord &word) const;
-    PntXYZ shiftOf(const BaseTie &base) const
-    {
-        return difference(m_after.bases.shiftOf(base), m_before.bases.shiftOf(base));
-    }
+    int firstIn(std::size_t file) const;
+    BaseReference referenceIn(std::size_t file, int said) const;
+    void say(const BaseWord &word);
+    std::optional<BaseWord> wordIn(std::size_t file, const BaseWord &word) const;
+    bool leavesPoint(const BaseWord &word, int before) const;
+    PntXYZ shiftOf(const BaseTie &base) const { return difference(m_now.shiftOf(base), m_before.bases.shiftOf(base)); }
+    bool movesAny() const;
     bool fitsSite(int base) const;
+    void giveAnew(const RawRecords &before, const RawRecords &now);
     void carryPairs();
     [[nodiscard]] std::optional<Failure> carryFit(const GeodeticPosition &about);
-    [[nodiscard]] std::optional<Failure> keepOthersOnPoints(PositionConverter &converter);
-    void movePoints(const std::optional<QString> &geoidBefore);
-    struct Way {
-        PntXYZ was, is;
-        bool isOfFormerFit = false;
-    };
-    Way wayOf(const PntXYZ &point, const GnssPosition &before, const GnssPosition &now, const Way &byFit);
+    void keepOthersOnPoints();
+    void findEffect();
 
     CQuillmarkDoc &m_project;
+    const std::unique_ptr<PositionConverter> m_converter;
     const double m_toShown; // from metres
-    std::vector<structPntPairs> m_pairs;
     LocalTransformation m_fit;
-    ReplayResult m_before, m_after;
+    RawFiles m_files;
+    std::size_t m_inUse = 0; // of them
+    ReplayResult m_before;
+    BaseSites m_now;
+    Correction m_correction;
+    std::optional<Corrected> m_corrected;
     std::optional<PntXYZ> m_shiftOfPairs; // of all that are used
-    QStringList m_moved;
-    std::vector<std::pair<LocalTransformation, Positions>> m_formerFits;
-    bool m_isInFit = false; // see BaseWord
+    bool m_endsSetup = false;
 };
+
+/// The number of the first word on a base there.
+int BaseStep::firstIn(std::size_t file) const
+{
+    int said = 0;
+    while (said <= m_before.bases.last() && m_before.bases[said].line <= m_files.files[file].begin)
+        ++said;
+    return said;
+}
+
+BaseReference BaseStep::referenceIn(std::size_t file, int said) const
+{
+    BaseReference reference = m_before.bases.reference(said);
+    reference.number -= firstIn(file);
+    return reference;
+}
+
+/// Each file tells a replay of its own where its bases stand.
+void BaseStep::say(const BaseWord &word)
+{
+    m_now.say({.mark = word.mark,
+                  .antennaHeight = word.antennaHeight,
+                  .measuredHeight = word.measuredHeight,
+                  .point = word.point,
+                  .fit = m_fit},
+        BaseNote{word.how, word.isAverage, word.of, word.isOnGrid});
+    for (std::size_t file = 0; file < m_files.files.size() && !word.isInFit; ++file) {
+        RawRecords records = m_project.rawFile().records();
+        if (const auto there = wordIn(file, word); there && file == m_inUse)
+            writeWithPoint(m_project, records, *there);
+        else if (there)
+            BaseRecords::write(records, *there);
+        m_files.coming[file] += records.lines();
+    }
+}
+
+/// Another file needs it only for what it knows already: that set-up, or others on its mark.
+std::optional<BaseWord> BaseStep::wordIn(std::size_t file, const BaseWord &word) const
+{
+    const BaseSites &bases = m_before.bases;
+    BaseWord there = word;
+    const bool isKnown = word.how != BaseNote::Anew && word.of.number >= 0 && word.of.number <= bases.last();
+    if (file == m_inUse) {
+        if (isKnown)
+            there.of = referenceIn(file, word.of.number);
+        return there;
+    }
+    const int next = file + 1 < m_files.files.size() ? firstIn(file + 1) : bases.last() + 1;
+    for (int said = next - 1; said >= firstIn(file) && isKnown; --said) {
+        const bool isSetup = word.how != BaseNote::SameMark && bases.isSameSetup(said, word.of.number);
+        if (!isSetup && (word.how == BaseNote::OtherMark || !bases.isSameMark(said, word.of.number)))
+            continue;
+        there.of = referenceIn(file, said);
+        if (isSetup)
+            return there;
+        there.how = BaseNote::SameBase;
+        there.antennaHeight = bases.now(said).antennaHeight;
+        there.measuredHeight = bases.now(said).measuredHeight;
+        return there;
+    }
+    return std::nullopt;
+}
+
+bool BaseStep::movesAny() const
+{
+    for (int said = 0; said <= m_before.bases.last(); ++said) {
+        if (lengthOf(shiftOf({said})) >= sameMetres || lengthOf(shiftOf({said, true})) >= sameMetres)
+            return true;
+    }
+    return false;
+}
 
 /// One of the pairs was measured from a base that fits this one.
 bool BaseStep::fitsSite(int base) const
 {
     if (IsIdentity(m_fit) || m_before.basesOfPairs.isEmpty())
         return true;
-    return std::ranges::any_of(m_pairs, [&](const structPntPairs &pair) {
+    return std::ranges::any_of(m_project.job().localizationPoints, [&](const structPntPairs &pair) {
         const auto of = m_before.basesOfPairs.constFind(pair.point.name);
-        return pair.usage != PairNotUsed && of != m_before.basesOfPairs.cend() && m_after.bases.fit(of->said, base);
+        return pair.usage != PairNotUsed && of != m_before.basesOfPairs.cend() && m_now.fit(of->said, base);
     });
+}
+
+/// Wherever these records stand, one behind the other. Where a file has them otherwise, the new ones come last.
+void BaseStep::giveAnew(const RawRecords &before, const RawRecords &now)
+{
+    const QStringList was = recordText(before.lines()).trimmed().split(u'\n'),
+                      is = recordText(now.lines()).trimmed().split(u'\n');
+    std::vector<qsizetype> found;
+    bool isAny = false;
+    for (qsizetype line = 0; line < m_files.lines.size(); ++line) {
+        const QString &record = m_files.lines[line];
+        if (!found.empty() && isRemark(record))
+            continue;
+        if (record != was[qsizetype(found.size())])
+            found.clear();
+        if (record == was[qsizetype(found.size())])
+            found.push_back(line);
+        if (qsizetype(found.size()) < was.size())
+            continue;
+        for (const QString &record : is)
+            m_correction.given[found[std::size_t(&record - is.data())]] = record;
+        found.clear();
+        isAny = true;
+    }
+    if (!isAny)
+        m_files.coming[m_inUse] += now.lines();
 }
 
 /// They go where their bases go.
 void BaseStep::carryPairs()
 {
     Positions grid(m_project, {});
-    for (structPntPairs &pair : m_pairs) {
+    for (const structPntPairs &pair : m_project.job().localizationPoints) {
         const auto base = m_before.basesOfPairs.constFind(pair.point.name);
         const PntXYZ shift = base == m_before.basesOfPairs.cend() ? PntXYZ{0, 0, 0} : shiftOf(*base);
         if (pair.usage != PairNotUsed) {
@@ -194,12 +303,15 @@ void BaseStep::carryPairs()
         }
         if (lengthOf(shift) < sameMetres)
             continue;
-        const PntXYZ now = grid.placeOf(shifted(grid.positionOf(sourceOf(pair)), shift));
-        pair.sourceEast = now.x;
-        pair.sourceNorth = now.y;
-        pair.sourceElevation = isDefined(pair.sourceElevation) ? now.z : undefined;
-        records.WriteReferencePoint(pair);
-        changesProject = true;
+        const PntXYZ place = grid.placeOf(shifted(grid.positionOf(sourceOf(pair)), shift));
+        structPntPairs carried = pair;
+        carried.sourceEast = place.x;
+        carried.sourceNorth = place.y;
+        carried.sourceElevation = isDefined(pair.sourceElevation) ? place.z : undefined;
+        RawRecords before = m_project.rawFile().records(), now = before;
+        before.WriteReferencePoint(pair);
+        now.WriteReferencePoint(carried);
+        giveAnew(before, now);
     }
     effect.needsNewFit = effect.needsNewFit && !IsIdentity(m_fit);
 }
@@ -211,15 +323,20 @@ std::optional<Failure> BaseStep::carryFit(const GeodeticPosition &about)
     if (!effect.carriesFit)
         return std::nullopt;
     Positions grid(m_project, {});
+    RawRecords before = m_project.rawFile().records(), now = before;
+    const QString &geoid = m_project.job().geoid;
+    before.WriteTransform2D(m_fit);
+    before.WriteVerticalAdjust(m_fit, geoid);
     if (auto failure = carry(m_fit, grid, about, *m_shiftOfPairs, m_toShown))
         return failure;
-    records.WriteTransform2D(m_fit);
-    records.WriteVerticalAdjust(m_fit, m_project.job().geoid);
+    now.WriteTransform2D(m_fit);
+    now.WriteVerticalAdjust(m_fit, geoid);
+    giveAnew(before, now);
     return std::nullopt;
 }
 
 /// Other bases were put on their points by the transformation as it was.
-std::optional<Failure> BaseStep::keepOthersOnPoints(PositionConverter &converter)
+void BaseStep::keepOthersOnPoints()
 {
     const BaseSites &bases = m_before.bases;
     std::vector<int> settled;
@@ -228,137 +345,120 @@ std::optional<Failure> BaseStep::keepOthersOnPoints(PositionConverter &converter
             settled.push_back(number);
     }
     Positions now(m_project, m_fit);
-    const auto words = wordsOnPoints(
-        m_project, bases, std::move(settled), [&now](const PntXYZ &place) { return now.positionOf(place); });
-    if (words.empty())
-        return std::nullopt;
-    for (const BaseWord &word : words)
-        writeWithPoint(m_project, records, word);
-    m_after = ReplayResult();
-    return m_project.rawFile().Replay(ReplayMode::ReprocessPositions, m_after, &converter, &records);
+    for (const BaseWord &word : wordsOnPoints(
+             m_project, bases, std::move(settled), [&now](const PntXYZ &place) { return now.positionOf(place); }))
+        say(word);
 }
 
-/// A site's fit that was kept without applying it has moved nothing that was there before. Such a point lies where the
-/// fit of the time when its base was set up has it, or where none does.
-BaseStep::Way BaseStep::wayOf(
-    const PntXYZ &point, const GnssPosition &before, const GnssPosition &now, const Way &byFit)
+std::optional<Failure> BaseStep::read()
 {
-    const auto liesOn
-        = [&](const Way &way) { return lengthOf(difference(point, way.was)) < adjustedMetres * m_toShown; };
-    if (liesOn(byFit) || before.base.said < 0)
-        return byFit;
-    for (const LocalTransformation &fit : {m_before.bases[before.base.said].fit, LocalTransformation()}) {
-        auto former = std::ranges::find(m_formerFits, fit, [](const auto &each) { return each.first; });
-        if (former == m_formerFits.end())
-            former = m_formerFits.emplace(former, fit, Positions(m_project, fit));
-        const Way way{former->second.placeOf(before), former->second.placeOf(now), true};
-        if (liesOn(way))
-            return way;
-    }
-    return byFit;
-}
-
-/// What lay where the transformation had it, lies there again. Another geoid moves only by less than anybody sees what
-/// was measured from a base that has followed it; about the rest the surveyor is asked elsewhere.
-void BaseStep::movePoints(const std::optional<QString> &geoidBefore)
-{
-    const double smallestMove = geoidBefore ? recordedPrecision : sameMetres;
-    Positions before(m_project, m_project.job().station.localization, geoidBefore), now(m_project, m_fit);
-    for (auto position = m_after.positions.cbegin(); position != m_after.positions.cend(); ++position) {
-        auto point = m_project.points().pointRecord(position.key());
-        if (!point)
-            continue;
-        const GnssPosition old = m_before.positions.value(position.key());
-        Way way{before.placeOf(old), now.placeOf(*position)};
-        if (!geoidBefore)
-            way = wayOf(*point, old, *position, way);
-        const auto &[was, is, isOfFormerFit] = way;
-        const double move = lengthOf(difference(is, was)) / m_toShown;
-        const bool isAskedAbout
-            = geoidBefore && (move > adjustedMetres || lengthOf(shiftOf(position->base)) < sameMetres);
-        if (!(move >= smallestMove) || isAskedAbout || (m_isInFit && !isOfFormerFit))
-            continue;
-        const auto liesAt
-            = [&](const PntXYZ &place) { return lengthOf(difference(*point, place)) < adjustedMetres * m_toShown; };
-        const bool wasThere = liesAt(was);
-        if (!wasThere && liesAt(is)) // an elevation that no geoid has made, for instance
-            continue;
-        if (!wasThere || (!isOfFormerFit && !fitsSite(position->base.said))) {
-            effect.left << point->name;
-            continue;
-        }
-        const PntXYZ shift = difference(is, was);
-        point->x += shift.x;
-        point->y += shift.y;
-        point->z += shift.z;
-        records.WriteAddPoint(*point);
-        m_moved << point->name;
-        effect.largestMove = std::max(effect.largestMove, move);
-    }
-    effect.movedPoints = int(m_moved.size());
-}
-
-std::optional<Failure> BaseStep::make(const std::vector<BaseWord> &words, const std::optional<QString> &geoidBefore)
-{
-    const CTDSRaw &raw = m_project.rawFile();
-    m_isInFit = words.back().isInFit;
-    RawRecords asIfSaid = raw.records();
-    RawRecords &said = m_isInFit ? asIfSaid : records;
-    for (const BaseWord &word : words)
-        writeWithPoint(m_project, said, word);
-    const auto converter = m_project.recordedPositions();
-    converter->follow(m_project.job());
-    if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, m_before, converter.get()))
+    if (m_converter)
+        m_converter->follow(m_project.job());
+    if (auto failure = readBases(m_project.rawFile(), m_files, m_converter.get(), m_before))
         return failure;
-    if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, m_after, converter.get(), &said))
-        return failure;
-    if (!m_isInFit)
-        carryPairs();
-    if (auto failure = carryFit(words.back().mark))
-        return failure;
-    if (auto failure = effect.carriesFit ? keepOthersOnPoints(*converter) : std::nullopt)
-        return failure;
-    effect.fitsSite = fitsSite(m_after.bases.last());
-    const BaseTie ofMark = m_before.positions.value(words.back().point).base;
-    effect.wasMeasuredFromIt = !ofMark.isMark && lengthOf(shiftOf(ofMark)) >= sameMetres;
-    if (effect.needsNewFit)
-        return std::nullopt;
-    movePoints(geoidBefore);
-    changesProject |= !effect.isNothing();
-    if (changesProject) // stakes without a point follow this note
-        records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
+    m_files.coming.resize(m_files.files.size());
+    while (m_files.files[m_inUse].begin != m_files.begin)
+        ++m_inUse;
+    m_now = m_before.bases;
     return std::nullopt;
 }
 
+/// What was measured from bases that have followed another geoid moves by less than anybody sees. About the rest the
+/// surveyor is asked elsewhere.
+std::optional<Failure> BaseStep::followGeoid(const std::vector<BaseWord> &words, const QString &geoid)
+{
+    for (const BaseWord &word : words)
+        say(word);
+    carryPairs();
+    if (auto failure = carryFit(words.back().mark))
+        return failure;
+    RawRecords records = m_project.rawFile().records();
+    Positions former(m_project, m_project.job().station.localization, geoid), present(m_project, m_fit);
+    for (const auto &[name, position] : m_before.positions.asKeyValueRange()) {
+        auto point = m_project.points().pointRecord(name);
+        const PntXYZ byBase = shiftOf(position.base);
+        if (!point || lengthOf(byBase) < sameMetres)
+            continue;
+        const PntXYZ was = former.placeOf(position), move = difference(present.placeOf(position, byBase), was);
+        const double metres = lengthOf(move) / m_toShown;
+        if (!(metres >= recordedPrecision && metres <= adjustedMetres)
+            || lengthOf(difference(*point, was)) > adjustedMetres * m_toShown)
+            continue;
+        point->x += move.x;
+        point->y += move.y;
+        point->z += move.z;
+        records.WriteAddPoint(*point);
+    }
+    records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
+    m_files.coming[m_inUse] += records.lines();
+    m_corrected = correct(m_project.rawFile(), m_files.lines, m_correction, m_converter.get());
+    return std::nullopt;
+}
+
+std::optional<Failure> BaseStep::make(BaseWord word)
+{
+    if (auto failure = read())
+        return failure;
+    if (word.how != BaseNote::Anew)
+        word.of.number += firstIn(m_inUse);
+    say(word);
+    if (!word.isInFit)
+        carryPairs();
+    if (auto failure = carryFit(word.mark))
+        return failure;
+    if (effect.carriesFit)
+        keepOthersOnPoints();
+    effect.fitsSite = fitsSite(m_now.last());
+    const BaseTie ofMark = m_before.positions.value(word.point).base;
+    effect.wasMeasuredFromIt = !ofMark.isMark && lengthOf(shiftOf(ofMark)) >= sameMetres;
+    const bool movesPoints = movesAny() && !effect.needsNewFit;
+    if (!movesPoints && m_correction.given.empty())
+        return std::nullopt;
+    if (movesPoints)
+        m_correction.bases = {m_before.bases, m_now, word.isInFit ? std::optional(m_fit) : std::nullopt};
+    m_corrected = correct(m_project.rawFile(), m_files.lines, m_correction, m_converter.get());
+    findEffect();
+    if (const auto before = m_before.bases.lastOf(word.of); effect.movedPoints > 0 && !word.isInFit && before
+        && leavesPoint(word, *before) && !effect.left.contains(word.point))
+        effect.left << word.point;
+    return std::nullopt;
+}
+
+void BaseStep::findEffect()
+{
+    const Consequences found = findConsequences(m_project.rawFile(), m_corrected->change(), m_converter.get());
+    effect.movedPoints = int(found.movedPoints);
+    effect.largestMove = m_corrected->largestMove() / m_toShown;
+    effect.left = m_corrected->heldMeasured() + found.held + found.behind;
+    effect.left.removeDuplicates();
+    effect.left.removeIf([this](const QString &name) {
+        return !m_project.points().PointExists(m_project.points().nameInRecords(name));
+    });
+    effect.savedSurfaces = found.savedSurfaces;
+    effect.remarks = remarksOn(m_corrected->traverses(), m_project.job().units) + found.inForce();
+    m_endsSetup = found.standsOnThese;
+}
+
 /// Its known point lay there until now, and would be as wrong for whoever sets up on it next.
-bool BaseStep::leavesPoint(const BaseWord &word) const
+bool BaseStep::leavesPoint(const BaseWord &word, int before) const
 {
     const auto point = m_project.points().pointRecord(word.point);
-    const auto before = m_before.bases.lastOf(word.of);
-    if (m_isInFit || !point || !before || m_after.positions.contains(word.point))
+    if (!point || m_before.positions.contains(word.point))
         return false;
     const auto liesOn = [&](const GeodeticPosition &mark, const LocalTransformation &fit) {
         return lengthOf(difference(*point, Positions(m_project, fit).placeOf(mark))) < adjustedMetres * m_toShown;
     };
-    return liesOn(m_before.bases.now(*before).mark, m_project.job().station.localization) && !liesOn(word.mark, m_fit);
+    return liesOn(m_before.bases.now(before).mark, m_project.job().station.localization) && !liesOn(word.mark, m_fit);
 }
 
-std::optional<Failure> BaseStep::findLeftBehind(const BaseWord &word)
+std::optional<Failure> BaseStep::write()
 {
-    if (m_moved.isEmpty())
-        return std::nullopt;
-    Consequences along;
-    const auto positions = m_project.recordedPositions();
-    if (auto failure = findConsequences(m_project.rawFile(), records, positions.get(), along))
-        return failure;
-    for (const QString &name : along.held + along.behind) {
-        if (!effect.left.contains(name))
-            effect.left << name;
-    }
-    if (leavesPoint(word) && !effect.left.contains(word.point))
-        effect.left << word.point;
-    effect.savedSurfaces = savedSurfacesWith(m_project.rawFile(), m_moved);
-    return std::nullopt;
+    if (m_corrected)
+        return m_project.correct(m_files, *m_corrected, m_endsSetup);
+    RawRecords records = m_project.rawFile().records();
+    records.putLine(m_files.coming[m_inUse].trimmed());
+    auto failure = m_project.rawFile().Append(records);
+    return failure ? failure : m_project.changeBasis({}); // whoever works with the base is to hear of it
 }
 
 } // namespace
@@ -376,6 +476,7 @@ QString BaseEffect::text(const CSurveyUtility &units) const
                      .arg(units.FormatDistance(largestMove, false, unit::Metre));
     if (!left.isEmpty())
         parts << CLoadStr(text::BaseLeavesPoints).arg(shortList(left));
+    parts += remarks;
     if (!savedSurfaces.isEmpty())
         parts << remarkOnSavedSurfaces(savedSurfaces);
     return parts.join(QStringLiteral("\n\n"));
@@ -522,7 +623,8 @@ std::optional<Failure> BaseRecords::readCorrection(
 std::optional<Failure> BaseRecords::readPairs(ReplayResult &replayed) const
 {
     const auto converter = m_project.recordedPositions();
-    return m_project.rawFile().Replay(ReplayMode::ReprocessPositions, replayed, converter.get());
+    RawFiles files;
+    return readBases(m_project.rawFile(), files, converter.get(), replayed);
 }
 
 std::optional<double> BaseRecords::correctionSince(const GeodeticPosition &heard) const
@@ -576,8 +678,6 @@ std::optional<Failure> BaseRecords::preview(const BaseWord &word, BaseEffect &ef
     BaseStep step(m_project);
     if (auto failure = step.make(word))
         return failure;
-    if (auto failure = step.findLeftBehind(word))
-        return failure;
     effect = step.effect;
     return std::nullopt;
 }
@@ -585,24 +685,20 @@ std::optional<Failure> BaseRecords::preview(const BaseWord &word, BaseEffect &ef
 std::optional<Failure> BaseRecords::record(const BaseWord &word)
 {
     BaseStep step(m_project);
-    if (auto failure = step.make(word))
-        return failure;
-    if (step.changesProject)
-        return m_project.Adjust(step.records);
-    auto failure = m_project.rawFile().Append(step.records);
-    return failure ? failure : m_project.changeBasis({}); // whoever works with the base is to hear of it
+    auto failure = step.make(word);
+    return failure ? failure : step.write();
 }
 
 std::optional<Failure> BaseRecords::followGeoid(const QString &before)
 {
-    ReplayResult replayed;
-    if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
+    BaseStep step(m_project);
+    if (auto failure = step.read())
         return failure;
     const LocalTransformation &fit = m_project.job().station.localization;
     Positions former(m_project, fit, before), present(m_project, fit);
     std::vector<BaseWord> words;
-    for (const int number : replayed.bases.setups()) {
-        const BaseSites::Said base = replayed.bases.now(number);
+    for (const int number : step.bases().setups()) {
+        const BaseSites::Said base = step.bases().now(number);
         const auto place = base.isOnGrid ? former.find(base.mark) : std::nullopt;
         const GeodeticPosition mark = place ? present.positionOf(*place) : GeodeticPosition();
         if (mark.result == PositionFailed)
@@ -613,14 +709,12 @@ std::optional<Failure> BaseRecords::followGeoid(const QString &before)
             .point = base.point,
             .isOnGrid = true,
             .how = BaseNote::SameBase,
-            .of = replayed.bases.reference(number)});
+            .of = step.bases().reference(number)});
     }
     if (words.empty())
         return std::nullopt;
-    BaseStep step(m_project);
-    if (auto failure = step.make(words, before))
-        return failure;
-    return m_project.Adjust(step.records);
+    auto failure = step.followGeoid(words, before);
+    return failure ? failure : step.write();
 }
 
 std::optional<Failure> BaseRecords::reprocess(

@@ -38,12 +38,13 @@ struct BaseWord {
 /// What a word on a base does to the project.
 struct BaseEffect {
     int movedPoints = 0; ///< on the site, with all that was observed from them
-    double largestMove = 0; ///< metres
+    double largestMove = 0; ///< metres; of those that were measured from it
     bool carriesFit = false; ///< the local transformation goes along, so what was measured from the base stays on it
     bool needsNewFit = false; ///< its pairs were measured from several bases, so it has to be computed anew
     bool fitsSite = true; ///< false: the transformation was made for other bases, and what comes will lie off the rest
     QStringList left; ///< points that stay, and are off from then on
-    QStringList savedSurfaces; // files that keep the ground as it was
+    QStringList savedSurfaces; ///< files that keep the ground as it was
+    QStringList remarks; ///< on what was adjusted again, and on what has to be done anew before work goes on
     bool wasMeasuredFromIt = false; ///< the point that the word names, so that base cannot have stood there
 
     bool isNothing() const { return movedPoints == 0 && !carriesFit && !needsNewFit && left.isEmpty(); }

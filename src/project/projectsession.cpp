@@ -623,6 +623,17 @@ std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
     return failure;
 }
 
+std::optional<Failure> CQuillmarkDoc::correct(const RawFiles &files, const Corrected &corrected, bool endsSetup)
+{
+    const QString nextName = m_nextPointId.GetNextPointIdString();
+    QString backup;
+    auto failure = editMarked(*this, [&](CTDSRaw &raw) { return files.write(raw, corrected, {}, endsSetup, backup); });
+    if (!failure)
+        failure = Replay(ReplayMode::RecomputeAll);
+    m_nextPointId.SetNextPointIdText(nextName);
+    return failure;
+}
+
 std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming)
 {
     Progress &progress = rawFile().progress();

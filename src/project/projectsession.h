@@ -57,10 +57,12 @@ class Dictionary;
 class CQuillmarkDoc;
 class FootingNotes;
 class HeldFolder;
+class Corrected;
 class ProjectDesign;
 class UnitChoice;
 struct BasisChange;
 struct ProjectSystem;
+struct RawFiles;
 
 /// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's
 /// layers. Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
@@ -157,6 +159,9 @@ public:
     [[nodiscard]] std::optional<Failure> previewReprocessing(PositionConverter &positions, Reprocessing &preview);
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
     [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
+    /// Writes the corrected files, and the points follow. `endsSetup` where the one in force stands on a point that
+    /// stays wrong.
+    [[nodiscard]] std::optional<Failure> correct(const RawFiles &files, const Corrected &corrected, bool endsSetup);
 
 signals:
     void opened();

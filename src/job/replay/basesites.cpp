@@ -2,6 +2,7 @@
 
 #include "coordsys/earthcentred.h"
 #include "job/raw/gnsspointrecord.h"
+#include "units/surveyutility.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,6 +38,10 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
     else if (isKnown)
         word.site = siteOf(note->of.number);
     const bool isSameBase = how == BaseNote::SameBase || how == BaseNote::OtherMark;
+    if (const Word *former = isSameBase ? nullptr : takeToldAgain(said)) {
+        word.setup = former->setup;
+        word.site = former->site;
+    }
     const Word *before = isKnown && isSameBase ? &m_said[note->of.number] : nullptr;
     word.isOwnAverage = word.isAverage && (before ? before->isOwnAverage : how == BaseNote::Anew);
     if (before)
@@ -47,10 +52,38 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
     return last();
 }
 
-void BaseSites::beginFile()
+void BaseSites::beginFile(bool isOfOthers)
 {
+    m_former = isOfOthers ? std::vector<int>() : setups();
     m_begin = int(m_said.size());
     m_heard.clear();
+}
+
+/// A new file begins with all set-ups as they are known by then. What is corrected in a former one later does not reach
+/// it, so any place and height that it may have been told by then counts.
+const BaseSites::Word *BaseSites::takeToldAgain(const Said &said)
+{
+    constexpr double rounding = 0.001; // of heights
+    const auto isSameMark = [&said](const Word &word) {
+        return std::abs(word.mark.latitude - said.mark.latitude) < sameDegrees
+            && std::abs(word.mark.longitude - said.mark.longitude) < sameDegrees
+            && std::abs(word.mark.height - said.mark.height) < rounding;
+    };
+    const auto mayBe = [&](int number) {
+        const Word &last = m_said[std::size_t(number)];
+        return std::ranges::any_of(m_said, [&](const Word &word) { return word.site == last.site && isSameMark(word); })
+            && std::ranges::any_of(m_said, [&](const Word &word) {
+                   return word.setup == last.setup && std::abs(word.antennaHeight - said.antennaHeight) < rounding;
+               });
+    };
+    const auto former = std::ranges::find_if(m_former, mayBe);
+    if (former == m_former.end()) {
+        m_former.clear(); // from here on they are new ones
+        return nullptr;
+    }
+    const int number = *former;
+    m_former.erase(former);
+    return &m_said[std::size_t(number)];
 }
 
 /// That of a base which is known there by now.
@@ -140,6 +173,20 @@ PntXYZ BaseSites::shiftOf(const BaseTie &measured) const
     return difference(antennaOf(measured.said, last()), antennaOf(measured.said, measured.said));
 }
 
+GnssPosition BaseSites::carried(GnssPosition position, const CSurveyUtility &units) const
+{
+    const PntXYZ shift = shiftOf(position.base);
+    if (shift.x == 0 && shift.y == 0 && shift.z == 0)
+        return position;
+    const GeodeticPosition before{PositionConverted, position.latitude, position.longitude,
+        units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
+    const GeodeticPosition now = shifted(before, shift);
+    position.latitude = now.latitude;
+    position.longitude = now.longitude;
+    position.height = units.ConvertDistance(now.height, unit::Metre, unit::Display);
+    return position;
+}
+
 BaseSites::Said BaseSites::now(int said) const
 {
     Said base = lastOf(&Word::site, siteOf(said), last());
@@ -174,6 +221,8 @@ std::vector<int> BaseSites::setups() const
 }
 
 bool BaseSites::isSameMark(int one, int other) const { return one >= 0 && other >= 0 && siteOf(one) == siteOf(other); }
+
+bool BaseSites::isSameSetup(int one, int other) const { return m_said[one].setup == m_said[other].setup; }
 
 bool BaseSites::fit(int one, int other) const
 {

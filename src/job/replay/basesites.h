@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+class CSurveyUtility;
 struct GnssPointRecord;
 
 /// Where the rover's base stands. Some receivers tell the mark, others the antenna, and many only the vector from
@@ -41,8 +42,9 @@ public:
     /// was tied to it before.
     void tie(int said, const QString &knownPoint);
 
-    /// The file goes on from the one that was read before. It tells the bases once more, and counts them anew.
-    void beginFile();
+    /// The file goes on from the one that was read before. It tells the bases once more, and counts them anew. That of
+    /// another crew has its own.
+    void beginFile(bool isOfOthers);
     /// By the number that a record of this file has.
     int numberOf(int counted) const { return counted < 0 ? counted : m_begin + counted; }
 
@@ -54,6 +56,8 @@ public:
 
     /// By how much it lies elsewhere by now, earth-centred metres.
     PntXYZ shiftOf(const BaseTie &measured) const;
+    /// To where it lies by that; its height is in the unit that is shown.
+    GnssPosition carried(GnssPosition position, const CSurveyUtility &units) const;
     const Said &operator[](int said) const { return m_said[std::size_t(said)]; }
     /// The base of that number as it is by now.
     Said now(int said) const;
@@ -65,6 +69,7 @@ public:
     /// All that are known to have stood on one mark have one.
     int siteOf(int said) const { return siteOf(said, last()); }
     bool isSameMark(int one, int other) const;
+    bool isSameSetup(int one, int other) const;
     /// Both places are known, or errors of one base: one local transformation serves both.
     bool fit(int one, int other) const;
 
@@ -74,6 +79,7 @@ private:
         int site = 0;
     };
     std::optional<int> siteAt(const Said &said) const;
+    const Word *takeToldAgain(const Said &said);
     bool has(const BaseReference &said) const;
     const Word &lastOf(int Word::*which, int value, int until) const;
     /// Where that set-up stood, as it was known when that was the last word on any base.
@@ -83,6 +89,7 @@ private:
 
     std::vector<Word> m_said;
     int m_begin = 0; // the first one of this file
+    std::vector<int> m_former; // set-ups that it has still to tell again, each by what was said of it last
     std::vector<std::pair<PntXYZ, int>> m_heard; // since the last set-up
     std::vector<std::pair<QString, int>> m_tied; // known points and their marks
 };

@@ -115,7 +115,7 @@ void RawReplay::beginFile(bool isOfOthers)
     }
     forgetTraverse();
     m_points->beginFile();
-    m_result.bases.beginFile();
+    m_result.bases.beginFile(isOfOthers);
 }
 
 void RawReplay::goOn(const RawMemory &memory)

@@ -139,6 +139,8 @@ public:
     const JobState &state() const { return m_state; }
     const ReplayPoints &points() const { return *m_points; }
     const ReplayResult &soFar() const { return m_result; }
+    /// That the next record may give its point, with the base that it was measured from; undefined for none.
+    GnssPosition nextPosition();
     /// What each record used, if it was told before the first pass to keep that.
     FootingNotes &footing() { return *m_footing; }
 
@@ -175,7 +177,6 @@ private:
     void readBaseline(Fields fields);
     BaseTie findBase();
     std::optional<GeodeticPosition> heardBase() const;
-    GnssPosition carried(GnssPosition position) const;
     void carryPositions();
     GeodeticPosition placeOf(const structPntPairs &pair) const;
     void notePair(const structPntPairs &pair);

@@ -111,19 +111,12 @@ BaseTie RawReplay::findBase()
     return BaseTie{m_lastReference.second};
 }
 
-GnssPosition RawReplay::carried(GnssPosition position) const
+GnssPosition RawReplay::nextPosition()
 {
-    const PntXYZ shift = m_result.bases.shiftOf(position.base);
-    if (shift.x == 0 && shift.y == 0 && shift.z == 0)
-        return position;
-    const CSurveyUtility &units = m_state.units;
-    const GeodeticPosition before{PositionConverted, position.latitude, position.longitude,
-        units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
-    const GeodeticPosition now = shifted(before, shift);
-    position.latitude = now.latitude;
-    position.longitude = now.longitude;
-    position.height = units.ConvertDistance(now.height, unit::Metre, unit::Display);
-    return position;
+    if (!m_hasPosition)
+        return {};
+    m_state.position.base = findBase();
+    return positionOfPoint().value_or(GnssPosition());
 }
 
 /// To where they lie by all that was said of their bases since. Offsets are short enough to go along as they are.
@@ -131,6 +124,8 @@ void RawReplay::carryPositions()
 {
     if (m_result.bases.last() < 1) // nothing was said twice
         return;
+    const auto carried
+        = [this](const GnssPosition &position) { return m_result.bases.carried(position, m_state.units); };
     for (GnssPosition &position : m_result.positions)
         position = carried(position);
     for (GnssPosition &position : m_measured)

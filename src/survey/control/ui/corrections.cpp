@@ -77,25 +77,9 @@ bool wantsHeightNow(const CSurveyUtility &units, int label, double before, doubl
 
 } // namespace
 
-/// The last of the misclosures that differ, of each traverse.
-static QStringList tellAdjustedAgain(const CSurveyUtility &units, const std::vector<AdjustedAgain> &traverses)
-{
-    QMap<QString, QStringList> told;
-    for (const auto &[adjustment, before, now] : traverses) {
-        const QString is = adjustment.textOf(now, units), was = adjustment.textOf(before, units);
-        QStringList &misclosures = told[adjustment.traverse.last()];
-        if (is != was)
-            misclosures << CLoadStr(text::TravMisclosureNow).arg(is, was.section(u": "_qs, 1));
-    }
-    QStringList parts;
-    for (const auto &[end, misclosures] : told.asKeyValueRange())
-        parts << (QStringList(CLoadStr(text::TravAdjustedAgain).arg(end)) + misclosures).join(u'\n');
-    return parts;
-}
-
 QStringList tellConsequences(Workbench &bench, const Consequences &found, const Corrected &corrected)
 {
-    QStringList parts = tellAdjustedAgain(bench.units, corrected.traverses());
+    QStringList parts = remarksOn(corrected.traverses(), bench.units);
     if (found.movedPoints > 0)
         parts << (found.movedPoints == 1
                 ? CLoadStr(text::RawMovesOne).arg(found.firstMoved.first())

@@ -322,7 +322,7 @@ TEST(BaseDays, APairStaysWithTheBaseThatItWasMeasuredFrom)
     lot.measure("T", lot.at(100, 480, -5));
     const BaseEffect effect = lot.known(control, 1.5, BaseNote::SameBase);
     EXPECT_FALSE(effect.carriesFit || effect.needsNewFit);
-    EXPECT_EQ(effect.movedPoints, 1);
+    EXPECT_EQ(effect.movedPoints, 2) << "with the mark";
     EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
 }
 
@@ -370,6 +370,67 @@ TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
     EXPECT_TRUE(lot.named.isEmpty());
     SiteFit fit(lot.project);
     EXPECT_EQ(fit.pointsToApply(lot.positions), 0);
+}
+
+// What it measured from there lies right, whatever has become of the rover's points since.
+TEST(BaseDays, TakesAlongWhatATotalStationMeasuredFromItsPoints)
+{
+    enum { Kept, Deleted, TypedOver };
+    constexpr const char *fates[] = {"kept", "deleted", "typed over"};
+    constexpr const char *files[] = {"one file", "then another file", "another file, and back for the correction"};
+    for (const int fate : {Kept, Deleted, TypedOver}) {
+        for (const int file : {0, 1, 2}) {
+            SCOPED_TRACE(std::string(fates[fate]) + ", " + files[file]);
+            Lot lot(unit::Metre);
+            CSvPnts &points = lot.project.points();
+            lot.known(shifted(lot.mark, {0.3, 0.2, -0.1}), 1.5, BaseNote::Anew);
+            const GeodeticPosition station = lot.at(512, -433, 22), backsight = lot.at(300, -100, 20);
+            lot.measure("K1", station);
+            lot.measure("K2", backsight);
+            const auto shot = [&lot](const PntXYZ &from, const PntXYZ &to) {
+                PntXYZ place = traversed(from, azm(from, to) + 45, 30 * lot.toShown);
+                place.z = from.z;
+                return place;
+            };
+            const PntXYZ truth = shot(lot.onSite(station), lot.onSite(backsight));
+            const Pnt k1 = *points.pointRecord("K1"), k2 = *points.pointRecord("K2");
+            Pnt corner(shot(k1, k2));
+            corner.name = "E1";
+            RawRecords records = lot.project.rawFile().records();
+            records.WriteHeights(0, 0, true);
+            records.WriteSetup(k1, k2, azm(k1, k2), {0, 90, dist(k1, k2)});
+            records.WriteSideshot(k1, corner, {45, 90, 30 * lot.toShown});
+            ASSERT_FALSE(points.AddOrReplacePoint(
+                {.record = corner, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+            const auto work = [&lot](const QString &name, bool isNew) {
+                lot.office.surveyor.review = [&lot, name, isNew](ProjectFiles &chosen) {
+                    chosen.rawFile = lot.office.file(name);
+                    chosen.startsNewRawFile = isNew;
+                };
+                ASSERT_TRUE(lot.project.OnOpenDocument(lot.office.folderOfProject()));
+                lot.office.surveyor.review = {};
+            };
+            const QString first = QFileInfo(lot.project.rawFile().fileName()).fileName();
+            if (file > 0)
+                work("Later.raw", true);
+            if (fate == Deleted)
+                ASSERT_TRUE(points.DeletePoint("K1", false));
+            Pnt listed = k1;
+            listed.y += 0.004;
+            if (fate == TypedOver)
+                ASSERT_FALSE(
+                    points.AddOrReplacePoint({.record = listed, .origin = PointOrigin::typed(), .replace = true}));
+            if (file == 2)
+                work(first, false);
+            lot.known(lot.mark, 1.5, BaseNote::SameBase);
+            if (file == 2)
+                work("Later.raw", false);
+            EXPECT_TRUE(points.pointRecord("E1")->IsNear(truth, right));
+            ASSERT_FALSE(lot.project.Replay(ReplayMode::RecomputeAll));
+            EXPECT_TRUE(points.pointRecord("E1")->IsNear(truth, right));
+            EXPECT_EQ(lot.named, QStringList());
+        }
+    }
 }
 
 // Each day has an average of its own, tied to the same monument. Nothing else tells that it was one mark.
