@@ -135,12 +135,18 @@ void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ>
         both.place(was, is, anyNumber);
 }
 
+bool isToldAgain(const JobSoFar &job, const QString &point)
+{
+    return job.isNoted(ReplayNote::Keep, point) || job.isNoted(ReplayNote::TakeBack, point)
+        || job.isOfFormerFile(point);
+}
+
 void tellPoint(Both &both, const QString &record)
 {
     const auto &[job, right, told] = both;
     const QString name = fieldOf(record, 1);
     const auto isNoted = [&](ReplayNote::Kind kind) { return job.isNoted(kind, name); };
-    if (isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack) || job.isOfFormerFile(name))
+    if (isToldAgain(job, name))
         return both.place(job.place(name), right.place(name), ofPlace);
     const bool isElevation = isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark);
     if (isElevation)
@@ -274,8 +280,9 @@ std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QStr
 
 double moveByBase(const JobSoFar &job, const JobSoFar &right, const QString &record)
 {
+    const bool isGiven = !isToldAgain(job, fieldOf(record, 1));
     const auto was = job.measured(), is = right.measured();
-    return job.knowsBases() && was && is ? moveByBase(right, record, *was, *is) : 0;
+    return isGiven && was && is ? moveByBase(right, record, *was, *is) : 0;
 }
 
 std::vector<Told> placeAgain(const JobSoFar &job, const JobSoFar &right, const QString &point)

@@ -145,7 +145,8 @@ public:
     }
 
     [[nodiscard]] std::optional<Failure> read();
-    [[nodiscard]] std::optional<Failure> make(BaseWord word);
+    /// Without its effect it is made sooner. That tells whether the total station's set-up has to end.
+    [[nodiscard]] std::optional<Failure> make(BaseWord word, bool findsEffect = true);
     /// The project had this one until now. The words are about bases as they were read.
     [[nodiscard]] std::optional<Failure> followGeoid(const std::vector<BaseWord> &words, const QString &geoid);
     [[nodiscard]] std::optional<Failure> write();
@@ -395,7 +396,7 @@ std::optional<Failure> BaseStep::followGeoid(const std::vector<BaseWord> &words,
     return std::nullopt;
 }
 
-std::optional<Failure> BaseStep::make(BaseWord word)
+std::optional<Failure> BaseStep::make(BaseWord word, bool findsEffect)
 {
     if (auto failure = read())
         return failure;
@@ -417,6 +418,8 @@ std::optional<Failure> BaseStep::make(BaseWord word)
     if (movesPoints)
         m_correction.bases = {m_before.bases, m_now, word.isInFit ? std::optional(m_fit) : std::nullopt};
     m_corrected = correct(m_project.rawFile(), m_files.lines, m_correction, m_converter.get());
+    if (!findsEffect)
+        return std::nullopt;
     findEffect();
     if (const auto before = m_before.bases.lastOf(word.of); effect.movedPoints > 0 && !word.isInFit && before
         && leavesPoint(word, *before) && !effect.left.contains(word.point))
@@ -685,7 +688,7 @@ std::optional<Failure> BaseRecords::preview(const BaseWord &word, BaseEffect &ef
 std::optional<Failure> BaseRecords::record(const BaseWord &word)
 {
     BaseStep step(m_project);
-    auto failure = step.make(word);
+    auto failure = step.make(word, m_project.job().orientation.GetOccupiedPoint().has_value());
     return failure ? failure : step.write();
 }
 
