@@ -4,6 +4,7 @@
 #include "coordsys/localtransformation.h"
 #include "corrections/rawfiles.h"
 #include "corrections/recordline.h"
+#include "corrections/shotsalone.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/savedsurfaces.h"
@@ -120,15 +121,21 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
     return words;
 }
 
-/// All raw data files, with the bases counted on from one to the next.
+/// All raw data files, with the bases counted on from one to the next. Most of their lines are shots, which tell
+/// nothing of bases.
 [[nodiscard]] std::optional<Failure> readBases(
     const CTDSRaw &raw, RawFiles &files, PositionConverter *positions, ReplayResult &replayed)
 {
     if (auto failure = files.read(raw))
         return failure;
-    Progress::Part reading(raw.progress());
+    Progress::Part reading(raw.progress(), 0.2);
     RawReplay replay = raw.newReplay(ReplayMode::ReprocessPositions, positions);
-    replay.readAll(files.lines, {}, reading);
+    replay.beginPass();
+    const std::vector<bool> alone = findShotsAlone(files.lines);
+    for (qsizetype line = 0; line < files.lines.size(); ++line) {
+        reading.step(std::size_t(line), std::size_t(files.lines.size()));
+        replay.read(alone[std::size_t(line)] ? QByteArray() : files.lines[line].toUtf8());
+    }
     replayed = replay.finish();
     return std::nullopt;
 }
