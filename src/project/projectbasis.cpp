@@ -6,6 +6,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/notes/computednote.h"
 #include "text_answers.h"
 #include "text_app.h"
 
@@ -16,28 +17,39 @@ bool isReducedOtherwise(const UnitChoice &one, const UnitChoice &other)
     return one.scaleFactor != other.scaleFactor || one.correction != other.correction;
 }
 
-QStringList observedPoints(const CSvPnts &points)
+/// Measured, or computed by distances. A calculation notes whether it counts them.
+std::optional<Failure> findPointsByLengths(const CSvPnts &points, const CTDSRaw &records, QStringList &found)
 {
-    QStringList observed;
+    QHash<QString, bool> counted;
+    auto failure = records.readRecords([&counted](qint64, QByteArrayView record, bool) {
+        if (const auto note = ComputedNote::read(record))
+            counted[note->point] = note->countsLengths;
+    });
     for (const CgPoint *each : points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
-        const bool isObserved = point.getRole() == EnumSurveyRoleType::measured
-            || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
-        if (isObserved && !point.hasGeodetic())
-            observed << point.getName();
+        const int role = point.getRole();
+        const bool isObserved
+            = role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::storedDuringStakeOut;
+        const bool isComputed = role == EnumSurveyRoleType::calculated || role == EnumSurveyRoleType::userEnteredPoint;
+        const bool counts
+            = isComputed && counted.value(point.getName(), role == EnumSurveyRoleType::calculated);
+        if ((isObserved || counts) && !point.hasGeodetic())
+            found << point.getName();
     }
-    return observed;
+    return failure;
 }
 
 } // namespace
 
 std::optional<Failure> CQuillmarkDoc::changeBasis(BasisChange change)
 {
-    const QStringList observed
-        = change.units && isReducedOtherwise(units(), *change.units) ? observedPoints(m_points) : QStringList();
-    if (!observed.isEmpty()
+    QStringList byLengths;
+    if (change.units && isReducedOtherwise(units(), *change.units))
+        if (auto failure = findPointsByLengths(m_points, rawFile(), byLengths))
+            return failure;
+    if (!byLengths.isEmpty()
         && !m_questions.askToDo(m_place.name,
-            CLoadStr(text::ReduceOtherwiseQuestion).arg(namedPoints(observed, mostListed)),
+            CLoadStr(text::ReduceOtherwiseQuestion).arg(namedPoints(byLengths, mostListed)),
             {text::AnswerChange, text::AnswerKeep})) {
         change.units->scaleFactor = units().scaleFactor;
         change.units->correction = units().correction;

@@ -81,6 +81,13 @@ bool joinsInchesByDash(const QString &text)
     return text.contains(dash);
 }
 
+struct ProjectPoints : SurveyContext {
+    explicit ProjectPoints(const CSurveyUtility &units) : units(units) { }
+    std::optional<Pnt> FindPoint(const QString &name) const override { return units.FindPoint(name, false); }
+    void ShowNotice(const SurveyNotice &) override { }
+    const CSurveyUtility &units;
+};
+
 std::optional<std::size_t> firstUnresolved(const CParseChain &chain)
 {
     const auto word = std::find_if(
@@ -89,6 +96,15 @@ std::optional<std::size_t> firstUnresolved(const CParseChain &chain)
 }
 
 } // namespace
+
+QStringList pointsNamedIn(const QString &text, const CSurveyUtility &units)
+{
+    const ProjectPoints points(units);
+    CParseEngine engine(units, &points);
+    if (text.contains(separator) && !engine.ParseDistance(text))
+        engine.ParseDirection(text); // 12..15+N45E
+    return engine.points();
+}
 
 bool CParseChain::refersToPoints() const
 {
@@ -130,6 +146,7 @@ std::optional<double> CParseEngine::Evaluate(
     Mode mode, const QString &text, QString *error, bool pointsAllowed, bool arithmeticAllowed)
 {
     m_mode = mode;
+    m_named.clear();
     auto value = readValue(text);
     if (!value && !(mode == Distance && joinsInchesByDash(text)))
         value = search(text, pointsAllowed, arithmeticAllowed);
@@ -160,8 +177,13 @@ std::optional<double> CParseEngine::search(QStringView text, bool pointsAllowed,
             if (chains[i].words.size() > CParseChain::longest)
                 break;
         }
-        if (const auto value = valueOf(chains[i]))
-            return value;
+        const auto value = valueOf(chains[i]);
+        if (!value)
+            continue;
+        for (const CParseWord &word : chains[i].words)
+            if (word.kind == CParseWord::Point)
+                m_named << word.text.trimmed().toString();
+        return value;
     }
     return std::nullopt;
 }

@@ -3,7 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "units/surveycontext.h"
 
-#include <QString>
+#include <QStringList>
 #include <QStringView>
 #include <deque>
 #include <optional>
@@ -33,6 +33,9 @@ struct CParseChain {
     CParseChain replaced(std::size_t place, const std::vector<CParseWord> &by) const;
 };
 
+/// The project's points that a typed direction or distance rests on: 12 and 15 of 12..15+90.
+QStringList pointsNamedIn(const QString &text, const CSurveyUtility &units);
+
 /// Reads a typed direction or distance with point references and one arithmetic operation.
 ///
 /// A text may have several readings (a point may be called 12-1). All are kept until nothing is unresolved; the first
@@ -50,6 +53,8 @@ public:
     /// In the output unit, the display distance unit by default. Without arithmetic 12+34.5 is a station.
     std::optional<double> ParseDistance(const QString &text, QString *error = nullptr, int input = 0, int output = 0,
         bool pointsAllowed = true, bool arithmeticAllowed = true);
+    /// In the text that was read last.
+    const QStringList &points() const { return m_named; }
 
 private:
     std::optional<double> Evaluate(
@@ -73,4 +78,5 @@ private:
     bool m_isPlainAngle = false;
     int m_input = 0;
     int m_output = 0;
+    QStringList m_named;
 };

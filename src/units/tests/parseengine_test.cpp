@@ -1,3 +1,4 @@
+#include "units/parseengine.h"
 #include "units/surveyutility.h"
 
 #include <gtest/gtest.h>
@@ -270,6 +271,15 @@ TEST_F(TypedText, TheSurveyorIsToldOnceWhatCannotBeRead)
     EXPECT_FALSE(utility.RecallDirection("5%1", 0, 0, true, &error));
     EXPECT_TRUE(error.contains("5%1"));
     EXPECT_EQ(project.notices.size(), 2);
+}
+
+TEST_F(TypedText, TellsThePointsThatItRestsOn)
+{
+    const std::pair<const char *, QStringList> rows[] = {{"12..15", {"12", "15"}}, {"12..15+90", {"12", "15"}},
+        {"12..15..17", {"12", "15", "17"}}, {"TP-1..12", {"TP-1", "12"}}, {"12..15+N45E", {"12", "15"}}, {"12", {}},
+        {"12..99", {}}, {"", {}}};
+    for (const auto &[typed, points] : rows)
+        EXPECT_EQ(pointsNamedIn(typed, utility), points) << typed;
 }
 
 TEST_F(TypedText, AnyTextIsReadOrRefused)

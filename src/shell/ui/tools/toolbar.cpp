@@ -212,7 +212,9 @@ void ToolBar::takeDirection(const MapPick &pick)
     const auto station = m_stations.value(m_picking)->point();
     if (pick.kind != MapPick::Point || !station || dist(*station, pick.point) == 0)
         return;
-    m_picking->ModeReturn({}, azm(*station, pick.point));
+    const bool isOfProject = pick.origin == MapPick::Project;
+    m_picking->ModeReturn(
+        isOfProject ? station->name + ".." + pick.point.name : QString(), azm(*station, pick.point));
     m_aims[m_picking] = {*station, m_picking->text()};
     goOn();
 }

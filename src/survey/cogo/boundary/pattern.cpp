@@ -54,7 +54,8 @@ PntXYZ placed(const PatternEntry &entry, const PntXYZ &base, double azimuth)
     return traversed(traversed(base, azimuth, entry.y), azimuth + 90, entry.x);
 }
 
-std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base, double azimuth)
+std::optional<Failure> storePattern(
+    CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base, double azimuth, const QStringList &givers)
 {
     // All get the elevation of the base point.
     NewPoints points(project);
@@ -62,7 +63,7 @@ std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &patte
         Pnt point(placed(entry, base, azimuth));
         point.code = base.code;
         point.note = CLoadStr(text::PatternPointNote);
-        points.add(point, PointOrigin::laidOut({base.name}, PointOrigin::OfOther));
+        points.add(point, PointOrigin::laidOut(givers, PointOrigin::OfOther));
     }
     return points.store();
 }

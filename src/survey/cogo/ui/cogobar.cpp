@@ -136,6 +136,18 @@ void CogoBar::showResult(const QString &title, const QString &report, const QStr
     ResultPage(title, sheet, &m_bench.frame).DoModal();
 }
 
+QStringList CogoBar::givers() const
+{
+    QStringList names;
+    for (const PointField *field : findChildren<PointField *>())
+        if (field->isVisibleTo(this))
+            names << field->name();
+    for (const TypedField *field : findChildren<TypedField *>())
+        if (field->isVisibleTo(this))
+            names << field->points();
+    return names;
+}
+
 QString CogoBar::entryProblem() const
 {
     for (const PointField *field : findChildren<PointField *>()) {

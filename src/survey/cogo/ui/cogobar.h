@@ -48,6 +48,8 @@ protected:
     void setTitle(const QString &title);
     /// The values with these labels are shown large.
     void showResult(const QString &title, const QString &report, const QStringList &figures = {});
+    /// The points that the shown fields name: what is computed rests on them.
+    QStringList givers() const;
     /// What is wrong with the first shown field that holds something unusable; empty when there is none.
     QString entryProblem() const;
 

@@ -176,8 +176,10 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
         InverseRun run(m_bench.units, scale(), legs.front().vertices.front().point);
         for (const Path &leg : legs) {
             m_last = run.add(leg);
-            if (leg.vertices.size() == 2)
+            if (leg.vertices.size() == 2) {
                 m_lastStraight = m_last;
+                m_straightEnds = leg.vertices.front().point.name + ".." + leg.vertices.back().point.name;
+            }
         }
         addRemarks(legs.back());
     }
@@ -249,7 +251,8 @@ void CInverseToolbar::ended()
     if (!field)
         return;
     const double value = askedValue();
-    const QString shown = !isDefined(value) ? field->text()
+    const QString shown = !isDefined(value)     ? field->text()
+        : qobject_cast<TypedField *>(field) ? m_straightEnds
         : m_asksDirection                   ? directionText(m_bench.units, value)
                                             : m_bench.units.FormatDistance(value);
     // The tool below must be in front again before it hears of it.

@@ -53,6 +53,7 @@ private:
     std::optional<Pnt> m_foreignStart;
     QString m_refusal; // why the last point made no leg
     InverseRun::Leg m_last, m_lastStraight;
+    QString m_straightEnds; // 12..15
     QPointer<CEditEx> m_asker;
     bool m_asksDirection = false;
 };

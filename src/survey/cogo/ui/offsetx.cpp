@@ -64,5 +64,5 @@ void COffsetX::DrawOffsetLine(scene::Key sketch, const OffsetLine &line)
 
 void COffsetX::store()
 {
-    storeComputedPoint(m_bench, PntXYZ(*m_result), {m_first.point->name(), m_second.point->name()});
+    storeComputedPoint(m_bench, PntXYZ(*m_result), givers());
 }

@@ -196,7 +196,7 @@ void CTravIntersect::OnStore()
 {
     const TravIntersectInput input = m_input;
     const auto place = chooseSolution();
-    const auto name = place ? storeComputedPoint(m_bench, *place, {input.a.name, input.b.name}) : std::nullopt;
+    const auto name = place ? storeComputedPoint(m_bench, *place, givers()) : std::nullopt;
     if (const auto stored = name ? m_bench.points.pointRecord(*name) : std::nullopt) {
         AppendCogoHistory(m_bench, travIntersectReport(input, {*stored}, m_bench.units, scale()));
         if (m_courses.isEmpty() || m_courses.vertices.back().point.name != input.a.name)

@@ -7,6 +7,7 @@
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/kitservices.h"
+#include "units/parseengine.h"
 #include "units/shownunits.h"
 #include "units/surveyutility.h"
 
@@ -70,8 +71,15 @@ std::optional<double> TypedField::value() const
 void TypedField::setValue(double value)
 {
     m_exact = value;
+    m_exactPoints.clear();
     m_exactText = shown(value);
     setText(m_exactText);
+}
+
+QStringList TypedField::points() const
+{
+    return isDefined(m_exact) && text() == m_exactText ? m_exactPoints
+                                                       : pointsNamedIn(withDecimalPoints(text()), m_units);
 }
 
 /// Shows how the entry was understood.
@@ -79,7 +87,9 @@ void TypedField::echo()
 {
     if (const auto typed = value()) {
         const bool isTyped = isModified(); // still the surveyor's, and to be asked about before it is dropped
+        const QStringList givers = points();
         setValue(*typed);
+        m_exactPoints = givers;
         setModified(isTyped);
     } else if (!isBlank())
         mark(this);
@@ -113,8 +123,11 @@ void TypedField::showAgain()
 {
     if (FormField *field = FormField::of(this))
         field->setUnit(unitText());
-    if (isDefined(m_exact) && text() == m_exactText)
-        setValue(m_exact);
+    if (!isDefined(m_exact) || text() != m_exactText)
+        return;
+    const QStringList givers = m_exactPoints;
+    setValue(m_exact);
+    m_exactPoints = givers;
 }
 
 void TypedField::ModeReturn(const QString &text, double value)
@@ -125,6 +138,7 @@ void TypedField::ModeReturn(const QString &text, double value)
     if (!isExact)
         return;
     setValue(exact);
+    m_exactPoints = pointsNamedIn(text, m_units);
     emit textChanged(m_exactText); // the text may be the same while the value is not
 }
 

@@ -23,6 +23,8 @@ public:
     std::optional<double> value() const;
     /// A missing number leaves the field blank.
     void setValue(double value);
+    /// The project's points that gave the value: those of 12..15, or the two that were tapped.
+    QStringList points() const;
     bool isBlank() const { return text().trimmed().isEmpty(); }
 
     /// False: the surveyor was told, the field is marked, and the target is as it was.
@@ -32,7 +34,7 @@ public:
 
     /// After the project's units have changed.
     void showAgain();
-    /// A value fetched from the map is kept exact.
+    /// A value fetched from the map is kept exact. The text may name the points that it lies between.
     void ModeReturn(const QString &text, double value) override;
 
 protected:
@@ -50,6 +52,7 @@ private:
 
     double m_exact = undefined;
     QString m_exactText; // the value is exact while the field shows this
+    QStringList m_exactPoints;
 };
 
 /// A length, height or coordinate. It also reads 12..15, feet and inches, other units, and one sum or product.

@@ -114,7 +114,7 @@ QString CAreaCalcDlg::scaleNote() const { return mapNote(scale(), m_bench.coordS
 
 void CAreaCalcDlg::storeCut(const PntXYZ &place)
 {
-    QStringList corners;
+    QStringList corners = m_direction->points();
     for (const PathVertex &vertex : m_figure->vertices)
         corners << vertex.point.name;
     storeComputedPoint(m_bench, PntXYZ(place), corners);

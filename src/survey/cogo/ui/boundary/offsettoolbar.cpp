@@ -249,10 +249,8 @@ void COffsetToolbar::store()
 {
     if (kind() == OffsetFigures)
         return StoreOffsetFigures();
-    QStringList from = cornersBeside(presentLine().value_or(Path()), m_onLine);
-    if (kind() == StationOfPoint)
-        from << m_point->name();
-    storeComputedPoint(m_bench, PntXYZ(m_result), from);
+    storeComputedPoint(
+        m_bench, PntXYZ(m_result), cornersBeside(presentLine().value_or(Path()), m_onLine) + givers());
 }
 
 void COffsetToolbar::StoreOffsetFigures()

@@ -43,7 +43,7 @@ ToolBar::Outcome CPatternToolbar::recompute(scene::Key sketch)
 
 void CPatternToolbar::store()
 {
-    if (const auto failure = storePattern(m_bench.project, m_pattern, *m_base->point(), azimuth()))
+    if (const auto failure = storePattern(m_bench.project, m_pattern, *m_base->point(), azimuth(), givers()))
         m_bench.questions.tell(CLoadStr(text::PatternTitle), failure->text);
     else
         PassingNotice::say(CLoadStr(text::BoundaryPointsStored).arg(m_pattern.size()));
