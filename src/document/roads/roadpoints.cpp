@@ -2,6 +2,7 @@
 
 #include "datamodel/roads/joints.h"
 #include "document/roads/alignmentqm.h"
+#include "foundation/geometry/cogocalc.h"
 
 #include <algorithm>
 #include <cmath>
@@ -81,6 +82,32 @@ void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString 
             std::ranges::replace(names, oldName, newName);
             chain.setPointRefs(std::move(names));
         });
+}
+
+/// By the length and the direction that the line still has.
+static PntXYZ formerStart(const CoordGeomType &first)
+{
+    const auto line = dynamic_cast<const Line *>(&first);
+    return line && line->hasValue_Length() ? traversed(planPlaceOf(line->getEnd()), line->getDir() + 180, line->getLength())
+                                           : PntXYZ{};
+}
+
+void carryWithStart(AlignmentQM &road, const PntXYZ *before)
+{
+    CoordGeomType *first = road.ElementAt(0);
+    const Start *start = road.getStart();
+    if (!first || !start || surveyPointsOf(road) != QSet{start->getPntRef()})
+        return;
+    const PntXYZ from = before ? *before : formerStart(*first), to = planPlaceOf(start);
+    if (!crds_xyDefined(from))
+        return;
+    PointType *own = first->getStart();
+    const bool isTied = own && own->hasValue_PntRef();
+    if (isTied) // it has moved already
+        setPlanPlace(*own, from);
+    road.RotateElementsFrom(first, from, to, 0);
+    if (isTied)
+        own->setPntRef(start->getPntRef());
 }
 
 void measureAnew(AlignmentQM &road)
