@@ -31,8 +31,7 @@ std::optional<Failure> findPointsByLengths(const CSvPnts &points, const CTDSRaw 
         const bool isObserved
             = role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::storedDuringStakeOut;
         const bool isComputed = role == EnumSurveyRoleType::calculated || role == EnumSurveyRoleType::userEnteredPoint;
-        const bool counts
-            = isComputed && counted.value(point.getName(), role == EnumSurveyRoleType::calculated);
+        const bool counts = isComputed && counted.value(point.getName(), role == EnumSurveyRoleType::calculated);
         if ((isObserved || counts) && !point.hasGeodetic())
             found << point.getName();
     }

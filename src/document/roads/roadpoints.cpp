@@ -88,8 +88,9 @@ void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString 
 static PntXYZ formerStart(const CoordGeomType &first)
 {
     const auto line = dynamic_cast<const Line *>(&first);
-    return line && line->hasValue_Length() ? traversed(planPlaceOf(line->getEnd()), line->getDir() + 180, line->getLength())
-                                           : PntXYZ{};
+    return line && line->hasValue_Length()
+        ? traversed(planPlaceOf(line->getEnd()), line->getDir() + 180, line->getLength())
+        : PntXYZ{};
 }
 
 void carryWithStart(AlignmentQM &road, const PntXYZ *before)

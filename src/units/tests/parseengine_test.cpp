@@ -275,9 +275,9 @@ TEST_F(TypedText, TheSurveyorIsToldOnceWhatCannotBeRead)
 
 TEST_F(TypedText, TellsThePointsThatItRestsOn)
 {
-    const std::pair<const char *, QStringList> rows[] = {{"12..15", {"12", "15"}}, {"12..15+90", {"12", "15"}},
-        {"12..15..17", {"12", "15", "17"}}, {"TP-1..12", {"TP-1", "12"}}, {"12..15+N45E", {"12", "15"}}, {"12", {}},
-        {"12..99", {}}, {"", {}}};
+    const std::pair<const char *, QStringList> rows[]
+        = {{"12..15", {"12", "15"}}, {"12..15+90", {"12", "15"}}, {"12..15..17", {"12", "15", "17"}},
+            {"TP-1..12", {"TP-1", "12"}}, {"12..15+N45E", {"12", "15"}}, {"12", {}}, {"12..99", {}}, {"", {}}};
     for (const auto &[typed, points] : rows)
         EXPECT_EQ(pointsNamedIn(typed, utility), points) << typed;
 }

@@ -213,8 +213,7 @@ void ToolBar::takeDirection(const MapPick &pick)
     if (pick.kind != MapPick::Point || !station || dist(*station, pick.point) == 0)
         return;
     const bool isOfProject = pick.origin == MapPick::Project;
-    m_picking->ModeReturn(
-        isOfProject ? station->name + ".." + pick.point.name : QString(), azm(*station, pick.point));
+    m_picking->ModeReturn(isOfProject ? station->name + ".." + pick.point.name : QString(), azm(*station, pick.point));
     m_aims[m_picking] = {*station, m_picking->text()};
     goOn();
 }

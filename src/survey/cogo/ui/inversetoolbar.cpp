@@ -251,7 +251,7 @@ void CInverseToolbar::ended()
     if (!field)
         return;
     const double value = askedValue();
-    const QString shown = !isDefined(value)     ? field->text()
+    const QString shown = !isDefined(value) ? field->text()
         : qobject_cast<TypedField *>(field) ? m_straightEnds
         : m_asksDirection                   ? directionText(m_bench.units, value)
                                             : m_bench.units.FormatDistance(value);

@@ -62,7 +62,4 @@ void COffsetX::DrawOffsetLine(scene::Key sketch, const OffsetLine &line)
     m_bench.model.InsertSketchLine(sketch, beside, line.point, helpLine());
 }
 
-void COffsetX::store()
-{
-    storeComputedPoint(m_bench, PntXYZ(*m_result), givers());
-}
+void COffsetX::store() { storeComputedPoint(m_bench, PntXYZ(*m_result), givers()); }

@@ -249,8 +249,7 @@ void COffsetToolbar::store()
 {
     if (kind() == OffsetFigures)
         return StoreOffsetFigures();
-    storeComputedPoint(
-        m_bench, PntXYZ(m_result), cornersBeside(presentLine().value_or(Path()), m_onLine) + givers());
+    storeComputedPoint(m_bench, PntXYZ(m_result), cornersBeside(presentLine().value_or(Path()), m_onLine) + givers());
 }
 
 void COffsetToolbar::StoreOffsetFigures()
