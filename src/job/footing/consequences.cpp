@@ -187,11 +187,17 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         const Footing::Value point = pointOf(name);
         if (point != 0)
             changed.push_back(point);
-        std::ranges::copy(notes.formerAtPlaceOf(point), std::back_inserter(changed));
         if (notes.isRenamed(point, name))
             renamed.insert(point);
+        const std::vector<Footing::Value> beforeLifts = notes.beforeLifts(point);
         if (!onlyLifted.contains(point))
-            std::ranges::copy(notes.beforeLifts(point), std::back_inserter(changed));
+            std::ranges::copy(beforeLifts, std::back_inserter(changed));
+        // What was observed from where it lay before that is off by both moves, unless it has come back there.
+        const Footing::Value now = notes.named().find(name);
+        std::ranges::copy_if(notes.formerOf(point), std::back_inserter(changed), [&](Footing::Value former) {
+            const bool isBack = now != point && notes.lieTogether(now, former);
+            return !isBack && std::ranges::find(beforeLifts, former) == beforeLifts.end();
+        });
     }
     if (lifted.size() == points.size())
         for (const auto &[point, plan] : notes.plans())

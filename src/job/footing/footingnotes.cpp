@@ -260,17 +260,20 @@ std::vector<FootingNotes::Value> FootingNotes::beforeLifts(Value point) const
     return before;
 }
 
-std::vector<FootingNotes::Value> FootingNotes::formerAtPlaceOf(Value point) const
+std::vector<FootingNotes::Value> FootingNotes::formerOf(Value point) const
 {
-    std::vector<Value> alike;
+    std::vector<Value> former;
     std::unordered_set<Value> known{point}; // a step that was taken back leads round
-    const auto here = m_places.find(point);
-    auto before = here == m_places.end() ? m_replaced.end() : m_replaced.find(point);
-    for (; before != m_replaced.end() && known.insert(before->second).second; before = m_replaced.find(before->second))
-        if (const auto there = m_places.find(before->second);
-            there != m_places.end() && isAtPlace(here->second, there->second))
-            alike.push_back(before->second);
-    return alike;
+    for (auto before = m_replaced.find(point); before != m_replaced.end() && known.insert(before->second).second;
+         before = m_replaced.find(before->second))
+        former.push_back(before->second);
+    return former;
+}
+
+bool FootingNotes::lieTogether(Value one, Value other) const
+{
+    const auto here = m_places.find(one), there = m_places.find(other);
+    return here != m_places.end() && there != m_places.end() && isAtPlace(here->second, there->second);
 }
 
 void FootingNotes::useFound(const QString &name)

@@ -88,9 +88,9 @@ public:
     ElevationOf elevationOf(Value point) const;
     /// The point with its earlier elevations, the last one first. What was computed from it then still rests there.
     std::vector<Value> beforeLifts(Value point) const;
-    /// Others whose name it has got, and that lay just where it lies. What rests on them was right as long as it lay
-    /// there.
-    std::vector<Value> formerAtPlaceOf(Value point) const;
+    /// Others whose name it has got, the last one first. What rests on them was not told anew.
+    std::vector<Value> formerOf(Value point) const;
+    bool lieTogether(Value one, Value other) const;
     /// The point lies there; its own record may have been passed by before it was in use.
     void notePlace(const QString &name, const PntXYZ &place);
     void removePoint(const QString &name);

@@ -537,7 +537,7 @@ TEST(Footing, ABacksightThatIsLiftedStaysTheBacksight)
     EXPECT_EQ(behind({"2"}), QStringList());
     EXPECT_EQ(behind({}), QStringList("shot"));
     replace(makePoint("2", 1005, 2100, 102));
-    EXPECT_EQ(behind({}), QStringList()) << "the shots rest on another place";
+    EXPECT_EQ(behind({}), QStringList("shot")) << "it was left behind before, and will be off by both moves";
 }
 
 /// A set-up on point 1, and what becomes of a point that was found from it when a record is another.
