@@ -197,7 +197,7 @@ const struct Door {
         }},
     {"a pattern", "user entered point, not ground, beside it, no code, from 1",
         [](Origins &o) {
-            ASSERT_FALSE(storePattern(o.bench.project, {{1, 2}, {3, 4}}, *o.bench.points.pointRecord("1"), 0));
+            ASSERT_FALSE(storePattern(o.bench.project, {{1, 2}, {3, 4}}, *o.bench.points.pointRecord("1"), 0, {"1"}));
         }},
     {"a template", "user entered point, not ground, beside it, no code, from 2",
         [](Origins &o) {
