@@ -84,31 +84,21 @@ void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString 
         });
 }
 
-/// By the length and the direction that the line still has.
-static PntXYZ formerStart(const CoordGeomType &first)
-{
-    const auto line = dynamic_cast<const Line *>(&first);
-    return line && line->hasValue_Length()
-        ? traversed(planPlaceOf(line->getEnd()), line->getDir() + 180, line->getLength())
-        : PntXYZ{};
-}
-
 void carryWithStart(AlignmentQM &road, const PntXYZ *before)
 {
-    CoordGeomType *first = road.ElementAt(0);
     const Start *start = road.getStart();
-    if (!first || !start || surveyPointsOf(road) != QSet{start->getPntRef()})
+    const auto first = dynamic_cast<Line *>(road.ElementAt(0));
+    if (!first || !start || !first->getStart() || first->getStart()->getPntRef() != start->getPntRef()
+        || surveyPointsOf(road) != QSet{start->getPntRef()})
         return;
-    const PntXYZ from = before ? *before : formerStart(*first), to = planPlaceOf(start);
+    // The line still has its length and its direction.
+    const PntXYZ from
+        = before ? *before : traversed(planPlaceOf(first->getEnd()), first->getDir() + 180, first->getLength());
     if (!crds_xyDefined(from))
         return;
-    PointType *own = first->getStart();
-    const bool isTied = own && own->hasValue_PntRef();
-    if (isTied) // it has moved already
-        setPlanPlace(*own, from);
-    road.RotateElementsFrom(first, from, to, 0);
-    if (isTied)
-        own->setPntRef(start->getPntRef());
+    setPlanPlace(*first->getStart(), from); // which has moved already
+    road.RotateElementsFrom(first, from, planPlaceOf(start), 0);
+    first->getStart()->setPntRef(start->getPntRef());
 }
 
 void measureAnew(AlignmentQM &road)

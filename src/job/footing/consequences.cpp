@@ -195,8 +195,8 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         // What was observed from where it lay before that is off by both moves, unless it has come back there.
         const Footing::Value now = notes.named().find(name);
         std::ranges::copy_if(notes.formerOf(point), std::back_inserter(changed), [&](Footing::Value former) {
-            const bool isBack = now != point && notes.lieTogether(now, former);
-            return !isBack && std::ranges::find(beforeLifts, former) == beforeLifts.end();
+            return (now == point || notes.lieApart(now, former))
+                && std::ranges::find(beforeLifts, former) == beforeLifts.end();
         });
     }
     if (lifted.size() == points.size())

@@ -270,10 +270,10 @@ std::vector<FootingNotes::Value> FootingNotes::formerOf(Value point) const
     return former;
 }
 
-bool FootingNotes::lieTogether(Value one, Value other) const
+bool FootingNotes::lieApart(Value one, Value other) const
 {
     const auto here = m_places.find(one), there = m_places.find(other);
-    return here != m_places.end() && there != m_places.end() && isAtPlace(here->second, there->second);
+    return here != m_places.end() && there != m_places.end() && !isAtPlace(here->second, there->second);
 }
 
 void FootingNotes::useFound(const QString &name)

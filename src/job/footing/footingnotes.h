@@ -90,7 +90,8 @@ public:
     std::vector<Value> beforeLifts(Value point) const;
     /// Others whose name it has got, the last one first. What rests on them was not told anew.
     std::vector<Value> formerOf(Value point) const;
-    bool lieTogether(Value one, Value other) const;
+    /// As far as known.
+    bool lieApart(Value one, Value other) const;
     /// The point lies there; its own record may have been passed by before it was in use.
     void notePlace(const QString &name, const PntXYZ &place);
     void removePoint(const QString &name);
