@@ -2,7 +2,6 @@
 
 #include "datamodel/roads/joints.h"
 #include "document/roads/alignmentqm.h"
-#include "foundation/geometry/cogocalc.h"
 
 #include <algorithm>
 #include <cmath>
@@ -84,17 +83,12 @@ void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString 
         });
 }
 
-void carryWithStart(AlignmentQM &road, const PntXYZ *before)
+void carryWithStart(AlignmentQM &road, const PntXYZ &from)
 {
     const Start *start = road.getStart();
     const auto first = dynamic_cast<Line *>(road.ElementAt(0));
     if (!first || !start || !first->getStart() || first->getStart()->getPntRef() != start->getPntRef()
         || surveyPointsOf(road) != QSet{start->getPntRef()})
-        return;
-    // The line still has its length and its direction.
-    const PntXYZ from
-        = before ? *before : traversed(planPlaceOf(first->getEnd()), first->getDir() + 180, first->getLength());
-    if (!crds_xyDefined(from))
         return;
     setPlanPlace(*first->getStart(), from); // which has moved already
     road.RotateElementsFrom(first, from, planPlaceOf(start), 0);

@@ -14,9 +14,9 @@ struct PntXYZ;
 QSet<QString> surveyPointsOf(const AlignmentQM &road);
 /// After a point got another name.
 void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString &newName);
-/// After its start point moved from there, or came back after it was deleted. A road whose first line begins at that
-/// point, and that runs through no other one, is carried along as a whole: its lengths and directions were given.
-void carryWithStart(AlignmentQM &road, const PntXYZ *from);
+/// After its start point moved from there. A road whose first line begins at that point, and that runs through no other
+/// one, is carried along as a whole: its lengths and directions were given.
+void carryWithStart(AlignmentQM &road, const PntXYZ &from);
 /// After such points moved: lengths, directions and stations as they are now.
 void measureAnew(AlignmentQM &road);
 /// The name of a point that the centre line needs to count its stations, and that is no longer there; else empty.

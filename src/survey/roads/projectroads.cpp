@@ -273,9 +273,8 @@ static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news)
     bool isMeant = false;
     for (const PointNews &each : news) {
         isMeant |= names.contains(each.name);
-        const bool hasPlace = each.kind == PointNews::Changed || each.kind == PointNews::Added;
-        if (hasPlace && road.getStart() && road.getStart()->getPntRef() == each.name)
-            carryWithStart(road, each.before.get());
+        if (each.kind == PointNews::Changed && road.getStart() && road.getStart()->getPntRef() == each.name)
+            carryWithStart(road, *each.before);
         if (each.kind == PointNews::Renamed && names.contains(each.oldName())) {
             renameSurveyPoint(road, each.oldName(), each.name);
             isMeant = true;

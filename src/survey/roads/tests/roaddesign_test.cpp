@@ -82,25 +82,21 @@ TEST_F(RoadDesign, WhatFollowsAnEditMovesRigidlyWithItsRoundingAndItsGap)
 
 TEST_F(RoadDesign, ARoadKeepsItsShapeWhenItsStartPointIsCorrected)
 {
-    for (const bool wasDeleted : {false, true}) {
-        SCOPED_TRACE(wasDeleted);
-        RoadDraft draft(road("rounded"));
-        AlignmentQM &moving = draft.road();
-        const auto first = dynamic_cast<Line *>(moving.ElementAt(0));
-        first->getStart()->setPntRef("a");
-        moving.setStart(std::make_unique<Start>())->setPntRef("a");
-        first->UpdateLengthAndDir();
-        const double length = first->getLength();
-        CgPoint *start = design.cgPoints().list().list().front()->points().find(QString("a"));
-        const PntXYZ before = planPlaceOf(start), end = draft.jointBefore(4).place;
-        setPlanPlace(*start, {before.x + 0.3, before.y - 0.1});
-        carryWithStart(moving, wasDeleted ? nullptr : &before);
-        measureAnew(moving);
-        EXPECT_NEAR(first->getLength(), length, 1e-9);
-        EXPECT_EQ(first->getStart()->getPntRef(), "a");
-        EXPECT_LT(dist(draft.jointBefore(4).place, {end.x + 0.3, end.y - 0.1}), 1e-9);
-        setPlanPlace(*start, before);
-    }
+    RoadDraft draft(road("rounded"));
+    AlignmentQM &moving = draft.road();
+    const auto first = dynamic_cast<Line *>(moving.ElementAt(0));
+    first->getStart()->setPntRef("a");
+    moving.setStart(std::make_unique<Start>())->setPntRef("a");
+    first->UpdateLengthAndDir();
+    const double length = first->getLength();
+    CgPoint *start = design.cgPoints().list().list().front()->points().find(QString("a"));
+    const PntXYZ before = planPlaceOf(start), end = draft.jointBefore(4).place;
+    setPlanPlace(*start, {before.x + 0.3, before.y - 0.1});
+    carryWithStart(moving, before);
+    measureAnew(moving);
+    EXPECT_NEAR(first->getLength(), length, 1e-9);
+    EXPECT_EQ(first->getStart()->getPntRef(), "a");
+    EXPECT_LT(dist(draft.jointBefore(4).place, {end.x + 0.3, end.y - 0.1}), 1e-9);
 }
 
 TEST_F(RoadDesign, RoundedCoordinatesBesideAPointAreNoGap)
