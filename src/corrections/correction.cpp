@@ -1,9 +1,11 @@
 #include "corrections/correction.h"
 
+#include "coordsys/localtransformation.h"
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "corrections/shotsalone.h"
+#include "corrections/sitefitrecords.h"
 #include "corrections/told.h"
 #include "job/raw/rawfile.h"
 
@@ -87,6 +89,7 @@ public:
     Corrected read();
 
 private:
+    void noteSiteFit();
     void readPass();
     void readLine(qsizetype line);
     void passBy(qsizetype line);
@@ -127,7 +130,27 @@ Corrected SideBySide::read()
     const bool isOnceMore = m_job.needsSecondPass() || m_job.risesBack() != m_right.risesBack();
     if (m_right.needsSecondPass() || isOnceMore)
         readPass();
+    noteSiteFit();
     return std::move(m_corrected);
+}
+
+void SideBySide::noteSiteFit()
+{
+    const JobState &job = m_job.state(), &right = m_right.state();
+    if (hasFitOfPairs(m_job))
+        m_change.holdsFit = hasFitOfPairs(m_right);
+    if (m_change.holdsFit.value_or(false)) {
+        m_corrected.m_movesFit = job.station.localization != right.station.localization;
+        return;
+    }
+    for (const structPntPairs &pair : right.localizationPoints) {
+        const auto isSame = [&pair](const structPntPairs &before) {
+            return before.point.name == pair.point.name
+                && Pnt(sourceOf(before)).IsNear(sourceOf(pair), 2 * recordedPrecision);
+        };
+        if (std::ranges::none_of(job.localizationPoints, isSame))
+            m_corrected.m_pairsToFit << pair.point.name;
+    }
 }
 
 void SideBySide::readPass()
@@ -313,6 +336,8 @@ void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
     if (record.isEmpty()) // one that is to come adjusts its point rightly
         m_change.adjusted.insert(line);
     if (isRecord(record, "TR") && m_job.isMeanLeg() && !told.empty())
+        m_change.adjusted.insert(line);
+    if (isRecord(record, {"GS", "GK"}) && !told.empty() && std::isinf(told.front().rounding)) // by its position
         m_change.adjusted.insert(line);
     const bool isStation = isRecord(record, "SP") && m_job.hasSights(),
                isComputed = isStation || (isRecord(record, "AP") && isDefined(m_job.benchmark()));

@@ -37,6 +37,10 @@ struct Correction {
 class Corrected {
 public:
     const RecordChange &change() const { return m_change; }
+    /// The local transformation is computed again from its pairs.
+    bool movesFit() const { return m_movesFit; }
+    /// Its pairs that move where nobody knows how it was computed from them.
+    const QStringList &pairsToFit() const { return m_pairsToFit; }
     /// Adjusted traverses that were adjusted again.
     const std::vector<AdjustedAgain> &traverses() const { return m_traverses; }
     /// Free stations that should lie elsewhere, and that their sights do not give any more.
@@ -49,6 +53,8 @@ public:
 private:
     friend class SideBySide;
     RecordChange m_change;
+    bool m_movesFit = false;
+    QStringList m_pairsToFit;
     std::vector<AdjustedAgain> m_traverses;
     QStringList m_heldStations;
     QStringList m_heldMeasured;

@@ -1,5 +1,6 @@
 #include "corrections/jobsofar.h"
 
+#include "coordsys/localtransformation.h"
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
 #include "job/notes/computednote.h"
@@ -56,6 +57,7 @@ void JobSoFar::beginPass()
     m_linesBefore.clear();
     m_isStep = false;
     m_replay.beginPass();
+    m_positionsSoFar.clear();
     m_meanLegs = 0;
     beginCrew();
 }
@@ -207,6 +209,39 @@ std::optional<PntXYZ> JobSoFar::measured(const QString &point) const
     return known ? placeOf(*known) : std::nullopt;
 }
 
+/// A pair holds all digits, and was measured just before or long ago.
+std::optional<std::size_t> JobSoFar::positionOfPair(const QString &record) const
+{
+    constexpr double same = 0.0005, metresPerDegree = 111320;
+    PntXYZ source{numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)};
+    const bool hasElevation = isDefined(source.z);
+    source.z = hasElevation ? source.z : 0;
+    if (!m_positions || m_positionsSoFar.empty() || !crds_xyDefined(source))
+        return std::nullopt;
+    m_positions->follow(state());
+    const GeodeticPosition place = m_positions->toWgs84(TransformPoint(state().station.localization, source));
+    const double height = state().units.ConvertDistance(place.height, unit::Metre, unit::Display),
+                 parallel = std::cos(place.latitude * M_PI / 180);
+    const auto isHere = [&](const std::array<double, 3> &position) {
+        return std::abs(position[0] - place.latitude) * metresPerDegree < same
+            && std::abs(position[1] - place.longitude) * parallel * metresPerDegree < same
+            && (!hasElevation || std::abs(position[2] - height) < same);
+    };
+    const auto found = std::ranges::find_if(m_positionsSoFar.rbegin(), m_positionsSoFar.rend(), isHere);
+    return place.result == PositionFailed || found == m_positionsSoFar.rend()
+        ? std::nullopt
+        : std::optional(std::size_t(m_positionsSoFar.rend() - found) - 1);
+}
+
+std::optional<PntXYZ> JobSoFar::sourceAt(std::size_t position) const
+{
+    if (position >= m_positionsSoFar.size())
+        return std::nullopt;
+    const auto [latitude, longitude, height] = m_positionsSoFar[position];
+    const auto place = placeOf({.latitude = latitude, .longitude = longitude, .height = height});
+    return place ? TransformPointBack(state().station.localization, *place) : std::nullopt;
+}
+
 const std::vector<std::pair<QString, QString>> &JobSoFar::fit() const
 {
     if (m_isAtBacksight && m_fit.empty()) {
@@ -290,8 +325,10 @@ void JobSoFar::read(const QString &record)
     else if (isRecord(record, "JB"))
         m_day = record.section(u',', 2, 2);
     m_replay.read(record.toUtf8());
-    if (isRecord(record, "EP"))
+    if (isRecord(record, "EP")) {
         m_position = state().position;
+        m_positionsSoFar.push_back({m_position.latitude, m_position.longitude, m_position.height});
+    }
     if (isRecord(record, "BR") && std::exchange(m_awaitsSightBack, false))
         noteRiseBack();
 }

@@ -8,6 +8,7 @@
 
 #include <QSet>
 
+#include <array>
 #include <map>
 
 class CTDSRaw;
@@ -124,6 +125,10 @@ public:
     /// By the one that the point was measured with.
     std::optional<PntXYZ> measured(const QString &point) const;
     std::optional<GnssPosition> position(const QString &point) const;
+    /// The last position, in the order of the records, that this pair of the local transformation was measured with.
+    std::optional<std::size_t> positionOfPair(const QString &record) const;
+    /// As a pair has it.
+    std::optional<PntXYZ> sourceAt(std::size_t position) const;
     /// How the sight to the backsight fits that was just read, in words; empty behind other records.
     const std::vector<std::pair<QString, QString>> &fit() const;
     /// In degrees.
@@ -187,6 +192,7 @@ private:
     bool m_isSight = false;
     double m_benchmark = undefined;
     GnssPosition m_position;
+    std::vector<std::array<double, 3>> m_positionsSoFar; // latitude, longitude, height
     bool m_isAtBacksight = false;
     mutable std::vector<std::pair<QString, QString>> m_fit;
 };

@@ -2,6 +2,7 @@
 
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
+#include "corrections/sitefitrecords.h"
 #include "job/notes/recordwords.h"
 #include "units/unitcodes.h"
 
@@ -318,6 +319,11 @@ std::vector<Told> toldIn(
         tellPosition(both, next);
     else if (record.startsWith(u"AH,DC2"))
         tellAntenna(both, record);
+    else if (isRecord(record, "RP")) {
+        const auto [before, now] = pairAgain(job, right, record);
+        both.place(before, now, ofPlace);
+    } else if (isRecord(record, {"HA", "VA"}))
+        both.text(0, record, siteFitAgain(job, right, record));
     else if (isRecord(record, "MO")) {
         both.number(scaleField, job.state().scale.cogoCalc_getScaleFactor(),
             right.state().scale.cogoCalc_getScaleFactor(), ofHeight);

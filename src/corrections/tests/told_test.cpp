@@ -12,7 +12,7 @@ namespace {
 /// By kind of record: the fields that nobody tells again. What stands neither here nor in told.cpp has been forgotten,
 /// and would stay wrong after a correction.
 const std::map<QString, std::set<int>> given{
-    // The transformation was computed from these. Whoever corrects one is told.
+    // Typed for a pair. One that was measured goes by its position.
     {"RP", {2, 3, 4}},
     // What rovers heard of their base stays. A word at the end corrects it.
     {"AH", {2, 4}},
@@ -96,6 +96,21 @@ void work(Job &job, const Typed &typed, bool isAgain)
     raw.WriteResectionObs("B", shot);
 }
 
+/// Its degrees count 100 km, and its heights go as they are.
+struct FlatSite : PositionConverter {
+    void follow(const JobState &state) override { fit = state.station.localization; }
+    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+    {
+        return TransformPoint(fit, {longitude * 1e5, latitude * 1e5, height});
+    }
+    GeodeticPosition toWgs84(const PntXYZ &place) override
+    {
+        const PntXYZ grid = TransformPointBack(fit, place).value_or(PntXYZ());
+        return {PositionConverted, grid.y / 1e5, grid.x / 1e5, grid.z, {}};
+    }
+    LocalTransformation fit;
+};
+
 QStringList recordsOf(const Typed &typed, qsizetype *secondDay = nullptr)
 {
     Job job;
@@ -134,5 +149,46 @@ TEST(Told, ARecordSaysWhatItWouldHaveSaidOrItsValueWasGiven)
             EXPECT_TRUE(is[field] == expected[field] || (list != given.end() && list->second.contains(field)))
                 << qPrintable(after[line]) << " for " << qPrintable(lines[line]) << ": is it given, or told again?";
         }
+    }
+}
+
+// The antenna was 0.2 m lower than typed, at the pairs and at a point measured later.
+TEST(Told, ASiteFitIsThatOfItsPairsAgain)
+{
+    const QStringList control{"SP,PNK1,N 100.0000,E 200.0000,EL10.4000,--",
+        "SP,PNK2,N 300.0000,E 200.0000,EL10.4000,--", "AH,DC2,MA2.000,ME2,RA2.000",
+        "EP,TM1,LA0.00100000000,LN0.00200000000,HT10.0000,RH0,RV0", "CT,PNK1,DM2,RH0.000,RV0.000",
+        "RP,PNK1,N 100.0000,E 200.0000,EL10.0000,--", "EP,TM2,LA0.00300000000,LN0.00200000000,HT10.0000,RH0,RV0",
+        "CT,PNK2,DM2,RH0.000,RV0.000", "RP,PNK2,N 300.0000,E 200.0000,EL10.0000,--",
+        "RP,PNK1,N 100.0000,E 200.0000,EL10.0000,--", // in a list of all
+        "HA,N 0.0000,E 0.0000,TH0.0000,TE0.0000,RT0.000000000,SC1.0000000000"};
+    const QString point = "EP,TM3,LA0.00200000000,LN0.00200000000,HT12.0000,RH0,RV0";
+    const struct {
+        const char *name, *fit, *measured;
+        double rightFit, rightElevation;
+        bool movesFit;
+        QStringList pairsToFit;
+    } rows[] = {
+        {"computed from them", "VA,PV3,N 0.0000,E 0.0000,LZ0.4000,SO0.00000,SA0.00000,GNEllipsoidal",
+            "GS,PNG,N 200.0000,E 200.0000,EL12.4000,--", 0.2, 12.4, true, {}},
+        {"typed", "VA,PV3,N 0.0000,E 0.0000,LZ0.5000,SO0.00000,SA0.00000,GNEllipsoidal",
+            "GS,PNG,N 200.0000,E 200.0000,EL12.5000,--", 0.5, 12.7, false, {"K1", "K2"}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const QStringList lines = control + QStringList{row.fit, point, row.measured};
+        Job job;
+        FlatSite positions;
+        const Corrected corrected = correct(job.raw, lines, {.given = {{2, "AH,DC2,MA1.800,ME2,RA1.800"}}}, &positions);
+        const QStringList &after = corrected.change().after;
+        EXPECT_EQ(after[5], "RP,PNK1,N 100.0000,E 200.0000,EL10.2000,--");
+        EXPECT_EQ(after[9], after[5]);
+        EXPECT_NEAR(numberIn(after[11], elevationField), row.rightFit, 1e-9);
+        EXPECT_NEAR(numberIn(after[13], elevationField), row.rightElevation, 1e-9);
+        EXPECT_EQ(corrected.movesFit(), row.movesFit);
+        EXPECT_EQ(corrected.pairsToFit(), row.pairsToFit);
+        const Consequences found = findConsequences(job.raw, corrected.change(), &positions);
+        EXPECT_EQ(found.held, QStringList()) << "right by two equal faults, or moved";
+        EXPECT_FALSE(found.ofFit);
     }
 }

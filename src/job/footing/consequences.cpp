@@ -567,7 +567,7 @@ static Consequences findComputed(
         .alike = alike,
         .staked = stakesLeft(after.notes(), after.notes().named(),
             [&](Footing::Value point, Footing::Value stake) { return isStakeLeft(before, after, point, stake); }),
-        .ofFit = fates.reach(after.notes().inForce(FootingNotes::Fit)),
+        .ofFit = change.holdsFit ? !*change.holdsFit : fates.reach(after.notes().inForce(FootingNotes::Fit)),
         .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
         .standsOnThese = standsOnThese};
     // Those behind are named already, and a changed record may have given its point only another code.
@@ -586,7 +586,8 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         .after = QStringList(change.before.size()),
         .inserted = change.inserted,
         .alike = change.alike,
-        .adjusted = change.adjusted};
+        .adjusted = change.adjusted,
+        .holdsFit = change.holdsFit};
     const auto take = [&](qsizetype line) {
         others.before[line] = change.before[line];
         others.after[line] = change.after[line];

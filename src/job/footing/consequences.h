@@ -63,6 +63,8 @@ struct RecordChange {
     /// Lines of free stations and adjusted points that were computed from the records as they are afterwards. Where
     /// such a point lies is right, whether it has moved or not.
     std::unordered_set<qsizetype> adjusted = {};
+    /// The local transformation in force is still that of its pairs. Nothing where it was none of theirs before.
+    std::optional<bool> holdsFit = {};
     /// Lines of shots to points that nothing else is about, in their order, each with whether it leads elsewhere
     /// afterwards. Nobody needs to compute these.
     std::vector<std::pair<qsizetype, bool>> alone = {};

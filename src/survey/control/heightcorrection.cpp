@@ -326,6 +326,39 @@ std::vector<qsizetype> RecordedHeights::othersOfFreeStation(const HeightCorrecti
     return others;
 }
 
+static qsizetype recordOfPosition(const QStringList &lines, qsizetype position)
+{
+    do {
+        ++position;
+    } while (position < lines.size() && (isRemark(lines[position]) || isBetween(lines[position])));
+    return position;
+}
+
+std::vector<qsizetype> RecordedHeights::othersOfSiteFit(const HeightCorrection &height) const
+{
+    std::set<qint32> givers;
+    for (const qsizetype line : height.lines)
+        givers.insert(m_made[line].antenna);
+    std::vector<qsizetype> others;
+    bool isOfPairs = false;
+    for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        if (!isRecord(m_lines[line], "EP") || !givers.contains(m_made[line].antenna) || height.includes(line))
+            continue;
+        others.push_back(line);
+        isOfPairs = isOfPairs || isRecord(m_lines.value(recordOfPosition(m_lines, line)), {"CT", "RP"});
+    }
+    return isOfPairs ? others : std::vector<qsizetype>();
+}
+
+QString RecordedHeights::pointOf(qsizetype line) const
+{
+    const bool isPosition = isRecord(m_lines[line], "EP");
+    line = isPosition ? recordOfPosition(m_lines, line) : line;
+    return line < m_lines.size()
+        ? nameSince(m_lines, line, fieldOf(m_lines[line], isPosition || isRecord(m_lines[line], "RS") ? 1 : 2))
+        : QString();
+}
+
 std::vector<HeightCorrection> RecordedHeights::ofStation(qsizetype setup) const
 {
     const HeightCorrection backsight = at(setup, MeasuredHeight::Backsight);

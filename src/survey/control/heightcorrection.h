@@ -36,6 +36,10 @@ public:
     /// One pole, told once, may have stood on the control of a free station and on what was measured from there. The
     /// sights and shots that it was on, besides these; none where no free station rests on it.
     std::vector<qsizetype> othersOfFreeStation(const HeightCorrection &height) const;
+    /// Also on the control of the site's local transformation. Positions that it was on, besides these.
+    std::vector<qsizetype> othersOfSiteFit(const HeightCorrection &height) const;
+    /// By its present name: of a shot, a position or a pair of the local transformation.
+    QString pointOf(qsizetype line) const;
     /// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
     /// none does.
     qsizetype setupOf(qsizetype sight) const;

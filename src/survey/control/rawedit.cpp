@@ -249,8 +249,9 @@ QStringList pairsOutOfReach(const RecordChange &change)
         if (isPair) {
             const auto isOfPair = [&before](const Pnt &place) { return place.IsNear(*before, rounding); };
             bool &isHeld = pairs[nameIn(line)];
-            isHeld = isOfOtherSystem || isOfOtherGeoid || (isConverted && isHeld)
-                || std::ranges::any_of(corrected, isOfPair);
+            isHeld = after[line] == lines[line]
+                && (isOfOtherSystem || isOfOtherGeoid || (isConverted && isHeld)
+                    || std::ranges::any_of(corrected, isOfPair));
         } else if (const auto now = placeIn(after[line]); !now || !now->IsNear(*before, rounding)) {
             corrected << *before;
         }

@@ -84,6 +84,10 @@ QStringList tellConsequences(Workbench &bench, const Consequences &found, const 
         parts << (found.movedPoints == 1
                 ? CLoadStr(text::RawMovesOne).arg(found.firstMoved.first())
                 : CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved)));
+    if (corrected.movesFit())
+        parts << CLoadStr(text::RawFitMoves);
+    if (!corrected.pairsToFit().isEmpty())
+        parts << CLoadStr(text::RawPairsToFit).arg(shortList(corrected.pairsToFit()));
     QStringList held = found.held, stations = corrected.heldStations();
     stations.removeIf([&held](const QString &name) { return !held.contains(name); }); // deleted since
     held.removeIf([&stations](const QString &name) { return stations.contains(name); });

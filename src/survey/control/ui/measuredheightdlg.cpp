@@ -238,24 +238,26 @@ void MeasuredHeightDlg::showAction()
 }
 
 /// Else what was right by two equal faults would be off.
-void MeasuredHeightDlg::askOfFreeStation(HeightCorrection &correction)
+void MeasuredHeightDlg::askOfControl(HeightCorrection &correction)
 {
-    if (isOf(MeasuredHeight::Instrument) || isOf(MeasuredHeight::Antenna))
+    if (isOf(MeasuredHeight::Instrument))
         return;
-    const std::vector<qsizetype> others = m_heights.othersOfFreeStation(correction);
+    const bool isOfSite = isOf(MeasuredHeight::Antenna);
+    const std::vector<qsizetype> others
+        = isOfSite ? m_heights.othersOfSiteFit(correction) : m_heights.othersOfFreeStation(correction);
     QStringList points;
     for (const qsizetype line : others) {
-        const int field = isRecord(m_lines[line], "RS") ? 1 : 2;
         if (!isRecord(m_lines[line], {"BK", "BR"}))
-            points << nameSince(m_lines, line, fieldOf(m_lines[line], field));
+            points << m_heights.pointOf(line);
     }
     points.removeDuplicates();
+    const int question = isOfSite ? text::HeightOfSiteFit : text::HeightOfFreeStation;
     if (points.isEmpty()
-        || CPrompt(title()).AskYesNo(CLoadStr(text::HeightOfFreeStation).arg(namedPoints(points)), 1, {},
-               CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+        || CPrompt(title()).AskYesNo(CLoadStr(question).arg(namedPoints(points)), 1, {}, CLoadStr(text::RawAlikeWrong),
+               CLoadStr(text::RawAlikeRight))
             != 1)
         return;
-    correction.of = MeasuredHeight::Target;
+    correction.of = isOfSite ? MeasuredHeight::Antenna : MeasuredHeight::Target;
     correction.lines.insert(correction.lines.end(), others.begin(), others.end());
     std::ranges::sort(correction.lines);
 }
@@ -302,7 +304,7 @@ void MeasuredHeightDlg::OnOK()
     if (m_takesShared)
         correction.lines = m_shared;
     const auto positions = m_bench.project.recordedPositions();
-    askOfFreeStation(correction);
+    askOfControl(correction);
     bool endsSetup = false;
     if (!isConfirmed(correction, endsSetup))
         return;

@@ -1,0 +1,120 @@
+#include "corrections/sitefitrecords.h"
+
+#include "coordsys/localtransformation.h"
+#include "corrections/recordline.h"
+#include "job/raw/rawfile.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr double rounding = 0.001; // points have four decimals in records, and more in the project
+
+enum class Part { Plan, Heights };
+
+/// With a free scale and tilted heights, and without both.
+using Fits = std::array<std::optional<LocalTransformation>, 2>;
+
+Fits fitsOfPairs(const JobSoFar &job)
+{
+    std::vector<structPntPairs> pairs = job.state().localizationPoints;
+    for (structPntPairs &pair : pairs)
+        static_cast<PntXYZ &>(pair.point) = job.place(pair.point.name).value_or(PntXYZ());
+    const auto solve = [&pairs](bool isPlain) {
+        LocalSolution solution;
+        const bool isFound = !pairs.empty() && !SolvePairs(pairs, {isPlain, isPlain}, solution);
+        return isFound ? std::optional(solution.parameters) : std::nullopt;
+    };
+    return {solve(false), solve(true)};
+}
+
+/// At the pairs, by as much as they differ most.
+double apart(const JobSoFar &job, const LocalTransformation &one, const LocalTransformation &other, Part part)
+{
+    double most = 0;
+    for (const structPntPairs &pair : job.state().localizationPoints) {
+        const PntXYZ source{pair.sourceEast, pair.sourceNorth, 0};
+        const PntXYZ here = TransformPoint(one, source), there = TransformPoint(other, source);
+        most = std::max(
+            most, part == Part::Plan ? std::hypot(here.x - there.x, here.y - there.y) : std::abs(here.z - there.z));
+    }
+    return most;
+}
+
+/// With what the record leaves out as it was.
+LocalTransformation fitIn(const QString &record, LocalTransformation fit)
+{
+    const auto number = [&record](int field) { return numberIn(record, field); };
+    if (isRecord(record, "HA")) {
+        fit.originNorth = number(1);
+        fit.originEast = number(2);
+        fit.shiftNorth = number(3);
+        fit.shiftEast = number(4);
+        fit.rotation = number(5);
+        fit.scale = number(6);
+    } else {
+        fit.heightShift = number(4);
+        fit.northSlope = number(5);
+        fit.eastSlope = number(6);
+    }
+    return fit;
+}
+
+} // namespace
+
+bool hasFitOfPairs(const JobSoFar &job)
+{
+    const LocalTransformation &inForce = job.state().station.localization;
+    const Fits fits = fitsOfPairs(job);
+    return !IsIdentity(inForce) && std::ranges::all_of(std::array{Part::Plan, Part::Heights}, [&](Part part) {
+        return std::ranges::any_of(
+            fits, [&](const auto &fit) { return fit && apart(job, *fit, inForce, part) < rounding; });
+    });
+}
+
+std::pair<std::optional<PntXYZ>, std::optional<PntXYZ>> pairAgain(
+    const JobSoFar &job, const JobSoFar &right, const QString &record)
+{
+    constexpr double same = 1e-6;
+    const auto pairIn = [&record](const JobSoFar &each) {
+        const std::vector<structPntPairs> &pairs = each.state().localizationPoints;
+        const auto pair = std::ranges::find(
+            pairs, each.nameIn(fieldOf(record, 1)), [](const structPntPairs &known) { return known.point.name; });
+        return pair == pairs.end() ? std::nullopt : std::optional(sourceOf(*pair));
+    };
+    const PntXYZ told{numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)};
+    if (const auto above = pairIn(job); above && Pnt(*above).IsNear(told, same))
+        return {above, pairIn(right)};
+    const auto position = job.positionOfPair(record);
+    return position ? std::pair(job.sourceAt(*position), right.sourceAt(*position))
+                    : std::pair<std::optional<PntXYZ>, std::optional<PntXYZ>>();
+}
+
+QString siteFitAgain(const JobSoFar &job, const JobSoFar &right, const QString &record)
+{
+    constexpr double same = 1e-5;
+    const Part part = isRecord(record, "HA") ? Part::Plan : Part::Heights;
+    const LocalTransformation &inForce = job.state().station.localization, told = fitIn(record, inForce),
+                              &rightInForce = right.state().station.localization;
+    LocalTransformation before = inForce, now = rightInForce;
+    const Fits fits = fitsOfPairs(job), rightFits = fitsOfPairs(right);
+    for (std::size_t fit = 0; fit < fits.size(); ++fit) {
+        if (fits[fit] && rightFits[fit] && apart(job, *fits[fit], told, part) < apart(job, before, told, part))
+            std::tie(before, now) = std::pair(*fits[fit], *rightFits[fit]);
+    }
+    if (!(apart(job, before, told, part) < rounding) || !(apart(job, before, now, part) > same))
+        return record;
+    RawRecords records(right.state(), {});
+    if (part == Part::Plan) {
+        records.WriteTransform2D(now);
+    } else {
+        LocalTransformation fit = rightInForce; // which has the origin by now that its slopes count from
+        fit.heightShift = TransformPoint(now, {fit.originEast, fit.originNorth, 0}).z;
+        fit.northSlope = now.northSlope;
+        fit.eastSlope = now.eastSlope;
+        records.WriteVerticalAdjust(fit, right.state().geoid);
+    }
+    return QString::fromUtf8(records.lines()).trimmed();
+}
