@@ -13,6 +13,8 @@
 #include "job/jobstate.h"
 #include "job/raw/gnsspointrecord.h"
 #include "job/replay/rawreplay.h"
+#include "project/reduction.h"
+#include "project/settings/unitchoice.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
 #include "survey/setup/setupcommit.h"
@@ -152,6 +154,12 @@ public:
     /// In one of the records that tell it, of whichever file.
     void correct(const QString &wrong, const QString &right, std::mt19937 &random)
     {
+        if (wrong.startsWith("SF") && random() % 2) { // where he chooses units
+            UnitChoice units = m_project.units();
+            units.scaleFactor = right.mid(2).toDouble();
+            ASSERT_FALSE(correctReduction(m_project, units, [](const Consequences &) { return true; }));
+            return;
+        }
         const RawFiles files = records();
         std::vector<qsizetype> doors;
         for (qsizetype line = 0; line < files.lines.size(); ++line) {
