@@ -95,7 +95,7 @@ void writeWithPoint(CQuillmarkDoc &project, RawRecords &records, const BaseWord 
 }
 
 /// A transformation has put some bases on their known points. They stand on them by the next one, too. Not those that
-/// are settled: a mark has one place for all set-ups on it.
+/// are settled: a mark has one place for all set-ups on it. The point of an averaged base goes along with the others.
 std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bases, std::vector<int> settled,
     const std::function<GeodeticPosition(const PntXYZ &place)> &toEarth)
 {
@@ -105,7 +105,8 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
         const BaseSites::Said base = bases.now(number);
         const auto point = project.points().pointRecord(base.point);
         const GeodeticPosition mark
-            = point && base.placeByFit && point->IsNear(*base.placeByFit, same) ? toEarth(*point) : GeodeticPosition();
+            = point && !base.isAverage && base.placeByFit && point->IsNear(*base.placeByFit, same) ? toEarth(*point)
+                                                                                                   : GeodeticPosition();
         if (mark.result == PositionFailed || metresBetween(mark, base.mark) < sameMetres
             || std::ranges::any_of(settled, [&](int other) { return bases.isSameMark(number, other); }))
             continue;
@@ -510,6 +511,9 @@ std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
 
 std::optional<GeodeticPosition> BaseRecords::markAfter(const Base &base, const PntXYZ &before, const PntXYZ &now) const
 {
+    Positions present(m_project, m_project.job().station.localization);
+    if (base.isAverage && metresBetween(present.positionOf(now), base.mark) <= sameMetres)
+        return base.mark; // its point went along with a new fit
     for (const LocalTransformation &fit : {m_project.job().station.localization, base.fit, LocalTransformation()}) {
         Positions positions(m_project, fit);
         if (metresBetween(positions.positionOf(before), base.mark) <= sameMarkMetres)
