@@ -384,7 +384,8 @@ std::optional<HeightCorrection> RecordedHeights::ofRecord(qsizetype line) const
         const auto backsight = found(above, MeasuredHeight::Backsight);
         return backsight ? backsight : found(above, MeasuredHeight::Instrument);
     }
-    const bool isPlain = isRemark(lines[line]) || isRecord(lines[line], {"LS", "AH", "OC", "OF"});
+    const bool isPlain
+        = isRemark(lines[line]) || isRecord(lines[line], {"LS", "OC", "OF"}) || lines[line].startsWith(roverAntenna);
     const RawEdit edit = editAt(line);
     if (edit.line < line && isRecord(lines[edit.line], {"BK", "BR"}))
         return ofRecord(edit.line);
@@ -423,7 +424,7 @@ static qsizetype shotOfStake(const QStringList &lines, qsizetype line)
 RawEdit RecordedHeights::editAt(qsizetype line) const
 {
     const QStringList &lines = m_lines;
-    if (isRecord(lines[line], "LS") || lines[line].startsWith(roverAntenna))
+    if (isRecord(lines[line], {"LS", "AH"})) // also of a base, which nothing below was measured with
         return {RawEdit::Replace, line, lines[line]};
     if (isRemark(lines[line]) || isRecord(lines[line], "MO")) {
         qsizetype last = lines.size() - 1; // heights behind it have no bearing on anything

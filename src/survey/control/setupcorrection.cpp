@@ -40,6 +40,18 @@ std::optional<COrientate> asSeenBy(
     return now;
 }
 
+/// Both saw the same prism on the same point, and told another height of its pole. Another day only its elevation
+/// tells.
+bool hasOtherPole(const COrientate &former, const COrientate &now, const JobState &job)
+{
+    COrientate right = former;
+    right.backsightShot.targetHeight = now.backsightShot.targetHeight;
+    return std::abs(former.backsightShot.targetHeight - now.backsightShot.targetHeight) > sameHeight
+        && ((std::abs(former.instrumentHeight - now.instrumentHeight) < sameHeight
+                && isSameSight(right.backsightShot, onFaceOne(now.backsightShot), job.units))
+            || isSetUpWrongly(former, right, job));
+}
+
 /// On the same station, with the same prism in another direction, which nothing but the surveyor's word tells.
 std::optional<WrongSetup> findWrongAzimuth(const QStringList &lines, const SetupRecord &now, const JobState &job)
 {
@@ -90,12 +102,16 @@ std::optional<WrongSetup> findWrongSetup(const QStringList &lines, const SetupRe
             continue;
         WrongSetup found{line, *seen, now};
         found.right.orientation = *seen;
+        found.before.SetOccupiedPoint(nameSince(lines, line, fieldOf(lines[line], stationField)));
+        found.before.SetBacksightPoint(nameSince(lines, line, fieldOf(lines[line], backsightField)));
+        if (pointsOf(found.before) == points && hasOtherPole(*seen, now.orientation, job)) {
+            found.targetHeight = now.orientation.backsightShot.targetHeight;
+            return found;
+        }
         if (!(missOf(*seen, job) < sameMark)) // its height may be wrong, too
             found.right.orientation.instrumentHeight = now.orientation.instrumentHeight;
         if (!(missOf(found.right.orientation, job) < sameMark))
             continue;
-        found.before.SetOccupiedPoint(nameSince(lines, line, fieldOf(lines[line], stationField)));
-        found.before.SetBacksightPoint(nameSince(lines, line, fieldOf(lines[line], backsightField)));
         const bool isWrong = isSetUpWrongly(found.before, found.right.orientation, job);
         // Who makes the set-up in force again with another height was asked already.
         if (pointsOf(found.before) == points && (!isWrong || pointsOf(job.orientation) == points))
@@ -110,7 +126,7 @@ std::optional<Correction> correctionOf(const CTDSRaw &raw, const QStringList &li
     const JobState &job, bool isReadingTyped, PositionConverter *positions)
 {
     constexpr int azimuthField = 3, circleField = 4, fieldsOfSetup = 5;
-    const auto &[setup, before, right] = wrong;
+    const auto &[setup, before, right, targetHeight] = wrong;
     QStringList fields = lines.value(setup).split(u',');
     if (fields.size() < fieldsOfSetup)
         return std::nullopt;
@@ -131,9 +147,13 @@ std::optional<Correction> correctionOf(const CTDSRaw &raw, const QStringList &li
     Correction correction = correctionOf(raw, lines, setup, record, positions);
 
     const qsizetype heights = lineAbove(lines, setup, "LS");
-    if (heights >= 0 && std::abs(numberIn(lines[heights], 1) - orientation.instrumentHeight) > sameHeight) {
-        QStringList told = lines[heights].split(u',');
-        told[1] = told[1].left(2) + QString::number(orientation.instrumentHeight, 'f', 4);
+    QStringList told = lines.value(heights).split(u',');
+    for (const auto &[field, height] :
+        {std::pair(instrumentField, orientation.instrumentHeight), {targetField, targetHeight}}) {
+        if (field < told.size() && std::abs(numberIn(lines[heights], field) - height) > sameHeight)
+            told[field] = told[field].left(2) + QString::number(height, 'f', 4);
+    }
+    if (heights >= 0 && told.join(u',') != lines[heights]) {
         Correction ofHeight = correctionOf(raw, lines, heights, told.join(u','), positions);
         correction.given.merge(ofHeight.given);
         correction.inserted.insert(correction.inserted.end(), ofHeight.inserted.begin(), ofHeight.inserted.end());

@@ -10,6 +10,7 @@ struct WrongSetup {
     qsizetype line = -1; ///< of its BK record
     COrientate before;
     SetupRecord right;
+    double targetHeight = undefined; ///< right for the pole on the backsight, where that was wrong
 };
 
 /// The last one that fits its own points badly, and those of the set-up that is made now well. Nothing where somebody

@@ -459,6 +459,9 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
     EXPECT_EQ(RecordedHeights(ended).ofRecord(13)->lines, (std::vector<qsizetype>{11}))
         << "nothing comes after the note";
     EXPECT_EQ(RecordedHeights(ended).editAt(13).line, 11);
+    const QStringList base = QStringList("AH,DC1,MA1.800,ME2,RA1.914") + lines;
+    EXPECT_FALSE(RecordedHeights(base).ofRecord(0)) << "the base's antenna is none of the set-up below";
+    EXPECT_EQ(RecordedHeights(base).editAt(0).kind, RawEdit::Replace);
     const auto change = changeWith(lines, {Target, 6.5, {6}});
     EXPECT_EQ(change.inserted.front().first, 4) << "a note stays with its record";
 }

@@ -97,6 +97,40 @@ TEST(SetupCorrection, FindsAFormerSetupThatItsOwnSightContradicts)
     }
 }
 
+// The pole had one height, whatever was typed. Both sights are the same at once; another day the mark's elevation
+// tells.
+TEST(SetupCorrection, FindsAFormerSetupWithAnotherPoleUnderTheSamePrism)
+{
+    Job job;
+    for (const auto &[name, north] : {std::pair("1", 1000), {"2", 1100}})
+        job.points.add(name, 2000, north, 100);
+    const auto setUp = [](const char *instrument, const char *pole, const char *zenith) {
+        return QStringList{QString("LS,HI%1,HR%2").arg(instrument, pole), "BK,OP1,BP2,BS0.00000,BC0.00000",
+            QString("BR,OP1,BP2,AR0.00000,ZE%1,SD100.0000").arg(zenith)};
+    };
+    SetupRecord now{.orientation = COrientate(&job.points)};
+    now.orientation.SetOccupiedPoint("1");
+    now.orientation.SetBacksightPoint("2");
+    now.orientation.backsightShot = {0, 90, 100, 1.5};
+    now.orientation.instrumentHeight = 1.5;
+    const struct {
+        const char *what;
+        QStringList lines;
+        bool isWrong;
+    } rows[] = {
+        {"by 2 cm, at once", setUp("1.500", "1.520", "90.00000"), true},
+        {"by 30 cm, from another tripod", setUp("1.600", "1.800", "90.03260"), true},
+        {"another pole, rightly", setUp("1.500", "1.800", "89.49410"), false},
+        {"right since", setUp("1.500", "1.800", "90.00000") + setUp("1.500", "1.500", "90.00000"), false},
+    };
+    for (const auto &row : rows) {
+        const auto wrong = findWrongSetup(row.lines, now, job.state);
+        ASSERT_EQ(wrong.has_value(), row.isWrong) << row.what;
+        if (wrong)
+            EXPECT_EQ(wrong->targetHeight, 1.5) << row.what;
+    }
+}
+
 // The same prism cannot stand in two directions. One at another distance may.
 TEST(SetupCorrection, FindsAFormerSetupWithAnotherAzimuthToTheSamePrism)
 {

@@ -246,6 +246,10 @@ static QString inWords(const WrongSetup &wrong, bool isLast, const JobState &job
 {
     const COrientate &setup = wrong.before;
     const auto backsight = setup.GetBacksightPoint();
+    if (isDefined(wrong.targetHeight))
+        return CLoadStr(text::SetupPoleWrong)
+            .arg(setup.GetOccupiedPoint().value_or(Pnt()).name, backsight.value_or(Pnt()).name,
+                withSpacedUnits(job.units.FormatDistance(setup.backsightShot.targetHeight)));
     if (!isLast && wrong.right.isByAzimuth)
         return CLoadStr(text::SetupAzimuthWrong)
             .arg(setup.GetOccupiedPoint().value_or(Pnt()).name, directionText(job.units, setup.backsightAzimuth));
