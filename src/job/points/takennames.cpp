@@ -8,6 +8,7 @@
 void TakenNames::clear()
 {
     m_former.clear();
+    m_namesBefore.clear();
     m_recalls = false;
 }
 
@@ -23,16 +24,30 @@ void TakenNames::recall()
     }
 }
 
+/// The point itself gets its name back. It may have been corrected since, with all that rests on it.
+bool TakenNames::isBack(const PointNews &renamed)
+{
+    QStringList names = m_namesBefore.take(renamed.oldName()) + QStringList(renamed.oldName());
+    const bool isBack = names.removeAll(renamed.name) > 0;
+    m_namesBefore.insert(renamed.name, names);
+    return isBack;
+}
+
 std::shared_ptr<const Pnt> TakenNames::placeBefore(const PointNews &news)
 {
     const bool isRenamed = news.kind == PointNews::Renamed, isDeleted = news.kind == PointNews::Deleted;
     if (isRenamed || (isDeleted && !news.isUndo))
         m_former.insert(news.oldName(), {news.before, isRenamed});
+    if (isDeleted)
+        m_namesBefore.remove(news.name);
+    const bool comesBack = isRenamed && isBack(news);
     const bool takesName = news.kind == PointNews::Added || isRenamed,
                isObserved
         = news.role == EnumSurveyRoleType::measured || news.role == EnumSurveyRoleType::storedDuringStakeOut;
     if (takesName && !isObserved)
         recall();
+    if (comesBack)
+        m_former.remove(news.name);
     if (!takesName || !m_former.contains(news.name))
         return nullptr;
     const Former former = m_former.value(news.name);

@@ -20,6 +20,7 @@ public:
 
 private:
     void recall();
+    bool isBack(const PointNews &renamed);
 
     CSvPnts &m_points;
     const JobState &m_job;
@@ -28,5 +29,6 @@ private:
         bool isFree = false; // the point has another name, or was deleted on an earlier day
     };
     QHash<QString, Former> m_former; // by names that were given up
+    QHash<QString, QStringList> m_namesBefore; // of renamed points, by their present names
     bool m_recalls = false; // also those of earlier days
 };

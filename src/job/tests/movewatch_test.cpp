@@ -104,6 +104,15 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.RenamePoint("old", "STN"));
             },
             0},
+        {"renamed, corrected, and renamed back",
+            [&] {
+                measureAgain(station);
+                ASSERT_FALSE(points.RenamePoint("STN", "old"));
+                ASSERT_FALSE(points.RenamePoint("old", "older"));
+                ASSERT_FALSE(points.AddOrReplacePoint(move("older", 1, true)));
+                ASSERT_FALSE(points.RenamePoint("older", "STN"));
+            },
+            0},
         {"renumbered, and a new point has its old number",
             [&] {
                 measureAgain(station);
