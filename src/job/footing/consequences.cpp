@@ -38,13 +38,13 @@ void removeDeleted(FootingNotes &notes, const PointSource &project)
 
 /// Which points had their names before the records that begin at `since` is kept.
 [[nodiscard]] std::optional<Failure> read(
-    const CTDSRaw &raw, FootingNotes &notes, std::optional<qint64> since = std::nullopt)
+    const CTDSRaw &raw, FootingNotes &notes, std::optional<qint64> since = std::nullopt, bool isOfAllFiles = false)
 {
     const Progress::Part work(raw.progress());
     qint64 line = 0;
     std::optional<Failure> failure = since ? findLine(raw, *since, line) : std::nullopt;
     std::optional<FilesAsOne> all; // where the file in use does not know what the others tell
-    if (!failure && !tellsAll(raw))
+    if (!failure && (isOfAllFiles || !tellsAll(raw)))
         failure = all.emplace().read(raw);
     if (failure)
         return failure;
@@ -175,6 +175,12 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         const Footing::Value point = notes.namedBefore().find(name);
         return point != 0 ? point : notes.namedBefore().findFormer(name);
     };
+    // A new file leaves out what was deleted before it began.
+    if (std::ranges::any_of(points, [&](const QString &name) { return pointOf(name) == 0; })) {
+        notes = FootingNotes();
+        if (auto failure = read(raw, notes, since, true))
+            return failure;
+    }
     std::unordered_set<Footing::Value> kept, onlyLifted;
     for (const QString &name : lifted) {
         onlyLifted.insert(pointOf(name));
