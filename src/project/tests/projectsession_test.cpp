@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/jobstate.h"
+#include "job/points/movewatch.h"
 #include "job/reduction.h"
 #include "job/replay/rawreplay.h"
 #include "kit/geodesy/dictionary.h"
@@ -12,6 +13,7 @@
 #include "text_app.h"
 #include "text_coordsys.h"
 
+#include <QCoreApplication>
 #include <QRegularExpression>
 
 namespace {
@@ -501,6 +503,30 @@ TEST_F(Session, WhatRestsOnAPointIsKnownFromWhicheverFile)
         found.behind.sort();
         EXPECT_EQ(found.behind.join(' ').toStdString(), behind);
     }
+}
+
+// The new file says nothing of it, and tells what was measured from there only by its name.
+TEST_F(Session, APointTypedAnewIsKnownByTheFileThatItWasDeletedIn)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.rawFile().WriteJob(true);
+    add("T", 100, 100);
+    Pnt shot = namedPoint("7", 110, 100, 3);
+    RawRecords records = project.rawFile().records();
+    records.WriteSetup(*project.points().pointRecord("T"), std::nullopt, 0, {0, 90, 10, 0});
+    records.WriteSideshot(*project.points().pointRecord("T"), shot, {90, 90, 10, 0});
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
+    ASSERT_TRUE(project.points().DeletePoint("T", false));
+    surveyor.review = [&](ProjectFiles &files) {
+        files.rawFile = file("second.raw");
+        files.startsNewRawFile = true;
+    };
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    const MoveWatch watch(project.points(), project.job(), surveyor);
+    surveyor.told.clear();
+    add("T", 100.3, 100);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(surveyor.told.join('\n').contains(": 7.")) << qPrintable(surveyor.told.join('\n'));
 }
 
 // It has the station at a slightly different place. By the surveyor's choice that one holds from now on, or ours.
