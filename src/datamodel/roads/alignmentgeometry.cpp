@@ -233,7 +233,7 @@ void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Expected &expe
     const auto foot = placed.piece.footOf(p);
     if (!foot || (expected.best && std::abs(foot->offset) >= std::abs(expected.best->offset)))
         return;
-    const double distance = placed.start + foot->station, gap = std::abs(expected.distance - distance);
+    const double distance = placed.start + foot->station, gap = std::abs(wayBetween(expected.distance, distance));
     if (!expected.best || gap - expected.gap < rounding) {
         expected.best = StationOffset{distance, foot->offset};
         expected.gap = gap;
@@ -309,6 +309,14 @@ std::optional<StationOffset> AlignmentGeometry::StationOffsetOfPoint(
     if (place)
         place->station = m_stations.DistanceToStation(place->station);
     return place;
+}
+
+double AlignmentGeometry::wayBetween(double from, double to) const
+{
+    constexpr double samePlace = 0.001;
+    const bool isRing
+        = !m_pieces.empty() && dist(m_pieces.front().piece.start(), m_pieces.back().piece.end()) < samePlace;
+    return isRing && std::abs(to - from) <= m_length ? std::remainder(to - from, m_length) : to - from;
 }
 
 double AlignmentGeometry::OffsetDirectionAtStation(double station) const

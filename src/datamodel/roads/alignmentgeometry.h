@@ -67,6 +67,9 @@ public:
     std::optional<StationOffset> DistanceOffsetOfPoint(
         const PntXYZ &point, bool strict = false, std::optional<double> referenceDistance = std::nullopt) const;
 
+    /// From one distance to another, below 0 for back. A ring goes on at its start, and the shorter way counts.
+    double wayBetween(double from, double to) const;
+
     /// The azimuth from the line to its right side, square to it.
     double OffsetDirectionAtStation(double station) const;
     /// Where the endless line through a point crosses the first element that it crosses.

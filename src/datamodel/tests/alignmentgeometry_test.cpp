@@ -140,6 +140,21 @@ TEST_F(Road, AHalfCircleTurnsAsItSays)
     expectPlace(AlignmentGeometry(road).PointAtStation(25 * 3.14159265358979324), 50, 50);
 }
 
+TEST_F(Road, ARingGoesOnAtItsStart)
+{
+    geometry->GeomList().append(curveAbout({0, 0}, {50, 0}, {100, 0}, true));
+    geometry->GeomList().append(curveAbout({100, 0}, {50, 0}, {0, 0}, true));
+    const AlignmentGeometry line(road);
+    for (const double expected : {0.0, line.length()})
+        for (const double ahead : {-0.01, 0.01}) {
+            const double turn = ahead / 50;
+            const auto place
+                = line.StationOffsetOfPoint({50 - 53 * std::cos(turn), 53 * std::sin(turn)}, false, expected);
+            EXPECT_NEAR(place->offset, -3, 1e-6) << ahead;
+            EXPECT_NEAR(line.wayBetween(expected, place->station), ahead, 1e-6);
+        }
+}
+
 TEST_F(Road, AnElementThatCannotBeComputedKeepsItsLength)
 {
     geometry->GeomList().append(lineBetween({0, 0}, {0, 100}));

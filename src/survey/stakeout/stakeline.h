@@ -42,7 +42,10 @@ public:
     bool isOnGround() const { return m_isOnGround; }
     bool hasStation(double station) const;
     /// How far `to` lies ahead of `from`, also across a station equation.
-    double distanceBetween(double from, double to) const { return (distanceOf(to) - distanceOf(from)) / m_scale; }
+    double distanceBetween(double from, double to) const
+    {
+        return m_geometry->wayBetween(distanceOf(from), distanceOf(to)) / m_scale;
+    }
 
     /// A figure goes on beyond its ends as its first and last segments do.
     std::optional<PntXYZ> PointAtStation(double station, double offset = 0) const;
