@@ -121,6 +121,7 @@ public:
     ~Work()
     {
         m_owner.m_host->isWorking = false;
+        m_owner.leaveLostSurface();
         m_owner.m_catchUpTimer.start();
         emit m_owner.changed();
         m_owner.m_host->tellMessages();
@@ -427,6 +428,16 @@ QString ProjectSurfaces::forPoints() const
 {
     const QString &name = m_sources.project.settings().surfaces.staked;
     return names().contains(name) ? name : QString();
+}
+
+/// Points would silently be staked to their own elevations.
+void ProjectSurfaces::leaveLostSurface()
+{
+    const QString lost = m_sources.project.settings().surfaces.staked;
+    if (lost.isEmpty() || surface(lost))
+        return;
+    m_host->cad_alert(CLoadStr(text::SurfaceToStakeGone).arg(lost));
+    useForPoints({});
 }
 
 void ProjectSurfaces::useForPoints(const QString &name)

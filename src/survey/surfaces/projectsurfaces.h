@@ -106,6 +106,7 @@ private:
     SurfaceQM *surface(const QString &name) const;
     std::vector<SurfaceQM *> surfaces() const;
     void takeSettings();
+    void leaveLostSurface();
     void takeDesign();
     void showAsBefore();
     QString freeName(const QString &name, const QString &setName) const;

@@ -849,6 +849,7 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     surfaces->select("HEAP");
 
     surfaces->RemoveSurfaceSet(may);
+    EXPECT_THAT(surveyor.told.join(u'\n').toStdString(), HasSubstr("staked to the surface HEAP, which is no longer"));
     ASSERT_FALSE(surfaces->AddSurfaceSet(june));
     EXPECT_EQ(surfaces->selected(), "HEAP") << "the next version is staked as the earlier one was";
 }
