@@ -420,6 +420,72 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
         "1110.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down; design no longer in the project");
 }
 
+// Design programs put the existing ground first, and name their revisions.
+TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
+{
+    const auto road = [](bool hasSections, const QByteArrayList &names, int elevation) {
+        QByteArray sections, profiles;
+        for (const QByteArray &name : names) {
+            const QByteArray height = name.startsWith("EG") ? "8" : QByteArray::number(elevation);
+            sections += "<CrossSectSurf name='" + name + "'><PntList2D>-4 " + height + " 4 " + height
+                + "</PntList2D></CrossSectSurf>";
+            profiles += "<ProfAlign name='" + name + "'><PVI>0 " + height + "</PVI><PVI>100 " + height
+                + "</PVI></ProfAlign>";
+        }
+        return "<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='Main' "
+               "staStart='0'><CoordGeom><Line><Start>5000 1000</Start><End>5000 1100</End></Line></CoordGeom>"
+            + (hasSections ? "<CrossSects><CrossSect sta='50'>" + sections + "</CrossSect></CrossSects>"
+                           : "<Profile name='P'>" + profiles + "</Profile>")
+            + "</Alignment></Alignments></LandXML>";
+    };
+    for (const bool hasSections : {false, true}) {
+        const QString project = hasSections ? "Sections" : "Profiles", row = hasSections ? "Cross sections" : "Profile";
+        const auto stake = [&](const QString &design) {
+            hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+            return design.isEmpty() ? &hand.at(page) : &hand.at(settings).select(row, design).tap("Save").at(page);
+        };
+        const auto revise = [&](const QByteArrayList &names, int elevation) {
+            bench.project.design().alignments().clearChildren();
+            load(road(hasSections, names, elevation));
+        };
+        const auto sheet = [&](const QString &elevations) {
+            hand.menu("Stake out", "Cut sheet");
+            saveSheet("Stations and offsets");
+            hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
+            ASSERT_TRUE(run());
+            EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
+                ("50.000|Centre|0.000|" + elevations).toStdString());
+        };
+        program.newProject(project);
+        useFakeReceiver();
+        load(road(hasSections, {"EG", "FG"}, 10));
+        stake("FG");
+        if (!hasSections)
+            hand.enter("Station", "50").press(Qt::Key_Tab);
+        hand.enter("Offset, right +", "0").press(Qt::Key_Tab).tap("Stake");
+        walk({1050, 5000, 10}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done");
+        ASSERT_TRUE(run());
+
+        const char *gone = "design of these stakes is no longer";
+        hand.at({}).then([&] { revise({"EG", "FG B"}, 11); }).at("Stakes").see(gone).tap("Continue");
+        sheet("0.000|10.000|10.000|Main; design no longer in the project");
+        program.reopenProject();
+        useFakeReceiver();
+        hand.then([this] { StakeAlignment(bench, "Main"); }).at(settings).see("FG is no longer in the design");
+        hand.picture("road-open-choice").tap("Save").at({});
+        stake("FG B")->at("Stakes").see("stake 1 by 1.000 m").tap("Continue").at(page).tap("Done").at({});
+        sheet("1.000|10.000|11.000|Main");
+
+        // Only the existing ground is left, which is no new version of the road.
+        hand.then([&] { revise({"EG"}, 0); }).at("Stakes").see(gone).tap("Continue");
+        hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at(settings).see("FG B is no longer");
+        hand.tap("Cancel").at({}).then([&] { revise({"FG C"}, 12); }).at("Stakes").see("by 2.000 m").tap("Continue");
+        sheet("2.000|10.000|12.000|Main");
+        stake({})->tap("Done");
+        ASSERT_TRUE(run());
+    }
+}
+
 TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)
 {
     program.newProject("Yard");

@@ -73,9 +73,13 @@ private:
 
 namespace {
 
-QString chosenOrFirst(const QStringList &names, const QString &chosen)
+/// The only one that is left has got another name.
+QString presentName(const QString &chosen, const QStringList &names, const QMap<QString, QString> &replaced)
 {
-    return names.contains(chosen) ? chosen : names.value(0);
+    QString now = chosen;
+    while (!names.contains(now) && !replaced.value(now).isEmpty())
+        now = replaced[now];
+    return names.contains(now) ? now : names.size() == 1 && !replaced.contains(now) ? names.first() : QString();
 }
 
 QByteArray wordsOf(const GradeSurface &roadTemplate)
@@ -101,11 +105,12 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
         m_untoldFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
     keepShapes();
     takeChoices();
-    noteTemplates();
-    connect(this, &ProjectRoads::changed, this, &ProjectRoads::noteTemplates);
+    noteDesigns();
+    connect(this, &ProjectRoads::changed, this, &ProjectRoads::noteDesigns);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
         keepShapes();
         followRevisions();
+        keepWhatCounted();
         takeChoices();
         emit changed();
     });
@@ -149,48 +154,148 @@ void ProjectRoads::draw(AlignmentQM &road)
 
 void ProjectRoads::takeChoices()
 {
-    for (auto choices = m_choices.cbegin(); choices != m_choices.cend(); ++choices)
-        if (AlignmentQM *road = find(choices.key()); road && road->currentProfileName() != choices->profile) {
-            road->setCurrentProfile(choices->profile);
+    for (const QString &name : m_choices.keys()) {
+        AlignmentQM *road = find(name);
+        const QString profile = road ? choicesOf(*road).profile : QString();
+        if (road && road->currentProfileName() != profile) {
+            road->setCurrentProfile(profile);
             draw(*road);
         }
+    }
+}
+
+QStringList ProjectRoads::namesFor(const AlignmentQM &road, ElevationSource source) const
+{
+    switch (source) {
+    case ElevationSource::Profile:
+        return namesOf(road.namedProfiles());
+    case ElevationSource::Template:
+        return namesOf(templatesOf(road));
+    case ElevationSource::CrossSections:
+        return road.ListSectionSurfaces();
+    case ElevationSource::Surface:
+        break;
+    }
+    return {};
+}
+
+RoadChoices ProjectRoads::present(const AlignmentQM &road, RoadChoices chosen) const
+{
+    chosen.replaced = m_choices.value(road.getName()).replaced;
+    for (const ElevationSource source :
+        {ElevationSource::Profile, ElevationSource::Template, ElevationSource::CrossSections}) {
+        QString &name = chosen.name(source);
+        name = presentName(name, namesFor(road, source), chosen.replaced[std::size_t(source)]);
+    }
+    if (!hasSurface(chosen.surface)) // and the only one that is left may be the ground
+        chosen.surface = chosen.replaced[std::size_t(ElevationSource::Surface)].value(chosen.surface);
+    if (!hasSurface(chosen.surface))
+        chosen.surface.clear();
+    return chosen;
 }
 
 RoadChoices ProjectRoads::choicesOf(const AlignmentQM &road) const
 {
-    RoadChoices choices = m_choices.value(road.getName());
-    choices.profile = chosenOrFirst(namesOf(road.namedProfiles()), choices.profile);
-    choices.roadTemplate = chosenOrFirst(namesOf(templatesOf(road)), choices.roadTemplate);
-    choices.sectionSurface = chosenOrFirst(road.ListSectionSurfaces(), choices.sectionSurface);
-    const bool hasTemplate = !choices.roadTemplate.isEmpty(), hasSections = !choices.sectionSurface.isEmpty();
-    const bool isGone = (choices.source == ElevationSource::Template && !hasTemplate)
-        || (choices.source == ElevationSource::CrossSections && !hasSections);
-    if (isGone || !m_choices.contains(road.getName()))
+    RoadChoices choices = present(road, m_choices.value(road.getName()));
+    const bool hasTemplate = !namesFor(road, ElevationSource::Template).isEmpty(),
+               hasSections = !namesFor(road, ElevationSource::CrossSections).isEmpty();
+    if (!m_choices.contains(road.getName()))
         choices.source = hasTemplate == hasSections ? ElevationSource::Profile
             : hasTemplate                           ? ElevationSource::Template
                                                     : ElevationSource::CrossSections;
     return choices;
 }
 
-GradeSurfaceQM *ProjectRoads::currentTemplate(const AlignmentQM &road) const
+bool ProjectRoads::isOpen(const AlignmentQM &road, RoadChoices choices) const
 {
-    const Templates all = templatesOf(road);
-    const QString chosen = m_choices.value(road.getName()).roadTemplate;
-    for (const auto &[name, each] : all)
-        if (name == chosen)
-            return each;
-    return all.empty() ? nullptr : all.front().second;
+    const bool needsProfile = choices.source == ElevationSource::Profile || choices.source == ElevationSource::Template;
+    if (needsProfile && choices.profile.isEmpty() && !road.namedProfiles().empty())
+        return true;
+    if (choices.source == ElevationSource::Surface && !hasSurface(choices.surface))
+        return true;
+    return choices.source != ElevationSource::Profile && choices.name(choices.source).isEmpty();
 }
 
-std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, const RoadChoices &choices)
+QString ProjectRoads::lostChoice(const AlignmentQM &road) const
+{
+    RoadChoices chosen = m_choices.value(road.getName());
+    RoadChoices now = present(road, chosen);
+    for (const ElevationSource source : {chosen.source, ElevationSource::Profile})
+        if (now.name(source).isEmpty() && !chosen.name(source).isEmpty())
+            return chosen.name(source);
+    return {};
+}
+
+/// A road goes on by what counted before the office revised it, also where nobody had to choose. What stood beside
+/// that is no new version of it.
+void ProjectRoads::keepWhatCounted()
 {
     ChoicesByRoad all = m_choices;
+    for (const auto &[name, before] : std::as_const(m_counted).asKeyValueRange()) {
+        const AlignmentQM *road = find(name);
+        if (!road)
+            continue;
+        RoadChoices kept = all.value(name, before.choices);
+        for (const ElevationSource source : allSources) {
+            const QStringList &former = before.names[std::size_t(source)], now = namesFor(*road, source);
+            QMap<QString, QString> &replaced = kept.replaced[std::size_t(source)];
+            if (now.size() != 1)
+                continue;
+            if (!former.contains(now.first()))
+                replaced.removeIf([](const auto &each) { return each.value().isEmpty(); });
+            else
+                for (const QString &each : former)
+                    if (each != now.first())
+                        replaced.insert(each, {});
+        }
+        const bool isLost = isOpen(*road, choicesOf(*road)) && !isOpen(*road, before.choices);
+        if (isLost || (all.contains(name) && kept != all[name]))
+            all[name] = kept;
+    }
+    if (auto failure = keepChoices(all))
+        m_untoldFailure = std::move(failure);
+}
+
+GradeSurfaceQM *ProjectRoads::currentTemplate(const AlignmentQM &road) const
+{
+    const QString chosen = choicesOf(road).roadTemplate;
+    for (const auto &[name, each] : templatesOf(road))
+        if (name == chosen)
+            return each;
+    return nullptr;
+}
+
+std::optional<Failure> ProjectRoads::keepChoices(const ChoicesByRoad &choices)
+{
+    auto failure = choices == m_choices ? std::nullopt : writeRoadChoices(choicesFile(), choices);
+    if (!failure)
+        m_choices = choices;
+    return failure;
+}
+
+std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, RoadChoices choices)
+{
+    ChoicesByRoad all = m_choices;
+    RoadChoices before = m_choices.value(road.getName());
+    choices.replaced = before.replaced;
+    for (const ElevationSource source : allSources) {
+        QString &name = choices.name(source);
+        const QString former = before.name(source);
+        const bool isThere
+            = source == ElevationSource::Surface ? hasSurface(former) : namesFor(road, source).contains(former);
+        if (name.isEmpty())
+            name = former; // he has not chosen another one yet
+        if (isThere || former.isEmpty() || name == former)
+            continue;
+        QMap<QString, QString> &replaced = choices.replaced[std::size_t(source)];
+        replaced.remove(name);
+        replaced[former] = name;
+    }
     all[road.getName()] = choices;
     if (all == m_choices)
         return std::nullopt;
-    if (auto failure = writeRoadChoices(choicesFile(), all))
+    if (auto failure = keepChoices(all))
         return failure;
-    m_choices = all;
     takeChoices();
     emit changed();
     return std::nullopt;
@@ -339,10 +444,14 @@ void ProjectRoads::followGrowth(
     }
 }
 
-void ProjectRoads::noteTemplates()
+void ProjectRoads::noteDesigns()
 {
     m_fitted.clear();
     for (const AlignmentQM *road : allRoads(m_design)) {
+        Counted &counted = m_counted[road->getName()];
+        counted.choices = choicesOf(*road);
+        for (const ElevationSource source : allSources)
+            counted.names[std::size_t(source)] = namesFor(*road, source);
         QSet<QByteArray> templates;
         for (const auto &[name, each] : templatesOf(*road))
             templates.insert(wordsOf(*each));

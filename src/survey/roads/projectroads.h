@@ -31,11 +31,23 @@ public:
     /// With the names by which they are chosen.
     Templates templatesOf(const AlignmentQM &road) const;
 
-    /// What was chosen, as far as it is still there; else the first of each kind, and the only source there is.
+    /// The names of that kind which the surveyor may choose from; of surfaces none, which are not the road's own.
+    QStringList namesFor(const AlignmentQM &road, ElevationSource source) const;
+    /// What counts for the road: what was chosen, or the only one of its kind. Of several the first is as likely the
+    /// existing ground as the design: then the name is empty, until the surveyor chooses.
     RoadChoices choicesOf(const AlignmentQM &road) const;
+    /// What was chosen on another day, by the names that stand for it now.
+    RoadChoices present(const AlignmentQM &road, RoadChoices chosen) const;
+    /// The surveyor has to choose before anything is staked, or compared, by the road's elevations.
+    bool isOpen(const AlignmentQM &road, RoadChoices choices) const;
+    /// What he had chosen, if that is gone; else empty.
+    QString lostChoice(const AlignmentQM &road) const;
+    /// Whether the project has that surface, for elevations from one.
+    std::function<bool(const QString &name)> hasSurface = [](const QString &) { return true; };
     /// Null without one. The chosen profile is the road's currentProfile().
     GradeSurfaceQM *currentTemplate(const AlignmentQM &road) const;
-    [[nodiscard]] std::optional<Failure> choose(AlignmentQM &road, const RoadChoices &choices);
+    /// What is chosen in place of a name that is gone stands for it from now on.
+    [[nodiscard]] std::optional<Failure> choose(AlignmentQM &road, RoadChoices choices);
     /// Once, what went wrong when nobody was there to be told: while opening, or while a road followed its points.
     [[nodiscard]] std::optional<Failure> takeUntoldFailure() { return std::exchange(m_untoldFailure, std::nullopt); }
 
@@ -63,10 +75,12 @@ private:
     class Change;
     QString choicesFile() const;
     void takeChoices();
+    [[nodiscard]] std::optional<Failure> keepChoices(const ChoicesByRoad &choices);
+    void keepWhatCounted();
     void draw(AlignmentQM &road);
     void followPoints(const std::vector<PointNews> &news);
     void keepShapes();
-    void noteTemplates();
+    void noteDesigns();
     void followRevisions();
     /// Of all templates, or of those that were there when the road had its old length.
     void followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones,
@@ -81,5 +95,10 @@ private:
         QSet<QByteArray> templates; // by all that they say
     };
     QHash<QString, Fitted> m_fitted; // by road
+    struct Counted {
+        RoadChoices choices;
+        std::array<QStringList, std::size(allSources)> names;
+    };
+    QHash<QString, Counted> m_counted; // by road, also of those that a revision has taken away
     std::optional<Failure> m_untoldFailure;
 };

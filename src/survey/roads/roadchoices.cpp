@@ -9,6 +9,12 @@
 // In the order of ElevationSource.
 static const QStringList sourceWords{"profile", "template", "sections", "surface"};
 
+QString &RoadChoices::name(ElevationSource source)
+{
+    QString *const names[] = {&profile, &roadTemplate, &sectionSurface, &surface};
+    return *names[int(source)];
+}
+
 QJsonObject toJson(const RoadChoices &choices)
 {
     return {{"elevations", sourceWords[int(choices.source)]}, {"profile", choices.profile},
@@ -27,6 +33,27 @@ std::optional<RoadChoices> roadChoicesOf(const QJsonObject &json)
         .surface = json["surface"].toString()};
 }
 
+static QJsonObject replacedToJson(const RoadChoices &choices)
+{
+    QJsonObject written;
+    for (const ElevationSource source : allSources)
+        for (const auto &[gone, now] : choices.replaced[std::size_t(source)].asKeyValueRange()) {
+            QJsonObject names = written[sourceWords[int(source)]].toObject();
+            names[gone] = now;
+            written[sourceWords[int(source)]] = names;
+        }
+    return written;
+}
+
+static void readReplaced(const QJsonObject &json, RoadChoices &choices)
+{
+    for (const ElevationSource source : allSources) {
+        const QJsonObject names = json[sourceWords[int(source)]].toObject();
+        for (const QString &gone : names.keys())
+            choices.replaced[std::size_t(source)][gone] = names[gone].toString();
+    }
+}
+
 std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
 {
     ChoicesByRoad all;
@@ -43,6 +70,7 @@ std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
         if (!choices)
             return std::nullopt;
         all[name] = *choices;
+        readReplaced(roads[name].toObject()["replaced"].toObject(), all[name]);
     }
     return all;
 }
@@ -50,7 +78,11 @@ std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
 std::optional<Failure> writeRoadChoices(const QString &path, const ChoicesByRoad &choices)
 {
     QJsonObject roads;
-    for (auto road = choices.begin(); road != choices.end(); ++road)
-        roads[road.key()] = toJson(*road);
+    for (auto road = choices.begin(); road != choices.end(); ++road) {
+        QJsonObject written = toJson(*road);
+        if (const QJsonObject replaced = replacedToJson(*road); !replaced.isEmpty())
+            written["replaced"] = replaced;
+        roads[road.key()] = written;
+    }
     return writeWholeFile(path, QJsonDocument(roads).toJson());
 }

@@ -6,10 +6,13 @@
 #include <QMap>
 #include <QString>
 
+#include <array>
 #include <optional>
 
 /// Where the design elevations of a road come from.
 enum class ElevationSource { Profile, Template, CrossSections, Surface };
+inline constexpr ElevationSource allSources[]
+    = {ElevationSource::Profile, ElevationSource::Template, ElevationSource::CrossSections, ElevationSource::Surface};
 
 /// What the surveyor chose for one road, all by name.
 struct RoadChoices {
@@ -18,11 +21,16 @@ struct RoadChoices {
     QString roadTemplate = {}; // as ProjectRoads::templatesOf has it
     QString sectionSurface = {}; // as AlignmentQM::ListSectionSurfaces has it
     QString surface = {};
+    /// By source: names that are gone, each with the one that stands for it. Empty: the surveyor has to say so first.
+    std::array<QMap<QString, QString>, std::size(allSources)> replaced = {};
+
+    QString &name(ElevationSource source);
 
     bool operator==(const RoadChoices &) const = default;
 };
 using ChoicesByRoad = QMap<QString, RoadChoices>;
 
+/// Without what was replaced.
 QJsonObject toJson(const RoadChoices &choices);
 std::optional<RoadChoices> roadChoicesOf(const QJsonObject &json);
 

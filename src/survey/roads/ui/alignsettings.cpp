@@ -32,9 +32,6 @@ QString sourceText(ElevationSource source)
     return CLoadStr(texts[int(source)]);
 }
 
-constexpr ElevationSource allSources[]
-    = {ElevationSource::Profile, ElevationSource::Template, ElevationSource::CrossSections, ElevationSource::Surface};
-
 } // namespace
 
 CAlignSettings::CAlignSettings(Workbench &bench, ProjectRoads &roads, AlignmentQM &road, bool offersStaking)
@@ -108,27 +105,30 @@ void CAlignSettings::addChoiceRows()
     const auto offered = [this] {
         QStringList texts;
         for (const ElevationSource source : allSources)
-            if ((source != ElevationSource::Template || !m_choices.roadTemplate.isEmpty())
-                && (source != ElevationSource::CrossSections || !m_choices.sectionSurface.isEmpty()))
+            if (source == ElevationSource::Profile || source == ElevationSource::Surface
+                || !m_roads.namesFor(m_road, source).isEmpty())
                 texts << sourceText(source);
         return texts;
     };
     grid().addChoice(
         text::RoadElevationsFrom, offered, [this] { return sourceText(m_choices.source); },
-        [this](const QString &text) { m_choices.source = *std::ranges::find(allSources, text, sourceText); });
+        [this](const QString &text) {
+            m_choices.source = *std::ranges::find(allSources, text, sourceText);
+            proposeSurface();
+        });
 
     const auto add = [this](int caption, QString &chosen, const QList<ElevationSource> &sources,
                          const std::function<QStringList()> &names) {
         grid().addChoice(
             caption, names, [&chosen] { return chosen; }, [&chosen](const QString &name) { chosen = name; },
-            [this, &chosen, sources] { return sources.contains(m_choices.source) && !chosen.isEmpty(); });
+            [this, names, sources] { return sources.contains(m_choices.source) && !names().isEmpty(); });
     };
     add(text::RoadProfileButton, m_choices.profile, {ElevationSource::Profile, ElevationSource::Template},
-        [this] { return namesOf(m_road.namedProfiles()); });
+        [this] { return m_roads.namesFor(m_road, ElevationSource::Profile); });
     add(text::RoadTemplateButton, m_choices.roadTemplate, {ElevationSource::Template},
-        [this] { return namesOf(m_roads.templatesOf(m_road)); });
+        [this] { return m_roads.namesFor(m_road, ElevationSource::Template); });
     add(text::RoadFromSections, m_choices.sectionSurface, {ElevationSource::CrossSections},
-        [this] { return m_road.ListSectionSurfaces(); });
+        [this] { return m_roads.namesFor(m_road, ElevationSource::CrossSections); });
     add(text::RoadFromSurface, m_choices.surface, {ElevationSource::Surface}, [this] { return surfaceNames(); });
 }
 
@@ -142,7 +142,8 @@ QStringList CAlignSettings::surfaceNames() const
     return names;
 }
 
-void CAlignSettings::solve()
+/// Who has just asked for a surface sees which it is.
+void CAlignSettings::proposeSurface()
 {
     if (m_choices.source != ElevationSource::Surface || surfaceNames().contains(m_choices.surface))
         return;
@@ -156,11 +157,7 @@ double CAlignSettings::length() const
     return m_road.ElementAt(0) ? m_road.geometry().length() : std::fmax(m_road.getLength(), 0);
 }
 
-bool CAlignSettings::canStake() const
-{
-    return m_road.geometry().length() > 0
-        && (m_choices.source != ElevationSource::Surface || surfaceNames().contains(m_choices.surface));
-}
+bool CAlignSettings::canStake() const { return m_road.geometry().length() > 0 && !m_roads.isOpen(m_road, m_choices); }
 
 void CAlignSettings::draw()
 {
@@ -186,7 +183,12 @@ QString CAlignSettings::note() const
         return CLoadStr(text::RoadHasOnlyCorners);
     if (!m_road.ElementAt(0))
         return CLoadStr(crds_xyDefined(m_start) ? text::RoadNeedsCentreLine : text::RoadNeedsStart);
-    return canStake() || m_choices.source != ElevationSource::Surface ? QString() : CLoadStr(text::RoadNeedsSurface);
+    if (!m_roads.isOpen(m_road, m_choices))
+        return {};
+    if (m_choices.source == ElevationSource::Surface && surfaceNames().isEmpty())
+        return CLoadStr(text::RoadNeedsSurface);
+    const QString lost = m_roads.lostChoice(m_road);
+    return lost.isEmpty() ? CLoadStr(text::RoadNeedsChoice) : CLoadStr(text::RoadLostChoice).arg(lost);
 }
 
 // Storing, and the editors
@@ -219,19 +221,24 @@ void CAlignSettings::editCentreLine()
     LoadAlignment();
 }
 
-std::optional<bool> CAlignSettings::chooseEditOrNew(const QString &chosen, int newCaption)
+std::optional<bool> CAlignSettings::chooseEditOrNew(ElevationSource source, int newCaption)
 {
     if (!apply())
         return std::nullopt;
-    if (chosen.isEmpty())
+    const QString chosen = m_choices.name(source);
+    if (m_roads.namesFor(m_road, source).isEmpty())
         return false;
+    if (chosen.isEmpty()) {
+        tell(CLoadStr(text::RoadNeedsChoice));
+        return std::nullopt;
+    }
     const int entry = chooseEntry({CLoadStr(text::RoadEditNamed).arg(chosen), CLoadStr(newCaption)});
     return entry < 0 ? std::nullopt : std::optional(entry == 0);
 }
 
 void CAlignSettings::editProfile()
 {
-    const auto isEdit = chooseEditOrNew(m_choices.profile, text::RoadNewProfile);
+    const auto isEdit = chooseEditOrNew(ElevationSource::Profile, text::RoadNewProfile);
     if (!isEdit)
         return;
     const QStringList names = namesOf(m_road.namedProfiles());
@@ -250,7 +257,7 @@ void CAlignSettings::editProfile()
 
 void CAlignSettings::editTemplate()
 {
-    const auto isEdit = chooseEditOrNew(m_choices.roadTemplate, text::RoadNewTemplate);
+    const auto isEdit = chooseEditOrNew(ElevationSource::Template, text::RoadNewTemplate);
     if (!isEdit)
         return;
     const auto isTaken = [this](const QString &name) {
@@ -272,8 +279,10 @@ void CAlignSettings::editTemplate()
 
 void CAlignSettings::showSurfaces()
 {
+    const QString before = surfacesOf(m_bench)->selected();
     ShowSurfaceManager(m_bench);
-    solve();
+    if (surfacesOf(m_bench)->selected() != before)
+        proposeSurface();
     refresh();
 }
 

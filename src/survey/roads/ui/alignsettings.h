@@ -23,8 +23,8 @@ private:
     QStringList surfaceNames() const;
     double length() const;
     bool canStake() const;
+    void proposeSurface();
 
-    void solve() override;
     void draw() override;
     QString problem() const override;
     QString note() const override;
@@ -32,7 +32,7 @@ private:
     /// Stores the start and the choices, as is done before any editor opens. False: the page stays as it is.
     bool apply();
     /// Lets the surveyor edit the chosen one of some profiles or templates (true), or make a new one (false).
-    std::optional<bool> chooseEditOrNew(const QString &chosen, int newCaption);
+    std::optional<bool> chooseEditOrNew(ElevationSource source, int newCaption);
     void editCentreLine();
     void editProfile();
     void editTemplate();

@@ -101,6 +101,18 @@ bool settleGap(Workbench &bench, AlignmentQM &road, double &knownGap)
     return !failure;
 }
 
+/// False: the surveyor has not said which of several profiles, templates, sections or surfaces counts.
+bool settleDesign(Workbench &bench, const QString &name)
+{
+    const auto isSettled = [&bench, &name] {
+        const AlignmentQM *road = roadsOf(bench)->find(name);
+        return road && !roadsOf(bench)->isOpen(*road, roadsOf(bench)->choicesOf(*road));
+    };
+    if (!isSettled())
+        OpenRoadSettings(bench, name, false);
+    return isSettled();
+}
+
 /// A surface that is switched off is built now.
 void switchSurfaceOn(Workbench &bench, const RoadChoices &choices)
 {
@@ -149,7 +161,10 @@ auto ofPresentRoad(Workbench &bench, const RoadStake &stake, const std::optional
     AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
     if (!road || !lostPointOf(*road).isEmpty() || !(road->geometry().length() > 0))
         return {};
-    const RoadChoices choices = chosen.value_or(roadsOf(bench)->choicesOf(*road));
+    const ProjectRoads &roads = *roadsOf(bench);
+    const RoadChoices choices = chosen ? roads.present(*road, *chosen) : roads.choicesOf(*road);
+    if (roads.isOpen(*road, choices))
+        return {};
     const auto keepProfile = qScopeGuard([road, name = road->currentProfileName()] { road->setCurrentProfile(name); });
     road->setCurrentProfile(choices.profile);
     RoadStaking staking(*road, sourceOf(bench, *road, choices), stake.choice);
@@ -191,14 +206,13 @@ std::optional<StakeTarget> presentTarget(
     });
 }
 
-/// Whatever is staked beside it, or above or below it.
+/// Whatever is staked beside it. Who stakes the sub-grade checks that between the stations, too.
 SectionCorner roadAt(Workbench &bench, const RoadStake &stake, const StationOffset &place)
 {
     return ofPresentRoad(bench, stake, {}, [&place](RoadStaking &staking, const RoadChoices &) {
         if (!staking.setStation(place.station))
             return SectionCorner();
         staking.setAdjustment(0);
-        staking.setVerticalOffset(0);
         staking.setOffset(place.offset);
         return SectionCorner{staking.choice().side * staking.elevationOffset(), staking.designElevation()};
     });
@@ -215,16 +229,22 @@ bool isSwitchedOff(Workbench &bench, const RoadChoices &choices)
 /// with what it was. Its design is gone, too, where the road has no elevation any more that it had.
 PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntXYZ &former)
 {
-    const auto [stake, choices] = fromRecipe(recipe);
+    auto [stake, choices] = fromRecipe(recipe);
     if (!stake.choice || stake.unit != CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits()))
         return {};
+    const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
+    if (!road)
+        return {.isGone = true};
+    choices = roadsOf(bench)->present(*road, choices);
+    if (roadsOf(bench)->isOpen(*road, choices))
+        return {.isGone = true};
     const bool hadElevation = (stake.isSlope || isDefined(former.z)) && !isSwitchedOff(bench, choices);
     if (const auto target = presentTarget(bench, stake, former, choices))
         return {std::make_shared<StakeTarget>(*target), hadElevation && !isDefined(target->design.z) && !stake.isSlope};
     const bool lacksPlace = ofPresentRoad(bench, stake, choices, [&](RoadStaking &staking, const RoadChoices &) {
         return !isDefined(distanceNow(staking.line(), *stake.choice, former)) || (stake.isSlope && hadElevation);
     });
-    return {.isGone = lacksPlace || !roadsOf(bench) || !roadsOf(bench)->find(stake.road)};
+    return {.isGone = lacksPlace};
 }
 
 void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
@@ -260,6 +280,8 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     }
     if (!settleGap(bench, *road, last->knownGap))
         return ChooseAlignment(bench, name);
+    if (!settleDesign(bench, name))
+        return;
 
     const RoadChoices choices = roadsOf(bench)->choicesOf(*road);
     std::optional<StakeTarget> target;

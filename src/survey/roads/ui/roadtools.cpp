@@ -11,6 +11,8 @@
 #include "survey/roads/ui/alignmentdlg.h"
 #include "survey/roads/ui/alignsettings.h"
 #include "survey/roads/ui/curveeditor.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
 #include "text_survey_roads.h"
 #include "uikit/ui/dialogs/prompt.h"
 
@@ -20,6 +22,10 @@ std::unique_ptr<ProjectRoads> makeRoads(Workbench &bench)
 {
     auto roads = std::make_unique<ProjectRoads>(bench.project, bench.model);
     QObject::connect(roads.get(), &ProjectRoads::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });
+    roads->hasSurface = [&bench](const QString &name) {
+        const ProjectSurfaces *surfaces = surfacesOf(bench);
+        return surfaces && surfaces->find(name);
+    };
     return roads;
 }
 
