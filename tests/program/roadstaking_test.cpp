@@ -475,6 +475,12 @@ TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
         hand.picture("road-open-choice").tap("Save").at({});
         stake("FG B")->at("Stakes").see("stake 1 by 1.000 m").tap("Continue").at(page).tap("Done").at({});
         sheet("1.000|10.000|11.000|Main");
+        const auto choose = [&](const char *design) {
+            hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).select(row, design).tap("Save").at({});
+        };
+        choose("EG");
+        sheet(QString("1.000|10.000|11.000|Main; ") + (hasSections ? "Sections: FG B" : "Profile: FG B"));
+        choose("FG B");
 
         // Only the existing ground is left, which is no new version of the road.
         hand.then([&] { revise({"EG"}, 0); }).at("Stakes").see(gone).tap("Continue");

@@ -32,6 +32,7 @@ struct RecordedStake : TscStat::Stake {
     QStringList lineEnds; // of the project, where its records tell them
     QStringList presentLine; // all points of the line between these, as it runs by now
     QString recipe; // of its design
+    QString designSource; // where its road has another one by now
     std::optional<PointPlace> besidePoint; // of the project, whose name the design has
     double scale = 1; // of the ground, when it was set
     bool followsLine = false; // it is compared with the line as its points lie now

@@ -281,10 +281,11 @@ bool isRevised(const RecordedStake &stake, const StakeTarget &now)
 void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &units, const CSvPnts &points,
     const StakeSources &project)
 {
-    const auto [target, isGone, present] = presentDesign(stake, points, project);
+    const auto [target, isGone, present, source] = presentDesign(stake, points, project);
     const bool isSlope = stake.kind >= SlopeStake;
     stake.isDesignGone |= isGone;
     stake.presentLine = present;
+    stake.designSource = source;
     stake.followsLine = target && !target->isRoad;
     if (target)
         stake.wanting = target->design.code;

@@ -59,10 +59,11 @@ QString unitName(const CSurveyUtility &units)
     }
 }
 
-/// The line or road and how far beside its edge, or above it; of one that is gone it says so.
+/// The line or road and how far beside its edge, or above it; of one that is gone, or goes by another profile, it says
+/// so.
 QString designWords(const RecordedStake &stake)
 {
-    QStringList words{stake.design.code};
+    QStringList words{stake.design.code, stake.designSource};
     if (stake.isDesignGone)
         words << CLoadStr(text::StkGoneMark);
     words.removeAll(QString());
@@ -80,7 +81,7 @@ bool isSetAside(const RecordedStake &stake)
 QString codeOrLine(const RecordedStake &stake)
 {
     QStringList words{stake.staked.code};
-    if (stake.staked.code.isEmpty() || stake.isDesignGone || isSetAside(stake))
+    if (stake.staked.code.isEmpty() || stake.isDesignGone || !stake.designSource.isEmpty() || isSetAside(stake))
         words << designWords(stake);
     words.removeAll(QString());
     return words.join(QStringLiteral("; "));

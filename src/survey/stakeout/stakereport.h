@@ -24,6 +24,7 @@ struct PresentDesign {
     std::shared_ptr<StakeTarget> target = {};
     bool isGone = false; ///< it has no such road or line any more
     QStringList linePoints = {}; ///< of the project, all that its line runs through
+    QString source = {}; ///< the profile, say, where the road goes by another one by now
 };
 
 /// What stakes follow when something is corrected after them.

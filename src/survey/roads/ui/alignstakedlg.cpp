@@ -24,22 +24,6 @@ using enum PropertyGrid::Kind;
 
 namespace {
 
-QString sourceLine(const RoadChoices &choices)
-{
-    switch (choices.source) {
-    case ElevationSource::CrossSections:
-        return CLoadStr(text::RoadStakeBySections).arg(choices.sectionSurface);
-    case ElevationSource::Template:
-        return CLoadStr(text::RoadStakeByTemplate).arg(choices.roadTemplate);
-    case ElevationSource::Surface:
-        return CLoadStr(text::RoadStakeBySurface).arg(choices.surface);
-    case ElevationSource::Profile:
-        break;
-    }
-    return choices.profile.isEmpty() ? CLoadStr(text::RoadStakeNoProfile)
-                                     : CLoadStr(text::RoadStakeByProfile).arg(choices.profile);
-}
-
 /// Empty unless equations repeat the station.
 QString repetitionText(const RoadStaking &staking, const CSurveyUtility &units)
 {
@@ -109,6 +93,22 @@ QString slopeText(double own, double usual)
 }
 
 } // namespace
+
+QString sourceLine(const RoadChoices &choices)
+{
+    switch (choices.source) {
+    case ElevationSource::CrossSections:
+        return CLoadStr(text::RoadStakeBySections).arg(choices.sectionSurface);
+    case ElevationSource::Template:
+        return CLoadStr(text::RoadStakeByTemplate).arg(choices.roadTemplate);
+    case ElevationSource::Surface:
+        return CLoadStr(text::RoadStakeBySurface).arg(choices.surface);
+    case ElevationSource::Profile:
+        break;
+    }
+    return choices.profile.isEmpty() ? CLoadStr(text::RoadStakeNoProfile)
+                                     : CLoadStr(text::RoadStakeByProfile).arg(choices.profile);
+}
 
 QString stakeOffsetText(const RoadStakeChoice &choice, const CSurveyUtility &units)
 {

@@ -7,6 +7,8 @@ class AlignmentQM;
 class RoadStaking;
 struct RoadStakeChoice;
 
+/// "Profile: Main grade".
+QString sourceLine(const RoadChoices &choices);
 /// Of the marked point, and the stake's distance from it: "3.800m + 2.000m".
 QString stakeOffsetText(const RoadStakeChoice &choice, const CSurveyUtility &units);
 

@@ -225,6 +225,15 @@ bool isSwitchedOff(Workbench &bench, const RoadChoices &choices)
         && !surfacesOf(bench)->names().contains(choices.surface);
 }
 
+/// Of a stake whose road goes by another one by now; else empty.
+QString formerSource(RoadChoices choices, const RoadChoices &now)
+{
+    if (choices.source == ElevationSource::Template && sourceLine(choices) == sourceLine(now)
+        && choices.profile != now.profile)
+        choices.source = ElevationSource::Profile;
+    return sourceLine(choices) == sourceLine(now) ? QString() : sourceLine(choices);
+}
+
 /// Of a stake from another day. What was staked in other units, or on a road that cannot be computed now, is compared
 /// with what it was. Its design is gone, too, where the road has no elevation any more that it had.
 PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntXYZ &former)
@@ -240,7 +249,9 @@ PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntX
         return {.isGone = true};
     const bool hadElevation = (stake.isSlope || isDefined(former.z)) && !isSwitchedOff(bench, choices);
     if (const auto target = presentTarget(bench, stake, former, choices))
-        return {std::make_shared<StakeTarget>(*target), hadElevation && !isDefined(target->design.z) && !stake.isSlope};
+        return {.target = std::make_shared<StakeTarget>(*target),
+            .isGone = hadElevation && !isDefined(target->design.z) && !stake.isSlope,
+            .source = formerSource(choices, roadsOf(bench)->choicesOf(*road))};
     const bool lacksPlace = ofPresentRoad(bench, stake, choices, [&](RoadStaking &staking, const RoadChoices &) {
         return !isDefined(distanceNow(staking.line(), *stake.choice, former)) || (stake.isSlope && hadElevation);
     });
