@@ -120,10 +120,10 @@ int CCgPointDB::BindFields()
     return !hasCore ? 0 : hasGeodetic ? 2 : 1;
 }
 
-std::optional<Failure> CCgPointDB::commitBatch()
+std::optional<Failure> CCgPointDB::commitBatch(const Table::Progress &progress)
 {
     m_drafts.clear();
-    const TableError error = m_table.commitBatch();
+    const TableError error = m_table.commitBatch(progress);
     if (error != TableError::None)
         stand(0);
     return failure(error);

@@ -38,7 +38,7 @@ public:
 
     /// Changes up to commitBatch() become one: all of them or none.
     void beginBatch() { m_table.beginBatch(); }
-    [[nodiscard]] std::optional<Failure> commitBatch();
+    [[nodiscard]] std::optional<Failure> commitBatch(const Table::Progress &progress = {});
     void dropBatch();
 
     /// Stands on the new record afterwards.

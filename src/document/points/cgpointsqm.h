@@ -67,7 +67,8 @@ public:
         m_step.reserve(count);
         m_byRecord.reserve(m_byRecord.size() + count);
     }
-    [[nodiscard]] std::optional<Failure> commitStep();
+    /// `progress` hears of a large one the share that is done.
+    [[nodiscard]] std::optional<Failure> commitStep(const Table::Progress &progress = {});
     void dropStep();
     [[nodiscard]] std::optional<Failure> AddPoint(std::unique_ptr<CgPointQM> point);
     /// The point takes over everything from the other one except its place in the table. Also renames.

@@ -185,11 +185,13 @@ std::optional<Failure> CgPointsQM::RemovePoint(CgPointQM &point)
     return std::nullopt;
 }
 
-std::optional<Failure> CgPointsQM::commitStep()
+std::optional<Failure> CgPointsQM::commitStep(const Table::Progress &progress)
 {
     if (auto failure = writeWaiting())
         return failure;
-    if (auto failure = m_table.commitBatch())
+    constexpr double written = 0.7;
+    const auto hear = [&progress](double done) { progress(written * done); };
+    if (auto failure = m_table.commitBatch(progress ? hear : Table::Progress()))
         return failure;
     // The newest markers lie on top. Of very many they only move: made anew, they would take their memory twice.
     constexpr std::size_t few = 1000;
@@ -201,7 +203,10 @@ std::optional<Failure> CgPointsQM::commitStep()
             && drawing->parent(point.segmentKey()) == codeSegment(point)
             && drawing->setPoints(point.segmentKey(), {&place, 1});
     };
+    std::size_t drawn = 0;
     for (const Undo &change : m_step) {
+        if (progress && ++drawn % few == 0)
+            progress(written + (1 - written) * double(drawn) / double(m_step.size()));
         const bool isThere = !change.isRemoved() && pointOfRecord(change.point->tableRecord()) == change.point;
         if (isThere && !moveMarker(*change.point))
             drawMarker(*change.point);

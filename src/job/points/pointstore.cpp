@@ -26,6 +26,7 @@ namespace {
 std::optional<Failure> problem(int number, const QString &about) { return Failure{CLoadStr(number).arg(about)}; }
 
 constexpr double tablePrecision = 5e-7;
+constexpr std::size_t recordsOfEdit = 10; // take as long to read as it takes to change a point
 
 bool isSamePlace(const CgPointQM &a, const CgPointQM &b)
 {
@@ -289,10 +290,10 @@ std::optional<Failure> CSvPnts::change(
     if (!failure && m_follower)
         failure = m_follower->follow(news);
     const bool isFollowed = !failure && m_follower;
-    work->reach(0.2);
-    if (!failure)
-        failure = m_points->commitStep();
-    work->reach(0.8);
+    if (!failure) {
+        Progress::Part writing(m_raw.progress(), 0.8);
+        failure = m_points->commitStep([&writing](double done) { writing.reach(done); });
+    }
     if (failure) {
         m_points->dropStep();
         if (isFollowed)
@@ -663,8 +664,11 @@ std::optional<Failure> CSvPnts::takeOver(ReplayResult &replayed, const RawRecord
 /// What returns when a step is taken back may rest on a record that was corrected, or on a station that was adjusted.
 void CSvPnts::correctRecent(const ReplayResult &replayed)
 {
+    Progress::Part correcting(m_raw.progress(), 0.8);
+    std::size_t corrected = 0;
     std::unordered_map<QString, std::size_t> seen;
     for (Recent &recent : m_recent) {
+        correcting.step(corrected++, m_recent.size());
         const auto former = replayed.former.find(recent.name);
         if (!recent.before || former == replayed.former.end())
             continue;
@@ -677,9 +681,9 @@ void CSvPnts::correctRecent(const ReplayResult &replayed)
             setPosition(*recent.before, *told.position);
         if (told.record.name.isEmpty() || isAsReplayed(*recent.before, told.record))
             continue;
-        PointToStore corrected = replayedPoint(told, recent.before.get());
-        corrected.record.note = recent.before->getNote();
-        recent.before->Assign(*stateAfter(corrected, recent.before.get()));
+        PointToStore now = replayedPoint(told, recent.before.get());
+        now.record.note = recent.before->getNote();
+        recent.before->Assign(*stateAfter(now, recent.before.get()));
     }
 }
 
@@ -728,7 +732,7 @@ std::optional<Failure> CSvPnts::EditPoints(const QStringList &names, const std::
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             Progress::Part storing(m_raw.progress(), 0.6);
-            storing.expect(std::size_t(names.size()));
+            storing.expect(recordsOfEdit * std::size_t(names.size()));
             for (const QString &name : names) {
                 storing.step(std::size_t(&name - names.data()), std::size_t(names.size()));
                 if (auto failure = this->edit(name, edit, records, news))
@@ -796,6 +800,7 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names, const Raw
     const auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             Progress::Part storing(m_raw.progress(), 0.6);
+            storing.expect(recordsOfEdit * std::size_t(names.size()));
             for (const QString &name : names) {
                 storing.step(std::size_t(&name - names.data()), std::size_t(names.size()));
                 if (auto failure = remove(name, news))

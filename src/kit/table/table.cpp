@@ -683,7 +683,7 @@ void Table::beginBatch()
     m_isBatch = true;
 }
 
-TableError Table::commitBatch()
+TableError Table::commitBatch(const Progress &progress)
 {
     m_isBatch = false;
     if (!isOpen())
@@ -693,7 +693,7 @@ TableError Table::commitBatch()
     const bool isOurs = m_spilled > 0 || FileState::of(m_file) == m_left;
     const TableError error = isPending && !isOurs ? openAnew() : TableError::None;
     if (error == TableError::None)
-        return commit();
+        return commit(progress);
     rollBack(false);
     return error;
 }
@@ -725,11 +725,11 @@ bool Table::spill()
     return true;
 }
 
-TableError Table::commit()
+TableError Table::commit(const Progress &progress)
 {
     if (m_added == 0 && m_changes.empty())
         return TableError::None;
-    const bool isWritten = !m_hasFailed && writeBatch();
+    const bool isWritten = !m_hasFailed && writeBatch(progress);
     m_left = FileState::of(m_file);
     if (!isWritten) {
         rollBack(true);
@@ -764,7 +764,7 @@ bool Table::settleMark()
     return true;
 }
 
-bool Table::writeBatch()
+bool Table::writeBatch(const Progress &progress)
 {
     if (m_isForeign) {
         // Another program's index beside the table would not fit any more.
@@ -789,10 +789,16 @@ bool Table::writeBatch()
     const std::uint32_t count = m_count + m_added;
     const auto changes = static_cast<std::uint32_t>(m_changes.size());
     std::uint32_t checksum = 0;
-    if (!writeNewContents(checksum) || !writeMark(true, count, m_count, changes, checksum) || !sync())
+    if (!writeNewContents(checksum, progress) || !writeMark(true, count, m_count, changes, checksum) || !sync())
         return false;
     const auto read = std::bind_front(&Table::readAt, this);
-    const auto write = std::bind_front(&Table::writeAt, this);
+    int written = 0;
+    const auto write = [&](const char *bytes, std::size_t size, std::int64_t at) {
+        constexpr int writtenBetweenReports = 64;
+        if (progress && ++written % writtenBetweenReports == 0)
+            progress(0.5 + double(at) / double(offset(m_count + 1)) / 2);
+        return writeAt(bytes, size, at);
+    };
     const auto place = [this](std::uint32_t number) { return offset(number); };
     if (!writeChanges(m_changes, m_layout->recordLength, place, read, write) || (!m_changes.empty() && !sync()))
         return false;
@@ -802,7 +808,7 @@ bool Table::writeBatch()
 }
 
 // The new records, the end mark and behind it the changed records, in portions.
-bool Table::writeNewContents(std::uint32_t &checksum)
+bool Table::writeNewContents(std::uint32_t &checksum, const Progress &progress)
 {
     std::int64_t at = offset(m_count + m_spilled + 1);
     std::vector<char> portion = m_tail;
@@ -821,6 +827,8 @@ bool Table::writeNewContents(std::uint32_t &checksum)
             continue;
         if (!writeAt(portion.data(), portion.size(), at))
             return false;
+        if (progress)
+            progress(double(number) / m_count / 2);
         at += static_cast<std::int64_t>(portion.size());
         portion.clear();
     }

@@ -83,7 +83,9 @@ public:
 
     /// Changes up to commitBatch() become one: all of them or none, and written to the medium once.
     void beginBatch();
-    TableError commitBatch();
+    /// `progress` hears of a large one the share that is written.
+    using Progress = std::function<void(double done)>;
+    TableError commitBatch(const Progress &progress = {});
     void dropBatch();
 
     /// Removes the deleted records for good. The others get new numbers.
@@ -164,9 +166,9 @@ private:
     void noteChange(std::uint32_t number, const QByteArray &from, const QByteArray &to, bool isWhole);
     bool spill();
     TableError rewrite(const std::vector<TableField> &fields, bool dropsDeleted);
-    TableError commit();
-    bool writeBatch();
-    bool writeNewContents(std::uint32_t &checksum);
+    TableError commit(const Progress &progress = {});
+    bool writeBatch(const Progress &progress);
+    bool writeNewContents(std::uint32_t &checksum, const Progress &progress);
     bool settleMark();
     void rollBack(bool isWritten);
     bool restore();
