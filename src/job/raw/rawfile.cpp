@@ -336,7 +336,7 @@ std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) c
 
 RawReplay CTDSRaw::newReplay(ReplayMode mode, PositionConverter *positions) const
 {
-    return RawReplay(m_points, m_job, mode, positions);
+    return RawReplay(m_points, m_job, mode, positions, &m_progress);
 }
 
 std::optional<Failure> CTDSRaw::Replay(
@@ -387,9 +387,18 @@ std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *co
         replay.beginPass();
         const auto read
             = [&](QByteArrayView piece, qint64 begin) { readPiece(replay, piece, size - begin - piece.size()); };
-        if (const auto failure = readPieces(read))
-            return failure;
-        read(end, fileSize);
+        {
+            const Progress::Part file(m_progress, double(fileSize) / double(std::max<qint64>(size, 1)));
+            if (const auto failure = readPieces(read))
+                return failure;
+        }
+        Progress::Part ending(m_progress);
+        for (qsizetype begin = 0, next = 0; begin < end.size(); begin = next) {
+            ending.reach(double(begin) / double(end.size()));
+            for (QByteArrayView record; next < end.size() && next - begin < usualPiece;)
+                std::ignore = m_lines.next(end, next, record);
+            read(QByteArrayView(end).sliced(begin, next - begin), fileSize + begin);
+        }
     } while (replay.needsSecondPass());
     return std::nullopt;
 }
@@ -436,15 +445,20 @@ void CTDSRaw::readBackups(const std::function<void(const QStringList &records)> 
 std::optional<Failure> CTDSRaw::replace(
     const QString &path, const QByteArray &present, const QStringList &records, QString &backup) const
 {
+    Progress::Part writing(m_progress, 0.5);
     const QString name = backupName(path, countBackups(path) + 1);
     if (const auto failure = writeWholeFile(name, present))
         return failure;
+    writing.reach(0.2);
     QFile copy(name);
     if (!copy.open(QIODevice::ReadOnly) || copy.readAll() != present)
         return Failure{CLoadStr(text::BackupNotMade).arg(name, copy.errorString())};
+    writing.reach(0.4);
     QByteArray bytes;
+    bytes.reserve(present.size());
     for (const QString &record : records)
         bytes += m_lines.encode(record);
+    writing.reach(0.7);
     if (const auto failure = writeWholeFile(path, bytes)) {
         if (QFile file(path); file.open(QIODevice::ReadOnly) && file.readAll() == present)
             QFile::remove(name); // the medium may be full

@@ -21,6 +21,9 @@ int lengthAt(QByteArrayView file, qsizetype position) { return qFromLittleEndian
 
 bool isSeparator(QChar letter)
 {
+    constexpr char16_t lastPlain = u'~';
+    if (letter <= lastPlain) // nearly all
+        return letter < u' ';
     const auto category = letter.category();
     return category == QChar::Other_Control || category == QChar::Separator_Line
         || category == QChar::Separator_Paragraph;
@@ -28,6 +31,8 @@ bool isSeparator(QChar letter)
 
 QString withoutControls(const QString &line)
 {
+    if (std::ranges::none_of(line, isSeparator))
+        return line;
     QString text = line;
     std::replace_if(text.begin(), text.end(), isSeparator, QLatin1Char(' '));
     return text;

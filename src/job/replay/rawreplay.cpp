@@ -24,10 +24,12 @@ int decimalsOf(QByteArrayView number)
 
 } // namespace
 
-RawReplay::RawReplay(const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions)
+RawReplay::RawReplay(const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions,
+    Progress *progress)
     : m_project(project),
       m_mode(mode),
       m_positions(positions),
+      m_progress(progress),
       m_points(std::make_unique<ReplayPoints>(project)),
       m_footing(std::make_unique<FootingNotes>()),
       m_start(state),
@@ -136,7 +138,12 @@ ReplayResult RawReplay::finish(const PointUse &use)
 {
     holdSetup();
     carryPositions();
-    finishPoints(use);
+    {
+        std::optional<Progress::Part> finishing;
+        if (m_progress)
+            finishing.emplace(*m_progress, 0.7); // its caller may go on
+        finishPoints(use, finishing ? &*finishing : nullptr);
+    }
     finishReprocessing();
     m_state.orientation.setPoints(&m_project);
     return std::move(m_result);

@@ -109,8 +109,9 @@ double recordedAngle(double recorded, const CSurveyUtility &units);
 /// takes over what it wants of the result.
 class RawReplay {
 public:
-    RawReplay(
-        const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions = nullptr);
+    /// The progress hears how much of a large job's points is finished.
+    RawReplay(const PointSource &project, const JobState &state, ReplayMode mode,
+        PositionConverter *positions = nullptr, Progress *progress = nullptr);
     ~RawReplay();
 
     void beginPass();
@@ -223,7 +224,7 @@ private:
     void rememberNewest(const Pnt &point);
     void beginStep(const QString &name);
     void takeBackStep(const QString &name);
-    void finishPoints(const PointUse &use);
+    void finishPoints(const PointUse &use, Progress::Part *finishing);
     void finishReprocessing();
     void setUp(QByteArrayView occupied, QByteArrayView backsight);
     void findSetupPoints();
@@ -245,6 +246,7 @@ private:
     const PointSource &m_project;
     ReplayMode m_mode;
     PositionConverter *m_positions;
+    Progress *m_progress;
     std::unique_ptr<ReplayPoints> m_points;
     std::unique_ptr<FootingNotes> m_footing;
     const JobState m_start;

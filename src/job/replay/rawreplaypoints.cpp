@@ -429,7 +429,7 @@ bool RawReplay::readDeleted(Fields fields)
     return true;
 }
 
-void RawReplay::finishPoints(const PointUse &use)
+void RawReplay::finishPoints(const PointUse &use, Progress::Part *finishing)
 {
     keepNewest(m_result.newestPoints);
     m_result.positions.removeIf([](const auto &measured) { return isUnknown(*measured); });
@@ -441,7 +441,7 @@ void RawReplay::finishPoints(const PointUse &use)
             steps[i].position = position && isUnknown(*position) ? std::nullopt : position;
         }
     }
-    m_points->take([&](ReplayedPoint &point) {
+    const auto finish = [&](ReplayedPoint &point) {
         const auto stored = m_project.pointRecord(point.record.name);
         if (stored && m_mode == ReplayMode::RecomputeMissing)
             return;
@@ -456,16 +456,19 @@ void RawReplay::finishPoints(const PointUse &use)
             use(point);
         else
             m_result.points.push_back(std::move(point));
-    });
+    };
+    m_points->take(finish, finishing);
 }
 
 void RawReplay::finishReprocessing()
 {
     if (m_mode == ReplayMode::ReprocessPositions)
         findBasesOfPairs();
-    QStringList names = m_reprocessed.keys();
-    std::ranges::sort(names, {}, [this](const QString &name) { return m_reprocessed.constFind(name)->line; });
-    for (const QString &name : names) {
+    std::vector<std::pair<qint64, QString>> byLine;
+    for (const auto &[name, measured] : m_reprocessed.asKeyValueRange())
+        byLine.emplace_back(measured.line, name);
+    std::ranges::sort(byLine);
+    for (const auto &[line, name] : byLine) {
         if (m_footing->isMovedByHand(name))
             continue;
         const Reprocessed &measured = m_reprocessed[name];

@@ -245,18 +245,26 @@ void ReplayPoints::preferProject()
     }
 }
 
-void ReplayPoints::take(const std::function<void(ReplayedPoint &point)> &use)
+void ReplayPoints::take(const std::function<void(ReplayedPoint &point)> &use, Progress::Part *taking)
 {
+    const std::size_t count = 2 * m_own.size();
+    std::size_t done = 0;
+    const auto step = [&] {
+        if (taking)
+            taking->step(done++, count);
+    };
     using Node = decltype(m_own)::node_type;
     std::vector<std::pair<qint64, Node>> nodes; // each with its line, as they lie scattered over the memory
     nodes.reserve(m_own.size());
     while (!m_own.empty()) {
+        step();
         Node node = m_own.extract(m_own.begin());
         if (node.mapped().exists)
             nodes.emplace_back(node.mapped().firstLine, std::move(node));
     }
     std::ranges::sort(nodes, {}, &std::pair<qint64, Node>::first);
     for (auto &[line, node] : nodes) {
+        step();
         ReplayedPoint point = node.mapped().take(node.key());
         node = {}; // a million of them need as much memory as the project
         use(point);

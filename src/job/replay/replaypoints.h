@@ -75,7 +75,7 @@ public:
         m_isSecondPass = true;
     }
     /// Hands them out in the order in which they were first recorded.
-    void take(const std::function<void(ReplayedPoint &point)> &use);
+    void take(const std::function<void(ReplayedPoint &point)> &use, Progress::Part *taking = nullptr);
     std::unordered_map<QString, std::vector<ReplayedPoint>> takeFormer();
 
 private:
