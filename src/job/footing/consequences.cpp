@@ -72,11 +72,15 @@ void removeDeleted(FootingNotes &notes, const PointSource &project)
 /// Whether a point has moved away from a stake.
 using StakeQuestion = std::function<bool(Footing::Value point, Footing::Value stake)>;
 
-std::unordered_map<Footing::Value, QString> namesIn(const NamedPoints &named)
+/// Of these points: a large job has few stakes.
+std::unordered_map<Footing::Value, QString> namesIn(
+    const NamedPoints &named, const std::unordered_set<Footing::Value> &points)
 {
     std::unordered_map<Footing::Value, QString> names;
-    for (const auto &[name, point] : named.present().asKeyValueRange())
-        names.emplace(point, name);
+    for (auto point = named.present().cbegin(); point != named.present().cend(); ++point) {
+        if (points.contains(*point))
+            names.emplace(*point, point.key());
+    }
     return names;
 }
 
@@ -84,15 +88,21 @@ std::unordered_map<Footing::Value, QString> namesIn(const NamedPoints &named)
 /// change, and told where they stand off.
 QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named, const StakeQuestion &isLeft)
 {
-    const std::vector<FootingNotes::Stake> stakes = notes.stakesAmong(named, false);
+    std::vector<FootingNotes::Stake> stakes = notes.stakesAmong(named, false);
+    std::erase_if(stakes, [](const FootingNotes::Stake &stake) { return stake.hasRecipe || stake.ofLine.empty(); });
     if (stakes.empty())
         return {};
-    const auto names = namesIn(named);
+    std::unordered_set<Footing::Value> points;
+    for (const FootingNotes::Stake &stake : stakes) {
+        points.insert(stake.ofLine.begin(), stake.ofLine.end());
+        points.insert(stake.peg);
+    }
+    const auto names = namesIn(named, points);
     QStringList left;
     for (const FootingNotes::Stake &stake : stakes) {
         const auto hasLeft = [&](Footing::Value end) { return names.contains(end) && isLeft(end, stake.peg); };
         const auto peg = names.find(stake.peg);
-        if (!stake.hasRecipe && peg != names.end() && std::ranges::any_of(stake.ofLine, hasLeft))
+        if (peg != names.end() && std::ranges::any_of(stake.ofLine, hasLeft))
             left << peg->second;
     }
     return left;
@@ -103,11 +113,15 @@ QStringList stakesOfRenamed(const FootingNotes &notes, const std::unordered_set<
 {
     if (renamed.empty())
         return {};
-    const auto names = namesIn(notes.namedBefore());
+    const std::vector<FootingNotes::Stake> stakes = notes.stakesAmong(notes.namedBefore(), true);
+    const auto markOf = [](const FootingNotes::Stake &stake) { return stake.peg != 0 ? stake.peg : stake.design; };
+    std::unordered_set<Footing::Value> marks;
+    std::ranges::transform(stakes, std::inserter(marks, marks.end()), markOf);
+    const auto names = namesIn(notes.namedBefore(), marks);
     const auto isRenamed = [&renamed](Footing::Value point) { return renamed.contains(point); };
     QStringList staked;
-    for (const FootingNotes::Stake &stake : notes.stakesAmong(notes.namedBefore(), true)) {
-        const auto name = names.find(stake.peg != 0 ? stake.peg : stake.design);
+    for (const FootingNotes::Stake &stake : stakes) {
+        const auto name = names.find(markOf(stake));
         if (name != names.end() && (isRenamed(stake.design) || std::ranges::any_of(stake.ofLine, isRenamed)))
             staked << name->second;
     }
@@ -166,11 +180,14 @@ std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes) { re
 std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
     std::optional<qint64> since, const QStringList &lifted)
 {
-    const Progress::Part work(raw.progress());
+    Progress::Part work(raw.progress());
     found.savedSurfaces = savedSurfacesWith(raw, points);
     FootingNotes notes;
-    if (auto failure = read(raw, notes, since))
-        return failure;
+    {
+        const Progress::Part reading(raw.progress(), 0.8);
+        if (auto failure = read(raw, notes, since))
+            return failure;
+    }
     const auto pointOf = [&notes](const QString &name) { // or the one whose name comes back elsewhere
         const Footing::Value point = notes.namedBefore().find(name);
         return point != 0 ? point : notes.namedBefore().findFormer(name);
@@ -211,6 +228,7 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     const Footing::Fates fates = notes.footing().fatesAfter(
         changed, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : Footing::Follows; });
     found.behind = notes.names(fates, {Footing::Follows});
+    work.reach(0.5);
     if (!found.behind.isEmpty()) {
         const Footing::Fates byRecords = notes.footing().fatesAfter(changed, [&](Footing::Value value) {
             return kept.contains(value)    ? Footing::Untouched
@@ -239,6 +257,7 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     const auto [station, backsight] = notes.pointsOfSetup();
     const bool isTurned = lifted.size() < points.size();
     found.standsOnThese = fates.reach(station) || (isTurned && fates.reach(backsight));
+    work.reach(0.8); // to free what a large job has noted takes a moment
     return std::nullopt;
 }
 

@@ -67,8 +67,12 @@ void Footing::join(const Footing &other)
 
 Footing::Fate Footing::Fates::of(Value value) const
 {
-    if (value >= 0)
-        return std::size_t(value) < m_ofRecords.size() ? m_ofRecords[std::size_t(value)] : Untouched;
+    if (value >= 0) {
+        const std::size_t block = std::size_t(value) / valuesOfBlock;
+        return block < m_ofRecords.size() && !m_ofRecords[block].empty()
+            ? m_ofRecords[block][std::size_t(value) % valuesOfBlock]
+            : Untouched;
+    }
     const auto other = m_ofOthers.find(value);
     return other == m_ofOthers.end() ? Untouched : other->second;
 }
@@ -77,9 +81,11 @@ Footing::Fate &Footing::Fates::at(Value value)
 {
     if (value < 0)
         return m_ofOthers[value];
-    if (std::size_t(value) >= m_ofRecords.size())
-        m_ofRecords.resize(std::max(std::size_t(value) + 1, 2 * m_ofRecords.size()));
-    return m_ofRecords[std::size_t(value)];
+    const std::size_t block = std::size_t(value) / valuesOfBlock;
+    if (block >= m_ofRecords.size())
+        m_ofRecords.resize(block + 1);
+    m_ofRecords[block].resize(valuesOfBlock);
+    return m_ofRecords[block][std::size_t(value) % valuesOfBlock];
 }
 
 // Nearly every value rests on earlier ones, so the first round finds them all. An adjustment comes later than its

@@ -51,7 +51,8 @@ public:
         bool reach(Value value) const { return of(value) != Untouched; }
 
     private:
-        std::vector<Fate> m_ofRecords; // by value
+        static constexpr std::size_t valuesOfBlock = 4096;
+        std::vector<std::vector<Fate>> m_ofRecords; // by value, in blocks: a change touches few of a large job
         std::unordered_map<Value, Fate> m_ofOthers;
     };
     /// Tells of a value that rests on a changed one whether it follows, is held, or is not touched by that change.

@@ -342,11 +342,9 @@ void FootingNotes::markAsMeasured(const QString &name)
 
 std::vector<FootingNotes::Value> FootingNotes::formerMeasured() const
 {
-    std::unordered_set<Value> present;
-    for (const Value point : m_named.present())
-        present.insert(point);
-    std::vector<Value> former = m_measured;
-    std::erase_if(former, [&](Value point) { return present.contains(point); });
+    std::vector<Value> present(m_named.present().begin(), m_named.present().end()), former = m_measured;
+    std::ranges::sort(present);
+    std::erase_if(former, [&](Value point) { return std::ranges::binary_search(present, point); });
     return former;
 }
 
@@ -448,7 +446,20 @@ std::vector<FootingNotes::Stake> FootingNotes::stakesAmong(const NamedPoints &na
     std::vector<Stake> stakes = m_stakes;
     if (stakes.empty() || m_successors.empty())
         return stakes;
-    const std::unordered_set<Value> present(named.present().begin(), named.present().end());
+    std::unordered_set<Value> wanted, present; // a large job has few stakes
+    for (const Stake &stake : stakes) {
+        std::vector<Value> points = stake.ofLine;
+        points.insert(points.end(), {stake.peg, stake.station, stake.design});
+        for (Value point : points) {
+            for (auto next = m_successors.find(point); wanted.insert(point).second && next != m_successors.end();
+                 next = m_successors.find(point))
+                point = next->second.point;
+        }
+    }
+    for (const Value point : named.present()) {
+        if (wanted.contains(point))
+            present.insert(point);
+    }
     const auto follow = [&](Value &point, bool isStake) {
         while (!present.contains(point)) {
             const auto next = m_successors.find(point);
