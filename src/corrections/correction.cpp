@@ -120,7 +120,7 @@ private:
     Corrected m_corrected;
     RecordChange &m_change = m_corrected.m_change;
     QHash<qsizetype, QString> m_toldPlaces; // in the first pass
-    QHash<QString, QString> m_wrong; // heights and places that were corrected, each with the right one
+    QHash<QString, QString> m_wrong, m_wrongPlaces; // heights and places that were corrected, each with the right one
 };
 
 Corrected SideBySide::read()
@@ -160,6 +160,7 @@ void SideBySide::readPass()
     m_change = {.before = m_lines, .after = m_lines};
     m_change.alone.reserve(std::size_t(std::ranges::count(m_alone, true)));
     m_wrong.clear();
+    m_wrongPlaces.clear();
     if (!m_correction.beginsHere)
         noteAllWrong();
     m_job.beginPass();
@@ -320,12 +321,14 @@ QString SideBySide::withPlaceThen(qsizetype line, const std::vector<Told> &told,
 {
     if (told.size() < 2 || told.front().field != northField || told.front().kind != Told::Number)
         return right;
-    const auto isAsTold
-        = [&](const Told &each) { return isSame(numberIn(m_lines[line], each.field), each.before, each.rounding); };
-    const auto then = m_toldPlaces.constFind(line);
-    if (std::ranges::all_of(told, isAsTold) && right != m_lines[line])
+    const QString then = m_toldPlaces.value(line);
+    if (then.isEmpty() && right == m_lines[line])
+        return right;
+    const bool isAsTold = std::ranges::all_of(told,
+        [&](const Told &each) { return isSame(numberIn(m_lines[line], each.field), each.before, each.rounding); });
+    if (isAsTold && right != m_lines[line])
         m_toldPlaces.insert(line, right);
-    return then == m_toldPlaces.cend() || std::ranges::all_of(told, isAsTold) ? right : *then;
+    return then.isEmpty() || isAsTold ? right : then;
 }
 
 /// Where such a point lies is right, whether it has moved or not. A free station that lies elsewhere than its sights
@@ -389,10 +392,12 @@ void SideBySide::noteAllWrong()
 
 void SideBySide::noteWrong(qsizetype line, const QString &record, const QString &right)
 {
-    if (isRecord(record, "AH") && right != record)
+    if (right == record)
+        return;
+    if (isRecord(record, "AH"))
         m_wrong.insert(record, right);
     if (isRecord(record, "SP") && placeIn(right) != placeIn(record))
-        m_wrong.insert(placeIn(record), right.section(u',', northField, elevationField));
+        m_wrongPlaces.insert(placeIn(record), right.section(u',', northField, elevationField));
     if (!isRecord(record, "LS") || !isRecord(right, "LS"))
         return;
     for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
@@ -412,7 +417,8 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
     if (isRecord(record, "AH")) {
         alike = right == record ? m_wrong.value(record, right) : right;
     } else if (isRecord(record, "SP")) {
-        const QString place = right == record ? m_wrong.value(placeIn(record)) : QString();
+        const QString place
+            = right == record && !m_wrongPlaces.isEmpty() ? m_wrongPlaces.value(placeIn(record)) : QString();
         if (!place.isEmpty() && !m_correction.given.contains(line))
             alike = record.section(u',', 0, 1) + u',' + place + u',' + record.section(u',', elevationField + 1);
     } else if (QStringList fields = right.split(u','); fields.size() > targetField) {

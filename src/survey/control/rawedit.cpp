@@ -58,23 +58,36 @@ Corrected correctedBy(const CTDSRaw &raw, const RawFiles &files, RawEdit edit)
     return correct(raw, files.lines, correction, edit.positions.get());
 }
 
-std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup)
+std::optional<Failure> writeRawEdit(CTDSRaw &raw, const RawEdit &edit, AskedEdit &asked, bool hasBackup)
 {
-    RawFiles files; // read again: records may have been added since the surveyor saw the file
-    if (auto failure = files.read(raw))
-        return failure;
+    auto &[files, size, corrected] = asked;
+    if (raw.size() != size) { // records were added while the surveyor was asked
+        corrected.reset();
+        if (auto failure = files.read(raw))
+            return failure;
+    }
     QStringList changed = files.inUse();
     if (edit.kind != RawEdit::AppendComment && (edit.line < 0 || edit.line >= changed.size()))
         return Failure{CLoadStr(text::RawLineGone)};
     QString backup;
+    if (edit.changesPoints() && !corrected)
+        corrected = correctedBy(raw, files, edit);
     if (!edit.changesPoints())
         changed.insert(edit.kind == RawEdit::AppendComment ? changed.size() : edit.line, edit.record());
     if (auto failure = edit.changesPoints()
-            ? files.write(raw, correctedBy(raw, files, edit), recordWords::heightsInserted, edit.endsSetup, backup)
+            ? files.write(raw, *corrected, recordWords::heightsInserted, edit.endsSetup, backup)
             : raw.BackupFile(changed, &backup))
         return failure;
     if (hasBackup)
         QFile::remove(backup);
+    return std::nullopt;
+}
+
+std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup)
+{
+    AskedEdit unasked{.size = -1};
+    if (auto failure = writeRawEdit(raw, edit, unasked, hasBackup))
+        return failure;
     return readRawLines(raw, lines);
 }
 

@@ -28,8 +28,17 @@ struct RawEdit {
 /// the file in use.
 Corrected correctedBy(const CTDSRaw &raw, const RawFiles &files, RawEdit edit);
 
-/// Writes the new file whole, with comments that tell of the change to this record and to those that repeat it. `lines`
-/// become those of the new file. The old one stays as a backup, unless an earlier change has made one.
+/// What the surveyor was asked about, so that a large file is read and corrected only once for it.
+struct AskedEdit {
+    RawFiles files = {};
+    qint64 size = 0; // of the file in use then
+    std::optional<Corrected> corrected = {}; // none where no point changes
+};
+/// Writes the new file whole, with comments that tell of the change to this record and to those that repeat it. The old
+/// one stays as a backup, unless an earlier change has made one.
+[[nodiscard]] std::optional<Failure> writeRawEdit(
+    CTDSRaw &raw, const RawEdit &edit, AskedEdit &asked, bool hasBackup = false);
+/// Without asking. `lines` become those of the new file.
 [[nodiscard]] std::optional<Failure> applyRawEdit(
     CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup = false);
 

@@ -23,6 +23,8 @@ HistoryWatch::HistoryWatch(Workbench &bench) : m_bench(bench)
 
 void HistoryWatch::note(const std::vector<PointNews> &news)
 {
+    if (!QFile::exists(cogoHistoryFile(m_bench.project.place()))) // nothing was calculated yet
+        return;
     const bool isDue = !m_changed.isEmpty();
     Progress::Part work(m_bench.points.raw().progress(), 0.5);
     for (const PointNews &point : news) {

@@ -181,9 +181,14 @@ bool CRawToolbar::PreTranslateMessage(QKeyEvent *key)
 
 void CRawToolbar::showRecords(std::optional<qsizetype> selected)
 {
+    readRecords();
+    m_grid->selectRow(int(selected.value_or(m_records.size() - 1)));
+}
+
+void CRawToolbar::readRecords()
+{
     if (const auto failure = m_records.read(m_bench.project.rawFile()))
         m_bench.questions.tell(title(), failure->text);
-    m_grid->selectRow(int(selected.value_or(m_records.size() - 1)));
 }
 
 void CRawToolbar::showSelected()
@@ -291,21 +296,21 @@ void CRawToolbar::applyEdit()
         return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
     if (correctBase(edit))
         return;
-    RawFiles files;
-    if (const auto failure = readFiles(files))
+    AskedEdit asked{.size = m_bench.project.rawFile().size()};
+    if (const auto failure = readFiles(asked.files))
         return m_bench.questions.tell(title(), failure->text);
-    const QStringList before = files.inUse();
+    const QStringList before = asked.files.inUse();
     for (const QString &name : newSetupPoints(before, edit)) {
         if (!m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
             return m_bench.questions.tell(title(), CLoadStr(text::PointUnknown).arg(name));
     }
     offerWholeAdjustment(before, edit);
     const Recomputing recomputing = edit.changesPoints() ? tellRecomputing(m_bench) : Recomputing();
-    const QString question = (askChange(files, edit) + recomputing.told).join(QStringLiteral("\n\n"));
+    const QString question = (askChange(asked, edit) + recomputing.told).join(QStringLiteral("\n\n"));
     if (CPrompt(title()).AskYesNo(
             question, !recomputing.losesPlaces, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
             == 1
-        && !write(edit))
+        && !write(edit, asked))
         return;
     endEdit();
 }
@@ -356,8 +361,9 @@ std::optional<Failure> CRawToolbar::readFiles(RawFiles &files) const
     return files.read(m_bench.project.rawFile());
 }
 
-QStringList CRawToolbar::askChange(const RawFiles &files, RawEdit &edit) const
+QStringList CRawToolbar::askChange(AskedEdit &asked, RawEdit &edit) const
 {
+    const RawFiles &files = asked.files;
     const QStringList before = files.inUse();
     Progress::Part work(m_bench.project.rawFile().progress());
     work.expect(std::size_t(before.size()));
@@ -366,7 +372,7 @@ QStringList CRawToolbar::askChange(const RawFiles &files, RawEdit &edit) const
     if (!edit.changesPoints())
         return {question};
     const CTDSRaw &raw = m_bench.project.rawFile();
-    Corrected corrected = correctedBy(raw, files, edit);
+    Corrected &corrected = asked.corrected.emplace(correctedBy(raw, files, edit));
     Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
     if (wereWrongToo(m_bench, title(), found, corrected)) {
         edit.takesAlike = true;
@@ -387,13 +393,12 @@ QStringList CRawToolbar::askChange(const RawFiles &files, RawEdit &edit) const
 }
 
 /// False: the surveyor was told why nothing has changed.
-bool CRawToolbar::write(const RawEdit &edit)
+bool CRawToolbar::write(const RawEdit &edit, AskedEdit &asked)
 {
     std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
     work->expect(std::size_t(m_records.size()));
-    QStringList lines;
     const double pole = recordedPole(), antenna = recordedAntenna();
-    const auto apply = [&](CTDSRaw &raw) { return applyRawEdit(raw, edit, lines, m_hasBackup); };
+    const auto apply = [&](CTDSRaw &raw) { return writeRawEdit(raw, edit, asked, m_hasBackup); };
     const auto failure = edit.changesPoints() ? editMarked(m_bench.project, apply) : apply(m_bench.project.rawFile());
     work.reset();
     if (failure) {
@@ -401,16 +406,28 @@ bool CRawToolbar::write(const RawEdit &edit)
         return false;
     }
     m_hasBackup = true;
-    const qsizetype written = edit.kind == RawEdit::Replace ? lines.indexOf(edit.record(), edit.line + 1)
-        : edit.kind == RawEdit::TakeOut                     ? edit.line
-                                        : lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
-    showRecords(edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
+    asked = {};
+    readRecords();
+    m_grid->selectRow(rowOf(edit));
     if (edit.changesPoints()) {
         replay(false); // the next shots must rest on the set-up that the file has now
         offerTargetHeight(m_manager, pole, recordedPole());
         offerAntennaHeight(m_manager, antenna, recordedAntenna());
     }
     return true;
+}
+
+/// In the new file, where what was changed has a comment above it.
+int CRawToolbar::rowOf(const RawEdit &edit) const
+{
+    const int last = int(m_records.size()) - 1;
+    if (edit.kind == RawEdit::AppendComment || edit.kind == RawEdit::TakeOut)
+        return edit.kind == RawEdit::TakeOut ? int(edit.line) : last;
+    const int step = edit.kind == RawEdit::Replace ? 1 : -1;
+    int row = std::min(int(edit.line) + 1, last);
+    while (row >= 0 && row <= last && m_records.record(row) != edit.record())
+        row += step;
+    return row <= last ? row : -1;
 }
 
 /// The rover's, as measured; in metres.

@@ -37,6 +37,7 @@ private:
     void updateButtons();
     /// As the file has them now. Without a line the last one is selected.
     void showRecords(std::optional<qsizetype> selected = {});
+    void readRecords();
     void showSelected();
     void drawRecord(const QString &record, const QString &setupRecord);
     void correctHeights();
@@ -47,8 +48,9 @@ private:
     void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;
     /// Notes in the edit what else has to be done.
     [[nodiscard]] std::optional<Failure> readFiles(RawFiles &files) const;
-    QStringList askChange(const RawFiles &files, RawEdit &edit) const;
-    bool write(const RawEdit &edit);
+    QStringList askChange(AskedEdit &asked, RawEdit &edit) const;
+    bool write(const RawEdit &edit, AskedEdit &asked);
+    int rowOf(const RawEdit &edit) const;
     double recordedPole() const;
     double recordedAntenna() const;
     void endEdit();
