@@ -90,6 +90,14 @@ StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &quest
 
 std::vector<CgPointQM *> StakingListQM::entries() const
 {
+    if (m_entriesOf != m_points.revision())
+        m_entries = findEntries();
+    m_entriesOf = m_points.revision();
+    return m_entries;
+}
+
+std::vector<CgPointQM *> StakingListQM::findEntries() const
+{
     if (!m_points.collection())
         return {};
     std::vector<std::pair<long, CgPointQM *>> byOrder;
@@ -109,13 +117,18 @@ int StakingListQM::GetStakeOrderOf(const QString &name) const
     return point ? static_cast<int>(point->GetStakeOrder()) : 0;
 }
 
-bool StakingListQM::edit(const QStringList &names, const std::function<void(CgPointQM &)> &change)
+bool StakingListQM::edit(
+    const QStringList &names, const std::function<void(CgPointQM &)> &change, const std::vector<CgPointQM *> &order)
 {
     if (names.isEmpty())
         return false;
     const auto failure = m_points.EditPoints(names, change);
     if (failure)
         m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
+    if (!failure && !order.empty()) {
+        m_entries = order;
+        m_entriesOf = m_points.revision();
+    }
     emit changed();
     return !failure;
 }
@@ -226,15 +239,18 @@ void StakingListQM::ClearList()
 
 void StakingListQM::number(const std::vector<CgPointQM *> &order)
 {
-    QHash<QString, long> places;
-    QStringList names;
+    std::vector<std::pair<const CgPointQM *, long>> places;
     for (std::size_t i = 0; i < order.size(); ++i) {
-        if (order[i]->GetStakeOrder() == long(i) + 1)
-            continue;
-        names << order[i]->getName();
-        places.insert(names.back(), long(i) + 1);
+        if (order[i]->GetStakeOrder() != long(i) + 1)
+            places.emplace_back(order[i], long(i) + 1);
     }
-    edit(names, [&](CgPointQM &point) { point.SetStakeOrder(places.value(point.getName())); });
+    // As they lie in the table: to read it back and forth takes longer.
+    std::ranges::sort(places, {}, [](const auto &place) { return place.first->tableRecord(); });
+    QStringList names;
+    for (const auto &[point, place] : places)
+        names << point->getName();
+    const auto place = [next = places.begin()](CgPointQM &point) mutable { point.SetStakeOrder((next++)->second); };
+    edit(names, place, order);
 }
 
 void StakingListQM::MoveItem(const QString &name, bool up)
@@ -287,15 +303,19 @@ void StakingListQM::OrderAsGiven()
 
 void StakingListQM::OrderByName()
 {
-    std::vector<CgPointQM *> order = entries();
-    std::ranges::sort(order, comesBefore, &CgPointQM::getName);
+    std::vector<std::pair<QString, CgPointQM *>> byName;
+    for (CgPointQM *point : entries())
+        byName.emplace_back(point->getName(), point);
+    std::ranges::sort(byName, comesBefore, &std::pair<QString, CgPointQM *>::first);
+    std::vector<CgPointQM *> order(byName.size());
+    std::ranges::transform(byName, order.begin(), &std::pair<QString, CgPointQM *>::second);
     sort(order);
 }
 
 void StakingListQM::OrderByNearest(const QString &start)
 {
     const std::vector<CgPointQM *> listed = entries();
-    const auto first = std::ranges::find(listed, start, &CgPointQM::getName);
+    const auto first = std::ranges::find(listed, m_points.FindPoint(start));
     if (first == listed.end())
         return;
     std::vector<PntXYZ> places;

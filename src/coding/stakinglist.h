@@ -91,9 +91,12 @@ signals:
     void keptChanged();
 
 private:
+    std::vector<CgPointQM *> findEntries() const;
     bool isOfSetup(const CgPointQM &point, InstrumentKind instrument) const;
     std::optional<Pnt> neighbour(const QString &current, InstrumentKind instrument, bool forward) const;
-    bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change);
+    /// With the entries that come of it, where they are known.
+    bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change,
+        const std::vector<CgPointQM *> &order = {});
     void takeOff(const QStringList &names);
     [[nodiscard]] std::optional<Failure> readRolesBefore();
     void number(const std::vector<CgPointQM *> &order);
@@ -105,6 +108,8 @@ private:
     CSvPnts &m_points;
     JobState &m_job;
     JobQuestions &m_questions;
+    mutable std::optional<quint64> m_entriesOf; // that revision of the points
+    mutable std::vector<CgPointQM *> m_entries;
     struct Before {
         int role = 0;
         bool isOfRecords = false; ///< they do not tell whether the point came to be staked out or was listed later
