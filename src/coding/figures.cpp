@@ -327,7 +327,11 @@ void CFigures::NewVertex(figure_rec &figure, const Pnt &point, int kind) { figur
 
 const figure_rec *CFigures::InsertFigure(std::unique_ptr<figure_rec> figure)
 {
+    constexpr std::size_t recordsOfVertex = 5; // take as long to read as it takes to draw and to store one
+    Progress::Part work(m_points.raw().progress());
+    work.expect(recordsOfVertex * figure->vertices.size());
     const figure_rec *inserted = add(std::move(figure), 1);
+    work.reach(0.4);
     return finish() ? inserted : nullptr;
 }
 
@@ -576,6 +580,7 @@ void CFigures::OnVertexPicked(FigureVertex vertex)
 
 void CFigures::remember(const figure_rec &figure, std::size_t from)
 {
+    m_users.reserve(m_users.size() + qsizetype(figure.vertices.size() - from));
     for (std::size_t i = from; i < figure.vertices.size(); ++i) {
         const QString &name = figure.vertices[i].point.name;
         if (!m_users.contains(name, figure.id))

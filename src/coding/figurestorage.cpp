@@ -209,8 +209,13 @@ void CFigures::RemoveAll()
 // Vertices whose points are missing stay for now: the points may still come out of the raw data file.
 std::optional<Failure> CFigures::LoadFromTable()
 {
+    Progress::Part loading(m_points.raw().progress());
+    const std::size_t count = std::size_t(m_table.RecCount());
+    loading.expect(count);
+    std::size_t read = 0;
     figure_rec *figure = nullptr;
     for (bool isThere = m_table.RecFirst(); isThere; isThere = m_table.RecNext()) {
+        loading.step(read++, 2 * count); // then they are drawn
         SegmentRec record = m_table.RecGet();
         if (record.figure < 1)
             continue;
@@ -237,6 +242,8 @@ std::optional<Failure> CFigures::LoadFromTable()
         figure->recorded = record.number;
     }
     for (const auto &loaded : m_figures) {
+        read += loaded->vertices.size();
+        loading.reach(double(read) / double(2 * count));
         remember(*loaded, 0);
         draw(*loaded);
     }
