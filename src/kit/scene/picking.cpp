@@ -244,8 +244,19 @@ bool hasCrowd(const Scene &scene, Key root, const View &view, const QRectF &area
     visible.collect(scene, root, view, area);
     std::size_t found = 0;
     for (const Run &run : visible.runs) {
-        const bool isAllInSight = run.isWithin && view.isPlan() && !(run.segment->kinds & ~(run.look.visible & kinds));
-        found += isAllInSight ? visible.estimate(run, view, area) : 0;
+        const Segment &segment = *run.segment;
+        if (!view.isPlan() || (segment.kinds & ~(run.look.visible & kinds)))
+            continue;
+        if (run.isWithin) {
+            found += visible.estimate(run, view, area);
+        } else if (const Segment::Index *index = segment.placeIndex()) {
+            const auto isWithin = [&](const Box &box) {
+                return view.liesWithin(run.transform < 0 ? box : visible.transforms[run.transform](box), area);
+            };
+            const std::size_t within = Segment::group * std::size_t(std::ranges::count_if(index->groups, isWithin)),
+                              lost = Segment::group + segment.deadItems + index->grown.size(); // at most
+            found += within > lost ? within - lost : 0;
+        }
     }
     return found >= count;
 }
