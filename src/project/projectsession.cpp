@@ -102,18 +102,19 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
         if (const auto failure = saveProgramSettings(settingsFile, m_program))
             tell(failure->text);
     };
-    // Most of the memory is given back while the sign still stands, since that takes a moment; the rest when all is
-    // freed. Once is enough, though work within other work may go on at its end.
+    // The sign of long work stands until the window answers again: much may be freed behind the work, and to give that
+    // memory back takes a moment.
     auto *atRest = new QTimer(this);
     atRest->setSingleShot(true);
-    atRest->callOnTimeout(this, [] { giveBackMemory(); });
-    rawFile().progress().tell = [this, atRest, last = 0.0](double done) mutable {
-        const bool isNews = std::exchange(last, done) != done;
-        if (done == 1 && isNews && rawFile().progress().isLong()) {
-            giveBackMemory();
+    atRest->callOnTimeout(this, [this] {
+        giveBackMemory();
+        tellProgress(1);
+    });
+    rawFile().progress().tell = [this, atRest](double done) {
+        if (done == 1 && rawFile().progress().isLong())
             atRest->start(0);
-        }
-        tellProgress(done);
+        else if (done < 1 || !atRest->isActive()) // short work may follow the long one
+            tellProgress(done);
     };
     m_job->awaitsRecomputing = [this] { return hasEditMark(m_place); };
     new NextNameRecord(*this);
@@ -694,7 +695,7 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &pos
     Progress &progress = rawFile().progress();
     const Progress::Part work(progress);
     std::optional<Progress::Part> part(std::in_place, progress, 0.3);
-    ReplayResult reprocessed, recomputed;
+    ReplayResult reprocessed;
     RawRecords bases = rawFile().records();
     if (auto failure = BaseRecords(*this).reprocess(positions, reprocessed, bases))
         return failure;
@@ -705,16 +706,16 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &pos
     if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))
         return failure;
     part.reset();
+    RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll);
     if (anew) {
-        RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll);
-        Progress::Part reading(progress);
+        Progress::Part reading(progress, 0.7);
         replay.readAll(anew->change().after, {}, reading);
-        recomputed = replay.finish();
-    } else if (auto failure = rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records)) {
+    } else if (auto failure = rawFile().readInto(replay, &records)) {
         return failure;
     }
-    preview = {{std::make_move_iterator(recomputed.points.begin()), std::make_move_iterator(recomputed.points.end())},
-        reprocessed.ofOtherBases};
+    preview = {.points = {}, .ofOtherBases = reprocessed.ofOtherBases};
+    preview.points.reserve(std::size_t(m_points.GetCount()));
+    replay.finish([&preview](const ReplayedPoint &point) { preview.points.push_back(point); });
     return std::nullopt;
 }
 

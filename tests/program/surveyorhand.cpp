@@ -7,6 +7,7 @@
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -285,7 +286,8 @@ void SurveyorHand::work()
         m_frame.activateWindow();
     if (m_review && m_review->goOn())
         return;
-    if (!isSettled())
+    const auto *sign = m_frame.findChild<CProgressWnd *>();
+    if (!isSettled() || (sign && sign->isStill())) // it covers all
         return;
     closeOverQuestion();
     const Step step = m_steps.first();

@@ -272,6 +272,8 @@ void CCgPointDBFDlg::showCount()
 
 QStringList CCgPointDBFDlg::selectedNames() const
 {
+    Progress::Part work(m_desk.points.raw().progress(), 0.2); // whatever they are wanted for takes longer
+    work.expect(std::size_t(countSelected()));
     QStringList names;
     names.reserve(countSelected());
     for (const QItemSelectionRange &range : m_list->selectionModel()->selection()) {

@@ -15,6 +15,8 @@ ProjectProgress::ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int pat
       m_patienceMs(patienceMs)
 {
     connect(&project, &CQuillmarkDoc::progressed, this, &ProjectProgress::show);
+    m_atRest.setSingleShot(true);
+    m_atRest.callOnTimeout(this, &ProjectProgress::end);
 }
 
 ProjectProgress::~ProjectProgress() = default;
@@ -25,14 +27,21 @@ bool ProjectProgress::isPainting()
         [](const QWidget *widget) { return widget->testAttribute(Qt::WA_WState_InPaintEvent); });
 }
 
+void ProjectProgress::end()
+{
+    m_window.reset();
+    m_sinceBegin.invalidate();
+}
+
 void ProjectProgress::show(double percent)
 {
-    // The window goes with each step, since a question may follow.
+    // In an open project one piece of work may follow another before the window answers again. As soon as events run,
+    // such as those of a question, the sign goes.
     if (percent >= 100) {
-        m_window.reset();
-        m_sinceBegin.invalidate();
-        return;
+        const bool isOfOpening = !m_project.isOpen() || (m_window && !m_window->isStill());
+        return isOfOpening ? end() : m_atRest.start(0);
     }
+    m_atRest.stop();
     if (!m_sinceBegin.isValid())
         m_sinceBegin.start();
     if (m_sinceBegin.elapsed() < m_patienceMs && !m_project.rawFile().progress().isLong())

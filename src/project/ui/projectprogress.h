@@ -2,6 +2,7 @@
 
 #include <QElapsedTimer>
 #include <QObject>
+#include <QTimer>
 
 #include <memory>
 
@@ -22,10 +23,12 @@ public:
 
 private:
     void show(double percent);
+    void end();
 
     CQuillmarkDoc &m_project;
     QWidget &m_frame;
     int m_patienceMs;
-    QElapsedTimer m_sinceBegin;
+    QElapsedTimer m_sinceBegin; // of all that is done before the window answers again
+    QTimer m_atRest;
     std::unique_ptr<CProgressWnd> m_window;
 };

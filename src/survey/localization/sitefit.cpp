@@ -271,12 +271,13 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     FootingNotes notes;
     if (auto failure = readFooting(m_project.rawFile(), notes))
         return failure;
-    part.reset();
+    part.emplace(progress); // to free what a large job has noted takes a moment, too
     QStringList former = notes.names(notes.footing().fatesAfter(notes.formerMeasured()), {Footing::Follows});
     former.removeIf([&notes](const QString &name) { return notes.isMovedByHand(name); });
     const QSet<QString> ofFormerStations(former.begin(), former.end());
     QHash<QString, Move> moves;
     for (const ReplayedPoint &point : points) {
+        part->step(std::size_t(&point - points.data()), 2 * points.size());
         const Pnt now = FindPoint(point.record.name).value_or(Pnt());
         const double rise = point.record.z - now.z;
         const double inPlan = std::hypot(point.record.x - now.x, point.record.y - now.y);
@@ -295,6 +296,7 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     effect.savedSurfaces = savedSurfacesWith(m_project.rawFile(), moves.keys());
     const Moves all(notes, points, moves);
     const QStringList computed = all.leftBehind();
+    part->reach(0.7);
     effect.leftBehind.removeIf(isAmong(computed));
     std::ranges::copy_if(computed, std::back_inserter(effect.computed),
         [this, isNamed = isAmong(effect.ofFormerStations)](
@@ -302,6 +304,7 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     effect.tornSetups = all.tornSetups();
     effect.movedByHand = pointsElsewhere(present);
     effect.movedByHand.removeIf([&notes](const QString &name) { return !notes.isMovedByHand(name); });
+    part->reach(0.8);
     std::vector<Footing::Value> stay;
     for (const QString &name : effect.movedByHand)
         stay.push_back(notes.named().find(name));
@@ -310,6 +313,7 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
             effect.movedByHand << shot; // measured from there
     }
     effect.movedByHand.removeDuplicates();
+    part->reach(0.9);
     return std::nullopt;
 }
 

@@ -37,6 +37,7 @@ public:
     /// Handles what is waiting, such as a tap on Cancel; true when the work was cancelled.
     bool PeekAndPump(bool cancelOnEscape = true);
     bool isCancelled() const { return m_isCancelled; }
+    bool isStill() const { return m_kind == Still; }
 
 signals:
     void cancelled();
