@@ -62,7 +62,7 @@ public:
         m_timer.callOnTimeout(this, &Watch::look);
         m_timer.start(1);
         qApp->installEventFilter(this);
-        std::printf("%-40s %11s %15s %9s %9s\n", "", "freeze, CPU", "bar stands, CPU", "in all", "memory");
+        std::printf("%-40s %11s %15s %14s %9s\n", "", "freeze, CPU", "bar stands, CPU", "in all, CPU", "memory");
     }
     /// Reports the action that ends by this one; the surveyor does not wait for one without a name.
     void begin(const QString &action)
@@ -70,21 +70,23 @@ public:
         look();
         const double memory = mostMegabytes(), worked = workedSeconds();
         if (!m_action.isEmpty()) {
-            std::printf("%-40s %5.2f %5.2f %9.2f %5.2f %7.2f s %6.0f MB%s\n", qPrintable(m_action), m_freeze.all,
-                m_freeze.work, m_standing.all, m_standing.work, secondsOf(CLOCK_MONOTONIC) - m_begin, memory,
-                m_freeze.work > longestWait || m_standing.work > longestStandingBar ? "  !" : "");
+            std::printf("%-40s %5.2f %5.2f %9.2f %5.2f %8.2f %5.2f s %6.0f MB%s\n", qPrintable(m_action), m_freeze.all,
+                m_freeze.work, m_standing.all, m_standing.work, m_last.all - m_begin.all, m_last.work - m_begin.work,
+                memory, m_freeze.work > longestWait || m_standing.work > longestStandingBar ? "  !" : "");
+            tellGaps();
             m_work[m_action] += worked - m_workBefore;
         }
         m_workBefore = worked;
         m_action = action;
-        m_last = Gap::now();
-        m_begin = m_last.all;
+        m_begin = m_last = Gap::now();
         m_freeze = m_standing = {};
     }
     void look()
     {
         const Gap now = Gap::now();
         Gap &longest = std::exchange(m_hasBar, isBarShown()) ? m_standing : m_freeze;
+        if (now.work - m_last.work > longest.work)
+            longest.end = now.all;
         longest.all = std::max(longest.all, now.all - m_last.all);
         longest.work = std::max(longest.work, now.work - m_last.work);
         m_last = now;
@@ -99,8 +101,17 @@ public:
     }
 
 private:
+    /// When they were, for perf script --time.
+    void tellGaps() const
+    {
+        for (const Gap &gap : {m_freeze, m_standing}) {
+            if (qEnvironmentVariableIsSet("GAPS") && gap.work > longestWait / 2)
+                std::printf("    gap %.4f,%.4f\n", gap.end - gap.all, gap.end);
+        }
+    }
     struct Gap {
         double all = 0, work = 0; // of the thread; other programs may hold it up
+        double end = 0;
         static Gap now() { return {secondsOf(CLOCK_MONOTONIC), secondsOf(CLOCK_THREAD_CPUTIME_ID)}; }
     };
     static bool isBarShown()
@@ -111,8 +122,8 @@ private:
 
     QTimer m_timer;
     QString m_action;
-    Gap m_last, m_freeze, m_standing;
-    double m_begin = 0, m_workBefore = 0;
+    Gap m_begin, m_last, m_freeze, m_standing;
+    double m_workBefore = 0;
     WorkOfActions m_work;
     bool m_hasBar = false;
 };
