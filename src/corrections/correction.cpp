@@ -131,6 +131,7 @@ Corrected SideBySide::read()
     if (m_right.needsSecondPass() || isOnceMore)
         readPass();
     noteSiteFit();
+    m_corrected.m_heldMeasured.removeIf([this](const QString &point) { return m_right.isAsMeasured(point); });
     return std::move(m_corrected);
 }
 

@@ -8,6 +8,7 @@
 #include "job/notes/recordwords.h"
 #include "job/notes/traversenotes.h"
 #include "job/raw/rawfile.h"
+#include "units/unitcodes.h"
 
 #include <algorithm>
 
@@ -240,6 +241,13 @@ std::optional<PntXYZ> JobSoFar::sourceAt(std::size_t position) const
     const auto [latitude, longitude, height] = m_positionsSoFar[position];
     const auto place = placeOf({.latitude = latitude, .longitude = longitude, .height = height});
     return place ? TransformPointBack(state().station.localization, *place) : std::nullopt;
+}
+
+bool JobSoFar::isAsMeasured(const QString &point) const
+{
+    const auto there = place(point), found = measured(point);
+    return there && found
+        && dist(*there, *found) <= state().units.ConvertDistance(asMeasuredMetres, unit::Metre, unit::Display);
 }
 
 const std::vector<std::pair<QString, QString>> &JobSoFar::fit() const

@@ -13,6 +13,9 @@
 
 class CTDSRaw;
 
+/// A point that was measured by GNSS, and has not been put elsewhere since, lies in plan where its position is.
+constexpr double asMeasuredMetres = 0.03;
+
 /// The heights in force.
 struct Heights {
     double instrument = undefined;
@@ -129,6 +132,7 @@ public:
     std::optional<std::size_t> positionOfPair(const QString &record) const;
     /// As a pair has it.
     std::optional<PntXYZ> sourceAt(std::size_t position) const;
+    bool isAsMeasured(const QString &point) const;
     /// How the sight to the backsight fits that was just read, in words; empty behind other records.
     const std::vector<std::pair<QString, QString>> &fit() const;
     /// In degrees.

@@ -115,7 +115,7 @@ void tellFreeStation(Both &both, const QString &record)
 }
 
 /// With the rounding of a site's fit that goes along with its base, a point that stays would move by less than this.
-constexpr double smallestMoveMetres = 0.0015, asMeasuredMetres = 0.03;
+constexpr double smallestMoveMetres = 0.0015;
 
 double moveByBase(const JobSoFar &right, const QString &record, const PntXYZ &was, const PntXYZ &is)
 {

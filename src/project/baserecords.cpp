@@ -11,6 +11,7 @@
 #include "job/jobstate.h"
 #include "job/notes/reprocessednote.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/recordedunits.h"
 #include "job/replay/rawreplay.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
@@ -166,6 +167,7 @@ private:
     int firstIn(std::size_t file) const;
     BaseReference referenceIn(std::size_t file, int said) const;
     void say(const BaseWord &word);
+    int lengthUnitIn(std::size_t file) const;
     std::optional<BaseWord> wordIn(std::size_t file, const BaseWord &word) const;
     bool leavesPoint(const BaseWord &word, int before) const;
     PntXYZ shiftOf(const BaseTie &base) const { return difference(m_now.shiftOf(base), m_before.bases.shiftOf(base)); }
@@ -217,13 +219,27 @@ void BaseStep::say(const BaseWord &word)
                   .fit = m_fit},
         BaseNote{word.how, word.isAverage, word.of, word.isOnGrid});
     for (std::size_t file = 0; file < m_files.files.size() && !word.isInFit; ++file) {
-        RawRecords records = m_project.rawFile().records();
-        if (const auto there = wordIn(file, word); there && file == m_inUse)
+        const auto there = wordIn(file, word);
+        JobState job = m_project.job();
+        if (there && file != m_inUse)
+            job.units.SetDistanceUnits(lengthUnitIn(file));
+        RawRecords records(job, RawMemory());
+        if (there && file == m_inUse)
             writeWithPoint(m_project, records, *there);
         else if (there)
             BaseRecords::write(records, *there);
         m_files.coming[file] += records.lines();
     }
+}
+
+/// At its end.
+int BaseStep::lengthUnitIn(std::size_t file) const
+{
+    const QStringList lines = m_files.linesOf(file);
+    const auto modes
+        = std::find_if(lines.rbegin(), lines.rend(), [](const QString &line) { return isRecord(line, "MO"); });
+    return modes == lines.rend() ? m_project.job().units.GetDistanceUnits()
+                                 : lengthUnitOfRecord(fieldOf(*modes, 2).toInt());
 }
 
 /// Another file needs it only for what it knows already: that set-up, or others on its mark.
