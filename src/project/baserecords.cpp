@@ -168,6 +168,7 @@ private:
     BaseReference referenceIn(std::size_t file, int said) const;
     void say(const BaseWord &word);
     int lengthUnitIn(std::size_t file) const;
+    BaseWord ofOther(int said, BaseWord word) const;
     std::optional<BaseWord> wordIn(std::size_t file, const BaseWord &word) const;
     bool leavesPoint(const BaseWord &word, int before) const;
     PntXYZ shiftOf(const BaseTie &base) const { return difference(m_now.shiftOf(base), m_before.bases.shiftOf(base)); }
@@ -242,31 +243,42 @@ int BaseStep::lengthUnitIn(std::size_t file) const
                                  : lengthUnitOfRecord(fieldOf(*modes, 2).toInt());
 }
 
-/// Another file needs it only for what it knows already: that set-up, or others on its mark.
+/// That set-up stood on this mark, too.
+BaseWord BaseStep::ofOther(int said, BaseWord word) const
+{
+    const BaseSites::Said base = m_before.bases.now(said);
+    word.how = BaseNote::SameBase;
+    word.of = m_before.bases.reference(said);
+    word.antennaHeight = base.antennaHeight;
+    word.measuredHeight = base.measuredHeight;
+    return word;
+}
+
+/// A new set-up is one of the file in use. Others need a word only for what they know already: that set-up, or others
+/// on its mark.
 std::optional<BaseWord> BaseStep::wordIn(std::size_t file, const BaseWord &word) const
 {
     const BaseSites &bases = m_before.bases;
-    BaseWord there = word;
     const bool isKnown = word.how != BaseNote::Anew && word.of.number >= 0 && word.of.number <= bases.last();
-    if (file == m_inUse) {
-        if (isKnown)
-            there.of = referenceIn(file, word.of.number);
+    BaseWord there = word;
+    if (file == m_inUse && (!isKnown || word.how == BaseNote::SameMark)) {
+        there.of = isKnown ? referenceIn(file, word.of.number) : word.of;
         return there;
     }
-    const int next = file + 1 < m_files.files.size() ? firstIn(file + 1) : bases.last() + 1;
-    for (int said = next - 1; said >= firstIn(file) && isKnown; --said) {
-        const bool isSetup = word.how != BaseNote::SameMark && bases.isSameSetup(said, word.of.number);
-        if (!isSetup && (word.how == BaseNote::OtherMark || !bases.isSameMark(said, word.of.number)))
-            continue;
-        there.of = referenceIn(file, said);
-        if (isSetup)
-            return there;
-        there.how = BaseNote::SameBase;
-        there.antennaHeight = bases.now(said).antennaHeight;
-        there.measuredHeight = bases.now(said).measuredHeight;
-        return there;
-    }
-    return std::nullopt;
+    const auto lastIn = [&](bool (BaseSites::*isLike)(int, int) const) {
+        int said = file + 1 < m_files.files.size() ? firstIn(file + 1) : bases.last() + 1;
+        do {
+            --said;
+        } while (said >= firstIn(file) && !(bases.*isLike)(said, word.of.number));
+        return said;
+    };
+    const int setup = isKnown && word.how != BaseNote::SameMark ? lastIn(&BaseSites::isSameSetup) : -1,
+              onMark = isKnown && word.how != BaseNote::OtherMark ? lastIn(&BaseSites::isSameMark) : -1;
+    if (setup < firstIn(file) && onMark < firstIn(file))
+        return std::nullopt;
+    there = setup < firstIn(file) ? ofOther(onMark, word) : word;
+    there.of = referenceIn(file, setup < firstIn(file) ? onMark : setup);
+    return there;
 }
 
 bool BaseStep::movesAny() const
@@ -427,6 +439,12 @@ std::optional<Failure> BaseStep::make(BaseWord word, bool findsEffect)
     if (word.how != BaseNote::Anew)
         word.of.number += firstIn(m_inUse);
     say(word);
+    // Rovers know the one that runs by its place, and that may be a later one.
+    const std::vector<int> setups = m_before.bases.setups();
+    const auto isOnMark = [&](int said) { return m_before.bases.isSameMark(said, word.of.number); };
+    const auto last = std::find_if(setups.rbegin(), setups.rend(), isOnMark);
+    if (word.how == BaseNote::SameBase && last != setups.rend() && !m_before.bases.isSameSetup(*last, word.of.number))
+        say(ofOther(*last, word));
     if (!word.isInFit)
         carryPairs();
     if (auto failure = carryFit(word.mark))

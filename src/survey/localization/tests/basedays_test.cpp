@@ -372,67 +372,6 @@ TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
     EXPECT_EQ(fit.pointsToApply(lot.positions), 0);
 }
 
-// What it measured from there lies right, whatever has become of the rover's points since.
-TEST(BaseDays, TakesAlongWhatATotalStationMeasuredFromItsPoints)
-{
-    enum { Kept, Deleted, TypedOver };
-    constexpr const char *fates[] = {"kept", "deleted", "typed over"};
-    constexpr const char *files[] = {"one file", "then another file", "another file, and back for the correction"};
-    for (const int fate : {Kept, Deleted, TypedOver}) {
-        for (const int file : {0, 1, 2}) {
-            SCOPED_TRACE(std::string(fates[fate]) + ", " + files[file]);
-            Lot lot(unit::Metre);
-            CSvPnts &points = lot.project.points();
-            lot.known(shifted(lot.mark, {0.3, 0.2, -0.1}), 1.5, BaseNote::Anew);
-            const GeodeticPosition station = lot.at(512, -433, 22), backsight = lot.at(300, -100, 20);
-            lot.measure("K1", station);
-            lot.measure("K2", backsight);
-            const auto shot = [&lot](const PntXYZ &from, const PntXYZ &to) {
-                PntXYZ place = traversed(from, azm(from, to) + 45, 30 * lot.toShown);
-                place.z = from.z;
-                return place;
-            };
-            const PntXYZ truth = shot(lot.onSite(station), lot.onSite(backsight));
-            const Pnt k1 = *points.pointRecord("K1"), k2 = *points.pointRecord("K2");
-            Pnt corner(shot(k1, k2));
-            corner.name = "E1";
-            RawRecords records = lot.project.rawFile().records();
-            records.WriteHeights(0, 0, true);
-            records.WriteSetup(k1, k2, azm(k1, k2), {0, 90, dist(k1, k2)});
-            records.WriteSideshot(k1, corner, {45, 90, 30 * lot.toShown});
-            ASSERT_FALSE(points.AddOrReplacePoint(
-                {.record = corner, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
-            const auto work = [&lot](const QString &name, bool isNew) {
-                lot.office.surveyor.review = [&lot, name, isNew](ProjectFiles &chosen) {
-                    chosen.rawFile = lot.office.file(name);
-                    chosen.startsNewRawFile = isNew;
-                };
-                ASSERT_TRUE(lot.project.OnOpenDocument(lot.office.folderOfProject()));
-                lot.office.surveyor.review = {};
-            };
-            const QString first = QFileInfo(lot.project.rawFile().fileName()).fileName();
-            if (file > 0)
-                work("Later.raw", true);
-            if (fate == Deleted)
-                ASSERT_TRUE(points.DeletePoint("K1", false));
-            Pnt listed = k1;
-            listed.y += 0.004;
-            if (fate == TypedOver)
-                ASSERT_FALSE(
-                    points.AddOrReplacePoint({.record = listed, .origin = PointOrigin::typed(), .replace = true}));
-            if (file == 2)
-                work(first, false);
-            lot.known(lot.mark, 1.5, BaseNote::SameBase);
-            if (file == 2)
-                work("Later.raw", false);
-            EXPECT_TRUE(points.pointRecord("E1")->IsNear(truth, right));
-            ASSERT_FALSE(lot.project.Replay(ReplayMode::RecomputeAll));
-            EXPECT_TRUE(points.pointRecord("E1")->IsNear(truth, right));
-            EXPECT_EQ(lot.named, QStringList());
-        }
-    }
-}
-
 // Each day has an average of its own, tied to the same monument. Nothing else tells that it was one mark.
 TEST(BaseDays, InFilesOfEarlierVersionsAreJoinedByTheirMonument)
 {
@@ -679,5 +618,210 @@ TEST(BaseDays, HoldWhateverIsLearnedOfTheBase)
     for (unsigned seed = 0; seed < unsigned(jobs ? jobs : 12); ++seed) {
         SCOPED_TRACE(testing::Message() << "seed " << seed);
         RandomDays(seed).run();
+    }
+}
+
+namespace {
+
+/// A total station works on the rover's points, which are deleted and typed over since. Each day may have a raw data
+/// file of its own, and the surveyor goes back to a former one for a correction.
+class MixedDays {
+public:
+    explicit MixedDays(unsigned seed) : m_random(seed), m_lot(pick(2) ? unit::Metre : unit::UsFoot) { }
+
+    void run()
+    {
+        setUp();
+        for (int steps = 10 + pick(20); steps > 0; --steps) {
+            const int step = pick(12);
+            if (step == 0)
+                setUp();
+            else if (step < 4)
+                measure();
+            else if (step < 7)
+                shoot();
+            else if (step < 9)
+                giveUpPoint();
+            else if (step == 9)
+                open(QString("day%1.raw").arg(m_files.size()), true);
+            else
+                correct();
+        }
+        while (correct()) {
+        }
+        look("corrected");
+        ASSERT_FALSE(m_lot.project.Replay(ReplayMode::RecomputeAll));
+        look("recomputed");
+    }
+
+private:
+    struct Setup {
+        int mark = 0;
+        double height = 0, typed = 0; // of the antenna
+    };
+
+    int pick(int count) { return int(m_random() % unsigned(count)); }
+    double some(double most) { return std::uniform_real_distribution<double>(-most, most)(m_random); }
+    GeodeticPosition markOf(int mark) const { return m_lot.at(900 * mark, 0, 10 * mark); }
+
+    void setUp()
+    {
+        const int mark = pick(3);
+        const double height = 1.3 + 0.01 * double(m_setups.size());
+        const auto known = m_marks.find(mark);
+        const bool isKnown = known != m_marks.end();
+        const GeodeticPosition place = isKnown ? known->second
+            : pick(2)                          ? shifted(markOf(mark), {some(0.5), some(0.5), some(0.5)})
+                                               : markOf(mark);
+        m_marks[mark] = place;
+        m_setups.push_back({mark, height, pick(2) ? height + 0.2 : height});
+        m_lot.antenna = raised(markOf(mark), height);
+        BaseWord word = wordOn(m_setups.back());
+        if (isKnown)
+            word.of = reference([&](const Setup &setup) { return setup.mark == mark; });
+        word.how = isKnown ? BaseNote::SameMark : BaseNote::Anew;
+        record(word);
+        m_lot.sent = raised(place, word.antennaHeight);
+    }
+    BaseWord wordOn(const Setup &setup) const
+    {
+        return {.mark = m_marks.at(setup.mark), .antennaHeight = setup.typed, .measuredHeight = setup.typed};
+    }
+    void record(const BaseWord &word)
+    {
+        const auto failure = m_lot.base.record(word);
+        EXPECT_FALSE(failure) << qPrintable(failure->text);
+    }
+    /// Each height was typed once.
+    BaseReference reference(const std::function<bool(const Setup &)> &isWanted) const
+    {
+        std::vector<BaseRecords::Base> bases;
+        EXPECT_FALSE(m_lot.base.bases(bases));
+        for (const BaseRecords::Base &base : bases) {
+            for (const Setup &setup : m_setups) {
+                if (std::abs(setup.typed - base.antennaHeight) < 0.002 && isWanted(setup))
+                    return base.reference;
+            }
+        }
+        return {};
+    }
+
+    /// One slip; false where there is none.
+    bool correct()
+    {
+        const auto isWrong = [this](const Setup &setup) {
+            return setup.typed != setup.height || metresBetween(m_marks.at(setup.mark), markOf(setup.mark)) > 0.001;
+        };
+        const auto wrong = std::ranges::find_if(m_setups, isWrong);
+        if (wrong == m_setups.end())
+            return false;
+        const QString last = m_files.back();
+        if (const QString file = m_files[pick(int(m_files.size()))]; file != last)
+            open(file, false);
+        const auto isThis = [&](const Setup &setup) { return &setup == &*wrong; };
+        BaseReference said = reference(isThis);
+        if (said.number < 0) { // it was set up later
+            open(last, false);
+            said = reference(isThis);
+        }
+        EXPECT_GE(said.number, 0);
+        if (wrong->typed != wrong->height)
+            wrong->typed = wrong->height;
+        else
+            m_marks[wrong->mark] = markOf(wrong->mark);
+        BaseWord word = wordOn(*wrong);
+        word.how = BaseNote::SameBase;
+        word.of = said;
+        record(word);
+        const Setup &present = m_setups.back(); // is started again
+        m_lot.sent = raised(m_marks.at(present.mark), present.typed);
+        if (QFileInfo(m_lot.project.rawFile().fileName()).fileName() != last)
+            open(last, false);
+        return true;
+    }
+    void open(const QString &file, bool isNew)
+    {
+        m_lot.office.surveyor.review = [this, file, isNew](ProjectFiles &chosen) {
+            chosen.rawFile = m_lot.office.file(file);
+            chosen.startsNewRawFile = isNew;
+        };
+        ASSERT_TRUE(m_lot.project.OnOpenDocument(m_lot.office.folderOfProject()));
+        ASSERT_FALSE(m_lot.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+        if (isNew)
+            m_files << file;
+    }
+
+    void measure()
+    {
+        const QString name = QString("T%1").arg(m_lot.truth.size() + m_givenUp.size());
+        m_lot.measure(name, m_lot.at(some(800), some(800), some(30)));
+    }
+    /// At 45 degrees and 30 m from a point that the rover has measured, in the direction of another one.
+    static PntXYZ sighted(const PntXYZ &from, const PntXYZ &to)
+    {
+        PntXYZ place = traversed(from, azm(from, to) + 45, 30);
+        place.z = from.z;
+        return place;
+    }
+    void shoot()
+    {
+        if (m_lot.truth.size() < 2)
+            return;
+        const auto from = std::next(m_lot.truth.begin(), pick(int(m_lot.truth.size()) - 1)), to = std::next(from);
+        const Pnt station = *m_lot.project.points().pointRecord(from->first),
+                  backsight = *m_lot.project.points().pointRecord(to->first);
+        Pnt corner(sighted(station, backsight));
+        corner.name = QString("E%1").arg(m_shots.size());
+        m_shots[corner.name] = sighted(m_lot.onSite(from->second), m_lot.onSite(to->second));
+        RawRecords records = m_lot.project.rawFile().records();
+        records.WriteHeights(0, 0, true);
+        records.WriteSetup(station, backsight, azm(station, backsight), {0, 90, dist(station, backsight)});
+        records.WriteSideshot(station, corner, {45, 90, 30});
+        ASSERT_FALSE(m_lot.project.points().AddOrReplacePoint(
+            {.record = corner, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+    }
+    /// It was cleared up, or is in the office's list now.
+    void giveUpPoint()
+    {
+        if (m_lot.truth.empty())
+            return;
+        const auto point = std::next(m_lot.truth.begin(), pick(int(m_lot.truth.size())));
+        CSvPnts &points = m_lot.project.points();
+        Pnt listed = *points.pointRecord(point->first);
+        listed.y += 0.004;
+        if (pick(2))
+            ASSERT_TRUE(points.DeletePoint(point->first, false));
+        else
+            ASSERT_FALSE(points.AddOrReplacePoint({.record = listed, .origin = PointOrigin::typed(), .replace = true}));
+        m_givenUp << point->first;
+        m_lot.truth.erase(point);
+    }
+
+    void look(const char *when)
+    {
+        EXPECT_LT(m_lot.worstMiss(), right) << when << ": " << qPrintable(m_lot.worstName);
+        for (const auto &[name, place] : m_shots) {
+            const auto point = m_lot.project.points().pointRecord(name);
+            EXPECT_TRUE(point && point->IsNear(place, right * m_lot.toShown)) << when << ": " << qPrintable(name);
+        }
+    }
+
+    std::mt19937 m_random;
+    Lot m_lot;
+    std::map<int, GeodeticPosition> m_marks; // as they are known
+    std::vector<Setup> m_setups;
+    QStringList m_files{"Job7.raw"};
+    std::map<QString, PntXYZ> m_shots;
+    QStringList m_givenUp;
+};
+
+} // namespace
+
+TEST(BaseDays, TakeAlongWhatATotalStationMeasuredFromTheRoversPoints)
+{
+    const int jobs = qEnvironmentVariableIntValue("QUILLMARK_DAYS");
+    for (unsigned seed = 0; seed < unsigned(jobs ? jobs : 12); ++seed) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed);
+        MixedDays(seed).run();
     }
 }
