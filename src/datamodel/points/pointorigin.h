@@ -38,6 +38,11 @@ public:
     static PointOrigin imported(int role = 0) { return {Imported, OfGround, role}; }
     /// The stored point, corrected. An adjusted one has only got a better place.
     static PointOrigin asBefore(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited, OfGround}; }
+    /// The stored point, moved together with others so that they fit these.
+    static PointOrigin fitted(const QStringList &onto)
+    {
+        return PointOrigin(Adjusted, OfGround, 0, onto).withoutLengths();
+    }
     /// From the records.
     static PointOrigin replayed(int role) { return {Replayed, OfGround, role}; }
 

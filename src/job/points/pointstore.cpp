@@ -1,5 +1,6 @@
 #include "job/points/pointstore.h"
 
+#include "coordsys/localtransformation.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
@@ -841,14 +842,19 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
     return !failure;
 }
 
-std::optional<Failure> CSvPnts::MovePoints(const std::vector<Pnt> &places, RawRecords records, bool endsSetup)
+std::optional<Failure> CSvPnts::MovePoints(
+    const std::vector<Pnt> &places, RawRecords records, bool endsSetup, QStringList fittedOnto)
 {
+    for (const Pnt &place : places)
+        fittedOnto.removeAll(place.name);
     std::vector<PointToStore> moved;
     for (const Pnt &place : places) {
         const CgPointQM *point = FindPoint(place.name);
         if (!point)
             return problem(text::PointUnknown, place.name);
         PointToStore change{.record = point->NewPnt(), .origin = PointOrigin::asBefore(true), .replace = true};
+        if (!isAtPlace(change.record, place))
+            change.origin = PointOrigin::fitted(fittedOnto);
         change.record.code = point->getCode();
         static_cast<PntXYZ &>(change.record) = place;
         change.position = positionOf(*point);
@@ -878,7 +884,12 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         records.WriteAddPoint(*point);
         places.push_back(*point);
     }
-    if (const auto failure = places.empty() ? std::nullopt : MovePoints(places, records, true)) {
+    QStringList onto;
+    for (const structPntPairs &pair : m_job.localizationPoints) {
+        if (pair.usage != PairNotUsed)
+            onto << pair.point.name;
+    }
+    if (const auto failure = places.empty() ? std::nullopt : MovePoints(places, records, true, onto)) {
         m_questions.tell(CLoadStr(text::TransformTitle), failure->text);
         return 0;
     }

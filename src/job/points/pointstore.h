@@ -124,8 +124,9 @@ public:
     [[nodiscard]] std::optional<Failure> EditPoints(
         const QStringList &names, const std::function<void(CgPointQM &)> &change);
     /// Gives the points of these names these coordinates, as one step; all else about them stays. The records hold an
-    /// AP for each.
-    [[nodiscard]] std::optional<Failure> MovePoints(const std::vector<Pnt> &places, RawRecords records, bool endsSetup);
+    /// AP for each. What they were fitted onto may have moved along.
+    [[nodiscard]] std::optional<Failure> MovePoints(
+        const std::vector<Pnt> &places, RawRecords records, bool endsSetup, QStringList fittedOnto = {});
     /// Moves the points to where `transform` says. Answers how many.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
     /// The point that lies at this place already, if the surveyor wants such points used; he is asked once.

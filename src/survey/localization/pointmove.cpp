@@ -62,6 +62,20 @@ PntXYZ PointMove::typedVector(double groundToGrid) const
                                                    : typed;
 }
 
+QStringList PointMove::points() const
+{
+    QStringList points;
+    if (rotates())
+        points << pivot << rotationFrom;
+    if (translatesByPoints())
+        points << from << to;
+    if (isShift(typedVector(1)))
+        points << vectorFrom;
+    if (scales())
+        points << base << scaleFrom;
+    return points;
+}
+
 SiteMove PointMove::ofSite(double groundToGrid) const
 {
     return {rotates() ? rotation() : 0, scales() ? scale : 1, typedVector(groundToGrid).z};

@@ -27,6 +27,9 @@ struct PointMove {
     QString base = {};
     double scale = 1;
 
+    // The points that gave the values of each step, such as those of 12..15.
+    QStringList rotationFrom = {}, vectorFrom = {}, scaleFrom = {};
+
     double rotation() const;
     // Values were given, whether or not with the points that they need.
     bool hasRotation() const;
@@ -39,6 +42,8 @@ struct PointMove {
     PntXYZ typedVector(double groundToGrid) const;
     bool scales() const { return !base.isEmpty() && hasScaling(); }
     bool isActive() const { return rotates() || hasTranslation() || scales(); }
+    /// All points that say where the moved ones come to lie.
+    QStringList points() const;
     SiteMove ofSite(double groundToGrid) const;
     /// What was asked for, as lines for the raw data file.
     QStringList description(const CSurveyUtility &units) const;

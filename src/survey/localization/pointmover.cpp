@@ -65,7 +65,7 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
         records.WriteNote({ReplayNote::Remember, point.name, remembered});
         records.WriteAddPoint(point);
     }
-    if (const auto failure = m_project.points().MovePoints(after, records, false))
+    if (const auto failure = m_project.points().MovePoints(after, records, false, move.points()))
         return {.failure = failure};
     m_before = std::move(before);
     m_after = std::move(after);

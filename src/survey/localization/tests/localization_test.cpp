@@ -1,4 +1,5 @@
 #include "coordsys/gpsposition.h"
+#include "job/footing/consequences.h"
 #include "job/notes/computednote.h"
 #include "job/replay/projectpositionconverter.h"
 #include "kit/geodesy/dictionary.h"
@@ -345,6 +346,42 @@ TEST_F(Site, EachStepOfAMove)
         expectAt("B", row.b);
         EXPECT_EQ(mover.undo().count, 2);
     }
+}
+
+TEST_F(Site, PointsFittedOntoAMonumentRestOnIt)
+{
+    type("found", 500, 600);
+    type("other", 500, 700);
+    type("corner", 10, 20);
+    type("beside", 10, 30);
+    const auto restOn = [&](const char *name) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(project.rawFile(), {name}, found));
+        return found.behind.join(' ').toStdString();
+    };
+    const struct {
+        const char *name;
+        PointMove move;
+        const char *onFound, *onOther;
+    } rows[] = {
+        {"shifted", {.from = "corner", .to = "found"}, "corner beside", ""},
+        {"turned", {.pivot = "corner", .angle = 30, .rotationFrom = {"found", "other"}}, "beside", "beside"},
+        {"not turned", {.pivot = "found", .offset = {1, 2, 0}, .rotationFrom = {"other"}}, "", ""},
+        {"scaled", {.base = "other", .scale = 2}, "", "corner beside"},
+    };
+    PointMover mover(project);
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        ASSERT_EQ(mover.ApplyToPoints(row.move, {"corner", "beside"}).count, 2);
+        EXPECT_EQ(restOn("found"), row.onFound);
+        EXPECT_EQ(restOn("other"), row.onOther);
+        ASSERT_EQ(mover.undo().count, 2);
+        EXPECT_EQ(restOn("found") + restOn("other"), "");
+    }
+    type("control", 536390.8082, 5455371.9809, 512);
+    fitByShift("control");
+    ASSERT_EQ(points.TransformSelected({"corner"}, [](const PntXYZ &at) { return PntXYZ{at.x + 1, at.y, at.z}; }), 1);
+    EXPECT_EQ(restOn("control"), "corner") << "the site's fit is that of its pairs";
 }
 
 TEST_F(Site, TheNotesOfAMoveCountDirectionsAsTheProjectDoes)

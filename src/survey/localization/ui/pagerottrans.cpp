@@ -104,7 +104,7 @@ void CPageRotTrans::fillFields()
     for (const PointRow &row : m_points)
         row.field->setText(*row.name);
     for (const NumberRow &row : m_numbers)
-        row.field->setValue(*row.value);
+        row.field->setValue(*row.value, giversOf(row.panel));
     m_byAzimuths->setChecked(m_move.rotatesByAzimuths);
     showPanel(m_panel);
 }
@@ -131,12 +131,24 @@ void CPageRotTrans::showPanel(Panel panel)
     }
 }
 
+QStringList &CPageRotTrans::giversOf(Panel panel)
+{
+    return panel == Rotate ? m_move.rotationFrom : panel == Translate ? m_move.vectorFrom : m_move.scaleFrom;
+}
+
 void CPageRotTrans::keepFields()
 {
     for (const PointRow &row : m_points)
         *row.name = row.field->point().value_or(Pnt()).name;
-    for (const NumberRow &row : m_numbers)
+    for (const Panel panel : {Rotate, Translate, Scale})
+        giversOf(panel).clear();
+    for (const NumberRow &row : m_numbers) {
         *row.value = row.field->value().value_or(*row.value);
+        if (!isUsed(row))
+            continue;
+        giversOf(row.panel) << row.field->points();
+        giversOf(row.panel).removeDuplicates();
+    }
     m_move.rotatesByAzimuths = m_byAzimuths->isChecked();
 }
 

@@ -49,6 +49,7 @@ private:
     void fillFields();
     void showPanel(Panel panel);
     bool isUsed(const NumberRow &row) const;
+    QStringList &giversOf(Panel panel);
     /// Takes what can be read, without a word.
     void keepFields();
     /// False: an entry was refused.

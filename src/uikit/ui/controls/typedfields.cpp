@@ -68,10 +68,10 @@ std::optional<double> TypedField::value() const
     return isBlank() ? std::nullopt : read(withDecimalPoints(text()), nullptr);
 }
 
-void TypedField::setValue(double value)
+void TypedField::setValue(double value, const QStringList &points)
 {
     m_exact = value;
-    m_exactPoints.clear();
+    m_exactPoints = points;
     m_exactText = shown(value);
     setText(m_exactText);
 }
@@ -87,9 +87,7 @@ void TypedField::echo()
 {
     if (const auto typed = value()) {
         const bool isTyped = isModified(); // still the surveyor's, and to be asked about before it is dropped
-        const QStringList givers = points();
-        setValue(*typed);
-        m_exactPoints = givers;
+        setValue(*typed, points());
         setModified(isTyped);
     } else if (!isBlank())
         mark(this);
@@ -123,11 +121,8 @@ void TypedField::showAgain()
 {
     if (FormField *field = FormField::of(this))
         field->setUnit(unitText());
-    if (!isDefined(m_exact) || text() != m_exactText)
-        return;
-    const QStringList givers = m_exactPoints;
-    setValue(m_exact);
-    m_exactPoints = givers;
+    if (isDefined(m_exact) && text() == m_exactText)
+        setValue(m_exact, points());
 }
 
 void TypedField::ModeReturn(const QString &text, double value)
@@ -137,8 +132,7 @@ void TypedField::ModeReturn(const QString &text, double value)
     CEditEx::ModeReturn(isExact ? shown(exact) : text, value);
     if (!isExact)
         return;
-    setValue(exact);
-    m_exactPoints = pointsNamedIn(text, m_units);
+    setValue(exact, pointsNamedIn(text, m_units));
     emit textChanged(m_exactText); // the text may be the same while the value is not
 }
 

@@ -21,8 +21,8 @@ class TypedField : public CEditEx {
 public:
     /// Nothing while the field is blank or cannot be read.
     std::optional<double> value() const;
-    /// A missing number leaves the field blank.
-    void setValue(double value);
+    /// A missing number leaves the field blank. The points gave the value.
+    void setValue(double value, const QStringList &points = {});
     /// The project's points that gave the value: those of 12..15, or the two that were tapped.
     QStringList points() const;
     bool isBlank() const { return text().trimmed().isEmpty(); }
