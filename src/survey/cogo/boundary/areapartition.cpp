@@ -275,12 +275,13 @@ bool crossesItself(const Path &figure)
 
 Path withOpenEdge(Path outline)
 {
-    std::vector<PathVertex> &corners = outline.vertices;
-    const std::size_t count = corners.size();
-    if (count > 3 && dist(corners.front().point, corners.back().point) < stationTolerance
-        && !isArcKind(corners[count - 2].kind))
-        corners.pop_back();
-    return outline;
+    if (outline.vertices.size() <= 3
+        || !(dist(outline.vertices.front().point, outline.vertices.back().point) < stationTolerance))
+        return outline;
+    Path open = outline;
+    open.vertices.pop_back();
+    const std::vector<std::size_t> sides = movableSides(open);
+    return sides.empty() ? outline : beginningAt(open, sides.front());
 }
 
 std::vector<std::size_t> movableSides(const Path &outline)

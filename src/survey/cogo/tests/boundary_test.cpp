@@ -319,6 +319,16 @@ TEST(AreaPartition, ByDirection)
     expectAt(PartitionByDirection(plot, 0, 4000, 1).value().first, 50, 0);
     expectAt(PartitionByHinge(plot, Hinge::FirstPoint, 6000, 1).value().first, 50, 80);
 
+    // The road's arc is the last side of the closed line, and cannot move.
+    const Path atCurve = withOpenEdge(pathOf({{0, 0}, {0, 80}, {60, 80}, {60, 40, ShortArc}, {60, 0}, {0, 0}}));
+    EXPECT_EQ(atCurve.vertices.size(), 5);
+    const Path endingWithArc = withOpenEdge(pathOf({{60, 0}, {0, 0}, {0, 80}, {60, 80}, {60, 40, ShortArc}, {60, 0}}));
+    for (const std::size_t side : movableSides(endingWithArc)) {
+        const auto &corners = endingWithArc.vertices;
+        EXPECT_GT(dist(corners[(side + corners.size() - 1) % corners.size()].point, corners[side].point), 1);
+    }
+    expectAt(PartitionByDirection(endingWithArc, 90, 2400 + 400 * pi, 1).value_or(AreaCut()).first, 0, 40);
+
     const Path rounded = pathOf({{0, 0}, {0, 60}, {80, 60}, {80, 40, ShortArc}, {100, 40}});
     const auto onArc = PartitionByDirection(rounded, 270, 800 + 200 * pi / 3 - 50 * std::sqrt(3), 1);
     ASSERT_TRUE(onArc);
