@@ -1,5 +1,8 @@
 #include "corrections/traverse.h"
 
+#include "corrections/adjustedtraverse.h"
+#include "job/notes/computednote.h"
+#include "job/notes/traversenotes.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 
@@ -104,38 +107,115 @@ std::vector<Pnt> Traverse::adjustedByAngles() const
     return adjusted;
 }
 
-static bool isOfOtherSource(const CgPointQM &point)
+namespace {
+
+/// Where the present points come from, as far as their roles don't tell.
+class Sources {
+public:
+    explicit Sources(CSvPnts &points) : m_points(points)
+    {
+        m_isRead = !points.raw().readRecords(
+            [this](qint64 line, QByteArrayView record, bool) { readComment(record, line); });
+    }
+    bool isOther(const QString &name);
+    const QSet<QString> &closedOn() const { return m_closedOn; }
+
+private:
+    void readComment(QByteArrayView record, qint64 line);
+    void readNote(const ReplayNote &note);
+
+    CSvPnts &m_points;
+    bool m_isRead = false;
+    QHash<QString, QStringList> m_bases; // of computed points
+    QSet<QString> m_announced; // computed ones whose records come next
+    Sights m_former; // of the raw data files before
+    QSet<QString> m_closedOn;
+    QHash<QString, bool> m_answers;
+};
+
+void Sources::readComment(QByteArrayView record, qint64 line)
 {
-    switch (point.getRole()) {
-    case EnumSurveyRoleType::measured:
-    case EnumSurveyRoleType::storedDuringStakeOut:
-        return point.hasGeodetic();
-    case EnumSurveyRoleType::calculated:
-        return false;
-    default:
-        return true;
+    if (!record.startsWith("--") || readSightNote(record, m_points, line, &m_former))
+        return;
+    if (const auto note = ReplayNote::read(record))
+        return readNote(*note);
+    for (const QString &name : closedOnIn(record))
+        m_closedOn << m_points.nameInRecords(name);
+    const auto computed = ComputedNote::read(record);
+    if (!computed || computed->point.isEmpty())
+        return;
+    const QString name = m_points.nameInRecords(computed->point);
+    if (!m_announced.contains(name))
+        m_bases.remove(name);
+    m_announced << name;
+    for (const QString &base : computed->bases + computed->backsights)
+        m_bases[name] << m_points.nameInRecords(base);
+}
+
+void Sources::readNote(const ReplayNote &note)
+{
+    const QString name = m_points.nameInRecords(note.name), newName = m_points.nameInRecords(note.text);
+    if (note.kind == ReplayNote::Replace) {
+        m_former.remove(name);
+        if (!m_announced.remove(name))
+            m_bases.remove(name);
+    } else if (note.kind == ReplayNote::Rename) {
+        if (m_bases.contains(name))
+            m_bases.insert(newName, m_bases.take(name));
+        for (QStringList &bases : m_bases)
+            std::ranges::replace(bases, name, newName);
+        if (m_closedOn.remove(name))
+            m_closedOn << newName;
     }
 }
 
-ClosingPoints::ClosingPoints(const CSvPnts &points, double limit) : m_limit(limit)
+/// A mean of known points is known, also where it has taken the place of one of them.
+bool Sources::isOther(const QString &name)
 {
+    const CgPointQM *point = m_points.FindPoint(name);
+    if (!point)
+        return false;
+    switch (point->getRole()) {
+    case EnumSurveyRoleType::measured:
+    case EnumSurveyRoleType::storedDuringStakeOut:
+        return point->hasGeodetic();
+    case EnumSurveyRoleType::calculated:
+        break;
+    default:
+        return true;
+    }
+    if (const auto answer = m_answers.constFind(name); answer != m_answers.cend())
+        return *answer;
+    m_answers[name] = true; // two means may have replaced each other
+    const QStringList bases = m_isRead && !m_former.contains(name) ? m_bases.value(name) : QStringList();
+    return m_answers[name]
+        = !bases.isEmpty() && std::ranges::all_of(bases, [this](const QString &base) { return isOther(base); });
+}
+
+} // namespace
+
+ClosingPoints::ClosingPoints(CSvPnts &points, double limit) : m_limit(limit)
+{
+    Sources sources(points);
     for (Pnt point; points.NextPointRecord(point);) {
-        if (isOfOtherSource(*points.FindPoint(point.name)) && crds_xyDefined(point))
+        if (crds_xyDefined(point) && sources.isOther(point.name))
             m_points.push_back(point);
     }
     std::ranges::sort(m_points, {}, &Pnt::x);
+    m_closedOn = sources.closedOn();
 }
 
 std::optional<Pnt> ClosingPoints::FindNearestOtherPoint(const Pnt &reference) const
 {
     if (!crds_xyDefined(reference))
         return std::nullopt;
+    const auto rank
+        = [&](const Pnt &point) { return std::pair(!m_closedOn.contains(point.name), dist(reference, point)); };
     std::optional<Pnt> nearest;
     const auto end = std::ranges::upper_bound(m_points, reference.x + m_limit, {}, &Pnt::x);
     for (auto point = std::ranges::lower_bound(m_points, reference.x - m_limit, {}, &Pnt::x); point != end; ++point) {
         const bool isTooFar = !(dist(reference, *point) <= m_limit) || std::abs(point->z - reference.z) > m_limit;
-        if (!isTooFar && point->name != reference.name
-            && (!nearest || dist(reference, *point) < dist(reference, *nearest)))
+        if (!isTooFar && point->name != reference.name && (!nearest || rank(*point) < rank(*nearest)))
             nearest = *point;
     }
     return nearest;

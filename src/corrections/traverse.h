@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 
 #include <QHash>
+#include <QSet>
 
 #include <optional>
 #include <vector>
@@ -67,16 +68,18 @@ private:
     QString m_ownEnd;
 };
 
-/// The points that the total station did not measure itself. Only such a point can close a traverse.
+/// The points that the total station did not measure itself, and the means of such points. Only one of them can close a
+/// traverse.
 class ClosingPoints {
 public:
-    ClosingPoints(const CSvPnts &points, double limit);
+    ClosingPoints(CSvPnts &points, double limit);
     /// The one that a shot to this point closes on: the nearest within the limit in plan and, where both have
-    /// elevations, in height.
+    /// elevations, in height. One that an adjustment closed on comes first.
     std::optional<Pnt> FindNearestOtherPoint(const Pnt &reference) const;
 
 private:
     std::vector<Pnt> m_points; // from west to east
+    QSet<QString> m_closedOn;
     double m_limit;
 };
 

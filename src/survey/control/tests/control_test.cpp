@@ -405,7 +405,29 @@ TEST(Traverse, ClosesOnlyOnAPointOfAnotherSource)
         .origin = PointOrigin::measured(PointOrigin::OfGround),
         .position = GnssPosition{52, 5, 50}};
     ASSERT_FALSE(site.points.AddOrReplacePoint(byRover));
-    EXPECT_EQ(ClosingPoints(site.points, 3).FindNearestOtherPoint(end)->name, "rover");
+    const auto nearest = [&] { return ClosingPoints(site.points, 3).FindNearestOtherPoint(end)->name.toStdString(); };
+    EXPECT_EQ(nearest(), "rover");
+
+    const auto store = [&site](const char *name, double east, const QStringList &from) {
+        ASSERT_FALSE(site.points.AddOrReplacePoint({.record = makePoint(name, east, 200, 50),
+            .origin = PointOrigin::computed(from, PointOrigin::OfGround).withoutLengths(),
+            .replace = true}));
+    };
+    store("of shots", 100.1, {"rover", "side shot"});
+    EXPECT_EQ(nearest(), "rover");
+    store("of both", 100.2, {"rover", "control"});
+    EXPECT_EQ(nearest(), "of both");
+    RawRecords records = site.points.raw().records();
+    records.putLine("--Adjusted,PNEND,OPT2,SN,BPcontrol,AZ,CK1,AK1");
+    ASSERT_FALSE(site.points.raw().Append(records));
+    store("control", 102, {"rover", "control"});
+    EXPECT_EQ(nearest(), "control") << "its mean has taken its place, and the traverse closed there";
+    ASSERT_FALSE(site.points.RenamePoint("control", "K1"));
+    EXPECT_EQ(nearest(), "K1");
+    ASSERT_FALSE(site.points.AddOrReplacePoint({.record = makePoint("K1", 101.9, 200, 50),
+        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .replace = true}));
+    EXPECT_EQ(nearest(), "rover") << "of both rests on a shot now";
 }
 
 static Sights sightsOf(const CTDSRaw &raw, const QByteArray &records)
