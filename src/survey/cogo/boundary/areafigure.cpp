@@ -90,11 +90,18 @@ bool AreaFigure::GoOnAlong(const Path &segment)
     return true;
 }
 
-void AreaFigure::TakeWhole(const Path &line)
+void AreaFigure::TakeWhole(const Path &line, double scale)
 {
+    constexpr double farthest = 1. / 300; // of the length; beyond it the last corner is one of the plot
     clear();
     m_before.push_back(m_now);
     m_now.pieces = {line};
+    const auto missed = misclosureOf(line, {}, scale);
+    const bool endsWithArc = missed && isArcKind(line.vertices[line.vertices.size() - 2].kind);
+    if (!missed || endsWithArc || !(missed->gap < farthest * missed->length))
+        return;
+    m_now.missed = missed;
+    m_now.pieces.front().vertices.back().point = line.vertices.front().point;
 }
 
 bool AreaFigure::contains(const Path &segment) const

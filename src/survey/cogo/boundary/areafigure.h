@@ -1,6 +1,6 @@
 #pragma once
 
-#include "coding/path.h"
+#include "survey/cogo/constructions.h"
 
 /// The figure that the surveyor puts together for an area: corners, and at most one arc entry between two of them.
 class AreaFigure {
@@ -16,8 +16,10 @@ public:
     void AddToFigure(const Path &segment);
     /// Joins a segment among points, which close their outline by themselves; false when it touches neither end.
     bool GoOnAlong(const Path &segment);
-    /// In place of all else. An open line, such as a deed that misses its beginning, is closed like points.
-    void TakeWhole(const Path &line);
+    /// In place of all else. An open line is closed like points. That of a deed, which misses its beginning a little,
+    /// ends there, and the figure knows by how much it missed.
+    void TakeWhole(const Path &line, double scale = 1);
+    const std::optional<Misclosure> &missed() const { return m_now.missed; }
     /// Whether this segment is a side already, in either direction.
     bool contains(const Path &segment) const;
     /// All that was added last, with the arc that led to it.
@@ -35,6 +37,7 @@ private:
     struct State {
         std::vector<Path> pieces; // lines that don't touch each other yet
         bool endsWithLine = false;
+        std::optional<Misclosure> missed = {};
     };
 
     State m_now;

@@ -247,7 +247,15 @@ TEST(Area, AmongPointsTheOutlineGoesOnAlongASide)
     figure.RemoveLastSegment();
     expectPath(figure.path(), {{10, 0}, {0, 0}});
     figure.TakeWhole(pathOf({{0, 0}, {0, 10}, {10, 10}, {10, 0.2}}));
-    EXPECT_FALSE(figure.isOpen()) << "a deed that misses its beginning";
+    EXPECT_FALSE(figure.isOpen()) << "it has no side there";
+    EXPECT_FALSE(figure.missed());
+    for (const double beyond : {0.02, -0.02}) { // the first side
+        const Path deed = pathOf({{0, 0}, {0, 100}, {100, 100}, {100, 0}, {-beyond, 0.01}});
+        figure.TakeWhole(deed);
+        EXPECT_NEAR(figure.missed().value_or(Misclosure()).gap, std::hypot(0.02, 0.01), 1e-6);
+        EXPECT_FALSE(crossesItself(withOpenEdge(figure.path())));
+        EXPECT_NEAR(figure.path().area(1).area, 10000, 1e-6);
+    }
     figure.RemoveLastSegment();
     EXPECT_FALSE(figure.HasEntries());
 }

@@ -70,7 +70,7 @@ void CCoordAveragerDlg::Refresh()
             = m_averager.GetResidual(mean.value_or(PntXYZ()), row, m_bench.job.scale.cogoCalc_getScaleFactor());
         m_rows->setText(row, Distance, units.FormatDistance(residual.distance));
         m_rows->setText(row, Direction,
-            mean ? units.FormatAngle(units.ApplyDirectionType(residual.azimuth), false, 0, unit::Dms, secondDecimals)
+            mean ? units.FormatAngle(units.ApplyDirectionType(residual.azimuth), true, 0, unit::Dms, secondDecimals)
                  : QString());
         m_rows->setText(row, Rise, units.FormatDistance(residual.rise));
     }

@@ -9,8 +9,10 @@
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
+#include "shell/ui/tools/toolresults.h"
 #include "text_answers.h"
 #include "text_cogo.h"
+#include "text_shell.h"
 #include "text_uikit.h"
 #include "totalstation/driver/driverstate.h"
 #include "uikit/ui/controls/btn.h"
@@ -302,6 +304,23 @@ void CDrawToolbar::undo()
     m_start->showName(undone.startName);
     arrive(undone.startName, undone.turnedFrom, undone.direction);
     askForNextPoint();
+}
+
+/// The misclosure of a deed is asked for later.
+void CDrawToolbar::ended()
+{
+    const Path courses = m_steps.last() && m_steps.figure() && mode() != Join ? Path::of(*m_steps.figure()) : Path();
+    if (const auto missed = misclosureOf(courses, {}, scale())) {
+        QStringList corners;
+        for (const PathVertex &corner : courses.vertices)
+            corners << corner.point.name;
+        AppendCogoHistory(m_bench,
+            Report(m_bench.units, CLoadStr(text::MenuDeed))
+                .line(corners.join(QStringLiteral(", ")))
+                .line(misclosureText(*missed, m_bench.units))
+                .text());
+    }
+    m_steps.clear();
 }
 
 void CDrawToolbar::takeMeterReading(const T2DistoReading &reading, bool isDirection)

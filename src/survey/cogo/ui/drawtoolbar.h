@@ -25,7 +25,7 @@ protected:
     Outcome recompute(scene::Key sketch) override { return UpdatePreview(sketch); }
     void store() override { storeStep(false); }
     void run(int command) override;
-    void ended() override { m_steps.clear(); }
+    void ended() override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:

@@ -244,7 +244,7 @@ void CAreaCalcDlg::ComputeArea()
     if (!onGround.isEmpty())
         report.area(CLoadStr(text::CogoAreaInPlan), m_figure->area(1).area);
     report.distance((CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), result.perimeter);
-    for (const QString &remark : {m_bar.otherArea(), scaleNote()})
+    for (const QString &remark : {m_bar.remark(), scaleNote()})
         if (!remark.isEmpty())
             report.line(remark);
     noteResult(report);
@@ -285,7 +285,7 @@ void CAreaCalcDlg::RefreshControls()
     okButton()->setRole(m_showsPartition ? CBtn::Plain : CBtn::Primary);
     m_actions[Compute]->setRole(m_cut ? CBtn::Plain : CBtn::Primary);
     m_actions[StoreFirst]->setRole(m_cut ? CBtn::Primary : CBtn::Plain);
-    m_scaleNote->setText(QStringList{m_bar.otherArea(), scaleNote()}.join(u'\n').trimmed());
+    m_scaleNote->setText(QStringList{m_bar.remark(), scaleNote()}.join(u'\n').trimmed());
     form()->setShown(m_scaleNote, !m_showsPartition && m_hasArea && !m_scaleNote->text().isEmpty());
     for (QWidget *piece :
         std::initializer_list<QWidget *>{m_method, m_side, m_target, m_unit, m_actions[Compute]->parentWidget()})

@@ -119,11 +119,16 @@ QString CAreaToolbar::whatIsGone() const
                                                                : QString();
 }
 
-QString CAreaToolbar::otherArea() const
+QString CAreaToolbar::remark() const
 {
     const double area = settled().otherArea;
     const int unit = m_bench.units.GetAreaUnitFor();
-    return isDefined(area) ? CLoadStr(text::AreaOtherHalf).arg(m_bench.units.FormatArea(area, unit, unit)) : QString();
+    QStringList remarks;
+    if (m_figure.missed())
+        remarks << misclosureText(*m_figure.missed(), m_bench.units);
+    if (isDefined(area))
+        remarks << CLoadStr(text::AreaOtherHalf).arg(m_bench.units.FormatArea(area, unit, unit));
+    return remarks.join(QStringLiteral(". "));
 }
 
 void CAreaToolbar::mark(scene::Key sketch, const PntXYZ &place, int label)
@@ -176,10 +181,10 @@ ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
         return {CLoadStr(text::AreaCrossed)};
     const int unit = m_bench.units.GetAreaUnitFor();
     const QString found = CLoadStr(text::AreaSoFar).arg(m_bench.units.FormatArea(area, unit, unit));
-    const QString shown = (found + u' ' + groundNote(scale())).trimmed(), other = otherArea();
-    return {lineWithArc()     ? shown + u' ' + CLoadStr(text::AreaWithoutArc)
-            : other.isEmpty() ? shown
-                              : shown + QStringLiteral(". ") + other};
+    const QString shown = (found + u' ' + groundNote(scale())).trimmed(), more = remark();
+    return {lineWithArc()    ? shown + u' ' + CLoadStr(text::AreaWithoutArc)
+            : more.isEmpty() ? shown
+                             : shown + QStringLiteral(". ") + more};
 }
 
 std::optional<Path> CAreaToolbar::lineWithArc() const
@@ -283,7 +288,7 @@ bool CAreaToolbar::isAmidPlot(const PntXYZ &place, double nearest) const
 void CAreaToolbar::takeWhole(const Path &line)
 {
     m_mode->setCurrentIndex(1); // as after a tap on one of its sides
-    m_figure.TakeWhole(line);
+    m_figure.TakeWhole(line, scale());
     refresh();
     computeArea();
 }

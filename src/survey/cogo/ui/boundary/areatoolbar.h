@@ -23,8 +23,8 @@ public:
     std::optional<Path> presentFigure() const;
     /// Why there is none; else empty.
     QString whatIsGone() const;
-    /// That a half circle may mean, too, as a text; empty without one.
-    QString otherArea() const;
+    /// The area that a half circle may mean, too, or by how much a deed misses its beginning; empty without these.
+    QString remark() const;
     void DrawFigure(scene::Key sketch, bool hasClosingEdge);
     void mark(scene::Key sketch, const PntXYZ &place, int label);
     /// The line on the map that has an arc where the outline runs straight from corner to corner.
