@@ -89,6 +89,8 @@ public:
     /// All that is not said anew stays as the stored point has it.
     bool isStoredPoint() const { return m_kind == Edited || m_kind == Adjusted || m_kind == Replayed; }
     bool isAdjusted() const { return m_kind == Adjusted; }
+    /// With a whole file.
+    bool isImported() const { return m_kind == Imported; }
     /// By the surveyor, who has typed what is another now.
     bool isEdited() const { return m_kind == Edited; }
     /// The points that it was computed from.

@@ -101,16 +101,14 @@ private:
     std::future<Group> m_coming;
 };
 
-/// What a list leaves out, it says nothing against: the codes and notes of the points that it moves, and their
-/// elevations where it is one from a map. An empty field for the code takes away code and note.
+/// What a list leaves out, it says nothing against: the codes of the points that it moves, and their elevations where
+/// it is one from a map.
 void keepUntold(const CgPointQM *before, CoordinateLine &line)
 {
     if (!before)
         return;
     if (!line.hasCode)
         line.point.code = before->getCode();
-    if (line.point.note.isEmpty() && !line.point.code.isEmpty())
-        line.point.note = before->getNote();
     if (!isDefined(line.point.z))
         line.point.z = before->getElevation();
 }

@@ -380,6 +380,14 @@ std::optional<Failure> CSvPnts::markStaked(const PointToStore &stake, RawRecords
 }
 
 /// The point as it will be. What the surveyor does not give stays as it is.
+/// Whoever measures, types or imports a point again without a note says nothing against the one that it has. Only a
+/// list whose description is empty takes it away, together with the code.
+static bool tellsNote(const PointToStore &point, const CgPointQM &before)
+{
+    const bool hasLostCode = point.record.code.isEmpty() && !before.getCode().isEmpty();
+    return !point.record.note.isEmpty() || point.origin.isStoredPoint() || (point.origin.isImported() && hasLostCode);
+}
+
 std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const CgPointQM *existing) const
 {
     auto after = std::make_unique<CgPointQM>(m_points.get());
@@ -388,7 +396,8 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setName(point.record.name.trimmed());
     // The mark for "no code" is no code, as it will be when the project is opened again.
     after->setCode(CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code);
-    after->setNote(point.record.note);
+    if (!existing || tellsNote(point, *existing))
+        after->setNote(point.record.note);
     after->setEasting(point.record.x);
     after->setNorthing(point.record.y);
     after->setElevation(point.record.z);

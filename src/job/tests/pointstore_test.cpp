@@ -346,6 +346,38 @@ TEST_F(PointStore, WhatWasCalledGroundStaysSoWhenItsPlaceIsImportedAgain)
     }
 }
 
+TEST_F(PointStore, APointThatIsStoredAgainKeepsItsNote)
+{
+    const struct {
+        const char *how;
+        PointOrigin origin;
+        const char *code = "HW", *note = "", *kept = "photo 0810";
+    } rows[] = {
+        {"measured", PointOrigin::measured(PointOrigin::OfGround)},
+        {"measured without a code", PointOrigin::measured(PointOrigin::OfGround), ""},
+        {"typed", PointOrigin::typed()},
+        {"imported", PointOrigin::imported()},
+        {"with another note", PointOrigin::typed(), "HW", "leans", "leans"},
+        {"by a list without descriptions", PointOrigin::imported(), "", "", ""},
+        {"its note taken away on its page", PointOrigin::asBefore(), "HW", "", ""},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.how);
+        const auto put = [&](double east, const PointOrigin &origin, const char *code, const char *note) {
+            Pnt point = makePoint("7", east, 5, 7, code);
+            point.note = note;
+            ASSERT_FALSE(store->AddOrReplacePoint({.record = point, .origin = origin, .replace = true}));
+        };
+        put(5, PointOrigin::typed(), "HW", "photo 0810");
+        put(6, row.origin, row.code, row.note);
+        EXPECT_EQ(store->FindPoint("7")->getNote(), row.kept);
+        ReplayResult recorded;
+        ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, recorded));
+        ASSERT_EQ(recorded.points.size(), 1);
+        EXPECT_EQ(recorded.points.front().record.note, row.kept);
+    }
+}
+
 TEST_F(PointStore, UndoGivesThePointItsVoiceNoteBack)
 {
     const QString ofNew = folder.filePath("NewVoice.wav"), ofPoint = folder.filePath("Voice_7.wav");
