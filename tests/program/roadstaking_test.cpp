@@ -382,6 +382,11 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
         {"counts otherwise", axis("Main", "990", {}, former),
             "stand off their design: stake 1 by 10.000 m, stake 2 by 10.000 m"},
         {"first again", axis("Main", "1000", {}, former), {}},
+        {"without heights",
+            axis("Main", "1000", {}, former).replace("<PVI>", "<Feature>").replace("</PVI>", "</Feature>"),
+            "no longer in the project, so nobody can tell whether they stand right: stake 1 (Main), stake 2 (Main; "
+            "0.300"},
+        {"with them again", axis("Main", "1000", {}, former), {}},
         {"another name", axis("Main B", "1000", {}, former),
             "no longer in the project, so nobody can tell whether they stand right: stake 1 (Main), stake 2 (Main; "
             "0.300"}};

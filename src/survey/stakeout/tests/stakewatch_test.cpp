@@ -618,7 +618,11 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
     const auto slope = [](double width, double up) {
         const StakeLine line = *StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, 0, 1);
         StakeTarget target = StakeTarget::ofSlope(line, 50,
-            {.hinge = {1150, 2000 + width, 100 + up}, .cutSlope = 2, .fillSlope = 2, .centreElevation = 100.1 + up});
+            {.hinge = {1150, 2000 + width, 100 + up},
+                .cutSlope = 2,
+                .fillSlope = 2,
+                .hubOffset = 1,
+                .centreElevation = 100.1 + up});
         target.recipe = "{}";
         return target;
     };
@@ -628,14 +632,21 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
         QCoreApplication::processEvents();
         return takeTold();
     };
-    stake(slope(5, 0), {1150, 2009.0004, 102.0004}, "141");
+    const Pnt caught(1150, 2009.0004, 102.0004);
+    stake(slope(5, 0), caught, "141");
+    Guide guide(slope(5, 0));
+    guide.setSlopes(2, 2);
+    stake(*hubOf(RecordStakeResult(caught, guide, {}, job.units), slope(5, 0)), {1150, 2010, 104}, "142");
     EXPECT_EQ(change(5, 0), "");
     EXPECT_EQ(change(5.5, 0), "These stakes stand off their design: stake 141 by 0.500m. Stake again.");
     EXPECT_EQ(change(5, 0), "");
     EXPECT_EQ(change(5, 0.2), "These stakes stand off their design: stake 141 by 0.400m. Stake again.");
     ASSERT_FALSE(WriteStakeReport(points, StakeReportType::Slopes, job.units, folder.filePath("cut.csv"), sources()));
     EXPECT_EQ(read("cut.csv").split('\n').at(1).toStdString(),
-        "50.000,Left,Cut,2.00:1,N/A,141,102.000,102.200,0.000,4.000,1.800,9.000,1.700,2.22:1,");
+        "50.000,Left,Cut,2.00:1,1.000,141,102.000,102.200,0.000,4.000,1.800,9.000,1.700,2.22:1,");
+    EXPECT_EQ(lastRow(StakeReportType::Slopes),
+        "50.000,Left,Cut,2.00:1,1.000,142,104.000,102.200,0.000,5.000,3.800,10.000,3.700,2.22:1,")
+        << "whoever digs measures from the hub";
 }
 
 // The ground turns out to lie higher or lower, and the slope stays: it meets the ground elsewhere.
