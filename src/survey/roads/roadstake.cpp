@@ -24,6 +24,8 @@ static RoadStake roadStakeOf(const QJsonObject &read)
     }
     if (const QJsonValue corner = read["corner"]; corner.isDouble())
         choice.corner = corner.toInt();
+    choice.cornersThere = read["cornersThere"].toInt();
+    choice.numberOnFace = std::max(read["numberOnFace"].toInt(1), 1);
     stake.choice = choice;
     return stake;
 }
@@ -35,8 +37,11 @@ static QJsonObject toJson(const RoadStake &stake)
         {"side", choice.side > 0 ? "right" : "left"}};
     for (const auto &[name, length] : lengths)
         written[QLatin1StringView(name)] = choice.*length;
-    if (choice.corner)
+    if (choice.corner) {
         written["corner"] = *choice.corner;
+        written["cornersThere"] = choice.cornersThere;
+        written["numberOnFace"] = choice.numberOnFace;
+    }
     return written;
 }
 

@@ -13,6 +13,8 @@ struct RoadStakeChoice {
     /// The point of the section that gives offset and elevation, counted from the centre: below 0 on the left. So it
     /// stays the same edge of the road where a section has more or fewer points. None: a free offset.
     std::optional<int> corner = {};
+    int cornersThere = 0; // on that side, by which a revised section is known to have more or fewer; 0 in older records
+    int numberOnFace = 1; // among the points at its offset, as CornerPlace has it
     double adjustment = 0; // outwards; behind a slope stake it is the distance of the hub
     double verticalOffset = 0;
     // What the surveyor has said about this point; nothing where he was not asked yet.
@@ -122,6 +124,9 @@ private:
     void loadSection();
     void countCorners();
     void takeCorner();
+    int cornersOnSide(int side) const;
+    /// The same edge of the road in a section that may have been revised since.
+    int cornerOf(const RoadStakeChoice &earlier) const;
     void chooseCorner(int index);
     void stepSection(int direction);
     void stepInterval(int direction, double interval);

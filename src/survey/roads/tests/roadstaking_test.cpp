@@ -194,6 +194,37 @@ TEST_F(StakingARoad, AnEdgeStaysTheSameWhereTheTemplateChanges)
     }
 }
 
+TEST_F(StakingARoad, AnEdgeIsTheSameInARevisedSection)
+{
+    const QByteArray lane = R"(<Zone priority="1" staStart="1000" staEnd="1460" startWidth="3.5")",
+                     shoulder = R"(<Zone priority="2")";
+    const QByteArray joint
+        = R"(<Zone priority="1" staStart="1000" staEnd="1460" startWidth="2" startVertValue="-2" startVertType="slope"/>)"
+          R"(<Zone priority="2" staStart="1000" staEnd="1460" startWidth="WIDTH")";
+    const auto withJoint = [&](const char *width) {
+        return referenceRoad().replace(shoulder, R"(<Zone priority="3")").replace(lane, joint).replace("WIDTH", width);
+    };
+    const QByteArray wider = referenceRoad().replace(lane, QByteArray(lane).replace("3.5", "4"));
+    const struct {
+        const char *name;
+        QByteArray before, after;
+        double offset, now;
+    } rows[] = {{"as it was", referenceRoad(), referenceRoad(), 5, 5}, {"wider", referenceRoad(), wider, 3.5, 4},
+        {"with a joint", referenceRoad(), withJoint("1.5"), 3.5, 3.5},
+        {"and its edge", referenceRoad(), withJoint("1.5"), -5, -5},
+        {"with a joint, and wider", referenceRoad(), withJoint("2"), 5, 5.5},
+        {"without it", withJoint("1.5"), referenceRoad(), 3.5, 3.5}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        RoadStaking staking = begin(row.before), revised = begin(row.after);
+        staking.setStation(1230);
+        staking.setOffset(row.offset);
+        revised.returnTo(staking.choice());
+        EXPECT_NEAR(revised.choice().side * revised.choice().offset, row.now, 1e-9);
+        EXPECT_TRUE(revised.choice().corner);
+    }
+}
+
 TEST_F(StakingARoad, WhereAZoneFollowsAnotherOnlyOneCounts)
 {
     QByteArray xml = referenceRoad();
