@@ -8,6 +8,7 @@
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
 #include "survey/stakeout/countedstakes.h"
+#include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/stakeresult.h"
@@ -34,6 +35,7 @@ QString shownName(const LastStake &stake, const CSurveyUtility &units)
 }
 
 const QString goneDesign = QStringLiteral("gone");
+const QString ofPoint = QStringLiteral("point "); // begins the keys of those that are no stakes
 
 /// One word for each: its key, whether it is off, and by how much.
 QString textOf(const QHash<QString, StakeFault> &told)
@@ -201,6 +203,27 @@ QStringList StakeWatch::takeUnmarked()
     return unmarked;
 }
 
+/// Points that were stored from a design that has been revised since. Each is told once for each place of that.
+QStringList StakeWatch::takeLeftPoints()
+{
+    std::vector<LeftPoint> left;
+    if (!m_hasNewDesigns || readLeftPoints(m_project.points, m_project.sources(), left))
+        return {};
+    QHash<QString, Told> before;
+    for (const auto &[key, told] : m_told.asKeyValueRange())
+        if (key.startsWith(ofPoint))
+            before.insert(key, told);
+    m_told.removeIf([](const auto &told) { return told.key().startsWith(ofPoint); });
+    QStringList news;
+    for (const auto &[name, by] : left) {
+        const QString key = ofPoint + name;
+        if (!before.contains(key) || std::abs(before[key].by - by) > centimetreIn(m_project.units))
+            news << CLoadStr(text::StkOffEntry).arg(name, m_project.units.FormatDistance(by));
+        m_told.insert(key, {.by = by});
+    }
+    return news;
+}
+
 /// What the surveyor has listed to be staked anew stays listed when it only moves together with its stake.
 bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
@@ -317,13 +340,18 @@ void StakeWatch::check()
     // Whoever stakes a point again hears of all its stakes.
     std::ranges::copy_if(toldBefore, std::back_inserter(wrong),
         [&pointsTold](const LastStake &stake) { return pointsTold.contains(stake.design); });
-    m_told.removeIf([&stillWrong](const auto &told) { return !stillWrong.contains(told.key()); });
+    m_told.removeIf([&stillWrong](const auto &told) {
+        return !stillWrong.contains(told.key()) && !told.key().startsWith(ofPoint);
+    });
+    const QStringList leftPoints = takeLeftPoints();
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);
     m_hasNewDesigns = false;
     m_returnedStakes.clear();
     const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
     QStringList told(adviceOn(wrong, tolerance, m_project.units));
+    if (!leftPoints.isEmpty())
+        told << CLoadStr(text::StkLeftPoints).arg(shortList(leftPoints, mostNames));
     if (!unmarked.isEmpty())
         told << CLoadStr(text::StkUnmarked).arg(shortList(unmarked, mostNames));
     if (!within.isEmpty())

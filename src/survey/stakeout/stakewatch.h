@@ -62,6 +62,7 @@ private:
     bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool isDone(const QString &design) const;
     QStringList takeUnmarked();
+    QStringList takeLeftPoints();
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
 
     Project m_project;

@@ -7,6 +7,7 @@
 #include "job/tests/pointproject.h"
 #include "project/tests/openproject.h"
 #include "survey/stakeout/aiming.h"
+#include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakeresult.h"
@@ -591,6 +592,30 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     EXPECT_EQ(change(std::nullopt), "") << "it is told once";
     EXPECT_EQ(row(), "50.000,Left,3.500,1.000,99.000,100.000,A; B; design no longer in the project");
     EXPECT_EQ(change(edge(0, 0, -3.5)), "");
+}
+
+TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
+{
+    add("C1", 1006, 2010, 100.8);
+    const Pnt stored = *points.pointRecord("C1");
+    RawRecords records = points.raw().records();
+    writeDesignNote(records, stored, "{\"road\":\"A, B\"}");
+    ASSERT_FALSE(points.raw().Append(records));
+    const auto change = [&](double up) {
+        road = StakeTarget::ofPoint({stored.x, stored.y, stored.z + up});
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    EXPECT_EQ(change(0), "");
+    ASSERT_FALSE(points.RenamePoint("C1", "C2"));
+    EXPECT_EQ(change(-0.2),
+        "These points were stored from a design that lies elsewhere now: C2 by 0.200m. They stay there, and so do "
+        "their "
+        "stakes. Store them anew.");
+    EXPECT_EQ(change(-0.2), "") << "told once";
+    move("C2", 0, -0.2);
+    EXPECT_EQ(change(-0.3), "") << "the surveyor has put it where he wants it";
 }
 
 TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)

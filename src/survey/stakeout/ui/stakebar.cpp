@@ -15,6 +15,7 @@
 #include "shell/ui/tools/viewbars.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/staketexts.h"
 #include "survey/stakeout/ui/stakecaption.h"
 #include "survey/stakeout/ui/stakeinfodlg.h"
@@ -353,7 +354,7 @@ void CStakeBar::run(int command)
         page.SetCancelButton(CLoadStr(text::StkDone));
         fillOneOf(*page.okButton(), *page.cancelButton(), false);
         if (page.DoModal() == CXGDialog::Ok)
-            storeComputedPoint(m_bench, target.design);
+            storeDesign(target);
         break;
     }
     case Settings:
@@ -365,6 +366,25 @@ void CStakeBar::run(int command)
         else
             CNDCSectionViewbar::of(m_bench).Deactivate();
     }
+}
+
+/// It stays where it is when its design is revised, so its records tell what that is.
+void CStakeBar::storeDesign(const StakeTarget &target)
+{
+    QStringList from = target.linePoints ? target.linePoints(target.station) + target.lineEnds : QStringList();
+    if (const CgPointQM *beside = target.besideId != 0 ? m_bench.points.PointFromHandle(target.besideId) : nullptr)
+        from << beside->getName();
+    from.removeAll(QString());
+    from.removeDuplicates();
+    const auto name = storeComputedPoint(m_bench, target.design, from);
+    const auto point
+        = name && from.isEmpty() && !target.recipe.isEmpty() ? m_bench.points.pointRecord(*name) : std::nullopt;
+    if (!point)
+        return;
+    RawRecords records = m_bench.points.raw().records();
+    writeDesignNote(records, *point, target.recipe);
+    if (const auto failure = m_bench.points.raw().Append(records))
+        CPrompt(CLoadStr(text::StkInfo)).ShowMessage(failure->text);
 }
 
 /// While points are staked, a tap on another one proposes that.

@@ -47,6 +47,7 @@ private:
     int buttonToTap() const;
     void UpdateReadout();
     void turnMap();
+    void storeDesign(const StakeTarget &target);
     void zoom();
     void endMagnifying();
 
