@@ -128,6 +128,36 @@ QStringList stakesOfRenamed(const FootingNotes &notes, const std::unordered_set<
     return staked;
 }
 
+/// Stakes that are no points, by what they mark. Of several for the same the last one stands.
+QStringList recordedStakes(
+    const FootingNotes &notes, const Footing::Fates &fates, std::initializer_list<Footing::Fate> which)
+{
+    const auto stakes = notes.stakesAmong(notes.named(), true);
+    std::unordered_set<Footing::Value> designs;
+    for (const FootingNotes::Stake &stake : stakes)
+        designs.insert(stake.design);
+    const auto names = namesIn(notes.named(), designs);
+    QSet<QByteArray> known;
+    QStringList found;
+    for (const FootingNotes::Stake &stake : stakes | std::views::reverse) {
+        const qsizetype recipe = stake.records.indexOf("--DR,--"), station = stake.records.indexOf(",ST");
+        const QByteArray marked = QByteArray::number(stake.design) + ' '
+            + (recipe < 0 ? stake.records : stake.records.sliced(recipe, stake.records.indexOf('\n', recipe) - recipe));
+        const bool isLast = !known.contains(marked);
+        known.insert(marked);
+        if (!isLast || stake.peg != 0
+            || std::ranges::find(which, fates.of(Footing::valueAt(stake.line))) == which.end())
+            continue;
+        const auto design = names.find(stake.design);
+        const QByteArray there = station < 0 ? QByteArray() : stake.records.sliced(station + 3);
+        found.prepend(CLoadStr(text::ConsequenceStakeOf)
+                          .arg(design != names.end()
+                                  ? design->second
+                                  : QString::fromLatin1(there.first(std::max<qsizetype>(there.indexOf(','), 0)))));
+    }
+    return found;
+}
+
 } // namespace
 
 bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other)
@@ -227,7 +257,7 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
             kept.insert(plan);
     const Footing::Fates fates = notes.footing().fatesAfter(
         changed, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : Footing::Follows; });
-    found.behind = notes.names(fates, {Footing::Follows});
+    found.behind = notes.names(fates, {Footing::Follows}) + recordedStakes(notes, fates, {Footing::Follows});
     work.reach(0.5);
     if (!found.behind.isEmpty()) {
         const Footing::Fates byRecords = notes.footing().fatesAfter(changed, [&](Footing::Value value) {
@@ -242,7 +272,9 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         };
         const bool isAnyWrong = !std::ranges::all_of(points, isMeanSince);
         found.toMeasureAgain = isAnyWrong ? notes.names(byRecords, {Footing::Held}) : found.behind;
-        found.corrected = isAnyWrong ? notes.names(byRecords, {Footing::Follows}) : QStringList();
+        if (isAnyWrong)
+            found.corrected
+                = notes.names(byRecords, {Footing::Follows}) + recordedStakes(notes, byRecords, {Footing::Follows});
     }
     const QSet<QString> themselves(points.begin(), points.end());
     const std::unordered_set<Footing::Value> moved(changed.begin(), changed.end());

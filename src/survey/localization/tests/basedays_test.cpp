@@ -3,6 +3,8 @@
 #include "coordsys/earthcentred.h"
 #include "coordsys/gpsposition.h"
 #include "job/jobstate.h"
+#include "job/replay/rawreplay.h"
+#include "job/replay/stakedplaces.h"
 #include "kit/geodesy/dictionary.h"
 #include "project/baserecords.h"
 #include "project/basischange.h"
@@ -67,7 +69,12 @@ struct Lot {
         Pnt point(coordSys.positions().toProject(found.latitude, found.longitude, found.height).point);
         point.name = name;
         RawRecords records = project.rawFile().records();
+        record.staked = name.isEmpty();
         records.WriteGnssStatistics(point, 2 * toShown, record);
+        if (name.isEmpty()) { // only recorded
+            ASSERT_FALSE(project.rawFile().Append(records));
+            return;
+        }
         const GnssPosition position{found.latitude, found.longitude, found.height * toShown};
         ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point,
                                                             .origin = PointOrigin::measured(PointOrigin::OfGround),
@@ -227,6 +234,20 @@ TEST(BaseDays, AveragedThenKnownThenCorrected)
             EXPECT_TRUE(lot.named.isEmpty()) << qPrintable(lot.named.join(' '));
         }
     }
+}
+
+TEST(BaseDays, StakesThatAreNoPointsGoAlongWithTheirBase)
+{
+    Lot lot(unit::Metre);
+    lot.average({0.3, -0.2, 0.4}, 1.5);
+    const GeodeticPosition peg = lot.at(30, 40, 2);
+    lot.measure("", peg);
+    lot.known(lot.mark, 1.5, BaseNote::SameBase);
+    QHash<qint64, Pnt> places;
+    const auto converter = lot.project.recordedPositions();
+    ASSERT_FALSE(readStakedPlaces(lot.project.points(), lot.project.job().units, converter.get(), places));
+    ASSERT_EQ(places.size(), 1);
+    EXPECT_LT(lengthOf(difference(*places.begin(), lot.onSite(peg))), right);
 }
 
 TEST(BaseDays, APointThatWasLevelledKeepsWhatItGotByThat)

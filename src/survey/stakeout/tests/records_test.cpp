@@ -1009,6 +1009,11 @@ TEST_F(Staking, WhoMovesAPointIsToldWhichStakesStandAtTheOldPlace)
     EXPECT_EQ(left({"101", "102", "112"}), "") << "the whole job has been moved";
     EXPECT_EQ(left({"1", "112"}), "");
 
+    Consequences ofStation;
+    EXPECT_FALSE(findConsequences(points.raw(), {"1"}, ofStation));
+    EXPECT_EQ(ofStation.behind.join(u';').toStdString(), "110;111;109;112;stake of 105");
+    EXPECT_EQ(ofStation.corrected, ofStation.behind);
+
     QStringList lines = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
     RecordChange corrected{lines, lines};
     corrected.after.replaceInStrings("SP,PN101,N 2000.0000,E 1101.0000", "SP,PN101,N 2000.0000,E 1101.2500");
