@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -60,6 +61,7 @@ private:
     };
     const FootingNotes &m_notes;
     std::unordered_map<Footing::Value, Point> m_points;
+    std::unordered_set<Footing::Value> m_keptPlans; // of those that are only lifted: no direction to them has turned
 };
 
 Moves::Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points, const QHash<QString, Move> &moves)
@@ -70,11 +72,16 @@ Moves::Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points
         if (const Footing::Value value = notes.named().find(name); value != 0)
             m_points[value] = {name, moves.value(name), point.origin == ReplayedPoint::Computed};
     }
+    for (const auto &[value, point] : m_points)
+        if (const Footing::Value plan = notes.planOf(value); plan != 0 && point.move.inPlan < smallestMove)
+            m_keptPlans.insert(plan);
 }
 
 Footing::Fate Moves::fateOf(Footing::Value value) const
 {
     const auto point = m_points.find(value);
+    if (m_keptPlans.contains(value))
+        return Footing::Untouched;
     if (point == m_points.end() || point->second.move.length > 0)
         return Footing::Follows;
     return point->second.isComputed ? Footing::Untouched : Footing::Held;
@@ -298,6 +305,12 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     const QStringList computed = all.leftBehind();
     part->reach(0.7);
     effect.leftBehind.removeIf(isAmong(computed));
+    if (!effect.leftBehind.isEmpty()) { // of these nobody knows what they were measured from
+        QStringList known;
+        for (const ComputedNote &point : notes.bases())
+            known << point.point;
+        effect.leftBehind.removeIf(isAmong(known));
+    }
     std::ranges::copy_if(computed, std::back_inserter(effect.computed),
         [this, isNamed = isAmong(effect.ofFormerStations)](
             const QString &name) { return !isNamed(name) && m_project.points().PointExists(name); });

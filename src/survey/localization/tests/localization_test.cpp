@@ -49,10 +49,11 @@ struct Site : testing::Test {
             records));
     }
     /// Sets up on the station, and shoots a point 100 to the east of it.
-    void shoot(const QString &station, const QString &name)
+    void shoot(const QString &station, const QString &name, const QString &backsight = {})
     {
         COrientate &orientation = project.job().orientation;
         orientation.SetOccupiedPoint(station);
+        orientation.SetBacksightPoint(backsight);
         orientation.backsightShot = {0, 90, 0, 0};
         orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
         project.rawFile().WriteHeights(0, 0, true);
@@ -237,6 +238,8 @@ TEST_F(Site, ApplyNamesWhatWasShotBeforeTheRawDataFileBegan)
     measure("station");
     shoot("station", "before");
     type("typed", 5, 6, 7);
+    type("known", 536300, 5455300, 500);
+    shoot("known", "beside", "station");
     office.surveyor.review = [this](ProjectFiles &files) {
         files.rawFile = office.file("second.raw");
         files.startsNewRawFile = true;
@@ -245,13 +248,17 @@ TEST_F(Site, ApplyNamesWhatWasShotBeforeTheRawDataFileBegan)
     office.surveyor.review = {};
     ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
     shoot("station", "since");
-    project.job().station.localization.shiftEast += 0.3;
-    SiteFit fit(project);
-    SiteFit::Effect effect;
-    ASSERT_FALSE(fit.preview(positions, effect));
-    EXPECT_EQ(effect.movedPoints, 2);
-    EXPECT_EQ(effect.computed.join(' ').toStdString(), "before");
-    EXPECT_EQ(effect.leftBehind.join(' ').toStdString(), "") << "named once";
+    for (const auto &[shift, named] :
+        {std::pair(&LocalTransformation::heightShift, "before"), {&LocalTransformation::shiftEast, "before beside"}}) {
+        SCOPED_TRACE(named); // no direction to a backsight turns where that is only lifted
+        project.job().station.localization.*shift += 0.3;
+        SiteFit fit(project);
+        SiteFit::Effect effect;
+        ASSERT_FALSE(fit.preview(positions, effect));
+        EXPECT_EQ(effect.movedPoints, 2);
+        EXPECT_EQ(effect.computed.join(' ').toStdString(), named);
+        EXPECT_EQ(effect.leftBehind.join(' ').toStdString(), "") << "named once";
+    }
 }
 
 TEST_F(Site, ApplyNamesWhatWasShotFromStationsThatAreNoMore)
