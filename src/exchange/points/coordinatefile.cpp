@@ -306,6 +306,14 @@ std::optional<Failure> CoordinateFile::checkForm() const
 
 CoordinateLayout CoordinateFile::likelyLayout() const
 {
+    CoordinateLayout layout = layoutOfLines();
+    if (headings().hasNote)
+        layout.line = PointLine::Long;
+    return layout;
+}
+
+CoordinateLayout CoordinateFile::layoutOfLines() const
+{
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
     lines.m_isTabbed = m_isTabbed;
@@ -344,7 +352,7 @@ CoordinateLayout CoordinateFile::likelyLayout() const
 
 ListHeadings CoordinateFile::headings() const
 {
-    const CoordinateLayout layout = likelyLayout();
+    const CoordinateLayout layout = layoutOfLines();
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
     lines.m_isTabbed = m_isTabbed;
@@ -389,6 +397,9 @@ ListHeadings CoordinateFile::headingsIn(QByteArrayView line, char separator)
     };
     if (isOneOf(wordsAt(3), {"ART"}, {"COD", "KOD", "DES", "REM", "BEM"}))
         told.fourth = isElevationAt(4) || isElevationAt(5) ? ListHeadings::CodeBeforeElevation : ListHeadings::Code;
+    const int code = told.fourth == ListHeadings::Code ? 3 : 4;
+    told.hasNote = m_count == code + 2 && isOneOf(wordsAt(code), {}, {"COD", "KOD"})
+        && isOneOf(wordsAt(code + 1), {}, {"NOT", "REM", "BEM", "ANM", "COM", "KOM", "OBS", "UWAG"});
     told.areLetters = QStringList{"XY", "YX"}.contains(first.value(0) + second.value(0));
     const auto unitIn = [](const QStringList &words) {
         const QString unit = words.mid(1).join(QString());

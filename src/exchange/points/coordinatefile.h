@@ -33,6 +33,7 @@ struct ListHeadings {
     Unit unit = NoUnit, elevationUnit = NoUnit;
     /// What the field behind the coordinates holds, where an elevation is expected.
     enum { Elevation, Code, CodeBeforeElevation } fourth = Elevation;
+    bool hasNote = false; // in a field of its own, which is the last
 };
 
 /// What one line says.
@@ -81,6 +82,7 @@ private:
     static constexpr int mostFields = 12;
     enum class Kind { Missing, Number, Text };
 
+    CoordinateLayout layoutOfLines() const; // whatever the headings say
     [[nodiscard]] std::optional<Failure> checkText();
     [[nodiscard]] std::optional<Failure> checkForm() const;
     bool hasSemicolons() const;

@@ -211,6 +211,23 @@ TEST_F(CoordinateExchange, AFirstLineWithAPositionAloneIsNoHeading)
     }
 }
 
+TEST_F(CoordinateExchange, AHeadingTellsThatNotesHaveAFieldOfTheirOwn)
+{
+    const struct {
+        const char *headings, *line, *code, *note;
+    } rows[] = {{"Name,N,E,Z,Description", "1,5,6,7,WALL, OLD", "WALL, OLD", ""},
+        {"Name,N,E,Z,Code,Note,Date", "1,5,6,7,HOUSE,old,2026", "HOUSE,old,2026", ""},
+        {"Nr;Rechtswert;Hochwert;Höhe;Code;Bemerkung", "1;5,5;6,5;7;HOUSE;Nr. 3", "HOUSE", "Nr. 3"},
+        {"Name,East,North,Code,Remark", "1,5,6,HOUSE,by the gate", "HOUSE", "by the gate"}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.headings);
+        open(QByteArray(row.headings) + '\n' + row.line + '\n' + row.line + '\n');
+        run({.layout = import.likelyLayout(), .replaces = true});
+        EXPECT_EQ(points.FindPoint("1")->getCode(), row.code);
+        EXPECT_EQ(points.FindPoint("1")->getNote(), row.note);
+    }
+}
+
 TEST_F(CoordinateExchange, CodesWithZerosAndCommasGoInAndOut)
 {
     open("1,5000,2000,100,010\n2,5,6,7,\"WALL, OLD\"\n");
