@@ -371,10 +371,13 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
         before = onThisPoint(*nearest, place);
         if (!preview(before.value_or(wordOf(there, BaseNote::SameMark)), along))
             return false;
-        // The site's fit was measured from it since, with whatever was wrong there. The mark has not moved by that.
-        if (along.carriesFit && place.point && place.point->name == nearest->point
+        // The site was fitted since, from this base with whatever was wrong there, or from another one. The mark has not
+        // moved by that.
+        if (place.point && place.point->name == nearest->point && !isSameMark(nearest->mark, place.mark)
             && m_records.markAfter(*nearest, *place.point, *place.point)) {
-            isByHeight = isByHeightAlone(*nearest, place);
+            isByHeight = along.carriesFit && isByHeightAlone(*nearest, place);
+            if (!along.carriesFit) // the point does not lie where the present fit has the mark
+                place.origin = there.origin = BasePlace::Known;
             place.mark = there.mark = nearest->mark;
             if (!preview(wordOf(there, BaseNote::SameMark), along))
                 return false;
