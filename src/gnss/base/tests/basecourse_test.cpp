@@ -351,6 +351,40 @@ TEST(BaseCourse, ItsCorrectedPointTakesAlongWhatWasMeasuredBeforeTheSiteWasFitte
     }
 }
 
+// By the fit of another base, its point lies elsewhere.
+TEST(BaseCourse, ComesBackToTheMarkOfItsAverageThoughTheSiteWasFittedSince)
+{
+    Crew crew;
+    const auto standOn = [&crew](const GeodeticPosition &mark) {
+        crew.gnss.Disconnect();
+        crew.receiver.restart();
+        crew.receiver.with([&](ReceiverWorld &world) { world.mark = {mark.latitude, mark.longitude, mark.height}; });
+        crew.connect();
+    };
+    const GeodeticPosition nail = crew.mark, average = shifted(nail, {0.8, -0.5, 0.6}), other = crew.at(200, 100, 2);
+    crew.type("NAIL", crew.onGrid(average));
+    standOn(nail);
+    ASSERT_TRUE(
+        crew.base->setUp({.mark = average, .origin = BasePlace::Averaged, .point = crew.points.pointRecord("NAIL")}));
+    crew.start();
+    standOn(other);
+    ASSERT_TRUE(crew.base->setUp({.mark = shifted(other, {-0.4, 0.7, -0.3}), .origin = BasePlace::Averaged}));
+    crew.start();
+    crew.fitToControl();
+
+    standOn(nail);
+    crew.answers.log.clear();
+    const Pnt before = *crew.points.pointRecord("NAIL");
+    ASSERT_TRUE(crew.base->setUp({.mark = crew.coordSys.positions().toWgs84(before),
+        .origin = BasePlace::OnGrid,
+        .point = crew.points.pointRecord("NAIL")}));
+    crew.settle();
+    EXPECT_FALSE(crew.answers.log.contains("same") || crew.answers.log.contains("place"))
+        << qPrintable(crew.answers.log.join(' '));
+    EXPECT_LT(metresBetween(crew.base->place()->mark, average), exact);
+    EXPECT_TRUE(crew.points.pointRecord("NAIL")->IsNear(before, exact));
+}
+
 TEST(BaseCourse, FollowsTheRightPointThatTakesTheNameOfTheWrongOne)
 {
     const struct {
