@@ -371,8 +371,8 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
         before = onThisPoint(*nearest, place);
         if (!preview(before.value_or(wordOf(there, BaseNote::SameMark)), along))
             return false;
-        // The site was fitted since, from this base with whatever was wrong there, or from another one. The mark has not
-        // moved by that.
+        // The site was fitted since, from this base with whatever was wrong there, or from another one. The mark has
+        // not moved by that.
         if (place.point && place.point->name == nearest->point && !isSameMark(nearest->mark, place.mark)
             && m_records.markAfter(*nearest, *place.point, *place.point)) {
             isByHeight = along.carriesFit && isByHeightAlone(*nearest, place);
