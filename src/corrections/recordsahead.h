@@ -12,10 +12,11 @@ public:
     qsizetype next(qsizetype line) const { return m_next[line]; }
     /// Of heights, and of the two records behind them that begin a set-up; of a sight to a benchmark, which that is.
     HeightsFor heightsFor(qsizetype line) const;
+    /// The point that was sighted for the station's elevation.
+    QString benchmarkBehind(qsizetype line) const;
 
 private:
     bool isThere(qsizetype line, const char *kind) const;
-    QString benchmarkBehind(qsizetype line) const;
 
     const QStringList &m_lines;
     std::vector<qint32> m_next;

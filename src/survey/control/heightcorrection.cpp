@@ -321,8 +321,10 @@ std::vector<qsizetype> RecordedHeights::othersOfFreeStation(const HeightCorrecti
         givers.insert(m_made[line].target);
     std::vector<qsizetype> others = with(&Made::instrument, m_made[setup].instrument);
     std::erase_if(others, [&](qsizetype line) { return !givers.contains(m_made[line].target); });
-    const bool isFree = std::ranges::any_of(others, [this](qsizetype line) { return isRecord(m_lines[line], "RS"); });
-    std::erase_if(others, [&](qsizetype line) { return !isFree || height.includes(line); });
+    const bool isFound = std::ranges::any_of(others, [this](qsizetype line) {
+        return isRecord(m_lines[line], {"RS", "RE"});
+    });
+    std::erase_if(others, [&](qsizetype line) { return !isFound || height.includes(line); });
     return others;
 }
 
@@ -352,6 +354,8 @@ std::vector<qsizetype> RecordedHeights::othersOfSiteFit(const HeightCorrection &
 
 QString RecordedHeights::pointOf(qsizetype line) const
 {
+    if (isRecord(m_lines[line], "RE"))
+        return nameSince(m_lines, line, RecordsAhead(m_lines).benchmarkBehind(line));
     const bool isPosition = isRecord(m_lines[line], "EP");
     line = isPosition ? recordOfPosition(m_lines, line) : line;
     return line < m_lines.size()

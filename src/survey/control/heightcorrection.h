@@ -33,8 +33,9 @@ public:
     HeightCorrection at(qsizetype line, Of of) const;
     /// A shot or a position and those after it that have the same height because no other one was set.
     std::vector<qsizetype> sharing(qsizetype line, Of of) const;
-    /// One pole, told once, may have stood on the control of a free station and on what was measured from there. The
-    /// sights and shots that it was on, besides these; none where no free station rests on it.
+    /// One pole, told once, may have stood on the control of a free station, or on the benchmark that gave the station
+    /// its elevation, and on what was measured from there. The sights and shots that it was on, besides these; none
+    /// where no station rests on it.
     std::vector<qsizetype> othersOfFreeStation(const HeightCorrection &height) const;
     /// Also on the control of the site's local transformation. Positions that it was on, besides these.
     std::vector<qsizetype> othersOfSiteFit(const HeightCorrection &height) const;

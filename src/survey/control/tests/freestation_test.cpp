@@ -135,6 +135,19 @@ TEST(FreeStation, KnowsWhatElseThePoleWasOn)
     }
 }
 
+// So did the pole that stood on the benchmark of a station.
+TEST(FreeStation, KnowsTheBenchmarkThatThePoleWasOn)
+{
+    const QStringList lines{"LS,HI1.500,HR1.500", "OC,OP1,N 1000.0000,E 1000.0000,EL100.0000,--",
+        "BK,OP1,BP2,BS0.00000,BC0.00000", "LS,HI1.500,HR1.600", "RE,OP1,FE100.000,ZE90.00000,SD20.0000,--Remote elev",
+        "--Computed,PN1,FPBM", "--QM:Benchmark,PN1", "AP,PN1,N 1000.0000,E 1000.0000,EL100.1000,--",
+        "SS,OP1,FP7,AR0.00000,ZE90.00000,SD30.0000,--"};
+    const RecordedHeights heights(lines);
+    const auto others = heights.othersOfFreeStation(heights.at(lines.size() - 1, MeasuredHeight::Target));
+    ASSERT_EQ(others, std::vector<qsizetype>{4});
+    EXPECT_EQ(heights.pointOf(4), "BM");
+}
+
 TEST(FreeStation, FollowsItsKnownPointsAndSights)
 {
     const QString high = "N 1000.0000,E 1000.0000,EL100.0667";
