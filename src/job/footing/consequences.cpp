@@ -255,6 +255,8 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     if (lifted.size() == points.size())
         for (const auto &[point, plan] : notes.plans())
             kept.insert(plan);
+    for (const Footing::Value point : notes.knownBeforeBenchmarks(changed))
+        kept.insert(point);
     const Footing::Fates fates = notes.footing().fatesAfter(
         changed, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : Footing::Follows; });
     found.behind = notes.names(fates, {Footing::Follows}) + recordedStakes(notes, fates, {Footing::Follows});

@@ -231,6 +231,7 @@ void FootingNotes::adjustElevation(const QString &name, const PntXYZ &place)
     useFound(name);
     m_footing.give(here());
     m_footing.addLast(point, here());
+    m_benchmarks[point] = here();
     m_places[here()] = {undefined, undefined, place.z}; // which stays whatever happens to the benchmark
     notePresent(point, place);
     if (wasComputed)
@@ -258,6 +259,28 @@ std::vector<FootingNotes::Value> FootingNotes::beforeLifts(Value point) const
     for (auto lift = m_beforeLift.find(point); lift != m_beforeLift.end(); lift = m_beforeLift.find(lift->second))
         before.push_back(lift->second);
     return before;
+}
+
+std::vector<FootingNotes::Value> FootingNotes::knownBeforeBenchmarks(const std::vector<Value> &changed) const
+{
+    std::unordered_set<Value> benchmarks;
+    for (const auto &[station, benchmark] : m_benchmarks)
+        benchmarks.insert(benchmark);
+    if (benchmarks.empty())
+        return {};
+    const Footing::Fates all = m_footing.fatesAfter(changed),
+                         others = m_footing.fatesAfter(changed, [&benchmarks](Value value) {
+                             return benchmarks.contains(value) ? Footing::Untouched : Footing::Follows;
+                         });
+    qint64 first = std::numeric_limits<qint64>::max();
+    for (const Value benchmark : benchmarks)
+        first = all.reach(benchmark) ? std::min(first, Footing::lineOf(benchmark)) : first;
+    std::vector<Value> known;
+    for (const auto &[point, place] : m_places)
+        if (Footing::lineOf(point) < first && hasOwnPlace(point) && !m_benchmarks.contains(point) && all.reach(point)
+            && !others.reach(point))
+            known.push_back(point);
+    return known;
 }
 
 std::vector<FootingNotes::Value> FootingNotes::formerOf(Value point) const

@@ -90,6 +90,9 @@ public:
     std::vector<Value> beforeLifts(Value point) const;
     /// Others whose name it has got, the last one first. What rests on them was not told anew.
     std::vector<Value> formerOf(Value point) const;
+    /// What had its own place before a benchmark gave its station the elevation, and rests on these values only through
+    /// that: it never saw the benchmark.
+    std::vector<Value> knownBeforeBenchmarks(const std::vector<Value> &changed) const;
     /// As far as known.
     bool lieApart(Value one, Value other) const;
     /// The point lies there; its own record may have been passed by before it was in use.
@@ -226,6 +229,7 @@ private:
     std::unordered_set<Value> m_computed;
     std::unordered_map<Value, Value> m_plans; // one for several points in turn that lie above each other
     std::unordered_map<Value, Value> m_beforeLift;
+    std::unordered_map<Value, Value> m_benchmarks; // the last record of one, by the station that it raised
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
     std::unordered_set<Value> m_means;
     std::unordered_set<Value> m_moved;

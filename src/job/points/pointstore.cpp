@@ -379,7 +379,6 @@ std::optional<Failure> CSvPnts::markStaked(const PointToStore &stake, RawRecords
         staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); }, records, news);
 }
 
-/// The point as it will be. What the surveyor does not give stays as it is.
 /// Whoever measures, types or imports a point again without a note says nothing against the one that it has. Only a
 /// list whose description is empty takes it away, together with the code.
 static bool tellsNote(const PointToStore &point, const CgPointQM &before)
@@ -388,6 +387,7 @@ static bool tellsNote(const PointToStore &point, const CgPointQM &before)
     return !point.record.note.isEmpty() || point.origin.isStoredPoint() || (point.origin.isImported() && hasLostCode);
 }
 
+/// The point as it will be. What the surveyor does not give stays as it is.
 std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const CgPointQM *existing) const
 {
     auto after = std::make_unique<CgPointQM>(m_points.get());

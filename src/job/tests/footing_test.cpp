@@ -399,6 +399,35 @@ TEST(Footing, AStationWithABenchmarkIsHeldOnlyInItsElevation)
     }
 }
 
+TEST(Footing, WhatWasMeasuredBeforeABenchmarkRaisedItsStationDoesNotRestOnThat)
+{
+    Job job;
+    const Pnt station = makePoint("station", 1000, 2000, 100);
+    const auto shoot = [&](const char *name) {
+        job.raw.WriteSideshot(station, makePoint(name, 1000, 2010, 100), {0, 90, 10, 1.5});
+    };
+    job.raw.WriteStorePoint(station);
+    for (const auto &[name, base] : {std::pair("last week", "station"), {"beside", "last week"}}) {
+        writeComputedNote(job.raw, {name, {base}});
+        job.raw.WriteStorePoint(makePoint(name, 1050, 2000, 100));
+    }
+    job.raw.WriteStorePoint(makePoint("mark", 1100, 2100, 101));
+    job.raw.WriteHeights(1.5, 1.5, true);
+    job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+    shoot("today");
+    writeComputedNote(job.raw, {"station", {"mark"}});
+    job.raw.WriteNote({ReplayNote::Benchmark, "station"});
+    job.raw.WriteStorePoint(makePoint("station", 1000, 2000, 100.25));
+    shoot("after");
+    const auto behind = [&job](const char *moved) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, {moved}, found));
+        return found.behind.join(", ").toStdString();
+    };
+    EXPECT_EQ(behind("mark"), "station, today, after");
+    EXPECT_EQ(behind("station"), "last week, beside, today, after");
+}
+
 TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRecords)
 {
     const Pnt known = makePoint("1", 1000, 2000, 100), shot = makePoint("2", 1000, 2010, 100);
