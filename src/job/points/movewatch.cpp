@@ -39,14 +39,21 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
     });
 }
 
+/// The local transformation in force was computed from one of these. A new raw data file tells that before its points,
+/// so no notes of it know.
+static bool isUnderFit(const JobState &job, const QSet<QString> &names)
+{
+    return !IsIdentity(job.station.localization)
+        && std::ranges::any_of(job.localizationPoints, [&names](const structPntPairs &pair) {
+               return pair.usage != PairNotUsed && names.contains(pair.point.name);
+           });
+}
+
 bool MoveWatch::isBackElsewhere(const PointNews &point)
 {
-    const auto isOfPair
-        = [&point](const structPntPairs &pair) { return pair.usage != PairNotUsed && pair.point.name == point.name; };
     if (point.kind == PointNews::Renamed)
         m_formerControl.remove(point.oldName());
-    else if (point.kind == PointNews::Deleted && !IsIdentity(m_job.station.localization)
-        && std::ranges::any_of(m_job.localizationPoints, isOfPair))
+    else if (point.kind == PointNews::Deleted && isUnderFit(m_job, {point.name}))
         m_formerControl.insert(point.name);
     const auto before = m_taken.placeBefore(point);
     if (!before)
@@ -96,8 +103,10 @@ void MoveWatch::tell()
     m_names.clear();
     const bool isOpen = std::exchange(m_isOpen, false), isOfFit = std::exchange(m_isOfFit, false);
     QStringList moved;
+    QSet<QString> movedNames;
     for (const Pnt &point : before) {
         moved << point.name;
+        movedNames << point.name;
         m_taken.forget(point.name);
     }
     QStringList lifted = moved;
@@ -107,7 +116,7 @@ void MoveWatch::tell()
     Consequences found;
     if (moved.isEmpty() || !(isOpen || holds) || findConsequences(m_points.raw(), moved, found, m_since, lifted))
         return;
-    found.ofFit |= isOfFit;
+    found.ofFit |= isOfFit || isUnderFit(m_job, movedNames);
     found.standsOnThese = found.standsOnThese && holds;
     found.ofSetup = wasSetUp && (found.standsOnThese || !holds);
     if (found.standsOnThese)

@@ -1,3 +1,4 @@
+#include "coordsys/localtransformation.h"
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -147,6 +148,26 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
         ASSERT_EQ(project.told.size(), row.messages);
         EXPECT_TRUE(row.messages == 0 || project.told[0].contains(": 7."));
         EXPECT_EQ(project.told.value(0).contains("set up again"), row.isOfSetup);
+    }
+}
+
+// The records of a new file tell the transformation before its points.
+TEST(MoveWatch, NamesTheSiteFitOfACorrectedPair)
+{
+    for (const auto usage : {PairBoth, PairNotUsed}) {
+        PointProject project;
+        project.add("K", 10, 20, 5);
+        structPntPairs pair = newPair("K");
+        pair.usage = usage;
+        project.job.localizationPoints = {pair};
+        project.job.station.localization.heightShift = 1;
+        const MoveWatch watch(project.points, project.job, project);
+        Pnt point = *project.points.pointRecord("K");
+        point.x += 1;
+        ASSERT_FALSE(
+            project.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::asBefore(), .replace = true}));
+        QCoreApplication::processEvents();
+        EXPECT_EQ(project.told.join(' ').contains("local transformation"), usage == PairBoth);
     }
 }
 
