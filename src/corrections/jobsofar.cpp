@@ -76,6 +76,7 @@ void JobSoFar::beginCrew()
     m_occupied.clear();
     m_setup.clear();
     m_day.clear();
+    m_awaitsAntennaOfDay = false;
     m_backsights.clear();
     m_isSameSetup = m_isStanding = m_isMeanLeg = m_isAtBacksight = m_awaitsSightBack = false;
     m_freeStation.clear();
@@ -330,8 +331,8 @@ void JobSoFar::read(const QString &record)
         readComment(record);
     else if (!record.isEmpty() && !isRecord(record, "JB"))
         readRecord(record);
-    else if (isRecord(record, "JB"))
-        m_day = record.section(u',', 2, 2);
+    else if (const QString day = record.section(u',', 2, 2); isRecord(record, "JB") && day != m_day)
+        m_awaitsAntennaOfDay = !std::exchange(m_day, day).isEmpty();
     m_replay.read(record.toUtf8());
     if (isRecord(record, "EP")) {
         m_position = state().position;
@@ -427,6 +428,7 @@ void JobSoFar::readRecord(const QString &record)
         usePole();
     } else if (record.startsWith(u"AH,DC2")) {
         m_heights.antenna = record;
+        m_awaitsAntennaOfDay = false;
     } else if (isRecord(record, "EP")) {
         m_antennaBefore = std::exchange(m_heights.usedAntenna, m_heights.antenna);
     } else if (isRecord(record, {"GS", "GK"})) { // a step taken back tells a position again

@@ -90,6 +90,9 @@ public:
     bool isSameSetup() const { return m_isSameSetup; }
     /// The next heights are those of the last pole, wherever that was.
     bool isSameTarget() const { return m_isSameTarget; }
+    /// Another day has begun, and nobody has told the antenna's height on it: the next record may only be like the
+    /// last.
+    bool awaitsAntennaOfDay() const { return m_awaitsAntennaOfDay; }
     /// Somebody has put the next heights there by hand.
     bool isPutByHand() const { return m_isPutByHand; }
     /// The leg to the station is told again with the mean of the ways there and back, and the set-up from which it was
@@ -188,6 +191,7 @@ private:
     int m_shotsWithPole = 0;
     int m_passedBy = 0;
     QString m_antennaBefore; // the last position
+    bool m_awaitsAntennaOfDay = false;
     QString m_freeStation; // that was just found
     std::vector<ResectionObs> m_sights;
     ResectionObs m_use; // of the next sight

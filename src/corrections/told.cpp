@@ -256,6 +256,8 @@ void tellPosition(Both &both, const HeightsFor &next)
 
 void tellAntenna(Both &both, const QString &record)
 {
+    if (both.job.awaitsAntennaOfDay())
+        return;
     for (const auto antenna : {&Heights::antenna, &Heights::usedAntenna}) {
         if (record == both.job.heights().*antenna)
             return both.text(0, record, both.right.heights().*antenna);

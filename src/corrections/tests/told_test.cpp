@@ -192,3 +192,24 @@ TEST(Told, ASiteFitIsThatOfItsPairsAgain)
         EXPECT_FALSE(found.ofFit);
     }
 }
+
+// The pole was drawn out overnight, or it was not: only the surveyor knows.
+TEST(Told, TheSameAntennaHeightOnAnotherDayMayBeRight)
+{
+    const QString antenna = "AH,DC2,MA1.800,ME2,RA1.800", right = "AH,DC2,MA2.000,ME2,RA2.000",
+                  epoch = "EP,TM1,LA0.00100000000,LN0.00200000000,HT10.0000,RH0,RV0",
+                  point = "GS,PN%1,N 100.0000,E 200.0000,EL10.0000,--";
+    for (const char *day : {"01-02-2026", "01-03-2026"}) {
+        const QStringList lines{"JB,NMYard,DT01-02-2026,TM08:00:00", antenna, epoch, point.arg("A"),
+            QString("JB,NMYard,DT%1,TM12:00:00").arg(day), antenna, epoch, point.arg("B")};
+        Job job;
+        FlatSite positions;
+        const RecordChange change = correct(job.raw, lines, {.given = {{1, right}}}, &positions).change();
+        const bool isSameDay = lines.front().contains(day);
+        EXPECT_EQ(change.after[5] == right, isSameDay) << day;
+        EXPECT_EQ(change.alike.empty(), isSameDay) << day;
+        const QStringList untold = lines.first(5) + lines.sliced(6);
+        EXPECT_NE(correct(job.raw, untold, {.given = {{1, right}}}, &positions).change().after[5], epoch)
+            << "the pole stands as it was";
+    }
+}

@@ -181,7 +181,9 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
         } else if (record.startsWith(roverAntenna)) {
             const bool isOfCorrection = isInserted(lines, line), isBack = isOfCorrection && record == antenna;
             antenna = isOfCorrection ? antenna : record;
-            now.antenna = giverOf(record, line, isBack || record == heights.antenna || record == heights.usedAntenna);
+            const bool isAgain
+                = !job.awaitsAntennaOfDay() && (isBack || record == heights.antenna || record == heights.usedAntenna);
+            now.antenna = giverOf(record, line, isAgain);
         } else if (isRecord(record, "BK")) {
             isSameBacksight = job.setup().mid(1, 2) == record.split(u',').mid(1, 2);
             setup = line;
