@@ -41,11 +41,12 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
 
 /// The local transformation in force was computed from one of these. A new raw data file tells that before its points,
 /// so no notes of it know.
-static bool isUnderFit(const JobState &job, const QSet<QString> &names)
+static bool isUnderFit(const JobState &job, const QString &name, const std::optional<Pnt> &now = {})
 {
     return !IsIdentity(job.station.localization)
-        && std::ranges::any_of(job.localizationPoints, [&names](const structPntPairs &pair) {
-               return pair.usage != PairNotUsed && names.contains(pair.point.name);
+        && std::ranges::any_of(job.localizationPoints, [&](const structPntPairs &pair) {
+               const bool isBack = now && isAtPlace(pair.point, *now);
+               return pair.usage != PairNotUsed && pair.point.name == name && !isBack;
            });
 }
 
@@ -53,7 +54,7 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
 {
     if (point.kind == PointNews::Renamed)
         m_formerControl.remove(point.oldName());
-    else if (point.kind == PointNews::Deleted && isUnderFit(m_job, {point.name}))
+    else if (point.kind == PointNews::Deleted && isUnderFit(m_job, point.name))
         m_formerControl.insert(point.name);
     const auto before = m_taken.placeBefore(point);
     if (!before)
@@ -103,10 +104,10 @@ void MoveWatch::tell()
     m_names.clear();
     const bool isOpen = std::exchange(m_isOpen, false), isOfFit = std::exchange(m_isOfFit, false);
     QStringList moved;
-    QSet<QString> movedNames;
+    bool isNoFitAnyMore = false;
     for (const Pnt &point : before) {
         moved << point.name;
-        movedNames << point.name;
+        isNoFitAnyMore |= isUnderFit(m_job, point.name, m_points.pointRecord(point.name));
         m_taken.forget(point.name);
     }
     QStringList lifted = moved;
@@ -116,7 +117,7 @@ void MoveWatch::tell()
     Consequences found;
     if (moved.isEmpty() || !(isOpen || holds) || findConsequences(m_points.raw(), moved, found, m_since, lifted))
         return;
-    found.ofFit |= isOfFit || isUnderFit(m_job, movedNames);
+    found.ofFit |= isOfFit || isNoFitAnyMore;
     found.standsOnThese = found.standsOnThese && holds;
     found.ofSetup = wasSetUp && (found.standsOnThese || !holds);
     if (found.standsOnThese)
