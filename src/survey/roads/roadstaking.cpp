@@ -290,6 +290,15 @@ double RoadStaking::fillSlope() const { return runToRise(sideSlopes().fillSlope)
 
 double RoadStaking::profileElevation() const { return m_road.placeAt(m_choice.distance, 0).value_or(PntXYZ()).z; }
 
+/// Offset pegs stand beyond the surface's edge, and have the elevation of what they mark.
+double RoadStaking::elevationPlace() const
+{
+    const double total = m_choice.totalOffset();
+    const bool isBeyondSurface
+        = m_source.kind == ElevationSource::Surface && !isDefined(surfaceElevationAt(m_choice.side * total));
+    return m_choice.keepsElevation.value_or(false) || isBeyondSurface ? m_choice.offset : total;
+}
+
 double RoadStaking::surfaceElevationAt(double signedOffset) const
 {
     const auto place = placeAt(signedOffset);

@@ -116,10 +116,7 @@ private:
         const CrossSectSurfQM *surface; // null where the section lacks the chosen one
     };
     CrossSectSurfQM::SideSlopes sideSlopes() const; // in percent
-    double elevationPlace() const
-    {
-        return m_choice.keepsElevation.value_or(false) ? m_choice.offset : m_choice.totalOffset();
-    }
+    double elevationPlace() const;
     void forgetAnswers() { m_choice.keepsElevation = m_choice.slopesFromHere = std::nullopt; }
     void loadSection();
     void countCorners();

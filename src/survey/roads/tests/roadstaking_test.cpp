@@ -92,6 +92,17 @@ TEST_F(StakingARoad, EachSourceGivesItsElevationAndTakesTheVerticalOffset)
     bySurface.setStation(1140);
     EXPECT_FALSE(isDefined(bySurface.pointTarget().value().design.z));
     EXPECT_FALSE(bySurface.slopeTarget());
+
+    // The edge's offset peg stands beyond the surface, and has the height of the edge.
+    const auto lane = [](double east, double) { return east < 1004.5 ? 45 : undefined; };
+    RoadStaking besideIt = begin(referenceRoad(), {.kind = ElevationSource::Surface, .surface = lane});
+    besideIt.setStation(1050);
+    besideIt.setOffset(4);
+    besideIt.setAdjustment(2);
+    const Pnt peg = besideIt.pointTarget().value().design;
+    EXPECT_NEAR(peg.x, 1006, 1e-9);
+    EXPECT_EQ(peg.z, 45);
+    EXPECT_EQ(besideIt.elevationOffset(), 4);
 }
 
 // A lane of 3.5 at -2 % and a shoulder of 1.5 at -4 %.
