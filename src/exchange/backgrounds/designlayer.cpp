@@ -72,6 +72,42 @@ QString remarkOnSections(const AlignmentQM &alignment, int inFile)
     return inFile > 0 ? CLoadStr(text).arg(alignment.getName()).arg(inFile) : QString();
 }
 
+bool isSkewed(const CrossSect &section) { return section.hasValue_AngleSkew() && section.getAngleSkew() != 0; }
+
+/// An offset in them is counted along the skewed line, and not square to the road.
+QString remarkOnSkew(const AlignmentQM &alignment)
+{
+    const StationNumbers stations = alignment.stations();
+    QStringList skewed;
+    if (const CrossSectsQM *sections = alignment.crossSects())
+        for (const CrossSect *each : sections->sections())
+            if (each->hasValue_Sta() && isSkewed(*each))
+                skewed << stationText(
+                    alignment, stations.DistanceToStation(stations.internalToDistance(each->getSta())));
+    return skewed.isEmpty() ? QString()
+                            : CLoadStr(text::DesignSkewedSections).arg(alignment.getName(), shortList(skewed));
+}
+
+/// What the file has and nobody can see or stake here.
+QString remarkOnUnused(const LXDocQM &file)
+{
+    QStringList unused;
+    for (const KeptXml *kept : file.kept())
+        if (kept->xml().contains("<PipeNetworks")) // in other units it stands inside an element that names them
+            unused << CLoadStr(text::DesignPipes).arg(kept->xml().count("<Struct ")).arg(kept->xml().count("<Pipe "));
+    const auto isCant = [](const auto &child) {
+        const auto *kept = dynamic_cast<const KeptXml *>(child.get());
+        return kept && kept->xml().contains("<Cant");
+    };
+    for (const AlignmentQM *road : allRoads(file)) {
+        if (!road->Superelevation().isEmpty())
+            unused << CLoadStr(text::DesignSuperelevation).arg(road->getName());
+        if (std::ranges::any_of(road->children(), isCant))
+            unused << CLoadStr(text::DesignCant).arg(road->getName());
+    }
+    return unused.isEmpty() ? QString() : CLoadStr(text::DesignUnused).arg(shortList(unused));
+}
+
 /// Where a designed profile has no elevation that could be staked.
 QStringList profileGapsOf(const AlignmentQM &alignment)
 {
@@ -287,6 +323,7 @@ ExchangeOutcome DesignLayer::take(
     QHash<QString, int> passedOver;
     for (const AlignmentQM *road : allRoads(file))
         passedOver.insert(road->getName(), sectionsPassedOver(*road));
+    const QString unused = remarkOnUnused(file);
     const double toOurs = storesPoints ? factorOf(file, path) : 1;
 
     QByteArray earlier;
@@ -334,7 +371,9 @@ ExchangeOutcome DesignLayer::take(
             outcome.remark(gapsOf(*alignment));
             outcome.remarks << profileGapsOf(*alignment);
             outcome.remark(remarkOnSections(*alignment, passedOver.value(name)));
+            outcome.remark(remarkOnSkew(*alignment));
         }
+    outcome.remark(unused);
     draw();
     emit m_project.designChanged();
     return outcome;

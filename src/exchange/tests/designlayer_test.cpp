@@ -166,6 +166,29 @@ TEST_F(DesignLayerTest, SectionsInAnotherFormAreToldOf)
         testing::HasSubstr("Cross-sections of Mill road that are left out: 3."));
 }
 
+TEST_F(DesignLayerTest, WhatIsOfNoUseHereIsToldOf)
+{
+    const QByteArray plain = alignment("Lane", "<Line><Start>0 0</Start><End>0 160</End></Line>");
+    const auto with = [&plain](const char *inside) {
+        return landXml(QByteArray(plain).replace("</CoordGeom>", QByteArray("</CoordGeom>") + inside));
+    };
+    const std::pair<QByteArray, const char *> rows[]
+        = {{with("<Superelevation staStart='0'><FullSuperSta>5</FullSuperSta></Superelevation>"),
+               "neither shown nor staked: superelevation of Lane."},
+            {with("<Cant name='C' gauge='1.5'><CantStation station='0' appliedCant='0.1'/></Cant>"),
+                "staked: cant of Lane."},
+            {with("<CrossSects><CrossSect sta='20' angleSkew='30'/><CrossSect sta='40' angleSkew='0'/></CrossSects>"),
+                "Skewed cross-sections of Lane, at station 0+020.000. "},
+            {landXml(plain
+                 + "<PipeNetworks><PipeNetwork name='Sewer'><Structs><Struct name='1'><Invert elev='97.5' "
+                   "flowDir='both' refPipe='A'/></Struct><Struct name='2'/></Structs>"
+                   "<Pipes><Pipe name='A'/></Pipes></PipeNetwork></PipeNetworks>"),
+                "staked: pipe networks (manholes: 2, pipes: 1)."}};
+    for (const auto &[xml, told] : rows)
+        EXPECT_THAT(layer->replaceBy(given("road.xml", xml)).text().toStdString(), testing::HasSubstr(told));
+    EXPECT_EQ(layer->replaceBy(given("road.xml", landXml(plain))).text().toStdString(), "");
+}
+
 TEST_F(DesignLayerTest, ALayerStaysWhileAnOlderCopyOfTheProjectIsInItsPlace)
 {
     const std::string place = folderOfProject().toStdString(), copy = place + "-copy";

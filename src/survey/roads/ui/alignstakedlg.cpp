@@ -72,6 +72,14 @@ QString elevationText(const RoadStaking &staking, const CSurveyUtility &units)
     return there + u' ' + CLoadStr(text::RoadStakeElevationMarked).arg(units.FormatDistance(choice.offset), marked);
 }
 
+/// Where a culvert crosses the road, its ends lie elsewhere.
+QString skewText(const RoadStaking &staking)
+{
+    const auto *stored = dynamic_cast<const CrossSect *>(staking.section() ? staking.section()->parent() : nullptr);
+    const bool isSkewed = stored && stored->hasValue_AngleSkew() && stored->getAngleSkew() != 0;
+    return isSkewed && staking.choice().totalOffset() != 0 ? CLoadStr(text::RoadStakeSkewed) : QString();
+}
+
 /// False for the second; nothing when neither is meant.
 std::optional<bool> chooseFirst(
     const QString &title, const QString &question, const QString &first, const QString &second)
@@ -307,7 +315,7 @@ QString CAlignStakeDlg::note() const
     const double jumped = m_staking.jumpedStation(m_bench.settings->program.stationInterval);
     if (hasInterval && isDefined(jumped))
         sentences << CLoadStr(text::RoadStakeElementEnds).arg(m_bench.units.FormatDistance(jumped, true));
-    sentences << elevationText(m_staking, m_bench.units);
+    sentences << skewText(m_staking) << elevationText(m_staking, m_bench.units);
     const auto &usual = m_bench.settings->staking;
     if (m_staking.slopeTarget())
         sentences << CLoadStr(text::RoadStakeSlopes)
