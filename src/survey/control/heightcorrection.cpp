@@ -204,6 +204,8 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
             position = -1;
         } else if (const auto note = renameIn(record); note && positions.contains(note->name)) {
             positions.insert(inRecord(note->text).trimmed(), positions.take(note->name));
+        } else if (isRecord(record, "DP")) { // whoever gets its name in a later file was measured there
+            positions.remove(fieldOf(record, 1).trimmed());
         }
         job.read(record);
         Made &made = m_made[line];
