@@ -102,12 +102,12 @@ void MoveWatch::tell()
     });
     const QSet<QString> turning = std::exchange(m_turning, {});
     m_names.clear();
-    const bool isOpen = std::exchange(m_isOpen, false), isOfFit = std::exchange(m_isOfFit, false);
+    const bool isOpen = std::exchange(m_isOpen, false);
+    bool isOfFit = std::exchange(m_isOfFit, false);
     QStringList moved;
-    bool isNoFitAnyMore = false;
     for (const Pnt &point : before) {
         moved << point.name;
-        isNoFitAnyMore |= isUnderFit(m_job, point.name, m_points.pointRecord(point.name));
+        isOfFit |= isUnderFit(m_job, point.name, m_points.pointRecord(point.name));
         m_taken.forget(point.name);
     }
     QStringList lifted = moved;
@@ -117,7 +117,7 @@ void MoveWatch::tell()
     Consequences found;
     if (moved.isEmpty() || !(isOpen || holds) || findConsequences(m_points.raw(), moved, found, m_since, lifted))
         return;
-    found.ofFit |= isOfFit || isNoFitAnyMore;
+    found.ofFit |= isOfFit;
     found.standsOnThese = found.standsOnThese && holds;
     found.ofSetup = wasSetUp && (found.standsOnThese || !holds);
     if (found.standsOnThese)
