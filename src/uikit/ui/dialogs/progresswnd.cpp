@@ -50,6 +50,11 @@ int CProgressWnd::SetPos(int position)
     const double part = m_upper > m_lower ? 100.0 * (double(position) - m_lower) / (double(m_upper) - m_lower) : 0;
     m_percent = m_upper > m_lower ? int(part + 0.5) : 0;
     m_bar->setValue(position);
+    // By itself it moves in steps of nine pixels, and in half a minute's work each takes a second.
+    const auto pixels
+        = [this](int reached) { return qint64(reached - m_lower) * m_bar->width() / (m_bar->maximum() - m_lower); };
+    if (pixels(position) != pixels(before))
+        m_bar->repaint();
     if (!m_isCancelled)
         Show();
     return before;
