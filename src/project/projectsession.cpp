@@ -124,7 +124,7 @@ CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
 
 void CQuillmarkDoc::tellProgress(double done)
 {
-    constexpr int momentMs = 100; // with a million points one percent may take seconds
+    constexpr int momentMs = 30; // with a million points one percent may take seconds
     const double percent = 100 * done;
     const bool isFineNews = percent != m_percent && m_sinceTold.elapsed() >= momentMs;
     if (done != 0 && done != 1 && int(percent) == int(m_percent) && !isFineNews)
