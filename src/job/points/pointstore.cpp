@@ -325,10 +325,16 @@ StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
 
 void CSvPnts::afterwards(const std::vector<PointNews> &news)
 {
+    const bool isAnyPast = !m_outlived.isEmpty() && std::ranges::any_of(m_recent, [this](const Recent &recent) {
+        const auto isPast = m_outlived.constFind(recent.name);
+        return isPast != m_outlived.cend() && (*isPast || recent.before);
+    });
     QSet<QString> deleted, changed;
     for (const PointNews &point : news) {
-        if (!m_recent.empty() && point.kind != PointNews::Added)
-            (point.kind == PointNews::Deleted ? deleted : changed) << point.name;
+        if (point.kind == PointNews::Deleted && !m_recent.empty())
+            deleted << point.name;
+        else if (isAnyPast && point.kind != PointNews::Added) // to gather a million takes a moment
+            changed << point.name;
     }
     followStepInRecent(changed);
     if (!deleted.isEmpty())
