@@ -223,7 +223,8 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         return point != 0 ? point : notes.namedBefore().findFormer(name);
     };
     // A new file leaves out what was deleted before it began.
-    if (std::ranges::any_of(points, [&](const QString &name) { return pointOf(name) == 0; })) {
+    if (std::ranges::any_of(points, [&](const QString &name) { return pointOf(name) == 0; })
+        && filesOfProject(raw).size() > 1 && tellsAll(raw)) {
         notes = FootingNotes();
         if (auto failure = read(raw, notes, since, true))
             return failure;
