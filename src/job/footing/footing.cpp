@@ -115,14 +115,41 @@ Footing::Fates Footing::fatesAfter(const std::vector<Value> &changed, const Judg
     return fates;
 }
 
-std::unordered_map<Footing::Value, std::vector<Footing::Value>> Footing::nearestBases(
-    const std::vector<Value> &among) const
+std::vector<std::pair<Footing::Value, Footing::Value>> Footing::sortedPairs() const
 {
     std::vector<std::pair<Value, Value>> pairs = m_pairs;
     pairs.insert(pairs.end(), m_last.begin(), m_last.end());
     std::ranges::stable_sort(pairs, {}, &std::pair<Value, Value>::first);
-    const auto basesOf
-        = [&pairs](Value value) { return std::ranges::equal_range(pairs, value, {}, &std::pair<Value, Value>::first); };
+    return pairs;
+}
+
+static auto basesIn(const std::vector<std::pair<Footing::Value, Footing::Value>> &pairs, Footing::Value value)
+{
+    return std::ranges::equal_range(pairs, value, {}, &std::pair<Footing::Value, Footing::Value>::first);
+}
+
+void Footing::removeBased(std::vector<Value> &values, const Fates &among) const
+{
+    const auto pairs = sortedPairs();
+    std::erase_if(values, [&](Value value) {
+        std::vector<Value> seen{value};
+        for (std::size_t next = 0; next < seen.size(); ++next) {
+            if (next > 0 && among.reach(seen[next]))
+                return true;
+            for (const auto &[same, on] : basesIn(pairs, seen[next])) {
+                if (std::ranges::find(seen, on) == seen.end())
+                    seen.push_back(on);
+            }
+        }
+        return false;
+    });
+}
+
+std::unordered_map<Footing::Value, std::vector<Footing::Value>> Footing::nearestBases(
+    const std::vector<Value> &among) const
+{
+    const auto pairs = sortedPairs();
+    const auto basesOf = [&pairs](Value value) { return basesIn(pairs, value); };
     const std::unordered_set<Value> known(among.begin(), among.end());
     std::unordered_map<Value, std::vector<Value>> reached; // from each value that is none of these
     const auto reach = [&](Value start) -> const std::vector<Value> & {

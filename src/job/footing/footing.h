@@ -61,8 +61,13 @@ public:
     Fates fatesAfter(const std::vector<Value> &changed, const Judge &judge = {}) const;
     /// Those of these values that each of them rests on, but for those that it rests on through others of them.
     std::unordered_map<Value, std::vector<Value>> nearestBases(const std::vector<Value> &among) const;
+    /// Leaves those of the values that rest on none of these but themselves, directly or through others.
+    void removeBased(std::vector<Value> &values, const Fates &among) const;
 
 private:
+    /// Each value with one that it rests on, in the order of the values.
+    std::vector<std::pair<Value, Value>> sortedPairs() const;
+
     static constexpr int valuesOfLine = 16;
 
     std::vector<std::pair<Value, Value>> m_pairs; // each value with one that it rests on

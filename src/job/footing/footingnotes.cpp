@@ -393,6 +393,36 @@ QStringList FootingNotes::names(const Footing::Fates &fates, std::initializer_li
     return names;
 }
 
+Footing FootingNotes::withLifted(const std::function<bool(Value)> &isPresent) const
+{
+    std::unordered_set<Value> present;
+    for (const auto &[point, plan] : m_plans) {
+        if (isPresent(point))
+            present.insert(plan);
+    }
+    Footing footing = m_footing;
+    for (const auto &[point, plan] : m_plans) {
+        if (!isPresent(point) && present.contains(plan))
+            footing.add(point, plan);
+    }
+    return footing;
+}
+
+void FootingNotes::removeBased(QStringList &points) const
+{
+    if (points.isEmpty())
+        return;
+    Footing::Fates present;
+    for (const Value point : m_named.present())
+        present.at(point) = Footing::Follows;
+    std::vector<Value> without;
+    for (const QString &name : points)
+        without.push_back(m_named.find(name));
+    withLifted([&present](Value point) { return present.reach(point); }).removeBased(without, present);
+    const std::unordered_set<Value> left(without.begin(), without.end());
+    points.removeIf([&](const QString &name) { return !left.contains(m_named.find(name)); });
+}
+
 std::vector<ComputedNote> FootingNotes::bases() const
 {
     std::unordered_map<Value, QString> points, backsights; // by their places in plan
@@ -403,12 +433,7 @@ std::vector<ComputedNote> FootingNotes::bases() const
         if (const Value plan = planOf(point); plan != 0 && backsights.emplace(plan, name).second)
             all.push_back(plan);
     }
-    Footing footing = m_footing;
-    for (const auto &[point, plan] : m_plans) {
-        if (!points.contains(point) && backsights.contains(plan)) // it was lifted since, and lies where it lay
-            footing.add(point, plan);
-    }
-    const auto nearest = footing.nearestBases(all);
+    const auto nearest = withLifted([&points](Value point) { return points.contains(point); }).nearestBases(all);
     std::vector<ComputedNote> notes;
     for (const auto &[point, bases] : nearest) {
         const auto name = points.find(point);

@@ -183,6 +183,8 @@ public:
     QStringList names(const Footing::Fates &fates, std::initializer_list<Footing::Fate> which) const;
     /// Of the present points, those that each was measured or computed from at first hand.
     std::vector<ComputedNote> bases() const;
+    /// Removes those of the points that were measured or computed from other present ones.
+    void removeBased(QStringList &points) const;
     /// Points that were measured by a receiver, and that no name stands for any more.
     std::vector<Value> formerMeasured() const;
     struct Standing {
@@ -205,6 +207,8 @@ public:
 private:
     Value here(int which = 0) const { return Footing::valueAt(m_line, which, m_isInserted); }
     Value usePlanOf(const QString &name);
+    /// With what rests on points that were lifted since, and lie where they lay.
+    Footing withLifted(const std::function<bool(Value)> &isPresent) const;
     void useFound(const QString &name);
     void useAdjustment(Value point, Beginning beginning);
     void notePresent(Value point, const PntXYZ &place);

@@ -272,12 +272,19 @@ TEST(Footing, KnowsWhatRestsOnEachPoint)
             replay.footing().keep(points);
             ASSERT_FALSE(day.points.raw().readInto(replay));
             const FootingNotes &notes = replay.footing();
+            QStringList free, based;
             for (const auto &[name, made] : day.present) {
                 SCOPED_TRACE("on " + name.toStdString() + (points == FootingNotes::All ? ", recomputed" : ""));
                 QStringList names = restingOn(notes.named().find(name), notes);
                 names.removeAll(name);
                 EXPECT_EQ(names.join(' ').toStdString(), restingInModel(day, name));
+                free << name;
+                based << names;
             }
+            QStringList left = free;
+            notes.removeBased(left);
+            free.removeIf([&based](const QString &name) { return based.contains(name); });
+            EXPECT_EQ(left.join(' ').toStdString(), free.join(' ').toStdString()) << "rest on none";
         }
         if (HasFailure())
             ADD_FAILURE() << "day " << seed << ":\n" << day.read("site.raw").constData();

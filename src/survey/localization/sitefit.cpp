@@ -265,7 +265,8 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     if (!positions.Converter())
         return Failure{positions.LastError()};
     Progress &progress = m_project.rawFile().progress();
-    const Progress::Part work(progress);
+    Progress::Part work(progress);
+    work.expect(std::size_t(m_project.points().GetCount()));
     std::optional<Progress::Part> part(std::in_place, progress, 0.7);
     ReprocessingConverter present = converter(positions);
     CQuillmarkDoc::Reprocessing reprocessed;
@@ -305,12 +306,7 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     const QStringList computed = all.leftBehind();
     part->reach(0.7);
     effect.leftBehind.removeIf(isAmong(computed));
-    if (!effect.leftBehind.isEmpty()) { // of these nobody knows what they were measured from
-        QStringList known;
-        for (const ComputedNote &point : notes.bases())
-            known << point.point;
-        effect.leftBehind.removeIf(isAmong(known));
-    }
+    notes.removeBased(effect.leftBehind); // of the others nobody knows what they were measured from
     std::ranges::copy_if(computed, std::back_inserter(effect.computed),
         [this, isNamed = isAmong(effect.ofFormerStations)](
             const QString &name) { return !isNamed(name) && m_project.points().PointExists(name); });
@@ -361,7 +357,8 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
     if (auto failure = recordParameters())
         return failure;
     Progress &progress = m_project.rawFile().progress();
-    const Progress::Part work(progress);
+    Progress::Part work(progress);
+    work.expect(std::size_t(m_project.points().GetCount()));
     std::optional<Progress::Part> reading(std::in_place, progress, 0.1);
     ReprocessingConverter present = converter(positions);
     ReplayResult reprocessed;
