@@ -40,6 +40,20 @@ std::optional<COrientate> asSeenBy(
     return now;
 }
 
+/// The backsight's elevation is missed with the height that was told, and hit with the one of now. Nothing but that
+/// height brings both together, so a centimetre is enough.
+bool isHeightWrong(const COrientate &former, const COrientate &right, const JobState &job)
+{
+    constexpr double timesBetter = 3;
+    const auto missOf = [&job](const COrientate &orientation) {
+        SetupRecord setup{.orientation = orientation};
+        ComputeOrientationResult(setup, job);
+        return std::abs(setup.elevationDifference);
+    };
+    const double miss = missOf(former);
+    return miss > job.units.ConvertDistance(0.008, unit::Metre, unit::Display) && miss > timesBetter * missOf(right);
+}
+
 /// Both saw the same prism on the same point, and told another height of its pole. Another day only its elevation
 /// tells.
 bool hasOtherPole(const COrientate &former, const COrientate &now, const JobState &job)
@@ -49,7 +63,7 @@ bool hasOtherPole(const COrientate &former, const COrientate &now, const JobStat
     return std::abs(former.backsightShot.targetHeight - now.backsightShot.targetHeight) > sameHeight
         && ((std::abs(former.instrumentHeight - now.instrumentHeight) < sameHeight
                 && isSameSight(right.backsightShot, onFaceOne(now.backsightShot), job.units))
-            || isSetUpWrongly(former, right, job));
+            || isHeightWrong(former, right, job));
 }
 
 /// On the same station, with the same prism in another direction, which nothing but the surveyor's word tells.
@@ -108,11 +122,15 @@ std::optional<WrongSetup> findWrongSetup(const QStringList &lines, const SetupRe
             found.targetHeight = now.orientation.backsightShot.targetHeight;
             return found;
         }
-        if (!(missOf(*seen, job) < sameMark)) // its height may be wrong, too
-            found.right.orientation.instrumentHeight = now.orientation.instrumentHeight;
-        if (!(missOf(found.right.orientation, job) < sameMark))
+        COrientate &right = found.right.orientation;
+        right.instrumentHeight = now.orientation.instrumentHeight;
+        const bool isOtherHeight = isHeightWrong(*seen, right, job);
+        if (!isOtherHeight && missOf(*seen, job) < sameMark)
+            right.instrumentHeight = seen->instrumentHeight;
+        if (!(missOf(right, job) < sameMark))
             continue;
-        const bool isWrong = isSetUpWrongly(found.before, found.right.orientation, job);
+        const bool isWrong
+            = (isOtherHeight && pointsOf(found.before) == points) || isSetUpWrongly(found.before, right, job);
         // Who makes the set-up in force again with another height was asked already.
         if (pointsOf(found.before) == points && (!isWrong || pointsOf(job.orientation) == points))
             return std::nullopt;
