@@ -1,12 +1,14 @@
 #pragma once
 
 #include "project/projectsession.h"
+#include "text_job.h"
 
-/// Accepts everything, and remembers what he was told.
+/// Accepts nearly everything, and remembers what he was told.
 struct SilentSurveyor : ProjectQuestions {
     QStringList told;
     std::function<void(ProjectFiles &)> review; // what he changes when he opens a project
-    bool askToDo(const QString &, const QString &, Answers) override { return true; }
+    /// Points get each other's names without having been mistaken for one another.
+    bool askToDo(const QString &, const QString &, Answers answers) override { return answers.yes != text::SameMark; }
     void tell(const QString &, const QString &text) override { told << text; }
     bool reviewFiles(ProjectFiles &files) override
     {

@@ -526,8 +526,8 @@ void BaseCourse::noteMoved(const std::vector<PointNews> &news)
         if (point.kind == PointNews::Changed && liesElsewhere(m_desk.project.points(), point.name, *point.before)
             && !m_moved.contains(point.name))
             m_moved.insert(point.name, {*point.before});
-        if (const auto before = m_desk.host.Converter() ? m_taken.placeBefore(point) : nullptr)
-            m_moved.insert(point.name, {*before, true});
+        if (const auto taken = m_desk.host.Converter() ? m_taken.taken(point) : TakenNames::Taken())
+            m_moved.insert(point.name, {*taken.before, true, taken.isSure});
     }
     followSoon();
 }
@@ -542,7 +542,7 @@ void BaseCourse::followMarks()
         || m_records.bases(bases))
         return;
     for (const auto &[name, point] : moved.asKeyValueRange()) {
-        const auto &[before, hasTakenName] = point;
+        const auto &[before, hasTakenName, isSure] = point;
         if (hasTakenName)
             m_taken.forget(name);
         const bool isFollowed
@@ -552,7 +552,7 @@ void BaseCourse::followMarks()
         // One that was set up in another project is known only by its place. Over an average the site was fitted to the
         // point.
         const auto mayHaveStoodThere = [&](const BaseRecords::Base &base) {
-            return base.point == name || (hasTakenName && !base.isAverage)
+            return base.point == name || (hasTakenName && isSure && !base.isAverage)
                 || (base.point.isEmpty() && !base.isAverage && metresBetween(was, base.mark) <= sameHeardMetres);
         };
         // Several may not know that they stood on one mark.

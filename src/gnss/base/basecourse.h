@@ -198,6 +198,7 @@ private:
     struct Moved {
         PntXYZ before;
         bool hasTakenName = false; // another point lay there
+        bool isSure = true; // that it corrects that one
     };
     QHash<QString, Moved> m_moved; // points, from where they lay
     TakenNames m_taken;

@@ -33,6 +33,7 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
     connect(&points, &CSvPnts::pointsReplaced, this, [this] {
         m_moved.clear();
         m_names.clear();
+        m_inDoubt.clear();
         m_turning.clear();
         m_taken.clear();
         m_formerControl.clear();
@@ -56,13 +57,15 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
         m_formerControl.remove(point.oldName());
     else if (point.kind == PointNews::Deleted && isUnderFit(m_job, point.name))
         m_formerControl.insert(point.name);
-    const auto before = m_taken.placeBefore(point);
-    if (!before)
+    const auto taken = m_taken.taken(point);
+    if (!taken)
         return false;
     m_isOfFit |= m_formerControl.contains(point.name);
-    m_moved.emplace_back(*before).name = point.name;
+    m_moved.emplace_back(*taken.before).name = point.name;
     m_names << point.name;
-    if (const auto now = m_points.pointRecord(point.name); !now || !isAtPlaceInPlan(*before, *now))
+    if (!taken.isSure)
+        m_inDoubt << point.name;
+    if (const auto now = m_points.pointRecord(point.name); !now || !isAtPlaceInPlan(*taken.before, *now))
         m_turning << point.name;
     return true;
 }
@@ -93,6 +96,28 @@ void MoveWatch::note(const std::vector<PointNews> &news)
     QMetaObject::invokeMethod(this, &MoveWatch::tell, Qt::QueuedConnection);
 }
 
+void MoveWatch::askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &inDoubt)
+{
+    QStringList names;
+    for (const Pnt &point : before) {
+        if (inDoubt.contains(point.name))
+            names << point.name;
+    }
+    if (names.isEmpty())
+        return;
+    Consequences found;
+    const bool isUsed = !findConsequences(m_points.raw(), names, found, m_since)
+        && (!found.behind.isEmpty() || !found.staked.isEmpty() || found.ofFit
+            || (found.standsOnThese && m_job.orientation.azimuthSet && m_job.orientation.holds()));
+    if (isUsed
+        && m_questions.askToDo(CLoadStr(text::MovedTitle), CLoadStr(text::SameMarkQuestion).arg(namedPoints(names)),
+            {text::SameMark, text::OtherMark}))
+        return;
+    std::erase_if(before, [&](const Pnt &point) { return inDoubt.contains(point.name); });
+    for (const QString &name : std::as_const(names))
+        m_taken.forget(name);
+}
+
 void MoveWatch::tell()
 {
     std::vector<Pnt> before = std::exchange(m_moved, {});
@@ -100,6 +125,7 @@ void MoveWatch::tell()
         const auto now = m_points.pointRecord(point.name);
         return now && isAtPlace(point, *now);
     });
+    askForSameMarks(before, std::exchange(m_inDoubt, {}));
     const QSet<QString> turning = std::exchange(m_turning, {});
     m_names.clear();
     const bool isOpen = std::exchange(m_isOpen, false);

@@ -25,6 +25,8 @@ private:
     void note(const std::vector<PointNews> &news);
     bool isBackElsewhere(const PointNews &point);
     void tell();
+    /// Without those that are other marks, and only have the names of the former ones.
+    void askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &inDoubt);
     void endSetup(const std::vector<Pnt> &moved);
 
     CSvPnts &m_points;
@@ -33,6 +35,7 @@ private:
     std::vector<Pnt> m_moved; // by the last step; where they lay before
     QSet<QString> m_names; // theirs: a whole project may be moved at once
     bool m_isOpen = false; // and nobody has told
+    QSet<QString> m_inDoubt; // of them, those that may only have got the names of others
     QSet<QString> m_turning; // of them, those that were not only lifted
     qint64 m_since = 0;
     TakenNames m_taken;

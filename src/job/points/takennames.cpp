@@ -33,7 +33,7 @@ bool TakenNames::isBack(const PointNews &renamed)
     return isBack;
 }
 
-std::shared_ptr<const Pnt> TakenNames::placeBefore(const PointNews &news)
+TakenNames::Taken TakenNames::taken(const PointNews &news)
 {
     const bool isRenamed = news.kind == PointNews::Renamed, isDeleted = news.kind == PointNews::Deleted;
     if (isRenamed || (isDeleted && !news.isUndo))
@@ -44,20 +44,21 @@ std::shared_ptr<const Pnt> TakenNames::placeBefore(const PointNews &news)
     const bool takesName = news.kind == PointNews::Added || isRenamed,
                isObserved
         = news.role == EnumSurveyRoleType::measured || news.role == EnumSurveyRoleType::storedDuringStakeOut;
-    if (takesName && !isObserved)
+    if (isRenamed || (takesName && !isObserved))
         recall();
     if (comesBack)
         m_former.remove(news.name);
     if (!takesName || !m_former.contains(news.name))
-        return nullptr;
+        return {};
     const Former former = m_former.value(news.name);
     const auto now = m_points.pointRecord(news.name);
+    const bool isNewShot = !isRenamed && isObserved,
+               isStake = isNewShot && news.role == EnumSurveyRoleType::storedDuringStakeOut;
+    if (!now || isAtPlace(*former.place, *now) || (isStake && former.isFree)) {
+        m_former.remove(news.name);
+        return {};
+    }
     const double sameMark = m_job.units.ConvertDistance(5, unit::Metre, unit::Display);
-    const bool isFar = now && !(dist(*former.place, *now) < sameMark);
-    // Points only get other numbers, or a new one gets a name that was free.
-    const bool isAnother = (isRenamed && isFar) || (former.isFree && (isFar || isObserved));
-    if (now && !isAnother && !isAtPlace(*former.place, *now))
-        return former.place;
-    m_former.remove(news.name);
-    return nullptr;
+    const bool isFar = !(dist(*former.place, *now) < sameMark);
+    return {former.place, isFar ? !isRenamed && !former.isFree && !isNewShot : !former.isFree || !isNewShot};
 }

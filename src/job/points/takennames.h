@@ -13,8 +13,14 @@ public:
     /// Both borrowed.
     TakenNames(CSvPnts &points, const JobState &job) : m_points(points), m_job(job) { }
 
-    /// Where the point lay that this one corrects by taking its name; nothing for the usual news.
-    std::shared_ptr<const Pnt> placeBefore(const PointNews &news);
+    struct Taken {
+        std::shared_ptr<const Pnt> before; ///< where the point lay that had the name
+        /// Whether it corrects that one. Points may only have got other numbers, or a new one a number that was free.
+        bool isSure = true;
+        explicit operator bool() const { return before != nullptr; }
+    };
+    /// By this point, which lies elsewhere than the one that had its name; nothing for the usual news.
+    Taken taken(const PointNews &news);
     void forget(const QString &name) { m_former.remove(name); }
     void clear();
 

@@ -46,6 +46,7 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
         std::function<void()> change;
         int messages;
         bool isOfSetup = false;
+        bool isAsked = false; // whether it is the same mark, and if not, nothing is told
     } rows[] = {
         {"rounded", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("STN", 0.0004))); }, 0},
         {"nothing rests on it", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("other", 1))); }, 0},
@@ -101,6 +102,10 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.RenamePoint("STN", "old"));
                 project.add("next", 60, 20, 5);
                 ASSERT_FALSE(points.RenamePoint("next", "STN"));
+            },
+            0, false, true},
+        {"and back",
+            [&] {
                 ASSERT_TRUE(points.DeletePoint("STN", false));
                 ASSERT_FALSE(points.RenamePoint("old", "STN"));
             },
@@ -120,7 +125,7 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.RenamePoint("STN", "old"));
                 project.add("STN", 60, 20, 5);
             },
-            0},
+            0, false, true},
         {"and back",
             [&] {
                 ASSERT_TRUE(points.DeletePoint("STN", false));
@@ -138,13 +143,24 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.RenamePoint("right", "STN"));
             },
             1},
+        {"exchanged with another, which was meant",
+            [&] {
+                measureAgain(*points.pointRecord("STN"));
+                project.isSameMark = true;
+                project.add("far", 60, 20, 5);
+                ASSERT_FALSE(points.RenamePoint("STN", "third"));
+                ASSERT_FALSE(points.RenamePoint("far", "STN"));
+            },
+            1, false, true},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
         project.told.clear();
+        project.askedForMarks = 0;
         row.change();
         EXPECT_TRUE(project.told.isEmpty()) << "not in the middle of a step";
         QCoreApplication::processEvents();
+        EXPECT_EQ(project.askedForMarks, row.isAsked ? 1 : 0);
         ASSERT_EQ(project.told.size(), row.messages);
         EXPECT_TRUE(row.messages == 0 || project.told[0].contains(": 7."));
         EXPECT_EQ(project.told.value(0).contains("set up again"), row.isOfSetup);
@@ -179,11 +195,12 @@ TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
         double east;
         PointOrigin origin;
         int messages;
+        bool isAsked = false; // and says so
     } rows[] = {
         {"deleted", false, false, 0.3, PointOrigin::typed(), 1},
         {"renamed", true, false, 0.3, PointOrigin::typed(), 1},
         {"where it was", false, false, 0, PointOrigin::typed(), 0},
-        {"another point, far away", false, false, 30, PointOrigin::typed(), 0},
+        {"another point, far away", false, false, 30, PointOrigin::typed(), 0, true},
         {"another point, which was staked", false, false, 0.3, PointOrigin::staked("BS"), 0},
         {"back before it was given up", false, true, 0.3, PointOrigin::typed(), 0},
     };
@@ -208,6 +225,7 @@ TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
         if (row.isTakenBack)
             points.UndoLastPoint();
         QCoreApplication::processEvents();
+        EXPECT_EQ(project.askedForMarks, row.isAsked ? 1 : 0);
         EXPECT_EQ(project.told.size(), row.messages);
     }
 }

@@ -441,17 +441,32 @@ TEST(BaseCourse, FollowsTheRightPointThatTakesTheNameOfTheWrongOne)
             crew.expectTruth("from then on");
         }
     }
+}
 
-    // Points only get other numbers.
-    Crew crew;
-    crew.startOnPoint();
-    crew.type("2", crew.onGrid(crew.at(30, 40, 1)));
-    crew.measure("T1", crew.at(10, 20, 3));
-    ASSERT_FALSE(crew.points.RenamePoint("1", "101"));
-    ASSERT_FALSE(crew.points.RenamePoint("2", "1"));
-    crew.settle();
-    EXPECT_EQ(crew.answers.log, nothing);
-    crew.expectTruth("renumbered");
+TEST(BaseCourse, AsksWhetherPointsWereExchangedOrOnlyGotOtherNumbers)
+{
+    for (const bool areExchanged : {false, true}) {
+        SCOPED_TRACE(areExchanged);
+        Crew crew;
+        const GeodeticPosition other = crew.at(30, 40, 1), wrong = areExchanged ? other : crew.mark;
+        crew.type("1", crew.onGrid(wrong));
+        crew.type("2", crew.onGrid(areExchanged ? crew.mark : other));
+        crew.connect();
+        ASSERT_TRUE(
+            crew.base->setUp({.mark = wrong, .origin = BasePlace::OnGrid, .point = crew.points.pointRecord("1")}));
+        crew.start();
+        crew.measure("T1", crew.at(10, 20, 3));
+        crew.gnss.Disconnect();
+        crew.receiver.restart();
+        crew.answers.log.clear();
+        crew.answers.takes = areExchanged;
+        for (const auto &[from, to] : {std::pair("1", "3"), {"2", "1"}, {"3", "2"}}) {
+            ASSERT_FALSE(crew.points.RenamePoint(from, to));
+            crew.settle();
+        }
+        EXPECT_EQ(crew.answers.log.count("place"), 1);
+        crew.expectTruth("renamed");
+    }
 }
 
 TEST(BaseCourse, OnTypedCoordinatesFollowsTheProject)

@@ -74,7 +74,8 @@ bool BaseDialogs::takesNewPlace(const BasePlace &base, double metres, bool isPoi
 {
     const QString question = isPointCorrected ? CLoadStr(text::BasePointHasMoved).arg(base.point->name, length(metres))
                                               : CLoadStr(text::BaseIsReckonedElsewhere).arg(length(metres));
-    return ask(question, along, isPointCorrected, text::BaseNewPosition, text::BaseKeepPosition);
+    constexpr double otherMark = 5; // which may only have got the name
+    return ask(question, along, isPointCorrected && metres < otherMark, text::BaseNewPosition, text::BaseKeepPosition);
 }
 
 bool BaseDialogs::keepsWithoutPoint(const Pnt &point)
