@@ -262,8 +262,12 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
         records.WriteControlPoint(pair);
         records.WriteReferencePoint(pair);
     }
-    for (const ComputedNote &note : footing.bases())
+    for (ComputedNote &note : footing.bases()) {
+        const CgPointQM *point = m_points.FindPoint(note.point);
+        note.countsLengths &= point && point->getRole() != EnumSurveyRoleType::measured
+            && point->getRole() != EnumSurveyRoleType::storedDuringStakeOut; // of these everybody knows
         writeComputedNote(records, note);
+    }
     const std::vector<int> bases = writeBases(records, former.bases);
     const auto baseOf = [&](const QString &name) {
         BaseTie base = former.positions.value(name).base;

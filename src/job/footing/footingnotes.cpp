@@ -73,6 +73,8 @@ void FootingNotes::give(Kind kind)
         return;
     m_inForce[kind] = here(kind == TargetHeight || kind == Curvature); // the second of its record
     m_footing.give(m_inForce[kind]);
+    if (kind == ScaleFactor)
+        m_scaleFactors.push_back(m_inForce[kind]);
 }
 
 void FootingNotes::giveSetup(const QString &station, const QString &backsight)
@@ -426,7 +428,7 @@ void FootingNotes::removeBased(QStringList &points) const
 std::vector<ComputedNote> FootingNotes::bases() const
 {
     std::unordered_map<Value, QString> points, backsights; // by their places in plan
-    std::vector<Value> all;
+    std::vector<Value> all = m_scaleFactors;
     for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
         points.emplace(point, name);
         all.push_back(point);
@@ -440,14 +442,19 @@ std::vector<ComputedNote> FootingNotes::bases() const
         if (name == points.end() || bases.empty())
             continue;
         ComputedNote note{.point = name->second, .bases = {}, .borrowsElevation = elevationOf(point) == Another};
+        const auto addInPlan = [&](Value base) {
+            if (std::ranges::binary_search(m_scaleFactors, base))
+                note.countsLengths = true;
+            else
+                note.backsights << (points.contains(base) ? points[base] : backsights[base]);
+        };
         for (const Value base : bases) {
             if (points.contains(base))
                 note.bases << points[base];
             else if (base != planOf(point))
-                note.backsights << backsights[base];
+                addInPlan(base);
             else // with an elevation of its own, it rests on the others only in plan
-                for (const Value ofPlan : nearest.at(base))
-                    note.backsights << (points.contains(ofPlan) ? points[ofPlan] : backsights[ofPlan]);
+                std::ranges::for_each(nearest.at(base), addInPlan);
         }
         note.backsights.removeAll(note.point);
         note.bases.sort();

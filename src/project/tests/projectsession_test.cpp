@@ -465,6 +465,37 @@ TEST_F(Session, ANewRawDataFileKnowsWhatWasComputedBeforeAnElevationWasTyped)
     }
 }
 
+// So another scale factor names it.
+TEST_F(Session, ANewRawDataFileKnowsWhatWasComputedByLengthsOnTheGround)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    UnitChoice units = project.units();
+    ASSERT_FALSE(project.changeBasis({.units = units}));
+    add("2", 100, 100);
+    const Pnt from = *project.points().pointRecord("2"), drawn = namedPoint("drawn", 100, 200, 3);
+    const PointOrigin computed = PointOrigin::computed({"2"}, PointOrigin::OfOther);
+    RawRecords records = project.rawFile().records();
+    records.WriteAzimuthShot(from, drawn, {0, 90, 100});
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = drawn, .origin = computed}, records));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint("taped", 100, 200, 3), .origin = computed}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = namedPoint("middle", 100, 200, 3), .origin = computed.withoutLengths()}));
+    for (const char *name : {"Job7.raw", "second.raw", "third.raw"}) {
+        SCOPED_TRACE(name);
+        surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = file(name);
+            files.startsNewRawFile = name != QByteArray("Job7.raw");
+        };
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        units.scaleFactor -= 0.0001;
+        surveyor.asked.clear();
+        ASSERT_FALSE(project.changeBasis({.units = units}));
+        const QString question = surveyor.asked.join('\n');
+        EXPECT_TRUE(question.contains("drawn") && question.contains("taped")) << qPrintable(question);
+        EXPECT_FALSE(question.contains("middle")) << qPrintable(question);
+    }
+}
+
 // The surveyor goes back to a former file, works there, and begins another one from it.
 TEST_F(Session, WhatRestsOnAPointIsKnownFromWhicheverFile)
 {
