@@ -315,6 +315,7 @@ public:
         const auto point = m_points.find(value);
         return point == m_points.end() ? nullptr : &point->second;
     }
+    const auto &points() const { return m_points; }
     const FootingNotes &notes() const { return m_notes; }
     bool holdsSetup() const { return m_holdsSetup; }
 
@@ -363,6 +364,25 @@ std::unordered_set<Footing::Value> unmovedPlans(const Recomputed &before, const 
     }
     std::erase_if(unmoved, [&moved](Footing::Value plan) { return moved.contains(plan); });
     return unmoved;
+}
+
+/// Nothing else than elevations and heights is another one, so no place in plan rests on that, not even on a point that
+/// is held.
+bool isLiftOnly(const RecordChange &change, const Recomputed &before, const Recomputed &after)
+{
+    constexpr QStringView kinds[] = {u"SP,", u"AP,", u"GS,", u"EP,", u"OC,", u"LS,", u"AH,", u"RE,", u"JB,", u"--"};
+    for (qsizetype line = 0; line < change.before.size(); ++line) {
+        const QString &record = change.after[line].isEmpty() ? change.before[line] : change.after[line];
+        const auto isOfRecord = [&record](QStringView kind) { return record.startsWith(kind); };
+        const bool isOtherStation = record.startsWith(u"OC,")
+            && change.before[line].section(u',', 1, 1) != change.after[line].section(u',', 1, 1);
+        if (change.before[line] != change.after[line] && (isOtherStation || std::ranges::none_of(kinds, isOfRecord)))
+            return false;
+    }
+    return std::ranges::all_of(after.points(), [&before](const auto &point) {
+        const Recomputed::Point *was = before.find(point.first);
+        return !was || isAtPlaceInPlan(was->place, point.second.place);
+    });
 }
 
 /// A point that was measured with the same fault as its stake moves as far, and is still marked by it.
@@ -604,13 +624,20 @@ static Consequences findComputed(
             return Footing::Follows;
         return after.find(value)->isComputed || isAdjusted(value) ? Footing::Untouched : Footing::Held;
     };
-    Footing::Fates fates = footing.fatesAfter(changed, judge);
+    std::unordered_set<Footing::Value> safe;
+    if (isLiftOnly(change, before, after))
+        for (const auto &[point, plan] : after.notes().plans())
+            safe.insert(plan);
+    Footing::Fates fates = footing.fatesAfter(changed, judge, safe);
     if (!after.notes().names(fates, {Footing::Held}).isEmpty()) {
         const RightAgain right(raw, change, after.notes().footing());
-        fates = footing.fatesAfter(changed, [&](Footing::Value value) {
-            const Footing::Fate fate = judge(value);
-            return fate == Footing::Held && right.contains(value) ? Footing::Untouched : fate;
-        });
+        fates = footing.fatesAfter(
+            changed,
+            [&](Footing::Value value) {
+                const Footing::Fate fate = judge(value);
+                return fate == Footing::Held && right.contains(value) ? Footing::Untouched : fate;
+            },
+            safe);
     }
     work.reach(0.6);
     QStringList held = after.notes().names(fates, {Footing::Held}),

@@ -90,7 +90,8 @@ Footing::Fate &Footing::Fates::at(Value value)
 
 // Nearly every value rests on earlier ones, so the first round finds them all. An adjustment comes later than its
 // point.
-Footing::Fates Footing::fatesAfter(const std::vector<Value> &changed, const Judge &judge) const
+Footing::Fates Footing::fatesAfter(
+    const std::vector<Value> &changed, const Judge &judge, const std::unordered_set<Value> &safe) const
 {
     Fates fates;
     for (const Value value : changed)
@@ -98,7 +99,7 @@ Footing::Fates Footing::fatesAfter(const std::vector<Value> &changed, const Judg
     bool isSettled = false;
     const auto follow = [&](Value value, Value on) {
         const Fate base = fates.of(on);
-        if (base == Untouched)
+        if (base == Untouched || safe.contains(value))
             return;
         const Fate now = base != Follows ? Behind : judge && !isNode(value) ? judge(value) : Follows;
         if (Fate &fate = fates.at(value); fate < Held && now > fate) {

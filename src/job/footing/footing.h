@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -57,8 +58,10 @@ public:
     };
     /// Tells of a value that rests on a changed one whether it follows, is held, or is not touched by that change.
     using Judge = std::function<Fate(Value)>;
-    /// Of these and of all that rests on them, directly or through others. Without a judge everything follows.
-    Fates fatesAfter(const std::vector<Value> &changed, const Judge &judge = {}) const;
+    /// Of these and of all that rests on them, directly or through others. Without a judge everything follows. What is
+    /// safe stays right even where it rests on one that is held.
+    Fates fatesAfter(
+        const std::vector<Value> &changed, const Judge &judge = {}, const std::unordered_set<Value> &safe = {}) const;
     /// Those of these values that each of them rests on, but for those that it rests on through others of them.
     std::unordered_map<Value, std::vector<Value>> nearestBases(const std::vector<Value> &among) const;
     /// Leaves those of the values that rest on none of these but themselves, directly or through others.

@@ -181,8 +181,8 @@ public:
     Value inForce(Kind kind) const { return m_inForce[kind]; }
     /// The present points of these fates, in the order of the records.
     QStringList names(const Footing::Fates &fates, std::initializer_list<Footing::Fate> which) const;
-    /// Of the present points, those that each was measured or computed from at first hand, and whether by lengths on the
-    /// ground.
+    /// Of the present points, those that each was measured or computed from at first hand, and whether by lengths on
+    /// the ground.
     std::vector<ComputedNote> bases() const;
     /// Removes those of the points that were measured or computed from other present ones.
     void removeBased(QStringList &points) const;

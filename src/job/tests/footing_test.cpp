@@ -549,6 +549,23 @@ TEST(Footing, ATypedElevationHidesNothingOfWhatWasComputedBefore)
 }
 
 // Its new elevation turns no shot. Moved in plan it would, as if it had never been lifted.
+// The mark is corrected only in its elevation, or in plan. What was computed from it stays.
+TEST(Footing, ATypedElevationHoldsBesideAPointThatIsHeldTooLow)
+{
+    const QStringList lines{"MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0", "SP,PNmark,N 100.0000,E 100.0000,EL50.0000,--",
+        "--Computed,PNheld,FPmark", "SP,PNheld,N 110.0000,E 100.0000,EL50.0000,--",
+        "OB,OPheld,FPcorner,AZ90.00000,ZE90.00000,SD10.0000,--", "--QM:Elevation,PNcorner",
+        "AP,PNcorner,N 110.0000,E 110.0000,EL53.0000,--", "OB,OPheld,FPlow,AZ80.00000,ZE90.00000,SD10.0000,--"};
+    Job job;
+    for (const auto &[wrong, right, behind] : {std::tuple("EL50", "EL51", "low"), {"E 100", "E 101", "corner low"}}) {
+        RecordChange change{.before = lines, .after = lines};
+        change.after[1].replace(wrong, right);
+        const Consequences found = findConsequences(job.raw, change, nullptr);
+        EXPECT_EQ(found.held.join(' ').toStdString(), "held");
+        EXPECT_EQ(found.behind.join(' ').toStdString(), behind);
+    }
+}
+
 TEST(Footing, ABacksightThatIsLiftedStaysTheBacksight)
 {
     Job job;
