@@ -7,7 +7,15 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 
-QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points)
+void NamesBefore::rename(const QString &from, const QString &to)
+{
+    QStringList names = m_names.take(from);
+    if (names.isEmpty())
+        names << from;
+    m_names.insert(to, names << to);
+}
+
+QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names)
 {
     QHash<QString, FormerPoint> former;
     QHash<QString, PntXYZ> leaving; // the next records delete them
@@ -26,12 +34,16 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points)
             leaving.remove(note->name);
         else if (note && note->kind == ReplayNote::Rename)
             renamed = note;
+        if (names && note && note->kind == ReplayNote::Rename)
+            names->rename(points.nameInRecords(note->name), points.nameInRecords(note->text));
         if (!record.startsWith("DP,") && !(renamed && record.startsWith("SP,"))) // most of half a million
             return;
         const RawFields fields(record);
         QString name;
         if (fields.is("DP") && fields.text(1, "PN", name) && leaving.contains(name.trimmed())) {
             add(name.trimmed(), {leaving.take(name.trimmed())});
+            if (names)
+                names->remove(points.nameInRecords(name.trimmed()));
         } else if (PntXYZ place; renamed && fields.is("SP") && fields.number(2, "N ", place.y)
                    && fields.number(3, "E ", place.x) && fields.number(4, "EL", place.z)) {
             add(renamed->name, {place, true});

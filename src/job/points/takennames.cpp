@@ -8,7 +8,7 @@
 void TakenNames::clear()
 {
     m_former.clear();
-    m_namesBefore.clear();
+    m_names = {};
     m_recalls = false;
 }
 
@@ -17,20 +17,11 @@ void TakenNames::recall()
 {
     if (std::exchange(m_recalls, true))
         return;
-    const auto earlier = readFormerPoints(m_points);
+    const auto earlier = readFormerPoints(m_points, &(m_names = {}));
     for (const auto &[name, point] : earlier.asKeyValueRange()) {
         if (!m_former.contains(name))
             m_former.insert(name, {std::make_shared<const Pnt>(point.place), true});
     }
-}
-
-/// The point itself gets its name back. It may have been corrected since, with all that rests on it.
-bool TakenNames::isBack(const PointNews &renamed)
-{
-    QStringList names = m_namesBefore.take(renamed.oldName()) + QStringList(renamed.oldName());
-    const bool isBack = names.removeAll(renamed.name) > 0;
-    m_namesBefore.insert(renamed.name, names);
-    return isBack;
 }
 
 TakenNames::Taken TakenNames::taken(const PointNews &news)
@@ -39,14 +30,15 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
     if (isRenamed || (isDeleted && !news.isUndo))
         m_former.insert(news.oldName(), {news.before, isRenamed});
     if (isDeleted)
-        m_namesBefore.remove(news.name);
-    const bool comesBack = isRenamed && isBack(news);
+        m_names.remove(news.name);
+    if (isRenamed)
+        m_names.rename(news.oldName(), news.name);
     const bool takesName = news.kind == PointNews::Added || isRenamed,
                isObserved
         = news.role == EnumSurveyRoleType::measured || news.role == EnumSurveyRoleType::storedDuringStakeOut;
     if (isRenamed || (takesName && !isObserved))
         recall();
-    if (comesBack)
+    if (isRenamed && m_names.isBack(news.name)) // it may have been corrected since, with all that rests on it
         m_former.remove(news.name);
     if (!takesName || !m_former.contains(news.name))
         return {};

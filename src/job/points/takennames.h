@@ -1,5 +1,6 @@
 #pragma once
 
+#include "job/points/formerpoints.h"
 #include "job/points/pointnews.h"
 
 #include <QHash>
@@ -26,7 +27,6 @@ public:
 
 private:
     void recall();
-    bool isBack(const PointNews &renamed);
 
     CSvPnts &m_points;
     const JobState &m_job;
@@ -35,6 +35,6 @@ private:
         bool isFree = false; // the point has another name, or was deleted on an earlier day
     };
     QHash<QString, Former> m_former; // by names that were given up
-    QHash<QString, QStringList> m_namesBefore; // of renamed points, by their present names
+    NamesBefore m_names;
     bool m_recalls = false; // also those of earlier days
 };

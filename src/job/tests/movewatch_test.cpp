@@ -230,6 +230,29 @@ TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
     }
 }
 
+TEST(MoveWatch, APointGetsItsNameBackOnALaterDay)
+{
+    PointProject project;
+    CSvPnts &points = project.points;
+    project.add("STN", 10, 20, 5);
+    Pnt shot(20, 20, 5);
+    shot.name = "7";
+    RawRecords records = points.raw().records();
+    records.WriteSetup(*points.pointRecord("STN"), std::nullopt, 0, {0, 90, 10, 0});
+    records.WriteSideshot(*points.pointRecord("STN"), shot, {90, 90, 10, 0});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
+    ASSERT_FALSE(points.RenamePoint("STN", "old"));
+    Pnt right = *points.pointRecord("old");
+    right.x += 0.3;
+    ASSERT_FALSE(points.AddOrReplacePoint(
+        {.record = right, .origin = PointOrigin::asBefore(), .replace = true, .isMoveSettled = true}));
+    const MoveWatch watch(points, project.job, project);
+    ASSERT_FALSE(points.RenamePoint("old", "STN"));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(project.told.isEmpty()) << "it was told when the point was corrected";
+    EXPECT_EQ(project.askedForMarks, 0);
+}
+
 // Its records tell the known point again, and so did those of the new names.
 TEST(MoveWatch, AFreeStationHoldsAlthoughAnotherPointHadTheNameOfItsKnownOne)
 {

@@ -203,6 +203,7 @@ void renamingDay(Crew &crew)
     for (const Mark &mark : {kerb[0], house[0]}) {
         crew.shoot(mark.spot);
         crew.store(moved(mark), "NAIL");
+        crew.hand.at("Moved points").see("same mark on the ground").tap("Another mark");
     }
     exportEverything(crew);
     endDay(crew);
