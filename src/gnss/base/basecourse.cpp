@@ -935,6 +935,15 @@ bool BaseCourse::noteHeard(const GnssPointRecord &measured)
     return false;
 }
 
+GeodeticPosition BaseCourse::whereNow(const GnssPointRecord &measured, const GeodeticPosition &there) const
+{
+    BaseSites bases = m_desk.project.points().ellipsoidal().bases();
+    if (bases.isEmpty())
+        return there;
+    const PntXYZ by = bases.shiftOf({bases.heard(heardBase(measured))});
+    return lengthOf(by) > sameHeightMetres ? shifted(there, by) : there;
+}
+
 /// The open project gets the base's records. Then all projects know their base.
 bool BaseCourse::introduce()
 {

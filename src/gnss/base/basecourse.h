@@ -105,6 +105,8 @@ public:
     /// A rover is about to store what it has measured. If it has heard our base in a project that does not know it, the
     /// records of the base come first. True: the project may convert positions otherwise by now.
     bool noteHeard(const GnssPointRecord &measured);
+    /// Where what it has measured there lies: its base may send an old place, which the records know by now.
+    GeodeticPosition whereNow(const GnssPointRecord &measured, const GeodeticPosition &there) const;
 
     void read(IniStore &settings);
     void write(IniStore &settings) const;

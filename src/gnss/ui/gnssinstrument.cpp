@@ -168,8 +168,13 @@ bool GnssInstrument::occupy()
 bool GnssInstrument::handOver(Reading reading)
 {
     const auto &gnss = reading.gnss;
-    if (gnss && kind() == InstrumentKind::GnssRover && m_desk.base.noteHeard(gnss->record))
-        reading.place = positionsOf(m_desk.host).toProject(gnss->latitude, gnss->longitude, gnss->height).point;
+    if (!gnss || kind() != InstrumentKind::GnssRover)
+        return deliver(reading);
+    const bool isConvertedAnew = m_desk.base.noteHeard(gnss->record);
+    const GeodeticPosition there = geodeticAt(gnss->latitude, gnss->longitude, gnss->height),
+                           now = m_desk.base.whereNow(gnss->record, there);
+    if (isConvertedAnew || metresBetween(there, now) > 0)
+        reading.place = positionsOf(m_desk.host).toProject(now.latitude, now.longitude, now.height).point;
     return deliver(reading);
 }
 

@@ -42,6 +42,12 @@ public:
     /// The same for whoever paints: records are not read meanwhile, so readNewBases() comes before.
     bool isKnownAsMeasured(const CgPointQM &point) const;
     void readNewBases();
+    /// All that the records say of bases.
+    const BaseSites &bases()
+    {
+        readNewBases();
+        return m_bases;
+    }
     /// The project was just replayed, so its records need not be read again.
     void takeBases(const ReplayResult &replayed);
     /// What a receiver has measured, and is no point yet. Its height as the receiver has it.

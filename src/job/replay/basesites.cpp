@@ -132,9 +132,13 @@ int BaseSites::heard(const GeodeticPosition &antenna)
     return m_heard.back().second;
 }
 
-/// What was said last of the last set-up there.
+/// What was said last of the last set-up there, unless it sends just what was said before.
 int BaseSites::find(const GeodeticPosition &antenna) const
 {
+    const auto isSent = [&](const Word &word) {
+        const double above = antenna.height - word.mark.height;
+        return std::abs(above) < sameBroadcastMetres || std::abs(above - word.antennaHeight) < sameBroadcastMetres;
+    };
     int found = BaseTie::ofOthers;
     for (int said = last(); said >= m_begin; --said) {
         const GeodeticPosition &mark = m_said[said].mark;
@@ -142,7 +146,10 @@ int BaseSites::find(const GeodeticPosition &antenna) const
         level.height = mark.height;
         const bool isThere
             = metresBetween(level, mark) <= sameMetres && std::abs(antenna.height - mark.height) <= highestTripod;
-        if (isThere && (found < 0 || m_said[said].setup > m_said[found].setup))
+        const auto isBetter = [&](const Word &word, const Word &last) {
+            return word.setup > last.setup || (word.setup == last.setup && isSent(word) && !isSent(last));
+        };
+        if (isThere && (found < 0 || isBetter(m_said[said], m_said[found])))
             found = said;
     }
     return found;

@@ -660,6 +660,8 @@ TEST(BaseCourse, OutOfReachIsToldAboutWhenItIsCorrectedInTheRawData)
     ASSERT_FALSE(BaseRecords(crew.project).record(*word));
     crew.settle();
     EXPECT_EQ(crew.answers.log, QStringList("old place"));
+    crew.measure("since", crew.at(20, 10, 2));
+    crew.expectTruth("it still sends the old one");
     EXPECT_NEAR(crew.answers.metres, 0.15, exact);
     crew.connect();
     EXPECT_TRUE(crew.wait([&] { return crew.answers.log.contains("started"); }));

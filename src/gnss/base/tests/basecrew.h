@@ -258,7 +258,8 @@ struct Crew : GnssHost {
         record.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
         record.reference = GnssPointRecord::Reference{"1", sent.latitude, sent.longitude, sent.height, "RTCM3"};
         base->noteHeard(record);
-        Pnt point(coordSys.positions().toProject(found.latitude, found.longitude, found.height).point);
+        const GeodeticPosition now = base->whereNow(record, found);
+        Pnt point(coordSys.positions().toProject(now.latitude, now.longitude, now.height).point);
         point.name = name;
         RawRecords records = project.rawFile().records();
         records.WriteGnssStatistics(point, 2, record);

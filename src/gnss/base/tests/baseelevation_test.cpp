@@ -155,12 +155,12 @@ TEST(BaseWithoutGeoid, LeftRunningForTheNextProjectStillMakesElevations)
         if (hasGeoidFirst)
             takeGeoid();
         site.measure("T", site.first);
-        if (hasGeoidFirst)
-            ASSERT_FALSE(SiteFit(site.project).apply(site.positions)); // as the surveyor is told
-        else
+        if (!hasGeoidFirst)
             takeGeoid();
         EXPECT_EQ(site.converted, 0);
         EXPECT_NEAR(site.elevationOf("T"), site.first.height + atFirst, right);
+        ASSERT_FALSE(SiteFit(site.project).apply(site.positions));
+        EXPECT_NEAR(site.elevationOf("T"), site.first.height + atFirst, right) << "computed again";
     }
 }
 
