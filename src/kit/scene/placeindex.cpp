@@ -1,6 +1,8 @@
 #include "kit/scene/segment.h"
 
 #include <algorithm>
+#include <array>
+#include <numeric>
 
 namespace scene {
 
@@ -14,6 +16,23 @@ static std::uint32_t interleaved(std::uint32_t x, std::uint32_t y)
         return (v | (v << 1)) & 0x55555555;
     };
     return spread(x & 0xFFFF) | (spread(y & 0xFFFF) << 1);
+}
+
+/// By their upper halves, equal ones in the order that they have: several times as quick as a sort by comparing.
+static void sortByUpperHalves(std::vector<std::uint64_t> &numbers)
+{
+    constexpr int bits = 11;
+    std::vector<std::uint64_t> sorted(numbers.size());
+    for (int shift = 32; shift < 64; shift += bits) {
+        const auto digit = [shift](std::uint64_t number) { return std::size_t(number >> shift) % (1 << bits); };
+        std::array<std::size_t, (1 << bits) + 1> places{};
+        for (const std::uint64_t number : numbers)
+            ++places[digit(number) + 1];
+        std::partial_sum(places.begin(), places.end(), places.begin());
+        for (const std::uint64_t number : numbers)
+            sorted[places[digit(number)]++] = number;
+        numbers.swap(sorted);
+    }
 }
 
 const Segment::Index *Segment::placeIndex() const
@@ -49,7 +68,7 @@ const Segment::Index *Segment::placeIndex() const
                    y = std::uint32_t((middle.y - all.low.y) * scaleY);
         sorted.push_back(std::uint64_t(interleaved(x, y)) << 32 | middle.item);
     }
-    std::sort(sorted.begin(), sorted.end());
+    sortByUpperHalves(sorted);
     index->order.reserve(sorted.size());
     for (std::size_t i = 0; i < sorted.size(); ++i) {
         const auto item = std::uint32_t(sorted[i]);
