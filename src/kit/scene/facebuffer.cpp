@@ -1,5 +1,7 @@
 #include "kit/scene/facebuffer.h"
 
+#include "kit/table/inshares.h"
+
 #include <cmath>
 
 namespace scene {
@@ -24,34 +26,50 @@ void FaceBuffer::draw(const Net &net, const Transform *transform, const View &vi
     }
     m_pixels = reinterpret_cast<QRgb *>(m_image.bits()); // rows of 32-bit pixels follow each other without a gap
     m_corners.resize(net.points.size());
-    constexpr float nowhere = std::numeric_limits<float>::quiet_NaN();
-    for (std::size_t i = 0; i < net.points.size(); ++i) {
-        const View::Seen s = view.seen(transform ? (*transform)(net.points[i]) : net.points[i]);
-        Corner &c = m_corners[i];
-        if (!view.isBefore(s)) {
-            c.x = nowhere;
-            continue;
-        }
-        const QPointF p = view.toPixel(s);
-        c = {float(p.x() * m_resolution), float(p.y() * m_resolution), float(view.nearness(s)), float(s.right),
-            float(s.up), float(s.beyond)};
-    }
+    m_cells.resize(net.points.size());
+    inShares(net.points.size(),
+        [&](std::size_t i) { placeCorner(i, transform ? (*transform)(net.points[i]) : net.points[i], view); });
+    // Each core paints some of the rows, so that the triangles come in one order everywhere.
+    constexpr std::size_t trianglesOfItem = 50;
+    const std::size_t items = net.triangles.size() / trianglesOfItem + 1;
+    eachShare(items, [&](std::size_t, std::size_t begin, std::size_t end) {
+        drawRows(net, colour, int(begin * std::size_t(m_height) / items), int(end * std::size_t(m_height) / items));
+    });
+}
 
+void FaceBuffer::placeCorner(std::size_t corner, const Point &at, const View &view)
+{
+    constexpr float nowhere = std::numeric_limits<float>::quiet_NaN();
+    const View::Seen s = view.seen(at);
+    Corner &c = m_corners[corner];
+    if (!view.isBefore(s)) {
+        c.x = nowhere;
+        m_cells[corner] = {};
+        return;
+    }
+    const QPointF p = view.toPixel(s);
+    c = {float(p.x() * m_resolution), float(p.y() * m_resolution), float(view.nearness(s)), float(s.right), float(s.up),
+        float(s.beyond)};
+    m_cells[corner]
+        = {int(std::clamp(c.x, 0.0f, float(m_width)) + 0.5f), int(std::clamp(c.y, 0.0f, float(m_height)) + 0.5f)};
+}
+
+void FaceBuffer::drawRows(const Net &net, QRgb colour, int top, int bottom)
+{
     // Light from the upper left before the drawing, so that slopes show in plan as on a shaded map.
     constexpr float lightRight = -0.45f, lightUp = 0.45f, lightBeyond = -0.77f;
-    const float width = float(m_width), height = float(m_height);
     const bool isColoured = !net.colours.empty();
     for (std::size_t i = 0; i < net.triangles.size(); ++i) {
         const auto &triangle = net.triangles[i];
-        const Corner &a = m_corners[triangle[0]], &b = m_corners[triangle[1]], &c = m_corners[triangle[2]];
-        const float left = std::min({a.x, b.x, c.x}), right = std::max({a.x, b.x, c.x});
-        const float top = std::min({a.y, b.y, c.y}), bottom = std::max({a.y, b.y, c.y});
-        if (!(right >= 0 && left <= width && bottom >= 0 && top <= height))
-            continue;
         // The pixels whose middles lie between the sides; most triangles of a large net have none.
-        const Pixels pixels{int(std::max(left, 0.0f) + 0.5f), int(std::min(right, width) + 0.5f) - 1,
-            int(std::max(top, 0.0f) + 0.5f), int(std::min(bottom, height) + 0.5f) - 1};
-        if (pixels.left > pixels.right || pixels.top > pixels.bottom || !(a.x + b.x + c.x == a.x + b.x + c.x))
+        const Cell &one = m_cells[triangle[0]], &other = m_cells[triangle[1]], &third = m_cells[triangle[2]];
+        const Pixels pixels{std::min({one.x, other.x, third.x}), std::max({one.x, other.x, third.x}) - 1,
+            std::max(std::min({one.y, other.y, third.y}), top),
+            std::min(std::max({one.y, other.y, third.y}), bottom) - 1};
+        if (pixels.left > pixels.right || pixels.top > pixels.bottom)
+            continue;
+        const Corner &a = m_corners[triangle[0]], &b = m_corners[triangle[1]], &c = m_corners[triangle[2]];
+        if (!(a.x + b.x + c.x == a.x + b.x + c.x))
             continue;
         const float br = b.right - a.right, bu = b.up - a.up, bb = b.beyond - a.beyond;
         const float cr = c.right - a.right, cu = c.up - a.up, cb = c.beyond - a.beyond;

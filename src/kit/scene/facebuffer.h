@@ -23,15 +23,23 @@ private:
         float x, y, near;
         float right, up, beyond;
     };
+    /// How many pixel middles of the window lie left of the corner, and above it.
+    struct Cell {
+        int x = 0, y = 0;
+    };
     struct Pixels {
         int left, right, top, bottom;
     };
+    void placeCorner(std::size_t corner, const Point &at, const View &view);
+    /// From `top` to above `bottom`.
+    void drawRows(const Net &net, QRgb colour, int top, int bottom);
     void fill(const Corner &a, const Corner &b, const Corner &c, const Pixels &area, QRgb colour);
 
     QImage m_image;
     QRgb *m_pixels = nullptr;
     std::vector<float> m_near;
     std::vector<Corner> m_corners;
+    std::vector<Cell> m_cells; // of the corners
     double m_resolution = 1;
     int m_width = 0, m_height = 0;
     bool m_isEmpty = true;
