@@ -30,8 +30,9 @@ public:
     /// Extents of the background layers that are shown; they come before those of the drawing.
     virtual std::optional<scene::Box> RefreshLayers() { return std::nullopt; }
 
-    /// Where the project's own points lie: what is very far from them does not count for the whole project.
-    virtual std::vector<scene::Point> GetPointPlaces() const { return {}; }
+    /// Where the project's own points lie: what is very far from them does not count for the whole project. With a step
+    /// only some of them, so many points apart.
+    virtual std::vector<scene::Point> GetPointPlaces(int /*step*/ = 1) const { return {}; }
 
     /// The texts beside the points in view, as many as have room outside of `keptFree`. With `all` off only station,
     /// backsight and stake-out target have some. Where there is room beside it, the drawing's `writing` stays legible.

@@ -74,6 +74,13 @@ WholeProject findWholeProject(const Scene &scene, Key segment, const MapHost &ho
     const auto near = [metre](const Box &core) { return std::max(farItemMetres * metre, mostSizes * diagonal(core)); };
     if (diagonal(whole.extents) <= farItemMetres * metre)
         return whole;
+    // Nearly always a few of a million points tell that all belong together.
+    constexpr int step = 1000;
+    const Box some = extentsOf(host.GetPointPlaces(step));
+    Box all = whole.extents;
+    all.add(some);
+    if (!some.isEmpty() && diagonal(all) <= std::min(farPointMetres * metre, near(some)))
+        return whole;
     const Box points = extentsOfMost(host.GetPointPlaces(), farPointMetres * metre);
     if (points.isEmpty() || diagonal(whole.extents) <= near(points))
         return whole;

@@ -43,7 +43,7 @@ struct Program : MapHost, MapPicks {
     InstrumentKind GetInstrumentKind() const override { return instrument; }
     std::optional<PntXYZ> GetOccupiedPoint() const override { return station; }
     std::optional<Box> RefreshLayers() override { return layers; }
-    std::vector<Point> GetPointPlaces() const override { return places; }
+    std::vector<Point> GetPointPlaces(int) const override { return places; }
     Object *FindPointByMarker(Object &, Key marker) override { return points.value(marker); }
     int ChooseFrom(const QStringList &entries, const QPointF &) override
     {
