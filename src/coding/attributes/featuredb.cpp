@@ -261,10 +261,7 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
     if (!hasTables())
         return std::nullopt;
     auto failure = makeReadyForSelection(news);
-    if (!news.empty() && news.front().isUndo) {
-        for (const Holding &holding : m_history | std::views::reverse)
-            m_returning[holding.point] = &holding;
-    }
+    gatherReturning(news);
     for (auto point = news.begin(); point != news.end() && !failure; ++point)
         failure = followPoint(*point);
     if (!failure && !m_coming.empty())
@@ -272,6 +269,20 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
     if (failure)
         takeBack();
     return failure;
+}
+
+/// Of the history, which may have all points, only the newest steps are searched.
+void CFeatureDB::gatherReturning(const std::vector<PointNews> &news)
+{
+    QSet<QString> undone;
+    for (const PointNews &point : news) {
+        if (point.isUndo && point.kind == PointNews::Changed)
+            undone << point.name;
+    }
+    for (auto holding = m_history.begin(); holding != m_history.end() && !undone.isEmpty(); ++holding) {
+        if (undone.remove(holding->point))
+            m_returning.insert(holding->point, &*holding);
+    }
 }
 
 /// The library may have changed since the table was made. This comes first, as the step's records have its fields.

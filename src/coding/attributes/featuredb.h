@@ -102,6 +102,7 @@ private:
     bool hasTables() const { return !m_tables.empty() || !m_unlistedTables.empty(); }
     Holding holdingOf(const QString &point) const;
     std::vector<TableField> fieldsOf(const FeatureTable &table) const;
+    void gatherReturning(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> makeReadyForSelection(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> followPoint(const PointNews &point);
     [[nodiscard]] std::optional<Failure> followInUnlistedTables(const PointNews &point);
