@@ -148,6 +148,7 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
     if (!all)
         return true;
     const GroundRule rule(m_sources.project, m_sources.coding);
+    ground.found.points.reserve(std::size_t(all->points().size())); // to grow step by step holds up the window
     std::size_t seen = 0;
     for (const CgPoint *point : all->points()) {
         if (seen++ < ground.points)
