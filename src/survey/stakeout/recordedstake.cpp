@@ -67,6 +67,7 @@ private:
     void passOn(Point before, Point now);
     bool isFromMeasured(const Row &row) const;
     Pnt recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const;
+    /// Of the points that stakes are, mark or lie between.
     QHash<Point, QString> presentNames(const CSvPnts &points) const;
 
     std::vector<Row> m_rows;
@@ -256,8 +257,15 @@ bool StakeRows::isFromMeasured(const Row &row) const
 
 QHash<StakeRows::Point, QString> StakeRows::presentNames(const CSvPnts &points) const
 {
+    QSet<Point> wanted;
+    for (const Row &row : m_rows) {
+        wanted << row.point << row.design << row.designNow;
+        wanted.unite({row.ofLine.begin(), row.ofLine.end()});
+    }
     QHash<Point, QString> names;
     for (const auto &[recorded, point] : m_points.named().present().asKeyValueRange()) {
+        if (!wanted.contains(point)) // most of half a million
+            continue;
         if (const QString name = points.nameInRecords(recorded); points.PointExists(name))
             names.insert(point, name);
     }

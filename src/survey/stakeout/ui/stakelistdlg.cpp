@@ -133,6 +133,8 @@ QWidget *CStakeListDlg::makeButtons()
 
 int CStakeListDlg::Open(const QString &selected)
 {
+    // Its sign stays until the window answers again, or has something to tell.
+    Progress::Part(m_bench.points.raw().progress()).expect(std::size_t(m_bench.points.GetCount()));
     order();
     fill(selected);
     return DoModal();
