@@ -10,6 +10,7 @@
 #include "exchange/dxf/dxfdrawing.h"
 #include "exchange/fileunit.h"
 #include "job/jobstate.h"
+#include "job/notes/designnote.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_answers.h"
@@ -48,6 +49,25 @@ void sortByName(std::vector<RecTree> &nodes)
 }
 
 } // namespace
+
+DrawnCorners::DrawnCorners(std::vector<PntXYZ> corners) : m_corners(std::move(corners))
+{
+    std::ranges::sort(m_corners, {}, &PntXYZ::x);
+}
+
+std::optional<PntXYZ> DrawnCorners::at(const PntXYZ &place) const
+{
+    constexpr double samePlace = 0.0005;
+    std::optional<PntXYZ> found;
+    const auto isNearer
+        = [&](const PntXYZ &corner) { return !found || std::abs(corner.z - place.z) < std::abs(found->z - place.z); };
+    for (auto corner = std::ranges::lower_bound(m_corners, place.x - samePlace, {}, &PntXYZ::x);
+         corner != m_corners.end() && corner->x <= place.x + samePlace; ++corner) {
+        if (dist(*corner, place) < samePlace && isNearer(*corner))
+            found = *corner;
+    }
+    return found;
+}
 
 BackgroundLayers::BackgroundLayers(
     CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
@@ -215,7 +235,7 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     layer->lengthUnit = wasSeen ? before->lengthUnit : RecTree::asFileSays;
     layer->axes = wasSeen ? before->axes : FileAxes();
     const bool isRevision = before != m_layers.end() && layer->kind != RecTree::Picture;
-    QStringList taken = isRevision ? pointsOnCorners() : QStringList();
+    const auto cornersBefore = isRevision ? pointsOnCorners() : QHash<QString, PntXYZ>();
     ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
@@ -232,13 +252,8 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         tellRevised(m_layers.back());
     else
         replaceEarlier(m_layers.back());
-    if (!taken.isEmpty()) {
-        const QStringList still = pointsOnCorners();
-        const QSet<QString> present(still.begin(), still.end());
-        taken.removeIf([&present](const QString &name) { return present.contains(name); });
-    }
-    if (!taken.isEmpty())
-        outcome.remark(CLoadStr(text::LayerPointsElsewhere).arg(shortList(taken)));
+    if (const auto failure = notePointsLeft(cornersBefore))
+        outcome.remark(failure->text);
     apply();
     return outcome;
 }
@@ -308,38 +323,57 @@ static void addCorners(const Parcels &group, std::vector<PntXYZ> &places)
     }
 }
 
-/// Of the points that are the design's own, and not the surveyor's.
+/// Of the points and the corners of parcels that are the design's own, and not the surveyor's.
 static std::vector<PntXYZ> placesOfDesign(CQuillmarkDoc &project)
 {
     std::vector<PntXYZ> places;
     for (const CgPoints *set : project.design().cgPoints())
         if (set != project.points().collection())
             addPlaces(*set, places);
+    for (const ParcelsQM *group : project.design().parcels())
+        addCorners(*group, places);
     return places;
 }
 
-/// The project's points that lie just where a drawing or the design has a corner or a point: they were taken from it.
-QStringList BackgroundLayers::pointsOnCorners() const
+DrawnCorners BackgroundLayers::corners() const
 {
-    constexpr double samePlace = 0.0005;
     std::vector<PntXYZ> corners = m_dxfLayers ? m_dxfLayers->corners() : std::vector<PntXYZ>();
     std::ranges::copy(placesOfDesign(m_project), std::back_inserter(corners));
-    for (const ParcelsQM *group : m_project.design().parcels())
-        addCorners(*group, corners);
-    std::ranges::sort(corners, {}, &PntXYZ::x);
-    QStringList names;
+    return DrawnCorners(std::move(corners));
+}
+
+/// The project's points that lie just on a corner of a drawing or the design, each with this: they were taken from it.
+QHash<QString, PntXYZ> BackgroundLayers::pointsOnCorners() const
+{
+    const DrawnCorners all = corners();
+    QHash<QString, PntXYZ> found;
     for (const CgPoint *point : m_project.points().collection()->points()) {
         if (point->getRole() == EnumSurveyRoleType::measured
             || point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
             continue;
-        const PntXYZ place{point->getEasting(), point->getNorthing(), 0};
-        auto corner = std::ranges::lower_bound(corners, place.x - samePlace, {}, &PntXYZ::x);
-        while (corner != corners.end() && corner->x <= place.x + samePlace && dist(*corner, place) >= samePlace)
-            ++corner;
-        if (corner != corners.end() && corner->x <= place.x + samePlace)
-            names << point->getName();
+        if (const auto corner = all.at({point->getEasting(), point->getNorthing(), point->getElevation()}))
+            found.insert(point->getName(), *corner);
     }
-    return names;
+    return found;
+}
+
+/// Those that stay where the version before had their corners have this in their records, so that they are named
+/// whenever that counts.
+std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, PntXYZ> &cornersBefore)
+{
+    if (cornersBefore.isEmpty())
+        return std::nullopt;
+    const auto present = pointsOnCorners();
+    const auto isAtHeight = [](const PntXYZ &one, const PntXYZ &other) { return std::abs(one.z - other.z) < 0.0005; };
+    RawRecords records = m_project.points().raw().records();
+    for (const auto &[name, corner] : cornersBefore.asKeyValueRange()) {
+        const auto point = m_project.points().pointRecord(name);
+        const auto now = present.constFind(name);
+        const bool isLifted = now != present.cend() && point && isAtHeight(*point, corner) && !isAtHeight(*now, corner);
+        if (point && (now == present.cend() || isLifted))
+            records.WriteComment(DesignNote{name, *point, recipeOfCorner(corner)}.comment());
+    }
+    return m_project.points().raw().Append(records);
 }
 
 void BackgroundLayers::tellRevised(const RecTree &layer)

@@ -13,6 +13,17 @@ struct DxfDrawing;
 class NDCModel;
 class ProjectCoding;
 
+/// Where drawings and the design have points and the corners of lines.
+class DrawnCorners {
+public:
+    explicit DrawnCorners(std::vector<PntXYZ> corners);
+    /// The one that lies there in the plan; of several, that which is nearest in height.
+    std::optional<PntXYZ> at(const PntXYZ &place) const;
+
+private:
+    std::vector<PntXYZ> m_corners; // by their eastings
+};
+
 /// What lies on and under the open project's map: its points by code, DXF drawings, one LandXML design and pictures.
 /// Every change is in the project's settings file on return. To be made once, after the project's coding; it opens and
 /// closes with each project.
@@ -49,6 +60,7 @@ public:
     /// Points, straights by their two ends and arcs by three vertices, each as a drawing or the design has it now,
     /// perhaps at another height. Empty where none has it any more.
     std::vector<std::vector<PntXYZ>> present(std::span<const std::vector<PntXYZ>> pieces) const;
+    DrawnCorners corners() const;
     /// The whole line of a drawing that has such a piece, in its direction; empty where none has it.
     Path lineWith(const std::vector<PntXYZ> &piece) const;
 
@@ -91,7 +103,8 @@ private:
     std::list<RecTree>::iterator namesakeOf(const RecTree &drawing);
     void replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);
-    QStringList pointsOnCorners() const;
+    QHash<QString, PntXYZ> pointsOnCorners() const;
+    [[nodiscard]] std::optional<Failure> notePointsLeft(const QHash<QString, PntXYZ> &cornersBefore);
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);
     void showAll();

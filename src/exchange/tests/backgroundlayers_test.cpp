@@ -5,6 +5,7 @@
 #include "exchange/backgrounds/picturefile.h"
 #include "exchange/tests/samplefiles.h"
 #include "job/jobstate.h"
+#include "job/notes/designnote.h"
 #include "project/tests/openproject.h"
 
 #include <QImageWriter>
@@ -172,7 +173,7 @@ TEST_F(Layers, ADrawingThatShowedNothingLeavesTheUnitToItsNextVersion)
     EXPECT_NEAR(layers.LayerExtents(added("plan.dxf", millimetres + twoLayers)).high.x, 1.01, 1e-9);
 }
 
-TEST_F(Layers, ARevisedDrawingNamesThePointsThatWereTakenFromIt)
+TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
 {
     added("plan.dxf", twoLayers);
     for (const auto &[name, east, north] : {std::tuple("M1", 1010, 2000), {"M2", 1010, 2010}, {"FREE", 1003, 2003}}) {
@@ -180,10 +181,18 @@ TEST_F(Layers, ARevisedDrawingNamesThePointsThatWereTakenFromIt)
         point.name = name;
         ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::designed()}));
     }
-    const auto revised
-        = [this](const QByteArray &drawing) { return layers.add(given("plan.dxf", drawing)).text().toStdString(); };
-    EXPECT_EQ(revised(twoLayers), "");
-    EXPECT_THAT(revised(QByteArray(twoLayers).replace("2010\n0\nTEXT", "2011\n0\nTEXT")), HasSubstr("stakes: M2."));
+    const auto notedBy = [this](const QByteArray &drawing) {
+        EXPECT_TRUE(layers.add(given("plan.dxf", drawing)).isDone());
+        QFile records(project.points().raw().fileName());
+        EXPECT_TRUE(records.open(QIODevice::ReadOnly));
+        QStringList noted;
+        while (!records.atEnd())
+            if (const auto note = DesignNote::read(records.readLine().trimmed()); note && cornerOfRecipe(note->recipe))
+                noted << note->point;
+        return noted.join(u' ').toStdString();
+    };
+    EXPECT_EQ(notedBy(twoLayers), "");
+    EXPECT_EQ(notedBy(QByteArray(twoLayers).replace("2010\n0\nTEXT", "2011\n0\nTEXT")), "M2");
 }
 
 TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)

@@ -2,17 +2,12 @@
 
 #include "survey/stakeout/stakereport.h"
 
-class RawWriter;
-struct Pnt;
-
-/// Behind the record of a point that was stored where a road or a drawing has its design:
-/// "--PD,PN57,N 2010.0000,E 1006.0000,EL100.8000,--{...}". The point stays there when that is revised.
-void writeDesignNote(RawWriter &records, const Pnt &point, const QString &recipe);
-
+/// A point that was stored from a design and stayed where that had it then.
 struct LeftPoint {
     QString name;
-    double by = 0; ///< in plan, or in height where it is only lifted
+    double by = undefined; ///< in plan, or in height where that is all; undefined where nobody finds the design
+    double elevation = undefined; ///< that the design has by now, where only this has changed
 };
-/// Those that nobody has moved since, though their design lies elsewhere now.
+/// Those that nobody has moved since, though their design lies elsewhere now, or is gone.
 [[nodiscard]] std::optional<Failure> readLeftPoints(
     CSvPnts &points, const StakeSources &project, std::vector<LeftPoint> &left);

@@ -4,6 +4,7 @@
 #include "job/points/pointstore.h"
 #include "job/raw/rawmemory.h"
 #include "survey/stakeout/countedstakes.h"
+#include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/stakeresult.h"
 #include "survey/stakeout/staketarget.h"
 #include "text_stakeout.h"
@@ -170,6 +171,20 @@ std::vector<const CgPointQM *> designHeightsOf(const RecordedStake &stake, const
     return found;
 }
 
+/// Of those that mark such a point, or stand on a line through one.
+void markEarlierDesigns(std::vector<RecordedStake> &stakes, const std::vector<LeftPoint> &left, const CSvPnts &points)
+{
+    QSet<QString> names;
+    for (const LeftPoint &point : left)
+        names << point.name;
+    for (RecordedStake &stake : stakes) {
+        QStringList ofDesign = stake.presentLine.isEmpty() ? stake.linePoints : stake.presentLine;
+        ofDesign << points.nameInRecords(stake.design.name.trimmed());
+        if (std::ranges::any_of(ofDesign, [&names](const QString &name) { return names.contains(name); }))
+            stake.designSource = CLoadStr(text::StkLeftMark);
+    }
+}
+
 LastStake lastStakeOf(const RecordedStake &stake)
 {
     LastStake last{.day = stake.day,
@@ -306,8 +321,11 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     const QString &path, const StakeSources &project)
 {
     std::vector<RecordedStake> stakes;
-    if (auto failure = readCountedStakes(points, units, project, stakes))
+    std::vector<LeftPoint> left;
+    auto failure = readCountedStakes(points, units, project, stakes);
+    if (failure || (failure = readLeftPoints(points, project, left)))
         return failure;
+    markEarlierDesigns(stakes, left, points);
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     QStringList headings;
     for (const Column &column : layout.columns)

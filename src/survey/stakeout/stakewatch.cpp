@@ -215,13 +215,31 @@ QStringList StakeWatch::takeLeftPoints()
             before.insert(key, told);
     m_told.removeIf([](const auto &told) { return told.key().startsWith(ofPoint); });
     QStringList news;
-    for (const auto &[name, by] : left) {
+    const auto entry = [&units = m_project.units](const LeftPoint &point) {
+        return isDefined(point.elevation)
+            ? CLoadStr(text::StkLeftLifted).arg(point.name, units.FormatDistance(point.elevation))
+            : isDefined(point.by) ? CLoadStr(text::StkOffEntry).arg(point.name, units.FormatDistance(point.by))
+                                  : point.name;
+    };
+    for (const LeftPoint &point : left) {
+        const auto &[name, by, elevation] = point;
         const QString key = ofPoint + name;
-        if (!before.contains(key) || std::abs(before[key].by - by) > centimetreIn(m_project.units))
-            news << CLoadStr(text::StkOffEntry).arg(name, m_project.units.FormatDistance(by));
+        const double then = before.value(key).by;
+        const bool isAsBefore = isDefined(by) ? std::abs(then - by) <= centimetreIn(m_project.units) : !isDefined(then);
+        if (!before.contains(key) || !isAsBefore)
+            news << entry(point);
         m_told.insert(key, {.by = by});
     }
     return news;
+}
+
+bool StakeWatch::isLeftPoint(const QString &name) const
+{
+    const auto isOfPoint = [](const QString &key) { return key.startsWith(ofPoint); };
+    std::vector<LeftPoint> left;
+    return std::any_of(m_told.keyBegin(), m_told.keyEnd(), isOfPoint)
+        && !readLeftPoints(m_project.points, m_project.sources(), left)
+        && std::ranges::count(left, name, &LeftPoint::name) > 0;
 }
 
 /// What the surveyor has listed to be staked anew stays listed when it only moves together with its stake.

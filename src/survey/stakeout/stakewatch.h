@@ -42,6 +42,8 @@ public:
 
     /// Some road, drawing or line has been changed.
     void checkDesigns();
+    /// Whether it lies where an earlier version of its design was, as the surveyor was told.
+    bool isLeftPoint(const QString &name) const;
 
 private:
     struct Former {

@@ -1,13 +1,13 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
 #include "instrument/readingrecords.h"
+#include "job/notes/designnote.h"
 #include "job/notes/sitemove.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 #include "project/tests/openproject.h"
 #include "survey/stakeout/aiming.h"
-#include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakeresult.h"
@@ -599,7 +599,7 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     add("C1", 1006, 2010, 100.8);
     const Pnt stored = *points.pointRecord("C1");
     RawRecords records = points.raw().records();
-    writeDesignNote(records, stored, "{\"road\":\"A, B\"}");
+    records.WriteComment(DesignNote{"C1", stored, "{\"road\":\"A, B\"}"}.comment());
     ASSERT_FALSE(points.raw().Append(records));
     const auto change = [&](double up) {
         road = StakeTarget::ofPoint({stored.x, stored.y, stored.z + up});
@@ -610,11 +610,18 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     EXPECT_EQ(change(0), "");
     ASSERT_FALSE(points.RenamePoint("C1", "C2"));
     EXPECT_EQ(change(-0.2),
-        "These points were stored from a design that lies elsewhere now: C2 by 0.200m. They stay there, and so do "
-        "their "
-        "stakes. Store them anew.");
+        "These points were stored from a design that has changed since: C2 (now at 100.600m). They stay there, "
+        "and so do their stakes. Give them the new elevation, or store them anew: on the map, zoom in until old and "
+        "new lie apart.");
     EXPECT_EQ(change(-0.2), "") << "told once";
+    stake(StakeTarget::ofPoint(*points.pointRecord("C2")), {1006, 2010, 100.8}, "134");
+    EXPECT_EQ(lastRow(StakeReportType::Points),
+        "C2,134,0.000,2010.000,1006.000,100.800,0.000,0.000,from an earlier version of its design,");
+    road = std::nullopt;
+    EXPECT_TRUE(watch.isLeftPoint("C2")) << "nobody knows where its design is";
     move("C2", 0, -0.2);
+    EXPECT_FALSE(watch.isLeftPoint("C2"));
+    EXPECT_NE(takeTold(), "") << "of its stake";
     EXPECT_EQ(change(-0.3), "") << "the surveyor has put it where he wants it";
 }
 

@@ -3,6 +3,7 @@
 #include "drawing/ndcmodel.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
+#include "job/notes/designnote.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
@@ -15,7 +16,6 @@
 #include "shell/ui/tools/viewbars.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "survey/setup/ui/setupmanager.h"
-#include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/staketexts.h"
 #include "survey/stakeout/ui/stakecaption.h"
 #include "survey/stakeout/ui/stakeinfodlg.h"
@@ -382,7 +382,7 @@ void CStakeBar::storeDesign(const StakeTarget &target)
     if (!point)
         return;
     RawRecords records = m_bench.points.raw().records();
-    writeDesignNote(records, *point, target.recipe);
+    records.WriteComment(DesignNote{point->name, *point, target.recipe}.comment());
     if (const auto failure = m_bench.points.raw().Append(records))
         CPrompt(CLoadStr(text::StkInfo)).ShowMessage(failure->text);
 }

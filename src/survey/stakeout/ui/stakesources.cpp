@@ -1,6 +1,7 @@
 #include "survey/stakeout/ui/stakesources.h"
 
 #include "exchange/backgrounds/backgroundlayers.h"
+#include "job/notes/designnote.h"
 #include "job/replay/rawreplay.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
@@ -32,6 +33,17 @@ static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &
     return {whole ? place.target(*whole) : nullptr};
 }
 
+/// Of a point that was taken from a corner. It has moved as far as that has.
+static PresentDesign designOfCorner(const DrawnCorners &corners, const PntXYZ &corner, const PntXYZ &point)
+{
+    const auto now = corners.at(corner);
+    if (!now)
+        return {.isGone = true};
+    const bool hasHeight = now->z != 0 || corner.z == 0; // 0 may stand for a missing one
+    return {std::make_shared<StakeTarget>(
+        StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - corner.z : undefined}))};
+}
+
 StakeSources stakeSourcesOf(Workbench &bench)
 {
     return {.positions = bench.project.recordedPositions(),
@@ -45,7 +57,13 @@ StakeSources stakeSourcesOf(Workbench &bench)
                 return found && found->source() == SurfaceQM::LandXml;
             },
         .designOf =
-            [&bench](const QString &recipe, const PntXYZ &former) {
+            [&bench, corners = std::make_shared<std::optional<DrawnCorners>>()](
+                const QString &recipe, const PntXYZ &former) {
+                if (const auto corner = cornerOfRecipe(recipe)) {
+                    if (!*corners)
+                        *corners = bench.subjects.get<BackgroundLayers>().corners();
+                    return designOfCorner(**corners, *corner, former);
+                }
                 if (const auto onLine = LineStation::read(recipe))
                     return designOfDrawing(bench, *onLine);
                 const auto &designOfRoad = stakeoutOf(bench).designOfRoad;

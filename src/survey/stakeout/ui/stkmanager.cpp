@@ -37,6 +37,7 @@
 #include "text_job_ui.h"
 #include "text_settings.h"
 #include "text_shell.h"
+#include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "totalstation/simulatedshot.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -518,6 +519,12 @@ void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional
 {
     const Pnt &point = target.design;
     if (point.id != 0 && !CheckPointToStake(point, false))
+        return;
+    const QString name = chosen.value_or(point).name;
+    if (m_memory->watch.isLeftPoint(name)
+        && !CPrompt(CLoadStr(text::StkTitle))
+                .AskYesNo(CLoadStr(text::StkOfEarlierDesign).arg(name), 1, {}, CLoadStr(text::StkStake),
+                    CLoadStr(text::StkCancel)))
         return;
     m_memory->hasBegun = true;
     m_memory->staked.last = m_memory->underWay = point.name;

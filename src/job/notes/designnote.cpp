@@ -1,0 +1,51 @@
+#include "job/notes/designnote.h"
+
+#include "job/raw/rawfields.h"
+#include "job/raw/rawlines.h"
+#include "job/raw/rawwriter.h"
+#include "job/raw/recordnumbers.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+static constexpr QByteArrayView beforeRecipe = ",--";
+
+std::optional<DesignNote> DesignNote::read(QByteArrayView record)
+{
+    if (!record.startsWith("--PD,PN"))
+        return std::nullopt;
+    const QByteArrayView comment = record.sliced(2);
+    const RawFields fields(comment);
+    const qsizetype recipe = comment.indexOf(beforeRecipe);
+    DesignNote note;
+    const bool isWhole = recipe > 0 && fields.text(1, "PN", note.point) && fields.number(2, "N ", note.place.y)
+        && fields.number(3, "E ", note.place.x) && fields.number(4, "EL", note.place.z);
+    if (!isWhole)
+        return std::nullopt;
+    note.point = note.point.trimmed();
+    note.place.z = fromStored(note.place.z);
+    note.recipe = recordText(comment.sliced(recipe + beforeRecipe.size()));
+    return note;
+}
+
+QString DesignNote::comment() const
+{
+    return QStringLiteral("PD,PN%1,N %2,E %3,EL%4")
+               .arg(inRecord(point), fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4))
+        + QLatin1StringView(beforeRecipe) + recipe;
+}
+
+QString recipeOfCorner(const PntXYZ &corner)
+{
+    const QJsonArray place{corner.x, corner.y, isDefined(corner.z) ? QJsonValue(corner.z) : QJsonValue()};
+    return QString::fromUtf8(QJsonDocument(QJsonObject{{"corner", place}}).toJson(QJsonDocument::Compact));
+}
+
+std::optional<PntXYZ> cornerOfRecipe(const QString &recipe)
+{
+    const QJsonArray place = QJsonDocument::fromJson(recipe.toUtf8()).object()["corner"].toArray();
+    const PntXYZ corner{
+        place.at(0).toDouble(undefined), place.at(1).toDouble(undefined), place.at(2).toDouble(undefined)};
+    return crds_xyDefined(corner) ? std::optional(corner) : std::nullopt;
+}
