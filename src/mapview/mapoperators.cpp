@@ -328,7 +328,8 @@ void NDCOpSelectAperture::putKnownFirst(std::vector<Hit> &markers) const
     std::ranges::stable_partition(markers, std::not_fn(hasRole(EnumSurveyRoleType::measured)));
 }
 
-/// The line of a drawing that has a vertex below the finger, with no point as near as that.
+/// The line of a drawing that has a vertex below the finger, or the circle with its centre there, with no point as near
+/// as that.
 Key NDCOpSelectAperture::cornerOfDrawing(const std::vector<Hit> &hits, const QPointF &pixel) const
 {
     constexpr double fingerPixels = 16, clearlyNearer = 4;
@@ -340,12 +341,14 @@ Key NDCOpSelectAperture::cornerOfDrawing(const std::vector<Hit> &hits, const QPo
         if (hit.kind == Markers)
             nearest = std::min(nearest, hit.pixels - clearlyNearer);
         const Object *object = hit.kind == Lines ? m_view.ObjectFromKey(hit.item) : nullptr;
-        if (!object || object->kind() != kindDXFObject || scene.type(hit.item) == Type::Circle)
+        if (!object || object->kind() != kindDXFObject)
             continue;
+        const bool isCircle = scene.type(hit.item) == Type::Circle;
         const auto points = scene.points(hit.item);
-        for (std::size_t i = 0; i < points.size(); ++i) {
+        for (std::size_t i = 0; i < (isCircle ? 1 : points.size()); ++i) {
             const bool isOnArc = i == 1 && scene.type(hit.item) == Type::Arc;
-            const double away = QLineF(view.toPixel(points[i]), pixel).length();
+            const Point corner = isCircle ? (points[0] + points[2]) * 0.5 : points[i]; // its centre
+            const double away = QLineF(view.toPixel(corner), pixel).length();
             if (!isOnArc && away <= nearest) {
                 nearest = away;
                 found = hit.item;
@@ -390,11 +393,13 @@ void NDCOpSelectAperture::tellObject(const NDCView::Picked &picked)
     case kindSpiral:
     case kindCurve:
     case kindLine:
+    case kindIrregularLine:
+    case kindChain:
         if (object.parent() && object.parent()->kind() == kindCoordGeom)
-            tellGeometry(*object.parent());
+            tellGeometry(*object.parent(), picked.key);
         break;
     case kindCoordGeom:
-        tellGeometry(object);
+        tellGeometry(object, picked.key);
         break;
     case kindDXFObject:
         if (picked.kind == Markers)
@@ -407,8 +412,8 @@ void NDCOpSelectAperture::tellObject(const NDCView::Picked &picked)
     }
 }
 
-/// The alignment or parcel whose outline it is.
-void NDCOpSelectAperture::tellGeometry(Object &geometry)
+/// The alignment or parcel whose outline it is. Who wants lines only gets that of a parcel or a plan feature itself.
+void NDCOpSelectAperture::tellGeometry(Object &geometry, Key key)
 {
     Object *owner = geometry.parent();
     if (owner && owner->kind() == kindCoordgeomCollection && owner->parent())
@@ -417,8 +422,10 @@ void NDCOpSelectAperture::tellGeometry(Object &geometry)
         return;
     if (owner->kind() == kindAlignment)
         m_view.picks().AlignmentPicked(*owner);
-    else if (owner->kind() == kindParcel)
+    else if (owner->kind() == kindParcel && m_pickType != 3)
         m_view.picks().ShowParcelTool(*owner);
+    else
+        m_view.picks().BackgroundLinePicked(geometry, key, m_pickType == 3);
 }
 
 // --- window pick

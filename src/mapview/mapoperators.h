@@ -106,7 +106,7 @@ private:
     scene::Key cornerOfDrawing(const std::vector<scene::Hit> &hits, const QPointF &pixel) const;
     void tellObject(const NDCView::Picked &picked);
     void tellPoint(Object &point, scene::Key key);
-    void tellGeometry(Object &object);
+    void tellGeometry(Object &geometry, scene::Key key);
     bool offerMapToolbar(const NDCView::Picked &picked, const QPointF &pixel);
     int m_pickType;
     bool m_wantsKnown;

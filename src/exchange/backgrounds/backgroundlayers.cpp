@@ -1,8 +1,8 @@
 #include "exchange/backgrounds/backgroundlayers.h"
 
-#include "document/parcelsqm.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designlayer.h"
+#include "exchange/backgrounds/designlines.h"
 #include "exchange/backgrounds/picturefile.h"
 #include "exchange/backgrounds/worldfile.h"
 #include "exchange/companionfile.h"
@@ -305,33 +305,16 @@ static void addPlaces(const CgPoints &set, std::vector<PntXYZ> &places)
         addPlaces(*inner, places);
 }
 
-static void addCorners(const CoordGeom *geometry, std::vector<PntXYZ> &places)
-{
-    if (!geometry)
-        return;
-    for (const CoordGeomType *element : geometry->GeomList())
-        for (const PlanPiece &piece : element->pieces())
-            places.insert(places.end(), {piece.start(), piece.end()});
-}
-
-static void addCorners(const Parcels &group, std::vector<PntXYZ> &places)
-{
-    for (const ParcelQM *parcel : group.childList<ParcelQM>()) {
-        addCorners(parcel->getCoordGeom(), places);
-        if (const Parcels *lots = parcel->getExtraElement())
-            addCorners(*lots, places);
-    }
-}
-
-/// Of the points and the corners of parcels that are the design's own, and not the surveyor's.
+/// Of the points and the corners of lines that are the design's own, and not the surveyor's.
 static std::vector<PntXYZ> placesOfDesign(CQuillmarkDoc &project)
 {
     std::vector<PntXYZ> places;
     for (const CgPoints *set : project.design().cgPoints())
         if (set != project.points().collection())
             addPlaces(*set, places);
-    for (const ParcelsQM *group : project.design().parcels())
-        addCorners(*group, places);
+    for (const Path &line : linesOf(project.design()))
+        for (const PathVertex &vertex : line.vertices)
+            places.push_back(vertex.point);
     return places;
 }
 
@@ -587,12 +570,19 @@ std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::
             if (pieces[i].size() == 1 && found[i].empty() && dist(place, pieces[i].front()) < samePlace)
                 found[i] = {place};
     }
+    const bool isAllFound = std::ranges::none_of(found, &std::vector<PntXYZ>::empty);
+    const std::vector<Path> lines = isAllFound ? std::vector<Path>() : linesOf(m_project.design());
+    for (std::size_t i = 0; i < pieces.size(); ++i)
+        if (found[i].empty())
+            found[i] = pieceOf(lineThrough(pieces[i], lines), pieces[i]);
     return found;
 }
 
 Path BackgroundLayers::lineWith(const std::vector<PntXYZ> &piece) const
 {
-    return m_dxfLayers ? m_dxfLayers->lineWith(piece) : Path();
+    if (Path line = m_dxfLayers ? m_dxfLayers->lineWith(piece) : Path(); !line.isEmpty())
+        return line;
+    return lineThrough(piece, linesOf(m_project.design()));
 }
 
 void BackgroundLayers::show(const RecTree &layer)

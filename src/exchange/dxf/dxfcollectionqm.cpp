@@ -53,9 +53,19 @@ std::optional<Pnt> DXFObjectQM::PointFromMarker(scene::Key item) const
     return scene()->type(item) == scene::Type::Marker ? std::optional(pointAt(scene()->points(item)[0])) : std::nullopt;
 }
 
+static scene::Point centreOf(std::span<const scene::Point> circle) { return (circle[0] + circle[2]) * 0.5; }
+
+/// The scene knows a circle by three places, a quarter apart. These are its two halves.
+static std::array<scene::Point, 5> halvesOf(std::span<const scene::Point> circle)
+{
+    return {circle[0], circle[1], circle[2], centreOf(circle) * 2 - circle[1], circle[0]};
+}
+
 std::optional<Pnt> DXFObjectQM::pointFromVertex(scene::Key item, const PntXYZ &near) const
 {
     const scene::Type type = scene()->type(item);
+    if (type == scene::Type::Circle)
+        return pointAt(centreOf(scene()->points(item)));
     if (type != scene::Type::Polyline && type != scene::Type::Arc)
         return std::nullopt;
     const auto points = scene()->points(item);
@@ -68,13 +78,15 @@ Path DXFObjectQM::LineworkFromSelection(scene::Key item) const
 {
     const scene::Type type = scene()->type(item);
     Path linework;
-    if (type != scene::Type::Polyline && type != scene::Type::Arc)
-        return linework;
-    for (const scene::Point &vertex : scene()->points(item)) {
-        const bool isOnArc = type == scene::Type::Arc && linework.vertices.size() == 1;
+    const auto add = [&](const scene::Point &vertex) {
+        const bool isOnArc = type != scene::Type::Polyline && linework.vertices.size() % 2 == 1;
         linework.vertices.push_back({pointAt(vertex), isOnArc ? ArcThrough : Straight});
         linework.vertices.back().point.name.clear();
-    }
+    };
+    if (type == scene::Type::Polyline || type == scene::Type::Arc)
+        std::ranges::for_each(scene()->points(item), add);
+    else if (type == scene::Type::Circle)
+        std::ranges::for_each(halvesOf(scene()->points(item)), add);
     return linework;
 }
 
@@ -163,23 +175,30 @@ void DXFObjectQM::findPieces(std::span<const std::vector<PntXYZ>> wanted, std::s
     };
     for (const scene::Key item : items()) {
         const scene::Type type = scene()->type(item);
+        const bool isCircle = type == scene::Type::Circle;
         const std::span<const scene::Point> vertices = scene()->points(item);
-        if ((type != scene::Type::Polyline && type != scene::Type::Arc && type != scene::Type::Marker)
-            || std::ranges::none_of(vertices, isInReach))
+        if ((type != scene::Type::Polyline && type != scene::Type::Arc && type != scene::Type::Marker && !isCircle)
+            || (!isCircle && std::ranges::none_of(vertices, isInReach)))
             continue;
         for (std::size_t i = 0; i < wanted.size(); ++i) {
             const std::size_t count = wanted[i].size();
-            const bool mayBe
-                = count < straight || type == (count == straight ? scene::Type::Polyline : scene::Type::Arc);
+            const bool mayBe = count < straight || (type == scene::Type::Polyline) == (count == straight);
             if (mayBe && found[i].empty())
-                found[i] = pieceAmong(vertices, wanted[i]);
+                found[i] = !isCircle ? pieceAmong(vertices, wanted[i])
+                    : count == 1     ? pieceAmong(std::array{centreOf(vertices)}, wanted[i])
+                                     : pieceAmong(halvesOf(vertices), wanted[i]);
         }
     }
 }
 
 Path DXFObjectQM::lineWith(const std::vector<PntXYZ> &piece) const
 {
-    const auto hasPiece = [&](scene::Key item) { return !pieceAmong(scene()->points(item), piece).empty(); };
+    const auto hasPiece = [&](scene::Key item) {
+        const auto points = scene()->points(item);
+        return !(scene()->type(item) == scene::Type::Circle ? pieceAmong(halvesOf(points), piece)
+                                                            : pieceAmong(points, piece))
+                    .empty();
+    };
     const std::vector<scene::Key> all = items();
     const auto item = std::ranges::find_if(all, hasPiece);
     const Path line = item == all.end() ? Path() : wholeLine(*item);
@@ -193,6 +212,8 @@ void DXFObjectQM::addCorners(std::vector<PntXYZ> &corners) const
         const scene::Type type = scene()->type(item);
         if (type == scene::Type::Polyline || type == scene::Type::Arc || type == scene::Type::Marker)
             std::ranges::transform(scene()->points(item), std::back_inserter(corners), surveyPoint);
+        else if (type == scene::Type::Circle)
+            corners.push_back(surveyPoint(centreOf(scene()->points(item))));
     }
 }
 
@@ -205,6 +226,10 @@ std::size_t DXFObjectQM::segmentNear(scene::Key item, const PntXYZ &near) const
         start += scene()->points(piece).size() - 1;
     }
     const auto points = scene()->points(item);
+    if (scene()->type(item) == scene::Type::Circle) {
+        const auto ofHalf = halvesOf(points);
+        return dist(surveyPoint(ofHalf[1]), near) <= dist(surveyPoint(ofHalf[3]), near) ? 0 : 2;
+    }
     std::size_t nearest = 0;
     double least = HUGE_VAL;
     for (std::size_t i = 0; scene()->type(item) == scene::Type::Polyline && i + 1 < points.size(); ++i) {

@@ -19,9 +19,10 @@ public:
     /// A point that is not stored yet, with the code that the layer is named after; nothing unless the item is a
     /// marker.
     std::optional<Pnt> PointFromMarker(scene::Key item) const;
-    /// A point that is not stored yet, at the vertex of a polyline, or the end of an arc, that is nearest to a place.
+    /// A point that is not stored yet, at the vertex of a polyline, or the end of an arc, that is nearest to a place;
+    /// at the centre of a circle.
     std::optional<Pnt> pointFromVertex(scene::Key item, const PntXYZ &near) const;
-    /// A polyline or an arc, its vertices with the layer's name as their code; empty for other items.
+    /// A polyline, an arc or a circle, its vertices with the layer's name as their code; empty for other items.
     Path LineworkFromSelection(scene::Key item) const;
 
     /// A polyline with arcs is drawn in pieces. This one goes on where that one ends.

@@ -2,6 +2,7 @@
 
 #include "document/landxml.h"
 #include "document/roads/alignmentqm.h"
+#include "exchange/backgrounds/designlines.h"
 #include "exchange/backgrounds/picturefile.h"
 #include "exchange/tests/samplefiles.h"
 #include "job/jobstate.h"
@@ -193,6 +194,41 @@ TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
     };
     EXPECT_EQ(notedBy(twoLayers), "");
     EXPECT_EQ(notedBy(QByteArray(twoLayers).replace("2010\n0\nTEXT", "2011\n0\nTEXT")), "M2");
+}
+
+TEST_F(Layers, StakesFindTheirCircleKerbOrPlotAgain)
+{
+    added("island.dxf", "0\nSECTION\n2\nENTITIES\n0\nCIRCLE\n8\nKERB\n10\n1000\n20\n2000\n40\n10\n0\nENDSEC\n0\nEOF\n");
+    const QByteArray side
+        = "<CoordGeom><Line><Start>2100 1000</Start><End>2100 1040</End></Line><Curve rot='cw'>"
+          "<Start>2100 1040</Start><Center>2090 1040</Center><End>2090 1050</End></Curve></CoordGeom>";
+    added("design.xml",
+        "<LandXML><Units><Metric linearUnit='meter'/></Units><PlanFeatures><PlanFeature name='K'>" + side
+            + "</PlanFeature></PlanFeatures><Parcels><Parcel name='P'>"
+            + QByteArray(side).replace("2100", "2200").replace("2090", "2190") + "</Parcel></Parcels></LandXML>");
+    constexpr double diagonal = 7.0710678;
+    const struct {
+        const char *name;
+        std::vector<PntXYZ> piece;
+        double wholeLine; // 0 where there is none
+    } rows[] = {
+        {"the circle's upper half", {{1010, 2000}, {1000, 2010}, {990, 2000}}, 20 * M_PI},
+        {"its lower half, the other way round", {{1010, 2000}, {1000, 1990}, {990, 2000}}, 20 * M_PI},
+        {"the kerb's straight", {{1040, 2100}, {1000, 2100}}, 40 + 5 * M_PI},
+        {"its arc", {{1040, 2100}, {1040 + diagonal, 2090 + diagonal}, {1050, 2090}}, 40 + 5 * M_PI},
+        {"the plot's side", {{1000, 2200}, {1040, 2200}}, 40 + 5 * M_PI},
+        {"a chord of the arc", {{1040, 2100}, {1050, 2090}}, 0},
+    };
+    for (const auto &[name, piece, length] : rows) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(layers.present({&piece, 1}).front().size(), length > 0 ? piece.size() : 0);
+        const Path whole = layers.lineWith(piece);
+        EXPECT_NEAR(whole.length(), length, 1e-4);
+        if (length > 0)
+            EXPECT_NEAR(dist(whole.vertices.at(segmentNear(whole, piece[1])).point, piece[0]), 0, 1e-6);
+    }
+    const std::vector<PntXYZ> centre{{1000, 2000}};
+    EXPECT_EQ(layers.present({&centre, 1}).front().size(), 1);
 }
 
 TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)

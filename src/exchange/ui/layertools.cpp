@@ -1,6 +1,8 @@
 #include "exchange/ui/layertools.h"
 
+#include "datamodel/roads/alignment.h"
 #include "exchange/backgrounds/backgroundlayers.h"
+#include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxflinework.h"
 #include "exchange/ui/axesquestion.h"
@@ -119,6 +121,19 @@ std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &la
         .name = layer.getName()};
 }
 
+/// Of a parcel or a plan feature.
+MapPick readDesignLine(const Workbench &bench, const CoordGeom &geometry)
+{
+    MapPick pick{.kind = MapPick::Line,
+        .origin = MapPick::Drawing,
+        .path = pathOf(geometry),
+        .name = geometry.parent() ? QString::fromUtf8(geometry.parent()->rawName()) : QString()};
+    pick.segment = segmentNear(pick.path, bench.frame.tappedPlace());
+    for (PathVertex &vertex : pick.path.vertices)
+        vertex.point.code = pick.name;
+    return pick;
+}
+
 /// Null when the drawing is gone.
 RecTree *LayerTools::drawingOf(scene::Key item)
 {
@@ -206,6 +221,10 @@ void installLayerTools(Workbench &bench)
     bench.frame.addPickReader([&tools](Object *object, scene::Key item) {
         const auto layer = dynamic_cast<const DXFObjectQM *>(object);
         return layer ? tools.pickInDrawing(*layer, item) : std::nullopt;
+    });
+    bench.frame.addPickReader([&bench](Object *object, scene::Key) {
+        const auto geometry = dynamic_cast<const CoordGeom *>(object);
+        return geometry ? std::optional(readDesignLine(bench, *geometry)) : std::nullopt;
     });
     const auto store = [&tools](const MapPick &pick) { tools.storeLine(pick); };
     bench.commands.bind(MapCommand::StoreLine, store);

@@ -1,0 +1,90 @@
+#include "exchange/backgrounds/designlines.h"
+
+#include "datamodel/roads/planpiece.h"
+#include "document/lxdocqm.h"
+#include "foundation/geometry/segmentdistance.h"
+
+#include <algorithm>
+
+namespace {
+
+void addTo(Path &line, const PlanPiece &piece)
+{
+    if (line.vertices.empty())
+        line.vertices.push_back({Pnt(piece.start())});
+    if (piece.shape() == PlanPiece::Arc) {
+        PntXYZ middle = piece.pointAt(piece.length() / 2);
+        middle.z = (piece.start().z + piece.end().z) / 2;
+        line.vertices.push_back({Pnt(middle), ArcThrough});
+    }
+    line.vertices.push_back({Pnt(piece.end()), piece.shape() == PlanPiece::Spiral ? SplineCurve : Straight});
+}
+
+void addLines(const Element &parent, std::vector<Path> &lines)
+{
+    for (const Element *child : parent.childList<Element>()) {
+        if (const auto geometry = dynamic_cast<const CoordGeom *>(child))
+            lines.push_back(pathOf(*geometry));
+        else
+            addLines(*child, lines);
+    }
+}
+
+} // namespace
+
+Path pathOf(const CoordGeom &geometry)
+{
+    Path line;
+    for (const CoordGeomType *element : geometry.GeomList())
+        for (const PlanPiece &piece : element->pieces())
+            addTo(line, piece);
+    return line;
+}
+
+std::vector<Path> linesOf(const LXDocQM &design)
+{
+    std::vector<Path> lines;
+    addLines(design.parcels(), lines);
+    addLines(design.planFeatures(), lines);
+    return lines;
+}
+
+std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece)
+{
+    constexpr std::size_t ofArc = 3;
+    const auto areAlike = [](const PathVertex &one, const PntXYZ &other) {
+        constexpr double samePlace = 0.0005;
+        return dist(one.point, other) < samePlace;
+    };
+    const auto along = std::ranges::search(line.vertices, piece, areAlike);
+    const bool isArc = along.size() == ofArc && isArcKind(along[1].kind);
+    std::vector<PntXYZ> found;
+    if (isArc == (piece.size() == ofArc))
+        std::ranges::transform(along, std::back_inserter(found), &PathVertex::point);
+    return found;
+}
+
+Path lineThrough(const std::vector<PntXYZ> &piece, const std::vector<Path> &lines)
+{
+    for (const Path &line : lines) {
+        if (!pieceOf(line, piece).empty())
+            return line;
+        if (const Path back = line.reversed(); !pieceOf(back, piece).empty())
+            return back;
+    }
+    return {};
+}
+
+std::size_t segmentNear(const Path &line, const PntXYZ &place)
+{
+    std::size_t nearest = 0;
+    double least = HUGE_VAL;
+    for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
+        const double away = distanceToSegment(place, line.vertices[i].point, line.vertices[i + 1].point);
+        if (away < least) {
+            least = away;
+            nearest = isArcKind(line.vertices[i].kind) ? i - 1 : i; // behind the middle of an arc
+        }
+    }
+    return nearest;
+}

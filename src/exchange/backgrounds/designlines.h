@@ -1,0 +1,18 @@
+#pragma once
+
+#include "coding/path.h"
+
+class CoordGeom;
+class LXDocQM;
+
+/// The line of a parcel or a plan feature, without names. A spiral becomes a smooth curve.
+Path pathOf(const CoordGeom &geometry);
+/// Those of the design's parcels and plan features.
+std::vector<Path> linesOf(const LXDocQM &design);
+/// The point, the straight or the arc with the heights that it has on this line, which runs through it in the same
+/// direction; empty where it does not.
+std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece);
+/// The first line that has this piece, in its direction; empty where none has it.
+Path lineThrough(const std::vector<PntXYZ> &piece, const std::vector<Path> &lines);
+/// The vertex at which the segment starts that passes nearest to a place.
+std::size_t segmentNear(const Path &line, const PntXYZ &place);
