@@ -25,6 +25,8 @@
 #include <QPointer>
 #include <QUrl>
 
+#include <numbers>
+
 namespace {
 
 const QString pointSetName = QStringLiteral("User Surfaces");
@@ -283,11 +285,35 @@ void ProjectSurfaces::select(const QString &name)
     emit changed();
 }
 
+/// A peg for the edge stands outside of it as often as inside. The surface goes on to it as it ends there.
+static double elevationBesideEdge(
+    const std::function<double(double, double)> &elevationAt, double easting, double northing, double reach)
+{
+    constexpr int directions = 16;
+    for (const double away : {reach / 4, reach / 2, reach}) {
+        for (int i = 0; i < directions; ++i) {
+            const double angle = 2 * std::numbers::pi * i / directions, east = away * std::cos(angle),
+                         north = away * std::sin(angle);
+            const double near = elevationAt(easting + east, northing + north);
+            if (const double further = elevationAt(easting + 2 * east, northing + 2 * north); isDefined(near + further))
+                return 2 * near - further;
+        }
+    }
+    return undefined;
+}
+
 double ProjectSurfaces::elevationAt(const QString &name, double easting, double northing)
 {
     catchUp();
     const SurfaceQM *asked = surface(name);
-    return asked && asked->isBuilt() && !m_host->isWorking ? m_module->nvGetZ(name, easting, northing) : undefined;
+    if (!asked || !asked->isBuilt() || m_host->isWorking)
+        return undefined;
+    constexpr double pegMetres = 0.03;
+    const auto find = [&](double east, double north) { return m_module->nvGetZ(name, east, north); };
+    const double found = find(easting, northing);
+    return isDefined(found) ? found
+                            : elevationBesideEdge(find, easting, northing,
+                                m_sources.project.job().units.ConvertDistance(pegMetres, unit::Metre, unit::Display));
 }
 
 std::function<double(double, double)> ProjectSurfaces::elevationFunction(const QString &name)

@@ -44,7 +44,7 @@ public:
     QString forPoints() const;
     void useForPoints(const QString &name);
 
-    /// Undefined off the surface, and when it is gone or switched off.
+    /// Undefined off the surface by more than a peg, and when it is gone or switched off.
     double elevationAt(const QString &name, double easting, double northing);
     /// elevationAt() as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);

@@ -854,6 +854,13 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     EXPECT_EQ(surfaces->selected(), "HEAP") << "the next version is staked as the earlier one was";
 }
 
+TEST_F(ProjectSurfacesTest, APegOnTheEdgeHasTheHeightOfTheSurface)
+{
+    EXPECT_NEAR(at(-0.004, 7), -0.0024, 1e-9) << "the pyramid rises by 6 to 10";
+    EXPECT_NEAR(at(-0.02, -0.02), -0.012, 1e-9);
+    EXPECT_FALSE(isDefined(at(-0.05, 7)));
+}
+
 TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)
 {
     surfaces->setDisplay(ofPoints, SurfaceQM::Contours);
