@@ -542,7 +542,7 @@ Correction RecordedHeights::correctionOf(const HeightCorrection &correction) con
     return right;
 }
 
-/// Shots that were made with a height from the same record, and had it rightly.
+/// Shots and sights of control that were made with a height from the same record, and had it rightly.
 std::vector<qsizetype> RecordedHeights::othersWithHeight(const HeightCorrection &correction) const
 {
     if (correction.of == MeasuredHeight::Instrument || correction.of == MeasuredHeight::Backsight)
@@ -553,7 +553,8 @@ std::vector<qsizetype> RecordedHeights::othersWithHeight(const HeightCorrection 
         givers.insert(m_made[line].*which);
     std::vector<qsizetype> others;
     for (qsizetype line = 0; line < m_lines.size(); ++line) {
-        if (givers.contains(m_made[line].*which) && isShot(m_lines[line]) && !correction.includes(line))
+        const bool isMeasured = isShot(m_lines[line]) || isRecord(m_lines[line], {"RS", "RE"});
+        if (isMeasured && givers.contains(m_made[line].*which) && !correction.includes(line))
             others.push_back(line);
     }
     return others;

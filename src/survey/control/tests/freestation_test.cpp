@@ -135,6 +135,20 @@ TEST(FreeStation, KnowsWhatElseThePoleWasOn)
     }
 }
 
+// The pole was drawn out behind the known points. Whoever has said so is not asked again.
+TEST(FreeStation, StaysWhereThePoleWasRightOnItsPoints)
+{
+    const QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0000");
+    CorrectedJob job(lines);
+    const RecordedHeights heights(lines);
+    HeightCorrection correction = heights.ofRecord(job.lineOf("SS,OPF")).value();
+    correction.height = 1.7;
+    EXPECT_TRUE(correct(job.raw, lines, heights.correctionOf(correction), nullptr).change().alike.empty());
+    EXPECT_FALSE(applyHeightCorrection(job.raw, correction, nullptr));
+    job.expectPlace("F", {1000, 1000, 100});
+    job.expectPlace("H", {1050, 1000, 99.8});
+}
+
 // So did the pole that stood on the benchmark of a station.
 TEST(FreeStation, KnowsTheBenchmarkThatThePoleWasOn)
 {
