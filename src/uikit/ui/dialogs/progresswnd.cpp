@@ -10,14 +10,32 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QPainter>
 #include <QProgressBar>
+
+namespace {
+
+/// Paints the sheet behind its round ends, too: else all that lies below, the map included, is painted at each step.
+class OpaqueBar : public QProgressBar {
+public:
+    using QProgressBar::QProgressBar;
+
+protected:
+    void paintEvent(QPaintEvent *event) override
+    {
+        QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Surface));
+        QProgressBar::paintEvent(event);
+    }
+};
+
+} // namespace
 
 CProgressWnd::CProgressWnd(QWidget *parent, const QString &title, Kind kind)
     : QWidget(PageStack::of(parent).window()),
       m_kind(kind),
       m_title(new CStaticEx(title.isEmpty() ? CLoadStr(text::WorkingTitle) : title, 22, 700, Tone::Text, this)),
       m_message(new CStaticEx({}, 18, 400, Tone::Soft, this)),
-      m_bar(new QProgressBar(this)),
+      m_bar(new OpaqueBar(this)),
       m_buttons(new ButtonBar(this)),
       m_cancel(new CBtn(CLoadStr(text::CancelWork), {}, m_buttons))
 {
@@ -84,6 +102,7 @@ void CProgressWnd::Show()
     parentWidget()->show();
     show();
     raise();
+    m_bar->setAttribute(Qt::WA_OpaquePaintEvent); // the style has taken that away
     arrange();
     if (m_kind == Still) // the focus stays where it is: leaving a field may set things going
         return;
