@@ -173,6 +173,8 @@ std::optional<Failure> FilesAsOne::read(const CTDSRaw &raw, const QString &forme
     files.clear();
     lines.clear();
     const auto beginFile = [this](const QString &path, bool isInUse) {
+        constexpr qint64 usualRecordLength = 55; // room that grows while it is filled is copied many times
+        lines.reserve(lines.size() + QFileInfo(path).size() / usualRecordLength);
         files.push_back({path, lines.size()});
         if (isInUse)
             begin = lines.size();
