@@ -142,6 +142,21 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
     return std::nullopt;
 }
 
+/// Of the file in use. Its shots, nearly all of a large file, tell nothing of bases.
+[[nodiscard]] std::optional<Failure> readSites(const CTDSRaw &raw, BaseSites &bases)
+{
+    RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
+    replay.beginPass();
+    auto failure = raw.readRecords([&replay](qint64, QByteArrayView record, bool isDamaged) {
+        if (isDamaged)
+            replay.passOver(record);
+        else
+            replay.read(record.startsWith("SS,") ? QByteArrayView() : record);
+    });
+    bases = replay.finish().bases;
+    return failure;
+}
+
 /// The step that a word on a base becomes.
 class BaseStep {
 public:
@@ -536,10 +551,10 @@ static BaseRecords::Base baseOf(const BaseSites &bases, int number)
 
 std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
 {
-    ReplayResult replayed;
-    auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed);
-    for (const int number : replayed.bases.setups())
-        found.push_back(baseOf(replayed.bases, number));
+    BaseSites bases;
+    auto failure = readSites(m_project.rawFile(), bases);
+    for (const int number : bases.setups())
+        found.push_back(baseOf(bases, number));
     return failure;
 }
 
@@ -571,20 +586,20 @@ bool BaseRecords::mayHaveStoodOn(const QStringList &points) const
 
 std::optional<Failure> BaseRecords::find(const BaseReference &said, std::optional<Base> &found) const
 {
-    ReplayResult replayed;
-    auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed);
-    if (const auto number = replayed.bases.lastOf(said))
-        found = baseOf(replayed.bases, *number);
+    BaseSites bases;
+    auto failure = readSites(m_project.rawFile(), bases);
+    if (const auto number = bases.lastOf(said))
+        found = baseOf(bases, *number);
     return failure;
 }
 
 std::optional<Failure> BaseRecords::findSaid(const GeodeticPosition &place, std::optional<Base> &found) const
 {
-    ReplayResult replayed;
-    auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed);
-    for (int number = replayed.bases.last(); number >= 0 && !found; --number) {
-        if (metresBetween(replayed.bases[number].mark, place) < sameMetres)
-            found = baseOf(replayed.bases, number);
+    BaseSites bases;
+    auto failure = readSites(m_project.rawFile(), bases);
+    for (int number = bases.last(); number >= 0 && !found; --number) {
+        if (metresBetween(bases[number].mark, place) < sameMetres)
+            found = baseOf(bases, number);
     }
     return failure;
 }
@@ -621,10 +636,9 @@ std::optional<Failure> BaseRecords::readCorrection(
     const bool isHeight = fields.is("AH") && fields.number(1, "DC", device) && device == 1;
     if (!isHeight && !fields.is("BP"))
         return std::nullopt;
-    ReplayResult replayed;
-    if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
+    BaseSites bases;
+    if (auto failure = readSites(m_project.rawFile(), bases))
         return failure;
-    const BaseSites &bases = replayed.bases;
     int number = 0; // a height stands before its BP
     while (number <= bases.last() && bases[number].line < line)
         ++number;
@@ -677,11 +691,11 @@ std::optional<Failure> BaseRecords::readPairs(ReplayResult &replayed) const
 
 std::optional<double> BaseRecords::correctionSince(const GeodeticPosition &heard) const
 {
-    ReplayResult replayed;
-    if (m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
+    BaseSites bases;
+    if (readSites(m_project.rawFile(), bases))
         return 0; // whoever writes next tells of it
-    const int said = replayed.bases.isEmpty() ? BaseTie::ofOthers : replayed.bases.heard(heard);
-    return said < 0 ? std::nullopt : std::optional(lengthOf(replayed.bases.shiftOf({said})));
+    const int said = bases.isEmpty() ? BaseTie::ofOthers : bases.heard(heard);
+    return said < 0 ? std::nullopt : std::optional(lengthOf(bases.shiftOf({said})));
 }
 
 std::optional<Failure> BaseRecords::findFit(const GeodeticPosition &heard, bool &fitsSite) const
