@@ -516,6 +516,20 @@ TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)
     EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1000, 2030}), 1e-6);
 }
 
+TEST_F(RoadTools, AStartPointThatIsTypedAnewElsewhereCarriesTheRoad)
+{
+    program.newProject("Plain");
+    program.addPoint("1", {1000, 2000});
+    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "1");
+    hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Length", "100").tap("Use");
+    hand.at(centreLine).tap("Save").at(settings).tap("Save").at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    ASSERT_TRUE(bench.points.DeletePoint("1", false));
+    program.addPoint("1", {1000.3, 2000.1});
+    EXPECT_NEAR(road().getLength(), 100, 1e-6);
+    EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1000.3, 2050.1}), 1e-6);
+}
+
 TEST_F(RoadTools, ALengthBetweenPointsReachesTheSecondOne)
 {
     program.newProject("Awkward", Trial::Awkward);

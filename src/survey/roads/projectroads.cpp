@@ -7,6 +7,8 @@
 #include "document/roads/roadpoints.h"
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
+#include "job/points/formerpoints.h"
+#include "job/points/pointstore.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "survey/roads/roaddraft.h"
@@ -369,8 +371,21 @@ std::optional<Failure> ProjectRoads::remove(AlignmentQM &road)
 
 // Their parts
 
+/// Where the road's start lay until now; nothing when the news are about other points. One that was deleted may be
+/// typed anew, or another one take its name.
+static std::optional<PntXYZ> formerStart(const AlignmentQM &road, const PointNews &news, CSvPnts &points)
+{
+    if (!road.getStart() || road.getStart()->getPntRef() != news.name || news.kind == PointNews::Deleted)
+        return std::nullopt;
+    if (news.kind == PointNews::Changed)
+        return *news.before;
+    const auto former = readFormerPoints(points);
+    const auto start = former.constFind(news.name);
+    return start == former.cend() || start->isRenamed ? std::nullopt : std::optional(start->place);
+}
+
 /// Whether the news are about one of its points.
-static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news)
+static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news, CSvPnts &points)
 {
     const QSet<QString> names = surveyPointsOf(road);
     if (names.isEmpty())
@@ -378,8 +393,8 @@ static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news)
     bool isMeant = false;
     for (const PointNews &each : news) {
         isMeant |= names.contains(each.name);
-        if (each.kind == PointNews::Changed && road.getStart() && road.getStart()->getPntRef() == each.name)
-            carryWithStart(road, *each.before);
+        if (const auto former = formerStart(road, each, points))
+            carryWithStart(road, *former);
         if (each.kind == PointNews::Renamed && names.contains(each.oldName())) {
             renameSurveyPoint(road, each.oldName(), each.name);
             isMeant = true;
@@ -409,7 +424,7 @@ void ProjectRoads::followPoints(const std::vector<PointNews> &news)
 {
     bool hasFollowed = false;
     for (AlignmentQM *road : allRoads(m_design))
-        if (takeNews(*road, news)) {
+        if (takeNews(*road, news, m_project.points())) {
             hasFollowed = true;
             if (lostPointOf(*road).isEmpty()) // else it would become shorter
                 measureAnew(*road);
