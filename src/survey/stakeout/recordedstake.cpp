@@ -149,6 +149,8 @@ bool StakeRows::isToldAgain(const RecordedStake &stake)
     if (const Point peg = m_points.named().find(stake.staked.name.trimmed()); peg != 0 && stake.isEarlier)
         return m_places.contains(peg);
     QStringList key{stake.day.toString(Qt::ISODate), stake.design.name, stake.recipe};
+    for (const double coordinate : {stake.design.x, stake.design.y}) // parallel lines have the same stations
+        key << QString::number(coordinate, 'f', 3);
     for (const double value : {stake.northDifference, stake.eastDifference, stake.elevationDifference})
         key << QString::number(value);
     const bool isKnown = m_recorded.contains(key.join(u'\n'));
