@@ -207,6 +207,7 @@ std::optional<Failure> loadProjectSettings(
     settings.interruptedLines = numbersIn(lines);
     reader.field("TypedLines", lines = QString());
     settings.typedLines = numbersIn(lines);
+    reader.field("DrawnLine", settings.drawnLine);
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -231,6 +232,7 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
         writer.field("CoordinatesOriented", settings.mapRotation);
     writer.field("InterruptedLine", textOf(settings.interruptedLines));
     writer.field("TypedLines", textOf(settings.typedLines));
+    writer.field("DrawnLine", settings.drawnLine);
     writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("StakesAsGiven", settings.stakesAsGiven);
     writer.field("ToldStakes", settings.toldStakes);

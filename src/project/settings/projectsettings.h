@@ -67,6 +67,7 @@ struct ProjectSettings {
     /// surveyor had left it.
     QList<int> interruptedLines;
     QList<int> typedLines; // that typed points go on with; the next one with the first, unless that is 0
+    int drawnLine = 0; // the number of the one that is being drawn by directions, distances and points; 0 for none
     QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
     QString stakesAsGiven; // their order before the staking list was sorted; likewise
     QString toldStakes; // that stand off, as the surveyor was told; written by StakeWatch
