@@ -339,7 +339,7 @@ Recomputed::Recomputed(
         taking.step(m_points.size(), std::size_t(lines.size()));
         const FootingNotes &notes = replay.footing();
         const Footing::Value value = notes.named().find(point.record.name);
-        m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && !notes.isMean(value)};
+        m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && notes.isComputed(value)};
         if (replay.state().orientation.restsOn(point.record.name))
             ofSetup.push_back(point.record);
     });

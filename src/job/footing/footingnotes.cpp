@@ -307,6 +307,7 @@ void FootingNotes::useFound(const QString &name)
         m_footing.use(on);
     m_forNext.clear();
     m_isBorrowing = m_borrowing.remove(name);
+    m_isHeld = m_held.remove(name);
     for (const Value on : m_forNamed.isEmpty() ? std::vector<Value>() : m_forNamed.take(name))
         m_footing.use(on);
 }
@@ -348,7 +349,7 @@ void FootingNotes::notePresent(Value point, const PntXYZ &place)
 
 void FootingNotes::markAsComputed(const QString &name)
 {
-    if (const Value point = m_named.find(name); point != 0)
+    if (const Value point = m_named.find(name); point != 0 && !m_isHeld)
         m_computed.insert(point);
 }
 

@@ -59,6 +59,12 @@ public:
     void giveToPoint(const QString &name);
     /// It was computed from this one, or only turned with it.
     void useForPoint(const QString &name, const QString &base, bool isBacksight = false);
+    /// The next record of that name computes the point, and does not follow all that it rests on.
+    void holdPoint(const QString &name)
+    {
+        if (isKept())
+            m_held.insert(name);
+    }
 
     enum Beginning {
         SamePoint, ///< the record tells it anew
@@ -165,7 +171,7 @@ public:
         m_places = {};
         m_computed = {};
     }
-    /// The point just given has its place from its observation.
+    /// The point just given has its place from its observation, unless it is held.
     void markAsComputed(const QString &name);
     /// Neither its observation nor its position gives the place that it has.
     bool isMovedByHand(const QString &name) const { return m_moved.contains(m_named.find(name)); }
@@ -241,6 +247,8 @@ private:
     std::unordered_set<Value> m_moved;
     QSet<QString> m_borrowing; // an elevation, from the next record on
     bool m_isBorrowing = false; // the record
+    QSet<QString> m_held; // by the next record
+    bool m_isHeld = false;
     std::unordered_map<Value, ElevationOf> m_elevations; // that are not the point's own
     std::unordered_map<Value, double> m_turns;
     std::vector<Value> m_measured;

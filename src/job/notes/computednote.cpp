@@ -14,6 +14,8 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
             note.bases << field.sliced(2).trimmed();
         else if (field.startsWith(u"BP"))
             note.backsights << field.sliced(2).trimmed();
+        else if (field.startsWith(u"DP"))
+            note.givers << field.sliced(2).trimmed();
         note.countsLengths |= field == u"GL1";
         note.borrowsElevation |= field == u"BE1";
     }
@@ -31,6 +33,8 @@ void writeComputedNote(RawWriter &records, const ComputedNote &note)
         fields << "FP" + inRecord(base);
     for (const QString &backsight : note.backsights)
         fields << "BP" + inRecord(backsight);
+    for (const QString &giver : note.givers)
+        fields << "DP" + inRecord(giver);
     if (note.countsLengths && !fields.isEmpty())
         fields << QStringLiteral("GL1");
     if (note.borrowsElevation && !fields.isEmpty())

@@ -97,6 +97,10 @@ void RawReplay::noteComment(QByteArrayView line)
             m_footing->useForPoint(point, m_project.nameInRecords(base));
         for (const QString &backsight : computed->backsights)
             m_footing->useForPoint(point, m_project.nameInRecords(backsight), true);
+        for (const QString &giver : computed->givers) {
+            m_footing->useForPoint(point, m_project.nameInRecords(giver));
+            m_footing->holdPoint(point);
+        }
         if (computed->borrowsElevation)
             m_footing->borrowElevation(point);
         if (computed->countsLengths) {
@@ -105,8 +109,13 @@ void RawReplay::noteComment(QByteArrayView line)
         }
     } else if (line.startsWith("--HI") && line.endsWith("--Pnt for Origin")) {
         m_footing->awaitLocalStation();
-    } else if (isSightOfLine(line)) { // with heights of its own
+    } else if (isSightOfLine(line)) { // with a target height of its own, or that in force
         noteSetup();
+        m_footing->use({FootingNotes::InstrumentHeight});
+        double target = 0;
+        if (RawFields(line).number(1, "HR", target)
+            && std::abs(target - m_result.memory.targetHeight) < recordedPrecision)
+            m_footing->use({FootingNotes::TargetHeight});
         m_footing->giveToNextPoint();
     }
 }

@@ -92,8 +92,12 @@ RawRecords DrawSteps::recordsFor(const DrawStep &step) const
         const double distance = dist(step.start, point, m_job.scale.cogoCalc_getScaleFactor());
         if (!isNew(point))
             continue;
-        if (!step.turnedFrom.isEmpty())
-            writeComputedNote(records, {.point = point.name, .backsights = {step.turnedFrom}});
+        if (!step.turnedFrom.isEmpty() || !step.givers.isEmpty())
+            writeComputedNote(records,
+                {.point = point.name,
+                    .bases = {},
+                    .backsights = step.turnedFrom.isEmpty() ? QStringList() : QStringList(step.turnedFrom),
+                    .givers = step.givers});
         records.WriteAzimuthShot(
             step.start, point, {.horizontal = azm(step.start, point), .zenith = 90, .slope = distance});
     }

@@ -13,6 +13,7 @@ struct DrawStep {
     Pnt middle = {}; // of an arc: its centre, or the point on it
     double direction = undefined; // at the start
     QString turnedFrom = {}; // the point from which the line arrives there; empty where the direction was typed
+    QStringList givers = {}; // points between which a typed direction or length was taken
     bool isSpline = false;
     bool joinsFigure = true;
     const FEATURE_CONTROL *feature = nullptr; // of a new line; none: that of the next point

@@ -90,7 +90,7 @@ std::optional<Failure> storeLines(
     const auto originAt = [&how](const PntXYZ &place) {
         return how.besideLine.isEmpty()
             ? PointOrigin::designed()
-            : PointOrigin::laidOut(cornersBeside(how.besideLine, place), PointOrigin::OfOther);
+            : PointOrigin::laidOut(cornersBeside(how.besideLine, place) + how.givers, PointOrigin::OfOther);
     };
     std::vector<Pnt> made;
     const auto pointAt = [&](const Pnt &place) {

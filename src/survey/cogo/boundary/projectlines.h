@@ -30,6 +30,7 @@ struct LineStoring {
     bool isFinished = false;
     bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
     Path besideLine = {}; // of the project, from which they were computed; without one they are those of a design
+    QStringList givers = {}; // points between which the distance from it was taken
 };
 /// Each vertex without a name becomes a new point, and each path a figure: all or nothing. A place that comes again,
 /// such as the first corner of a closed line, is one point. `count` gets the number of new points.

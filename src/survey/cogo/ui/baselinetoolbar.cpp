@@ -59,7 +59,6 @@ void CBaselineToolbar::StorePoint()
         records.WriteLine(line);
         records.WriteStorePoint(point);
     };
-    if (storeRecordedPoint(m_bench, m_result, PointOrigin::taped({m_start->name(), m_end->name()}), write,
-            CLoadStr(text::BaselineToolPoint)))
+    if (storeRecordedPoint(m_bench, m_result, PointOrigin::taped(givers()), write, CLoadStr(text::BaselineToolPoint)))
         focus(m_station);
 }

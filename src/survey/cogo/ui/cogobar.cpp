@@ -142,6 +142,12 @@ QStringList CogoBar::givers() const
     for (const PointField *field : findChildren<PointField *>())
         if (field->isVisibleTo(this))
             names << field->name();
+    return names + giversOfValues();
+}
+
+QStringList CogoBar::giversOfValues() const
+{
+    QStringList names;
     for (const TypedField *field : findChildren<TypedField *>())
         if (field->isVisibleTo(this))
             names << field->points();

@@ -50,6 +50,8 @@ protected:
     void showResult(const QString &title, const QString &report, const QStringList &figures = {});
     /// The points that the shown fields name: what is computed rests on them.
     QStringList givers() const;
+    /// Of these, the ones between which a typed value was taken.
+    QStringList giversOfValues() const;
     /// What is wrong with the first shown field that holds something unusable; empty when there is none.
     QString entryProblem() const;
 

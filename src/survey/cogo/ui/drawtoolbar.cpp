@@ -97,18 +97,22 @@ void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
     askForNextPoint();
 }
 
-void CDrawToolbar::arrive(const QString &at, const QString &from, double direction)
+void CDrawToolbar::arrive(const QString &at, const QString &from, double direction, const QStringList &givers)
 {
-    m_arrival = {at, from, direction};
+    m_arrival = {at, from, direction, givers};
     m_direction->setValue(direction);
+}
+
+bool CDrawToolbar::keepsDirection() const
+{
+    constexpr double sameDirection = 1e-9;
+    const double now = m_direction->value().value_or(undefined);
+    return std::abs(std::remainder(now - m_arrival.direction, 360)) < sameDirection;
 }
 
 QString CDrawToolbar::turnedFrom() const
 {
-    constexpr double sameDirection = 1e-9;
-    const double now = m_direction->value().value_or(undefined);
-    const bool isSame = std::abs(std::remainder(now - m_arrival.direction, 360)) < sameDirection;
-    return isSame && m_start->point().value_or(Pnt()).name == m_arrival.at ? m_arrival.from : QString();
+    return keepsDirection() && m_start->point().value_or(Pnt()).name == m_arrival.at ? m_arrival.from : QString();
 }
 
 void CDrawToolbar::askForNextPoint()
@@ -201,7 +205,8 @@ void CDrawToolbar::run(int command)
         storeStep(true);
     } else if (const auto direction = m_direction->value(); direction && isDefined(turnAngle())) {
         const double turned = normang(*direction + (command == TurnLeft ? -turnAngle() : turnAngle()));
-        arrive(m_arrival.at, turnedFrom(), turned);
+        arrive(m_arrival.at, turnedFrom(), turned,
+            m_direction->points() + (keepsDirection() ? m_arrival.givers : QStringList()));
     }
 }
 
@@ -245,6 +250,7 @@ void CDrawToolbar::storeStep(bool throughDialog)
         return;
     DrawStep step = *m_next;
     step.turnedFrom = turnedFrom();
+    step.givers = giversOfValues() + (keepsDirection() ? m_arrival.givers : QStringList());
     const double nextDirection = m_nextDirection;
     const bool hasCentre = step.kind != PointLineKind::Straight;
     if ((hasCentre && !settlePoint(step, true, throughDialog)) || !settlePoint(step, false, throughDialog))

@@ -46,7 +46,8 @@ private:
     bool needsThirdPoint() const;
     double turnAngle() const;
     /// The line arrives there from another point. What is turned from that direction turns with it.
-    void arrive(const QString &at, const QString &from, double direction);
+    void arrive(const QString &at, const QString &from, double direction, const QStringList &givers = {});
+    bool keepsDirection() const;
     /// Empty when the surveyor has typed another direction, or another start.
     QString turnedFrom() const;
     ArcInput arcInput() const;
@@ -70,6 +71,7 @@ private:
     struct {
         QString at, from;
         double direction = undefined;
+        QStringList givers; // points between which it was taken before it was turned
     } m_arrival;
 
     CComboEx *m_mode, *m_turn, *m_definition, *m_rotation, *m_joinKind;

@@ -243,6 +243,21 @@ TEST(RawEdit, APointThatIsOnlyLiftedTurnsNothing)
     EXPECT_EQ(leftBehind(lines, {RawEdit::Replace, 0, "SP,PN5,N 6,E 5,EL5,--"}), "7");
 }
 
+// The first was drawn in the direction from 5 to 6, the second is the foot on a line that was sighted.
+TEST(RawEdit, NamesWhatItsRecordDoesNotCompute)
+{
+    const QStringList drawn{"SP,PN4,N 0,E 0,EL1,--", "SP,PN5,N 5,E 5,EL5,--", "SP,PN6,N 9,E 9,EL5,--",
+        "--Computed,PN7,DP5,DP6", "OB,OP4,FP7,AZ45.00000,ZE90.00000,SD5.0000,--"};
+    EXPECT_EQ(leftBehind(drawn, {RawEdit::Replace, 1, "SP,PN5,N 6,E 5,EL5,--"}), "7");
+    EXPECT_EQ(leftBehind(drawn, {RawEdit::Replace, 0, "SP,PN4,N 1,E 0,EL1,--"}), "") << "it follows its start";
+
+    const QString sight = "--HI1.500,HR1.600,AR10.00000,ZE90.00000,SD50.0000,--Pnt 1 of Line";
+    const QStringList foot{"LS,HI1.500,HR1.600", "OC,OP1,N 0,E 0,EL1,--", "BK,OP1,BP2,BS0.00000,BC0.00000", sight,
+        "SP,PN8,N 9,E 9,EL5,--"};
+    EXPECT_EQ(leftBehind(foot, {RawEdit::Replace, 0, "LS,HI1.700,HR1.600"}), "8");
+    EXPECT_EQ(leftBehind(foot, {RawEdit::Replace, 0, "LS,HI1.500,HR1.700"}), "8");
+}
+
 TEST(RawEdit, NamesThePointThatIsLeftWithoutARecord)
 {
     const QStringList lines{"SS,OP1,FP7", "TR,OP1,FP8", "OC,OP8", "SP,PN9", "AP,PN9"};

@@ -258,7 +258,8 @@ void COffsetToolbar::StoreOffsetFigures()
     const std::vector<Path> copies = m_copies; // storing computes them anew
     const figure_rec *line = m_bench.coding.figures().FindFigureById(m_figure);
     const LineStoring how{.code = line ? line->code : lineCodeFor(m_bench.coding, m_lineName),
-        .besideLine = presentLine().value_or(Path())};
+        .besideLine = presentLine().value_or(Path()),
+        .givers = giversOfValues()};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, count))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else
