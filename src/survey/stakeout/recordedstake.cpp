@@ -148,9 +148,8 @@ bool StakeRows::isToldAgain(const RecordedStake &stake)
 {
     if (const Point peg = m_points.named().find(stake.staked.name.trimmed()); peg != 0 && stake.isEarlier)
         return m_places.contains(peg);
-    QStringList key{stake.day.toString(Qt::ISODate), stake.design.name, stake.recipe};
-    for (const double coordinate : {stake.design.x, stake.design.y}) // parallel lines have the same stations
-        key << QString::number(coordinate, 'f', 3);
+    // Parallel lines have the same stations, and many columns a mark at the same height.
+    QStringList key{stake.day.toString(Qt::ISODate), stake.design.name, stake.recipe, stake.recordedAs};
     for (const double value : {stake.northDifference, stake.eastDifference, stake.elevationDifference})
         key << QString::number(value);
     const bool isKnown = m_recorded.contains(key.join(u'\n'));
@@ -382,6 +381,9 @@ void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
             followScale(*stake, scale);
             stake->scale = isDefined(scale) ? scale : 1;
             stake->day = day;
+            stake->recordedAs = stake->staked.name.trimmed();
+            if (stake->recordedAs.isEmpty())
+                stake->recordedAs = recordText(plain);
             takePointPlace(*stake, units);
         }
         if (isEarlier)

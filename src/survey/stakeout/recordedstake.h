@@ -24,6 +24,7 @@ struct RecordedStake : TscStat::Stake {
     std::optional<StakedPlace> besideLine; // older records do not have it
     std::optional<SurfacePlace> onSurface; // not in older records
     bool isToSurface = false; // not to the elevation of its point
+    QString recordedAs; // its name then, or else its sight: another raw data file may have it, too
     QDate day; // on which the project was opened for it
     struct {
         double northDifference, eastDifference, elevationDifference, gradeDifference, missesCatch = undefined;

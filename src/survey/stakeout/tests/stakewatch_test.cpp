@@ -718,32 +718,38 @@ void reopenWith(OpenProject &day, const char *newFile)
     day.reopen();
 }
 
-TEST(StakedNote, NailsAtTheSameStationOfParallelAxesAreSeveralInANewRawDataFile)
+TEST(StakedNote, MarksThatDifferByTheirPlaceAloneAreSeveralInANewRawDataFile)
 {
     OpenProject day;
     CSvPnts &points = day.project.points();
     RawRecords opening = points.raw().records();
     opening.WriteJob(true);
     ASSERT_FALSE(points.raw().Append(opening));
+    const auto stake = [&](const StakeTarget &target, const PntXYZ &place, const QString &name) {
+        Pnt staked(place);
+        staked.name = name;
+        RawRecords records = points.raw().records();
+        writeStake(records, day.project.job(), RecordStakeResult(staked, Guide(target), {}, day.project.job().units),
+            {.place = staked});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
+    };
     for (const double north : {2000, 2012, 2024}) {
-        Pnt begin(1100, north), end(1120, north), nail(1098, north, 100);
-        std::tie(begin.name, end.name, nail.name)
-            = std::tuple(QString("A%1").arg(north), QString("C%1").arg(north), QString("n%1").arg(north));
+        Pnt begin(1100, north), end(1120, north);
+        begin.name = QStringLiteral("A%1").arg(north);
+        end.name = QStringLiteral("C%1").arg(north);
         day.store(begin);
         day.store(end);
         const Path axis{{{begin}, {end}}};
-        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(axis, 0, 1), -2, 0);
-        target.linePoints = [&](double) { return QStringList{begin.name, end.name}; };
-        target.recipe = LineStation::on(axis, 0, -2, 0, 1)->recipe();
-        RawRecords records = points.raw().records();
-        writeStake(records, day.project.job(), RecordStakeResult(nail, Guide(target), {}, day.project.job().units),
-            {.place = nail});
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = nail, .origin = PointOrigin::staked({})}, records));
+        StakeTarget nail = *StakeTarget::onLine(*StakeLine::ofPath(axis, 0, 1), -2, 0);
+        nail.linePoints = [&](double) { return QStringList{begin.name, end.name}; };
+        nail.recipe = LineStation::on(axis, 0, -2, 0, 1)->recipe();
+        stake(nail, {1098, north, 100}, QStringLiteral("nail %1").arg(north));
+        stake(StakeTarget::ofElevation(99.5), {1130, north, 99.5}, QStringLiteral("metre %1").arg(north));
     }
     reopenWith(day, "second.raw");
     std::vector<LastStake> last;
     ASSERT_FALSE(readLastStakes(points, day.project.job().units, {}, last));
-    EXPECT_EQ(last.size(), 3);
+    EXPECT_EQ(last.size(), 6);
 }
 
 TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
