@@ -69,6 +69,13 @@ std::optional<PntXYZ> DrawnCorners::at(const PntXYZ &place) const
     return found;
 }
 
+bool DrawnCorners::hasNear(const PntXYZ &place, double reach) const
+{
+    const auto first = std::ranges::lower_bound(m_corners, place.x - reach, {}, &PntXYZ::x),
+               last = std::ranges::upper_bound(m_corners, place.x + reach, {}, &PntXYZ::x);
+    return std::any_of(first, last, [&](const PntXYZ &corner) { return dist(corner, place) <= reach; });
+}
+
 BackgroundLayers::BackgroundLayers(
     CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
     : m_project(project),
@@ -250,8 +257,8 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     m_layers.push_back(std::move(*layer));
     if (replaces)
         tellRevised(m_layers.back());
-    else
-        replaceEarlier(m_layers.back());
+    else if (!replaceEarlier(m_layers.back()) && m_layers.back().kind != RecTree::Picture)
+        emit m_project.designChanged(); // it may be the next version of one that was deleted
     if (const auto failure = notePointsLeft(cornersBefore))
         outcome.remark(failure->text);
     apply();
@@ -342,7 +349,7 @@ QHash<QString, PntXYZ> BackgroundLayers::pointsOnCorners() const
 
 /// Those that stay where the version before had their corners have this in their records, so that they are named
 /// whenever that counts.
-std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, PntXYZ> &cornersBefore)
+std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, PntXYZ> &cornersBefore, bool isDrawingGone)
 {
     if (cornersBefore.isEmpty())
         return std::nullopt;
@@ -354,7 +361,7 @@ std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, Pnt
         const auto now = present.constFind(name);
         const bool isLifted = now != present.cend() && point && isAtHeight(*point, corner) && !isAtHeight(*now, corner);
         if (point && (now == present.cend() || isLifted))
-            records.WriteComment(DesignNote{name, *point, recipeOfCorner(corner)}.comment());
+            records.WriteComment(DesignNote{name, *point, CornerRecipe{corner, isDrawingGone}.text()}.comment());
     }
     return m_project.points().raw().Append(records);
 }
@@ -376,15 +383,15 @@ std::list<RecTree>::iterator BackgroundLayers::namesakeOf(const RecTree &drawing
 }
 
 /// Two versions of a drawing, one over the other, would leave it to the finger which of them is staked.
-void BackgroundLayers::replaceEarlier(RecTree &drawing)
+bool BackgroundLayers::replaceEarlier(RecTree &drawing)
 {
     const auto earlier = namesakeOf(drawing);
     if (earlier == m_layers.end()
         || !m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DxfReplaceEarlier).arg(drawing.name),
             {text::AnswerReplace, text::AnswerKeepBoth}))
-        return;
+        return false;
     drawing.takeState(earlier->state());
-    remove(*earlier);
+    return remove(*earlier);
 }
 
 ExchangeOutcome BackgroundLayers::load(
@@ -523,7 +530,11 @@ bool BackgroundLayers::remove(const RecTree &layer)
         if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
             return false;
     }
-    if (const auto failure = takeAway(layer)) {
+    const auto cornersBefore = layer.kind == RecTree::Picture ? QHash<QString, PntXYZ>() : pointsOnCorners();
+    auto failure = takeAway(layer);
+    if (!failure)
+        failure = notePointsLeft(cornersBefore, true);
+    if (failure) {
         m_questions.tell(title, failure->text);
         return false;
     }

@@ -19,6 +19,7 @@ public:
     explicit DrawnCorners(std::vector<PntXYZ> corners);
     /// The one that lies there in the plan; of several, that which is nearest in height.
     std::optional<PntXYZ> at(const PntXYZ &place) const;
+    bool hasNear(const PntXYZ &place, double reach) const;
 
 private:
     std::vector<PntXYZ> m_corners; // by their eastings
@@ -101,10 +102,12 @@ private:
     [[nodiscard]] std::optional<Failure> takeAway(const RecTree &layer);
     /// Another drawing with this one's name, from another folder.
     std::list<RecTree>::iterator namesakeOf(const RecTree &drawing);
-    void replaceEarlier(RecTree &drawing);
+    /// True when it has taken its place.
+    bool replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);
     QHash<QString, PntXYZ> pointsOnCorners() const;
-    [[nodiscard]] std::optional<Failure> notePointsLeft(const QHash<QString, PntXYZ> &cornersBefore);
+    [[nodiscard]] std::optional<Failure> notePointsLeft(
+        const QHash<QString, PntXYZ> &cornersBefore, bool isDrawingGone = false);
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);
     void showAll();

@@ -182,18 +182,25 @@ TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
         point.name = name;
         ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::designed()}));
     }
-    const auto notedBy = [this](const QByteArray &drawing) {
-        EXPECT_TRUE(layers.add(given("plan.dxf", drawing)).isDone());
+    const auto noted = [this] {
         QFile records(project.points().raw().fileName());
         EXPECT_TRUE(records.open(QIODevice::ReadOnly));
         QStringList noted;
         while (!records.atEnd())
-            if (const auto note = DesignNote::read(records.readLine().trimmed()); note && cornerOfRecipe(note->recipe))
-                noted << note->point;
+            if (const auto note = DesignNote::read(records.readLine().trimmed()))
+                noted << note->point + (CornerRecipe::read(note->recipe).value().isDrawingGone ? " gone" : "");
         return noted.join(u' ').toStdString();
     };
-    EXPECT_EQ(notedBy(twoLayers), "");
-    EXPECT_EQ(notedBy(QByteArray(twoLayers).replace("2010\n0\nTEXT", "2011\n0\nTEXT")), "M2");
+    added("plan.dxf", twoLayers);
+    EXPECT_EQ(noted(), "");
+    const RecTree &revised = added("plan.dxf", QByteArray(twoLayers).replace("2010\n0\nTEXT", "2011\n0\nTEXT"));
+    EXPECT_EQ(noted(), "M2");
+    const DrawnCorners corners = layers.corners();
+    EXPECT_FALSE(corners.at({1010, 2010}));
+    EXPECT_TRUE(corners.hasNear({1010, 2010}, 1.001));
+    EXPECT_FALSE(corners.hasNear({1010, 2010}, 0.999));
+    ASSERT_TRUE(layers.remove(revised));
+    EXPECT_EQ(noted(), "M2 M1 gone");
 }
 
 TEST_F(Layers, StakesFindTheirCircleKerbOrPlotAgain)

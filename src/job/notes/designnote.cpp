@@ -36,16 +36,20 @@ QString DesignNote::comment() const
         + QLatin1StringView(beforeRecipe) + recipe;
 }
 
-QString recipeOfCorner(const PntXYZ &corner)
+QString CornerRecipe::text() const
 {
-    const QJsonArray place{corner.x, corner.y, isDefined(corner.z) ? QJsonValue(corner.z) : QJsonValue()};
-    return QString::fromUtf8(QJsonDocument(QJsonObject{{"corner", place}}).toJson(QJsonDocument::Compact));
+    QJsonObject written{
+        {"corner", QJsonArray{corner.x, corner.y, isDefined(corner.z) ? QJsonValue(corner.z) : QJsonValue()}}};
+    if (isDrawingGone)
+        written["drawing"] = "gone";
+    return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 
-std::optional<PntXYZ> cornerOfRecipe(const QString &recipe)
+std::optional<CornerRecipe> CornerRecipe::read(const QString &recipe)
 {
-    const QJsonArray place = QJsonDocument::fromJson(recipe.toUtf8()).object()["corner"].toArray();
+    const QJsonObject read = QJsonDocument::fromJson(recipe.toUtf8()).object();
+    const QJsonArray place = read["corner"].toArray();
     const PntXYZ corner{
         place.at(0).toDouble(undefined), place.at(1).toDouble(undefined), place.at(2).toDouble(undefined)};
-    return crds_xyDefined(corner) ? std::optional(corner) : std::nullopt;
+    return crds_xyDefined(corner) ? std::optional(CornerRecipe{corner, read["drawing"] == "gone"}) : std::nullopt;
 }

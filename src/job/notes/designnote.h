@@ -20,6 +20,11 @@ struct DesignNote {
 };
 
 /// The recipe of a point that lay on a corner of a drawing, or on a point of a design file.
-QString recipeOfCorner(const PntXYZ &corner);
-/// Nothing for any other recipe.
-std::optional<PntXYZ> cornerOfRecipe(const QString &recipe);
+struct CornerRecipe {
+    PntXYZ corner;
+    bool isDrawingGone = false; ///< else another version has taken its place
+
+    QString text() const;
+    /// Nothing for any other recipe.
+    static std::optional<CornerRecipe> read(const QString &recipe);
+};

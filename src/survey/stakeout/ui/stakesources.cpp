@@ -33,15 +33,20 @@ static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &
     return {whole ? place.target(*whole) : nullptr};
 }
 
-/// Of a point that was taken from a corner. It has moved as far as that has.
-static PresentDesign designOfCorner(const DrawnCorners &corners, const PntXYZ &corner, const PntXYZ &point)
+/// Of a point that was taken from a corner. It has moved as far as that has. Where its drawing was deleted, only one
+/// that has a corner beside it can be the next version.
+static PresentDesign designOfCorner(
+    const Workbench &bench, const DrawnCorners &corners, const CornerRecipe &before, const PntXYZ &point)
 {
-    const auto now = corners.at(corner);
+    constexpr double besideMetres = 1;
+    const auto now = corners.at(before.corner);
     if (!now)
-        return {.isGone = true};
-    const bool hasHeight = now->z != 0 || corner.z == 0; // 0 may stand for a missing one
+        return {.isGone = !before.isDrawingGone
+                || corners.hasNear(
+                    before.corner, bench.units.ConvertDistance(besideMetres, unit::Metre, unit::Display))};
+    const bool hasHeight = now->z != 0 || before.corner.z == 0; // 0 may stand for a missing one
     return {std::make_shared<StakeTarget>(
-        StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - corner.z : undefined}))};
+        StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - before.corner.z : undefined}))};
 }
 
 StakeSources stakeSourcesOf(Workbench &bench)
@@ -59,10 +64,10 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .designOf =
             [&bench, corners = std::make_shared<std::optional<DrawnCorners>>()](
                 const QString &recipe, const PntXYZ &former) {
-                if (const auto corner = cornerOfRecipe(recipe)) {
+                if (const auto corner = CornerRecipe::read(recipe)) {
                     if (!*corners)
                         *corners = bench.subjects.get<BackgroundLayers>().corners();
-                    return designOfCorner(**corners, *corner, former);
+                    return designOfCorner(bench, **corners, *corner, former);
                 }
                 if (const auto onLine = LineStation::read(recipe))
                     return designOfDrawing(bench, *onLine);
