@@ -35,7 +35,8 @@ QString shownName(const LastStake &stake, const CSurveyUtility &units)
 }
 
 const QString goneDesign = QStringLiteral("gone");
-const QString ofPoint = QStringLiteral("point "); // begins the keys of those that are no stakes
+// These begin the keys of points that are no stakes, and of stakes that are still right by the tolerance.
+const QString ofPoint = QStringLiteral("point "), ofWithin = QStringLiteral("within ");
 
 /// One word for each: its key, whether it is off, and by how much.
 QString textOf(const QHash<QString, StakeFault> &told)
@@ -68,6 +69,9 @@ double worsenedBy(const LastStake &stake)
     const double aside = isDefined(stake.offBy + stake.offByThen) ? stake.offBy - stake.offByThen : 0;
     return std::max(aside, isDefined(stake.raisedBy) ? std::abs(stake.raisedBy) : 0);
 }
+
+/// A centimetre, and what records round.
+double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 2 * stakeRounding; }
 
 } // namespace
 
@@ -279,6 +283,27 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     return hasMoved && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
 }
 
+/// Anchor bolts are set to the millimetre. The tolerance tells how near a stake has to be set, and not how far its
+/// design may move afterwards. Empty where this step has changed nothing that counts.
+QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString, Former> &moved)
+{
+    const double centimetre = leastMarked(m_project.units);
+    const PntXYZ peg = moveOf(stake.name, moved);
+    const auto isLeft = [&](const QString &name) {
+        const PntXYZ design = moveOf(name, moved);
+        return dist(peg, design) > centimetre || std::abs(peg.z - design.z) > centimetre;
+    };
+    const bool hasDesignLeft = (stake.isRedesigned && m_hasNewDesigns)
+        || (!stake.design.isEmpty() && isLeft(stake.design))
+        || (stake.followsLine && std::ranges::any_of(stake.linePoints, isLeft));
+    const QString key = ofWithin + keyOf(stake);
+    const double by = worsenedBy(stake);
+    if (!hasDesignLeft || !(by > centimetre) || !(std::abs(by - m_told.value(key).by) > centimetre))
+        return {};
+    m_told.insert(key, {.by = by});
+    return {CLoadStr(text::StkOffEntry).arg(shownName(stake, m_project.units), m_project.units.FormatDistance(by))};
+}
+
 /// A fault is news again when it has changed by more than the tolerance, in height, too: who leaves a stake that is off
 /// goes by its cut or fill. One that this step has hardly changed was told on an earlier day.
 bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const
@@ -311,7 +336,6 @@ void StakeWatch::check()
     if (readLastStakes(m_project.points, m_project.units, m_project.sources(), stakes))
         return;
     const double tolerance = m_project.tolerance();
-    const double centimetre = centimetreIn(m_project.units) + 2 * stakeRounding; // less is not marked
     std::vector<LastStake> wrong, toldBefore;
     QStringList within;
     QSet<QString> stillWrong, pointsOff, pointsTold;
@@ -330,19 +354,14 @@ void StakeWatch::check()
             if (design->getRole() == EnumSurveyRoleType::toStakeOut)
                 right << stake.design;
         }
-        if (isWrong)
-            stillWrong << keyOf(stake);
+        if (isWrong || worsenedBy(stake) > leastMarked(m_project.units))
+            stillWrong << (isWrong ? QString() : ofWithin) + keyOf(stake);
         if (!concerns(stake, moved))
             continue;
-        // Anchor bolts are set to the millimetre. The tolerance tells how near a stake has to be set, and not how far
-        // its design may move afterwards.
-        const PntXYZ peg = moveOf(stake.name, moved), ofDesign = moveOf(stake.design, moved);
-        const bool isMoved = dist(peg, ofDesign) > centimetre || std::abs(peg.z - ofDesign.z) > centimetre;
-        if (!isWrong && isMoved && !stake.design.isEmpty() && worsenedBy(stake) > centimetre)
-            within << CLoadStr(text::StkOffEntry)
-                          .arg(shownName(stake, m_project.units), m_project.units.FormatDistance(worsenedBy(stake)));
-        if (!isWrong)
+        if (!isWrong) {
+            within << takeWorsened(stake, moved);
             continue;
+        }
         if (!wasTold(stake, moved)) {
             wrong.push_back(stake);
             pointsTold << stake.design;

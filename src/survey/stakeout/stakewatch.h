@@ -61,6 +61,7 @@ private:
     void rememberTold();
     PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
     bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
+    QStringList takeWorsened(const LastStake &stake, const QHash<QString, Former> &moved);
     bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool isDone(const QString &design) const;
     QStringList takeUnmarked();

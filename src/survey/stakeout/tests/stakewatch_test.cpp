@@ -574,6 +574,11 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     const auto row = [this] { return lastRow(StakeReportType::Stations); };
     EXPECT_EQ(change(edge(0, 0, -3)), "");
     EXPECT_EQ(row(), "50.000,Left,3.010,1.000,99.000,100.000,A; B");
+    const std::string lowered = "Within the stake-out tolerance, but no longer as they were set: stake 131 by 0.020m";
+    EXPECT_EQ(change(edge(0, -0.02, -3)), lowered);
+    EXPECT_EQ(change(edge(0, -0.02, -3)), "") << "it was told";
+    EXPECT_EQ(change(edge(0, 0, -3)), "");
+    EXPECT_EQ(change(edge(0, -0.02, -3)), lowered);
     EXPECT_EQ(change(edge(0.4, 0, -3)), "These stakes stand off their design: stake 131 by 0.390m. Stake again.");
     EXPECT_EQ(row(), "50.000,Left,2.610,1.000,99.000,100.000,A; B");
     EXPECT_EQ(change(edge(0.4, 0, -3)), "") << "it was told";
