@@ -40,7 +40,7 @@ public:
     /// agree, or without a place.
     virtual QString GetScaleRemark(const ProjectSystem &) const { return {}; }
     virtual bool HasMeasuredPoints() const = 0;
-    /// After another geoid was put in force, the host offers to convert what was measured.
+    /// After another system or geoid was put in force, the host offers to convert what was measured.
     virtual bool ConvertsHeights() const { return false; }
     virtual LocalTransformation GetLocalTransformation() const { return {}; }
 

@@ -36,13 +36,16 @@ QString endOfFit(const LocalTransformation &fit, const ProjectSystem &present, c
 
 bool mayDiffer(CoordSysHost &host, const ProjectSystem &present, const ProjectSystem &next)
 {
-    const bool isSame = isSameGrid(present, next) && (isSameGeoid(present, next) || host.ConvertsHeights());
-    return isSame || present.systemKey.isEmpty() || !host.HasMeasuredPoints()
-        || host.AskYesNo(CLoadStr(text::ProjectSystemTitle),
-            CLoadStr(text::ChangeSystemQuestion)
-                .arg(next.systemKey, shownGeoidName(next.geoidName),
-                    endOfFit(host.GetLocalTransformation(), present, next)),
-            text::AnswerChange, text::AnswerKeep);
+    const bool converts = host.ConvertsHeights(),
+               isSame = isSameGrid(present, next) && (isSameGeoid(present, next) || converts);
+    if (isSame || present.systemKey.isEmpty() || !host.HasMeasuredPoints())
+        return true;
+    const QString geoid = shownGeoidName(next.geoidName),
+                  question = converts
+        ? CLoadStr(text::ChangeAndConvertQuestion).arg(next.systemKey, geoid)
+        : CLoadStr(text::ChangeSystemQuestion)
+              .arg(next.systemKey, geoid, endOfFit(host.GetLocalTransformation(), present, next));
+    return host.AskYesNo(CLoadStr(text::ProjectSystemTitle), question, text::AnswerChange, text::AnswerKeep);
 }
 
 void tellIfCoarse(CoordSysHost &host, const ProjectConverter &converter)

@@ -95,12 +95,14 @@ void writeWithPoint(CQuillmarkDoc &project, RawRecords &records, const BaseWord 
     }
 }
 
-/// A transformation has put some bases on their known points. They stand on them by the next one, too. Not those that
-/// are settled: a mark has one place for all set-ups on it. The point of an averaged base goes along with the others.
+/// A transformation has put some bases on their known points, or only the coordinate system of then. They stand on them
+/// by the next one, too. Not those that are settled: a mark has one place for all set-ups on it. The point of an
+/// averaged base goes along with the others.
 std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bases, std::vector<int> settled,
     const std::function<GeodeticPosition(const PntXYZ &place)> &toEarth)
 {
     const double same = project.job().units.ConvertDistance(2 * sameMetres, unit::Metre, unit::Display);
+    const bool isFitted = !IsIdentity(project.job().station.localization);
     std::vector<BaseWord> words;
     for (const int number : bases.setups()) {
         const BaseSites::Said base = bases.now(number);
@@ -109,6 +111,7 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
             = point && !base.isAverage && base.placeByFit && point->IsNear(*base.placeByFit, same) ? toEarth(*point)
                                                                                                    : GeodeticPosition();
         if (mark.result == PositionFailed || metresBetween(mark, base.mark) < sameMetres
+            || (isFitted && IsIdentity(base.fit))
             || std::ranges::any_of(settled, [&](int other) { return bases.isSameMark(number, other); }))
             continue;
         settled.push_back(number);

@@ -118,13 +118,15 @@ std::vector<structPntPairs> ProjectCoordSys::pairsIn(std::shared_ptr<const Proje
 std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem &names)
 {
     const ProjectSystem before = GetProjectSystem();
-    const bool converts = before.systemKey == names.systemKey && ConvertsHeights();
+    const bool converts = !before.systemKey.isEmpty() && ConvertsHeights();
     if (auto failure = m_project.changeBasis({.system = names}))
         return failure;
-    if (!converts || before.geoidName == GetProjectSystem().geoidName)
+    const ProjectSystem now = GetProjectSystem();
+    if (!converts || before == now)
         return std::nullopt;
-    if (auto failure = BaseRecords(m_project).followGeoid(before.geoidName))
-        return failure;
+    if (before.systemKey == now.systemKey && before.geoidName != now.geoidName)
+        if (auto failure = BaseRecords(m_project).followGeoid(before.geoidName))
+            return failure;
     convertHeights();
     return std::nullopt;
 }

@@ -78,7 +78,8 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
         .position = GnssPosition{.latitude = 49, .longitude = -111, .height = 0}}));
     changeZone("13").see("has measured points").tap("Keep").at("Menu").tap("Map");
     expectMiddle(-111);
-    changeZone("14").see("has measured points").tap("Change").at("Menu").tap("Map");
+    changeZone("14").see("has measured points").tap("Change").see("keeps the coordinates").tap("Leave them");
+    hand.at("Menu").tap("Map");
     expectMiddle(-99);
 }
 

@@ -197,8 +197,8 @@ TEST_F(Systems, AnEditedSystemMovesPointsOnlyByTheSurveyorsWord)
         .at(systemTitle);
     hand.tap("Cancel").at("Menu").tap("Map");
     measure("4");
-    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use").see("has measured points").tap("Change").at("Menu");
-    hand.tap("Map");
+    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use").see("has measured points").tap("Change");
+    hand.at(systemTitle).see("keep the coordinates").tap("Leave them").at("Menu").tap("Map");
     measure("5");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
@@ -225,10 +225,8 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     hand.enter("Height difference", "0");
     storeAs("2");
     changeSystem("Amersfoort / RD New");
-    hand.at(systemTitle).see("has measured points").tap("Change").at("Datum shift").tap("Continue");
-    hand.at("Menu").tap("Map");
-    hand.menu("Survey", "Local transformation").at("Local transformation").tap("Apply").see("will move").tap("Apply");
-    hand.tap("Done").at("Menu").tap("Map");
+    hand.at(systemTitle).see("has measured points").tap("Change").at(systemTitle).see("2 points keep the coordinates");
+    hand.picture("system-points").tap("Convert").at("Datum shift").tap("Continue").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
         SCOPED_TRACE(when);
@@ -267,7 +265,8 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
         };
         const auto changeSystemAndApply = [&](const QString &name) {
             changeSystem(name);
-            hand.at(systemTitle).see("has measured points").tap("Change").at("Menu").tap("Map").at({});
+            hand.at(systemTitle).see("has measured points").tap("Change").at(systemTitle).tap("Leave them");
+            hand.at("Menu").tap("Map").at({});
             fit("Shift east", "0");
         };
         measureAfter("nothing");

@@ -37,7 +37,9 @@ public:
         const ProjectSystem names{state.coordinateSystem, state.geoid, state.datumShift.value_or(m_datumShift)};
         if (names != m_names) {
             m_names = names;
-            const geodesy::LatLon place{state.position.latitude, state.position.longitude};
+            std::optional<geodesy::LatLon> place; // an undefined one would never end the search for a datum shift
+            if (isDefined(state.position.latitude + state.position.longitude))
+                place = {state.position.latitude, state.position.longitude};
             m_converter = open(names, place);
             if (!m_converter && !state.datumShift) // it belongs to a later system
                 m_converter = open({names.systemKey, names.geoidName, {}}, place);
@@ -47,7 +49,7 @@ public:
     }
 
 private:
-    std::shared_ptr<const ProjectConverter> open(const ProjectSystem &names, geodesy::LatLon place) const
+    std::shared_ptr<const ProjectConverter> open(const ProjectSystem &names, std::optional<geodesy::LatLon> place) const
     {
         const auto opened = ProjectConverter::open(m_dictionary, names, place);
         const auto *converter = std::get_if<std::shared_ptr<const ProjectConverter>>(&opened);

@@ -57,7 +57,7 @@ void RawReplay::readBase(Fields fields, GnssPosition &position)
     QByteArrayView point;
     if (fields.text(1, "PN", point) && point != "0")
         said.point = nameOf(point);
-    if (m_mode == ReplayMode::ReprocessPositions && m_positions && !IsIdentity(m_state.station.localization)) {
+    if (m_mode == ReplayMode::ReprocessPositions && m_positions) {
         PositionConverter &recorded = m_positions->recorded();
         recorded.follow(m_state);
         said.placeByFit = placeOf(position, recorded);

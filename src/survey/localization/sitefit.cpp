@@ -294,6 +294,7 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
             ++effect.movedPoints;
             moves.insert(point.record.name, {move, inPlan});
             effect.largestMove = std::max(effect.largestMove, move);
+            effect.movesInPlan |= inPlan >= smallestMove;
         } else if (ofFormerStations.contains(point.record.name)) {
             effect.ofFormerStations << point.record.name;
         } else if (point.origin == ReplayedPoint::Stored && !point.position

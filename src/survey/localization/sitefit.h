@@ -45,6 +45,7 @@ public:
     struct Effect {
         int movedPoints = 0;
         double largestMove = 0; // in space
+        bool movesInPlan = false;
         QStringList tornSetups; // stations that move without their backsight, or stay while it moves
         /// Measured without a receiver, and stay: nobody knows from which points.
         QStringList leftBehind;

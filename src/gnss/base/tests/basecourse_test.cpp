@@ -469,6 +469,30 @@ TEST(BaseCourse, AsksWhetherPointsWereExchangedOrOnlyGotOtherNumbers)
     }
 }
 
+// The base has its place on the earth, or keeps its control point.
+TEST(BaseCourse, ACorrectedCoordinateSystemTakesAlongWhatWasMeasured)
+{
+    for (const auto &[wrong, isOnPoint] : {std::pair("UTM83-12", false), {"UTM27-11", true}}) {
+        SCOPED_TRACE(wrong);
+        Crew crew;
+        const PntXYZ control = crew.onGrid(crew.mark);
+        crew.coordSys.convertHeights = [&crew] { ASSERT_FALSE(SiteFit(crew.project).apply(crew.positions)); };
+        ASSERT_FALSE(crew.coordSys.ChangeProjectSystem({wrong, "Ellipsoidal", {}}));
+        crew.type("1", control);
+        BasePlace place{.mark = crew.mark};
+        if (isOnPoint)
+            place = {.mark = crew.coordSys.positionsOnGrid().toWgs84(control),
+                .origin = BasePlace::OnGrid,
+                .point = crew.points.pointRecord("1")};
+        crew.connect();
+        ASSERT_TRUE(crew.base->setUp(place));
+        crew.start();
+        crew.measure("T", crew.mark);
+        ASSERT_FALSE(crew.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+        crew.expectTruth("in the right system");
+    }
+}
+
 TEST(BaseCourse, OnTypedCoordinatesFollowsTheProject)
 {
     Crew crew;

@@ -4,16 +4,19 @@
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "points/ui/pointdesk.h"
+#include "project/basischange.h"
 #include "project/perproject.h"
 #include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/menuapp.h"
+#include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
 #include "survey/localization/ui/ltpairsdlg.h"
 #include "survey/localization/ui/ltparamdlg.h"
 #include "survey/localization/ui/pagerottrans.h"
 #include "survey/localization/ui/pairtool.h"
+#include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_localization.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -36,27 +39,54 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
     CLTParamDlg(bench, instruments, fit).DoModal();
 }
 
-/// The heights that GNSS gave so far were those of the geoid before.
-void offerNewHeights(Workbench &bench)
+/// The factor that was chosen for the system before. Changing it names the points that rest on it.
+void offerScale(Workbench &bench)
+{
+    UnitChoice units = bench.project.units();
+    std::optional<Pnt> measured;
+    for (const CgPoint *each : bench.points.collection()->points()) {
+        if (const auto *point = static_cast<const CgPointQM *>(each); point->hasGeodetic()) {
+            measured = point->NewPnt();
+            break;
+        }
+    }
+    const double here = measured && units.scaleFactor != 1 ? bench.coordSys.otherScaleAt(*measured) : undefined;
+    const QString title = CLoadStr(text::PlacesTitle);
+    if (!isDefined(here)
+        || !bench.questions.askToDo(title, bench.coordSys.scaleRemark(here), {text::AnswerUseIt, text::AnswerKeep}))
+        return;
+    units.scaleFactor = std::round(here * 1e6) / 1e6; // as it is named
+    if (const auto failure = bench.project.changeBasis({.units = units}))
+        bench.questions.tell(title, failure->text);
+}
+
+/// What GNSS gave so far rests on the coordinate system or the geoid before.
+void offerNewPlaces(Workbench &bench)
 {
     SiteFit fit(bench.project);
     SiteFit::Effect effect;
     auto failure = fit.preview(bench.positions, effect);
     if (!failure && effect.movedPoints == 0)
         return;
-    const QString off = bench.units.FormatDistance(effect.largestMove);
-    const QString question = effect.movedPoints == 1 ? CLoadStr(text::HeightKept).arg(off)
-                                                     : CLoadStr(text::HeightsKept).arg(effect.movedPoints).arg(off);
+    const QString title = CLoadStr(effect.movesInPlan ? text::PlacesTitle : text::HeightsTitle),
+                  off = bench.units.FormatDistance(effect.largestMove);
+    const int one = effect.movesInPlan ? text::PlaceKept : text::HeightKept,
+              several = effect.movesInPlan ? text::PlacesKept : text::HeightsKept;
+    const QString question
+        = effect.movedPoints == 1 ? CLoadStr(one).arg(off) : CLoadStr(several).arg(effect.movedPoints).arg(off);
     if (!failure
-        && !bench.questions.askToDo(CLoadStr(text::HeightsTitle), question + effect.setupRemark() + effect.remarks(),
-            {text::HeightsConvert, text::HeightsLeave}))
+        && !bench.questions.askToDo(
+            title, question + effect.setupRemark() + effect.remarks(), {text::HeightsConvert, text::HeightsLeave}))
         return;
     if (!failure)
         failure = fit.apply(bench.positions);
     if (failure)
-        bench.questions.tell(CLoadStr(text::HeightsTitle), failure->text);
-    else
-        PassingNotice::say(CLoadStr(text::HeightsConverted));
+        return bench.questions.tell(title, failure->text);
+    PassingNotice::say(CLoadStr(effect.movesInPlan ? text::PlacesConverted : text::HeightsConverted));
+    if (!effect.movesInPlan)
+        return;
+    bench.view.ZoomExtents();
+    offerScale(bench);
 }
 
 void installPointMoves(Workbench &bench)
@@ -82,6 +112,6 @@ void installLocalizationTools(Workbench &bench, InstrumentTools &instrumentTools
     bench.subjects.make<PairTool>(
         bench, instrumentTools, [&](const PntXYZ &grid) { showTransformation(bench, instruments, grid); });
     bench.menu.bind(MenuId::LocalTransformation, [&] { showTransformation(bench, instruments, std::nullopt); });
-    bench.coordSys.convertHeights = [&bench] { offerNewHeights(bench); };
+    bench.coordSys.convertHeights = [&bench] { offerNewPlaces(bench); };
     installPointMoves(bench);
 }
