@@ -254,7 +254,7 @@ PresentDesign presentDesign(const RecordedStake &stake, const CSvPnts &points, c
         return project.designOf ? project.designOf(stake.recipe,
                    stake.kind >= SlopeStake && stake.besideLine ? stake.besideLine->hinge : PntXYZ(stake.design))
                                 : PresentDesign();
-    const double scale = stake.besideLine ? stake.besideLine->scale : 1;
+    const double scale = isDefined(project.scale) ? project.scale : stake.besideLine ? stake.besideLine->scale : 1;
     const PresentDesign whole = project.designOnLine && !stake.lineEnds.isEmpty()
         ? project.designOnLine(*onLine, stake.linePoints, stake.lineEnds, scale)
         : PresentDesign();
@@ -315,8 +315,9 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
     stake.northDifference = stake.design.y - staked.y;
     stake.eastDifference = stake.design.x - staked.x;
-    // Its line may run through other points, or is that of a drawing.
-    stake.isRedesigned |= target->isRoad || !present.isEmpty() || stake.linePoints.isEmpty();
+    // Its line may run through other points, or is that of a drawing, or stations have another length by now.
+    const bool isRescaled = stake.besideLine && std::abs(project.scale - stake.besideLine->scale) > 1e-8;
+    stake.isRedesigned |= target->isRoad || !present.isEmpty() || stake.linePoints.isEmpty() || isRescaled;
 }
 
 /// One that marks the elevation of a point, wherever it stands, has no place in its design.

@@ -35,6 +35,8 @@ struct StakeSources {
     /// Of a surface by its name, undefined where it has none; without it, a stake that has moved on a surface has no
     /// design elevation any more.
     std::function<double(const QString &surface, double easting, double northing)> elevationAt = {};
+    /// The project's, which makes stations along its own lines longer or shorter. Without it, that of the stake counts.
+    double scale = undefined;
     /// Whether the project still has a surface, switched on or not. Without it, each is there.
     std::function<bool(const QString &surface)> hasSurface = {};
     /// Whether a surface is of the project's design. What was staked on it follows a new one of its name.

@@ -93,6 +93,7 @@ struct Watch : testing::Test, PointProject {
     StakeSources sources() const
     {
         return {.elevationAt = [this](const QString &, double, double) { return surface; },
+            .scale = scale,
             .hasSurface = [this](const QString &) { return isDefined(surface); },
             .isOfDesign = [this](const QString &) { return isDefined(surface); },
             .designOf =
@@ -102,7 +103,7 @@ struct Watch : testing::Test, PointProject {
     }
 
     std::optional<StakeTarget> road;
-    double surface = 101.5;
+    double surface = 101.5, scale = 1;
     StakingListQM list{points, job, *this};
     StakedPoints staked;
     StakeWatch::Project project(const QString &toldBefore = {})
@@ -382,6 +383,19 @@ TEST_F(Watch, ThePointsOwnElevationCountsNotForAStakeToASurface)
     move("101", 0, 0.3);
     EXPECT_EQ(takeTold(), "");
     EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 14), "101,121,1.300,");
+}
+
+TEST_F(Watch, AnotherScaleFactorGivesStationsAlongLinesAnotherPlace)
+{
+    stake(halfway(0), {1250, 2000, 101}, "121");
+    const auto change = [this](double now) {
+        scale = now;
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    EXPECT_EQ(change(0.999), "These stakes stand off their design: stake 121 by 0.050m. Stake again.");
+    EXPECT_EQ(change(1), "");
 }
 
 TEST_F(Watch, ACorrectedEndOfALineTellsOnlyOfTheStakesThatStandOffByIt)

@@ -55,6 +55,7 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .elevationAt
         = [surfaces = surfacesOf(bench)](const QString &name, double easting,
               double northing) { return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined; },
+        .scale = bench.job.scale.cogoCalc_getScaleFactor(),
         .hasSurface = [surfaces = surfacesOf(bench)](const QString &name) { return !surfaces || surfaces->find(name); },
         .isOfDesign =
             [surfaces = surfacesOf(bench)](const QString &name) {

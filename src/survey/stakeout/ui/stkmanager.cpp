@@ -60,6 +60,33 @@ bool isSameLine(const Path &one, const Path &other)
 
 } // namespace
 
+/// Another scale factor gives stations along the project's lines other places.
+class ScaleWatch : private ProjectPart {
+public:
+    ScaleWatch(CQuillmarkDoc &project, std::function<void()> changed)
+        : m_project(project),
+          m_changed(std::move(changed)),
+          m_scale(present())
+    {
+        m_project.addPart(this);
+    }
+    ~ScaleWatch() override { m_project.removePart(this); }
+
+private:
+    double present() const { return m_project.job().scale.cogoCalc_getScaleFactor(); }
+    void followBasis() override
+    {
+        if (const double now = present(); std::exchange(m_scale, now) != now)
+            m_changed();
+    }
+    [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override { return std::nullopt; }
+    void close() override { }
+
+    CQuillmarkDoc &m_project;
+    std::function<void()> m_changed;
+    double m_scale;
+};
+
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
     explicit Memory(Workbench &bench)
@@ -76,7 +103,8 @@ struct StkManager::Memory : QObject {
                   [&bench](const QString &told) {
                       bench.project.settings().toldStakes = told;
                       bench.project.SaveProjectIni();
-                  }})
+                  }}),
+          scale(bench.project, [this] { watch.checkDesigns(); })
     {
         connect(&bench.coding.figures(), &CFigures::linesRerouted, &watch, &StakeWatch::checkDesigns);
         const CSvPnts &points = bench.points;
@@ -115,6 +143,7 @@ struct StkManager::Memory : QObject {
     QString elevationOf; // this point, if it was not typed
     HeightWatch heights;
     StakeWatch watch;
+    ScaleWatch scale;
     std::unique_ptr<CFindDlg> find;
     std::function<void()> waitsForSetup;
 };
