@@ -45,6 +45,7 @@ BaseCourse::BaseCourse(const Desk &desk)
     const CSvPnts &points = desk.project.points();
     connect(&points, &CSvPnts::pointsChanged, this, &BaseCourse::noteMoved);
     connect(&points, &CSvPnts::pointsReplaced, this, [this] {
+        m_moved.clear();
         m_taken.clear();
         followSoon();
     });
@@ -535,6 +536,9 @@ void BaseCourse::noteMoved(const std::vector<PointNews> &news)
 /// What rovers measured from a base rests on the mark under it, wherever the base is by now.
 void BaseCourse::followMarks()
 {
+    const bool isOpening = !m_desk.host.Converter() && !m_desk.project.system().systemKey.isEmpty();
+    if (isOpening) // its records were read anew, and its coordinate system comes last
+        return;
     const QHash<QString, Moved> moved = std::exchange(m_moved, {});
     const bool isTaken = std::ranges::any_of(moved, &Moved::hasTakenName);
     std::vector<BaseRecords::Base> bases;

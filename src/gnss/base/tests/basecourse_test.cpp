@@ -1,4 +1,5 @@
 #include "basecrew.h"
+#include "corrections/editedrecords.h"
 #include "foundation/files/freename.h"
 #include "gnss/drivers/novatel/g2novatel5.h"
 #include "project/tests/baseedit.h"
@@ -467,6 +468,33 @@ TEST(BaseCourse, AsksWhetherPointsWereExchangedOrOnlyGotOtherNumbers)
         EXPECT_EQ(crew.answers.log.count("place"), 1);
         crew.expectTruth("renamed");
     }
+}
+
+// The surveyor had put off to recompute the points, and does so when he opens the project again.
+TEST(BaseCourse, FollowsItsPointThatIsCorrectedWhileTheProjectIsOpened)
+{
+    Crew crew;
+    const GeodeticPosition wrong = raised(crew.mark, 0.3);
+    ASSERT_TRUE(crew.runsOn("1", wrong));
+    crew.measure("T", crew.at(10, 20, 3));
+    crew.gnss.Disconnect();
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(crew.project.rawFile(), lines));
+    const auto elevation
+        = [&crew](const GeodeticPosition &place) { return "EL" + QString::number(crew.onGrid(place).z, 'f', 4); };
+    for (QString &line : lines)
+        if (line.startsWith("SP,PN1,"))
+            line.replace(elevation(wrong), elevation(crew.mark));
+    ASSERT_FALSE(crew.project.rawFile().BackupFile(lines));
+    crew.office.surveyor.review = [](ProjectFiles &files) { files.recomputesPoints = files.replacesPoints = true; };
+    crew.answers.log.clear();
+    ASSERT_TRUE(crew.project.OnOpenDocument(crew.office.folder.filePath("Mill Lane")));
+    crew.settle(); // the surveyor reads what was found
+    ASSERT_TRUE(crew.coordSys.apply(CGPSPosition::Silently));
+    crew.base->follow();
+    crew.settle();
+    EXPECT_TRUE(crew.answers.log.contains("place")) << qPrintable(crew.answers.log.join(' '));
+    crew.expectTruth("opened");
 }
 
 // The base has its place on the earth, or keeps its control point.
