@@ -657,10 +657,13 @@ static Consequences findComputed(
         .ofFit = change.holdsFit ? !*change.holdsFit : fates.reach(after.notes().inForce(FootingNotes::Fit)),
         .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
         .standsOnThese = standsOnThese};
-    // Those behind are named already, and a changed record may have given its point only another code.
+    // Those behind are named already, and a changed record may have given its point only another code. What was
+    // measured before a benchmark gave its station another elevation moves without it.
     const std::unordered_set<Footing::Value> inChanged(changed.begin(), changed.end());
     tellMoved(found, raw, after.notes(), alone, [&](Footing::Value value) {
-        return fates.of(value) == Footing::Follows && (!inChanged.contains(value) || hasMoved(value));
+        const Footing::Fate fate = fates.of(value);
+        return fate == Footing::Follows ? !inChanged.contains(value) || hasMoved(value)
+                                        : fate == Footing::Untouched && before.find(value) && hasMoved(value);
     });
     return found;
 }

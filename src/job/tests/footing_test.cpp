@@ -435,6 +435,28 @@ TEST(Footing, WhatWasMeasuredBeforeABenchmarkRaisedItsStationDoesNotRestOnThat)
     EXPECT_EQ(behind("station"), "last week, beside, today, after");
 }
 
+// Later files tell the points again. The benchmark of the last one leaves what was measured before.
+TEST(Footing, WhatMovesUnderALaterBenchmarkIsCounted)
+{
+    const auto recordsWith = [](const char *pole, const char *station, const char *shot) {
+        const QString t = QString("N 1000.0000,E 2050.0000,EL%1,--").arg(station),
+                      b = QString("N 1000.0000,E 2060.0000,EL%1,--").arg(shot);
+        return QStringList{"MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0", "SP,PNK,N 1000.0000,E 2000.0000,EL100.0000,--",
+            QString("LS,HI1.500,HR") + pole, "OC,OPK,N 1000.0000,E 2000.0000,EL100.0000,--",
+            "BK,OPK,BP0,BS0.00000,BC0.00000", "SS,OPK,FPT,AR90.00000,ZE90.00000,SD50.0000,--", "--Former,Monday.raw",
+            "SP,PNT," + t, "--QM:Measured,PNT", "LS,HI1.500,HR1.500", "OC,OPT," + t, "BK,OPT,BP0,BS0.00000,BC0.00000",
+            "SS,OPT,FPB,AR90.00000,ZE90.00000,SD10.0000,--", "--Former,Tuesday.raw", "SP,PNB," + b, "--QM:Measured,PNB",
+            "SP,PNT," + t, "--QM:Measured,PNT", "OC,OPT," + t, "BK,OPT,BP0,BS0.00000,BC0.00000",
+            "RE,OPT,FE100.000,ZE90.00000,SD30.0000,--Remote elev", "--QM:Benchmark,PNT",
+            "AP,PNT,N 1000.0000,E 2050.0000,EL100.0000,--"};
+    };
+    Job job;
+    const Consequences found = findConsequences(job.raw,
+        {.before = recordsWith("1.500", "100.0000", "100.0000"), .after = recordsWith("1.550", "99.9500", "99.9500")},
+        nullptr);
+    EXPECT_EQ(found.firstMoved, QStringList("B"));
+}
+
 TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRecords)
 {
     const Pnt known = makePoint("1", 1000, 2000, 100), shot = makePoint("2", 1000, 2010, 100);
