@@ -74,8 +74,12 @@ bool EllipsoidalPoints::hasNewBases()
 
 void EllipsoidalPoints::readNewBases()
 {
-    if (!hasNewBases() && !(m_hasGrid && m_fromGridOf != m_points.revision()))
-        return;
+    if (hasNewBases() || (m_hasGrid && m_fromGridOf != m_points.revision()))
+        readBases();
+}
+
+void EllipsoidalPoints::readBases()
+{
     ReplayResult replayed;
     std::ignore = m_points.raw().Replay(ReplayMode::RestoreState, replayed); // without it, none is known
     takeBases(replayed);

@@ -42,10 +42,11 @@ public:
     /// The same for whoever paints: records are not read meanwhile, so readNewBases() comes before.
     bool isKnownAsMeasured(const CgPointQM &point) const;
     void readNewBases();
-    /// All that the records say of bases.
+    /// All that the records say of bases. They are not read again for each point that is measured.
     const BaseSites &bases()
     {
-        readNewBases();
+        if (hasNewBases())
+            readBases();
         return m_bases;
     }
     /// The project was just replayed, so its records need not be read again.
@@ -60,6 +61,7 @@ public:
 
 private:
     bool hasNewBases();
+    void readBases();
     const QSet<QString> &restingOnMeasured();
 
     CSvPnts &m_points;
