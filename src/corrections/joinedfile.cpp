@@ -46,7 +46,7 @@ public:
 private:
     struct Point {
         QString code;
-        bool isOurs = false; // the file says something else of it
+        bool isOurs = false; // the file says something else of it, or only tells it again
         bool hasOtherCode = false;
     };
     const PointSource &m_project;
@@ -73,8 +73,11 @@ Apart::Apart(const CTDSRaw &raw, const RawFiles &files, const PointSource &proje
         if (!stored || found == together.end())
             continue;
         const bool hasOtherCode = stored->code != found->second.code;
+        const auto ours = before.find(name);
+        const bool isOurs
+            = !stored->IsNear(place, samePlace) || (ours != before.end() && stored->IsNear(ours->second, samePlace));
         if (hasOtherCode || !stored->IsNear(found->second, samePlace))
-            m_points[name] = {stored->code, !stored->IsNear(place, samePlace), hasOtherCode};
+            m_points[name] = {stored->code, isOurs, hasOtherCode};
     }
 }
 

@@ -570,6 +570,7 @@ TEST_F(Session, WhatAnotherCrewMeasuredFollowsCorrections)
         project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
         add("K", 0, 100);
         add("T", 100, 100);
+        ASSERT_FALSE(project.points().EditPoint("K", [](CgPointQM &point) { point.setCode("CP"); }));
         bringForeignRawFile("JB,NMCrew2,DT01-02-2026,TM08:00:00\nMO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0\n"
                             "SP,PNK,N 100.0000,E 0.0000,EL3.0000,--\nSP,PNT,N 100.0300,E 100.0000,EL3.0000,--OLD\n"
                             "LS,HI1.500,HR1.500\nOC,OPT,N 100.0300,E 100.0000,EL3.0000,--\n"
@@ -596,6 +597,7 @@ TEST_F(Session, WhatAnotherCrewMeasuredFollowsCorrections)
         RawFiles files;
         ASSERT_FALSE(files.read(project.rawFile()));
         EXPECT_EQ(files.files.size(), 2u);
+        EXPECT_FALSE(files.lines.contains("--QM:Replace,PNK")) << "it has only another code";
         const qsizetype line
             = files.lines.indexOf(QRegularExpression(replaces ? "SP,PNT,N 100.03.*" : "SP,PNT,N 100.00.*"));
         ASSERT_GE(line, 0);
