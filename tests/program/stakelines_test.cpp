@@ -283,7 +283,8 @@ TEST_F(StakeLines, LinesSurfacesAndElevations)
     walk({1050, 2000, 101.5}).tap("Measure").at("Staked line").tap("Results only").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(report(StakeReportType::Stations),
-        "-90.000,Right,2.000,-0.050,100.250,100.200,1-2\n-50.000,Centre,0.000,-0.500,101.500,101.000,1-2\n");
+        "-90.000,Right,2.000,-0.050,100.250,100.200,1-2\n-50.000,Right,10.000,1.200,99.800,101.000,1-2\n"
+        "-50.000,Centre,0.000,-0.500,101.500,101.000,1-2\n");
 }
 
 TEST_F(StakeoutByFake, TheCutSheetTakesTheElevationBelowAStakeThatWasCorrected)
