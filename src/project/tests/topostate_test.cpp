@@ -338,7 +338,7 @@ struct TopoSteps : Topo, testing::WithParamInterface<Steps> {
             return (void)points.DeletePoint("2", false);
         if (step == "back2") {
             put("2", 10, 2);
-            return figures.RejoinPoints({"2"});
+            return (void)figures.RejoinPoints({"2"});
         }
         if (step == "cut")
             return cutPower();
