@@ -205,8 +205,6 @@ LastStake lastStakeOf(const RecordedStake &stake)
         return last;
     }
     last.raisedBy = stake.told.elevationDifference - stake.elevationDifference;
-    if (stake.isToLine)
-        return last;
     last.offBy = stake.miss();
     last.offByThen = stake.missThen();
     last.standsAsSet = std::abs(last.offBy - last.offByThen) <= 2 * stakeRounding;

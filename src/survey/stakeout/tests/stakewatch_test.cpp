@@ -842,7 +842,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     };
     const std::string before = known();
     EXPECT_EQ(before,
-        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050|T1  nan -0.200| 102 0.301 "
+        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050|T1  0.000 -0.200| 102 0.301 "
         "-0.200|"
         "W1 101 0.020 -0.200|A1 101 0.020 -0.200");
     for (const char *file : {"second.raw", "third.raw"}) {
