@@ -128,6 +128,38 @@ QStringList stakesOfRenamed(const FootingNotes &notes, const std::unordered_set<
     return staked;
 }
 
+/// Stakes of points that stay wrong, and those on lines through such points.
+QStringList stakesOfWrong(const FootingNotes &notes, const Footing::Fates &fates,
+    std::initializer_list<Footing::Fate> which, const QStringList &wrong)
+{
+    const std::vector<FootingNotes::Stake> stakes
+        = wrong.isEmpty() ? std::vector<FootingNotes::Stake>() : notes.stakesAmong(notes.named(), true);
+    std::unordered_set<Footing::Value> points;
+    for (const FootingNotes::Stake &stake : stakes) {
+        points.insert(stake.ofLine.begin(), stake.ofLine.end());
+        points.insert({stake.peg, stake.design});
+    }
+    const auto names = namesIn(notes.named(), points);
+    const QSet<QString> known(wrong.begin(), wrong.end());
+    const auto isWrong = [&](Footing::Value point) {
+        const auto name = names.find(point);
+        return name != names.end() && std::ranges::find(which, fates.of(point)) != which.end()
+            && known.contains(name->second);
+    };
+    QStringList staked;
+    for (const FootingNotes::Stake &stake : stakes) {
+        const auto peg = names.find(stake.peg), design = names.find(stake.design);
+        if (isWrong(stake.peg) || !(isWrong(stake.design) || std::ranges::any_of(stake.ofLine, isWrong)))
+            continue;
+        if (peg != names.end())
+            staked << peg->second;
+        else if (stake.peg == 0 && design != names.end())
+            staked << CLoadStr(text::ConsequenceStakeOf).arg(design->second);
+    }
+    staked.removeDuplicates();
+    return staked;
+}
+
 /// Stakes that are no points, by what they mark. Of several for the same the last one stands.
 QStringList recordedStakes(
     const FootingNotes &notes, const Footing::Fates &fates, std::initializer_list<Footing::Fate> which)
@@ -174,6 +206,10 @@ QStringList Consequences::inForce() const
         parts << CLoadStr(text::ConsequenceFit);
     if (!staked.isEmpty())
         parts << CLoadStr(text::ConsequenceStaked).arg(namedPoints(staked));
+    QStringList later = stakedBehind;
+    later.removeIf([this](const QString &name) { return staked.contains(name); });
+    if (!later.isEmpty())
+        parts << CLoadStr(text::ConsequenceStakedBehind).arg(shortList(later));
     return parts;
 }
 
@@ -288,6 +324,7 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         = [&](Footing::Value point, Footing::Value stake) { return moved.contains(point) && !moved.contains(stake); };
     found.staked = stakesLeft(notes, notes.namedBefore(), isLeft) + stakesOfRenamed(notes, renamed);
     found.staked.removeDuplicates();
+    found.stakedBehind = stakesOfWrong(notes, fates, {Footing::Follows}, found.behind);
     found.ofFit = fates.reach(notes.inForce(FootingNotes::Fit));
     const auto [station, backsight] = notes.pointsOfSetup();
     const bool isTurned = lifted.size() < points.size();
@@ -654,6 +691,7 @@ static Consequences findComputed(
         .alike = alike,
         .staked = stakesLeft(after.notes(), after.notes().named(),
             [&](Footing::Value point, Footing::Value stake) { return isStakeLeft(before, after, point, stake); }),
+        .stakedBehind = stakesOfWrong(after.notes(), fates, {Footing::Held, Footing::Behind}, named),
         .ofFit = change.holdsFit ? !*change.holdsFit : fates.reach(after.notes().inForce(FootingNotes::Fit)),
         .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
         .standsOnThese = standsOnThese};

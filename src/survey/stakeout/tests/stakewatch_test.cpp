@@ -266,6 +266,23 @@ TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
     EXPECT_EQ(takeTold(), "These stakes stand off their design: 102 by 0.300m. Stake again.");
 }
 
+TEST_F(Watch, StakesOfPointsThatStayWrongAreNamedWithThem)
+{
+    Pnt computed(1150, 2000, 100);
+    computed.name = "M";
+    ASSERT_FALSE(points.AddOrReplacePoint(
+        {.record = computed, .origin = PointOrigin::computed({"101", "102"}, PointOrigin::OfGround)}));
+    stake(StakeTarget::ofPoint(*points.pointRecord("M")), computed, "peg");
+    Consequences found;
+    ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
+    EXPECT_EQ(found.text().toStdString(),
+        "Staked from points that are wrong until they are measured or computed again: peg. Stake again after that.\n\n"
+        "These points were measured or computed from the old place and stay where they are: M. Measure or compute "
+        "them again.");
+    ASSERT_FALSE(findConsequences(points.raw(), {"103"}, found = {}));
+    EXPECT_EQ(found.text(), "");
+}
+
 TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
 {
     move("101", 0, 0.158);
