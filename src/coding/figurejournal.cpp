@@ -1,8 +1,12 @@
 // A step may change two tables: that of the figures, then that of the points. Should the program end
 // in between, a file beside the figures tells how they were, so that no line is lost for a change that never happened.
 #include "coding/figures.h"
+#include "datamodel/xml/enumerations.h"
 #include "foundation/files/wholefile.h"
+#include "foundation/somenames.h"
+#include "foundation/text.h"
 #include "job/points/pointstore.h"
+#include "text_coding.h"
 
 #include <QBuffer>
 #include <QDataStream>
@@ -134,7 +138,7 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     m_hasJournal = true;
     if (!news.empty() && news.front().kind == PointNews::Deleted && !news.front().isUndo) {
         for (Deletion &earlier : m_deletions)
-            earlier.isBack = false; // its points may be among those that go
+            earlier.back.subtract(QSet<QString>(gone.begin(), gone.end()));
         m_deletions.push_front({gone, packed(before), packed(after)});
         m_deletions.resize(std::min(m_deletions.size(), mostDeletions));
     }
@@ -198,24 +202,80 @@ bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QBy
     return finish();
 }
 
-void CFigures::RejoinPoints(const QStringList &points)
+/// Of the lines that had these points, those that have lost them for good.
+QStringList CFigures::labelsWithout(const QSet<QString> &points, const QByteArray &before) const
 {
-    const auto isBack = [&](const QString &name) { return points.contains(name) && m_points.PointExists(name); };
+    QStringList labels;
+    for (const auto &line : unpacked(before)) {
+        const figure_rec *now = FindFigureById(line->id);
+        const auto isLost = [&](const QString &name) { return line->hasPoint(name) && !(now && now->hasPoint(name)); };
+        if (std::ranges::any_of(points, isLost))
+            labels << GetFigureLabel(now ? now : line.get());
+    }
+    return labels;
+}
+
+QStringList CFigures::RejoinPoints(const QStringList &points)
+{
+    QSet<QString> back(points.begin(), points.end());
+    back.removeIf([this](const QString &name) { return !m_points.PointExists(name); });
     const auto isWhole = [this](const auto &line) {
         return std::ranges::all_of(
             line->vertices, [this](const PathVertex &vertex) { return m_points.PointExists(vertex.point.name); });
     };
+    QStringList changed;
     bool isLaterGone = false;
     for (auto deletion = m_deletions.begin(); deletion != m_deletions.end();) {
-        deletion->isBack |= std::ranges::all_of(deletion->gone, isBack);
-        const bool isComplete = deletion->isBack && std::ranges::all_of(unpacked(deletion->before), isWhole);
+        for (const QString &name : std::as_const(deletion->gone)) {
+            if (back.contains(name))
+                deletion->back << name;
+        }
+        const bool areBack = deletion->back.size() == deletion->gone.size(),
+                   isComplete = areBack && std::ranges::all_of(unpacked(deletion->before), isWhole);
         const Figures present = presentOf(deletion->after);
         const bool isUnchanged = isComplete && packed(present) == deletion->after;
+        isLaterGone |= !isComplete;
         if (isUnchanged)
             putBack(present, deletion->before);
-        isLaterGone |= !isComplete;
+        else if (!isLaterGone)
+            changed << labelsWithout(deletion->back, deletion->before);
         deletion = isUnchanged || !isLaterGone ? m_deletions.erase(deletion) : std::next(deletion);
     }
+    return changed;
+}
+
+/// What was measured since may be another mark that has got the free number.
+bool CFigures::isToRejoin(const QString &point)
+{
+    const CgPoint *now = m_points.FindPoint(point);
+    if (!now || now->getRole() != EnumSurveyRoleType::measured)
+        return now;
+    QStringList labels;
+    for (const Deletion &deletion : m_deletions) {
+        if (deletion.gone.contains(point) && !deletion.back.contains(point))
+            labels << labelsWithout({point}, deletion.before);
+    }
+    labels.removeDuplicates();
+    return labels.isEmpty()
+        || m_questions.askToDo(CLoadStr(text::FiguresTitle),
+            CLoadStr(text::LinesRejoinQuestion).arg(point, someNames(labels)), {text::LinesRejoin, text::LinesStay});
+}
+
+QString CFigures::followAnew(const std::vector<Pnt> &marks)
+{
+    QStringList names, labels;
+    for (const Pnt &mark : marks) {
+        if (isToRejoin(mark.name))
+            names << mark.name;
+        const CgPoint *renamed = m_points.GetPointById(mark.id); // the former one, if it is still there
+        const bool isOther = renamed && renamed->getName() != mark.name
+            && isAtPlace(mark, {renamed->getEasting(), renamed->getNorthing(), renamed->getElevation()});
+        for (const figure_rec *line : isOther ? linesThrough(renamed->getName()) : std::vector<const figure_rec *>())
+            labels << GetFigureLabel(line);
+    }
+    labels += RejoinPoints(names);
+    labels.removeDuplicates();
+    return labels.isEmpty() ? QString() : CLoadStr(text::LinesLackPoint).arg(someNames(labels));
 }
 
 /// Its deleted points may come back, and bring the line with them.

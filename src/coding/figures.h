@@ -181,8 +181,11 @@ public:
     void MoveWhenStored(std::vector<LineMove> moves) { m_moves = std::move(moves); }
 
     /// These points were deleted and are back: the lines that lost them run through them again, unless they have been
-    /// changed since. It remembers the latest deletions while the project is open.
-    void RejoinPoints(const QStringList &points);
+    /// changed since. Answers the labels of those. It remembers the latest deletions while the project is open.
+    QStringList RejoinPoints(const QStringList &points);
+    /// These were deleted or renamed, and stored anew. They lay here. Answers what to tell of lines that do not run
+    /// through them again by themselves; empty for none.
+    QString followAnew(const std::vector<Pnt> &marks);
     /// Tells the surveyor that a figure needs a point which is not there.
     void ReportMissingPoint(const QString &name);
     /// After the surveyor has said yes.
@@ -336,6 +339,8 @@ private:
     bool putBack(const std::vector<const figure_rec *> &present, const QByteArray &before);
     std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
     int formerIndex(const QString &code, int index) const;
+    bool isToRejoin(const QString &point);
+    QStringList labelsWithout(const QSet<QString> &points, const QByteArray &before) const;
 
     // The table
     [[nodiscard]] std::optional<Failure> writeStep(const Step &step);
@@ -389,7 +394,7 @@ private:
     struct Deletion {
         QStringList gone; ///< points
         QByteArray before, after; ///< the lines that it changed
-        bool isBack = false; ///< its points are, but a later deletion has changed their lines and is not yet
+        QSet<QString> back = {}; ///< of them; their lines wait for the others, and for those of later deletions
     };
     std::deque<Deletion> m_deletions; // newest first
     QSet<int> m_rests; // lines with a single point left, which was kept to go on from

@@ -154,6 +154,44 @@ TEST_F(Figures, RunThroughDeletedPointsAgainInWhateverOrderTheyComeBack)
     }
 }
 
+TEST_F(Figures, RunThroughACornerThatIsStoredAnewElsewhere)
+{
+    draw("1-2-3-4");
+    const QStringList whole = drawn();
+    const auto former = [this] { return std::vector{*points.pointRecord("2")}; };
+    const auto deleteIt = [this] { ASSERT_TRUE(points.DeletePoint("2", false)); };
+    std::vector<Pnt> mark = former();
+    deleteIt();
+    put("2", 10, 0.3);
+    EXPECT_EQ(figures.followAnew(mark), "");
+    EXPECT_EQ(drawn(), whole);
+
+    for (const bool isSame : {false, true}) {
+        mark = former();
+        deleteIt();
+        Pnt shot(10, 0.2);
+        shot.name = "2";
+        ASSERT_FALSE(
+            points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+        answers.yes = isSame;
+        EXPECT_EQ(figures.followAnew(mark), "");
+        EXPECT_EQ(answers.asked.takeLast(),
+            "Before 2 was deleted, these lines ran through it: KERB:1. Is that the same corner, measured again?");
+        EXPECT_EQ(drawn() == whole, isSame);
+    }
+
+    mark = former();
+    ASSERT_FALSE(points.RenamePoint("2", "wrong"));
+    put("2", 10, 0);
+    const QString left = "These lines do not run through the point yet: KERB:1. Put it into them.";
+    EXPECT_EQ(figures.followAnew(mark), left);
+    mark = {*points.pointRecord("4")};
+    ASSERT_TRUE(points.DeletePoint("4", false));
+    ASSERT_TRUE(figures.InsertPoint(*figures.figures().front(), "2"));
+    put("4", 40, 0);
+    EXPECT_EQ(figures.followAnew(mark), left) << "it was changed since";
+}
+
 TEST_F(Figures, ALineOfTwoPointsIsBackWithBothOfThem)
 {
     draw("1-2");

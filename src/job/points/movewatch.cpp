@@ -23,15 +23,17 @@ bool isSeenFromSetup(const PointOrigin &origin, bool isReceived)
     return origin.role() == EnumSurveyRoleType::measured && !origin.isStoredPoint() && !isReceived;
 }
 
-MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
+MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions, FollowLines followLines)
     : m_points(points),
       m_job(job),
       m_questions(questions),
+      m_followLines(std::move(followLines)),
       m_taken(points, job)
 {
     connect(&points, &CSvPnts::pointsChanged, this, &MoveWatch::note);
     connect(&points, &CSvPnts::pointsReplaced, this, [this] {
         m_moved.clear();
+        m_anew.clear();
         m_names.clear();
         m_inDoubt.clear();
         m_turning.clear();
@@ -60,6 +62,10 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
     const auto taken = m_taken.taken(point);
     if (!taken)
         return false;
+    if (!point.isUndo)
+        m_anew.emplace_back(*taken.before).name = point.name;
+    if (taken.isAtPlace)
+        return false;
     m_isOfFit |= m_formerControl.contains(point.name);
     m_moved.emplace_back(*taken.before).name = point.name;
     m_names << point.name;
@@ -73,7 +79,7 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
 // Not told at once: the message would hold up those who are still to hear of the change.
 void MoveWatch::note(const std::vector<PointNews> &news)
 {
-    const bool isDue = !m_moved.empty();
+    const bool wasMoved = !m_moved.empty(), isDue = wasMoved || !m_anew.empty();
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted && point.isUndo && m_names.remove(point.name))
             std::erase_if(m_moved, [&point](const Pnt &moved) { return moved.name == point.name; });
@@ -90,10 +96,10 @@ void MoveWatch::note(const std::vector<PointNews> &news)
         if (!now || !isAtPlaceInPlan(*point.before, *now))
             m_turning << point.name;
     }
-    if (isDue || m_moved.empty())
-        return;
-    m_since = m_points.lastStep();
-    QMetaObject::invokeMethod(this, &MoveWatch::tell, Qt::QueuedConnection);
+    if (!wasMoved && !m_moved.empty())
+        m_since = m_points.lastStep();
+    if (!isDue && !(m_moved.empty() && m_anew.empty()))
+        QMetaObject::invokeMethod(this, &MoveWatch::tell, Qt::QueuedConnection);
 }
 
 void MoveWatch::askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &inDoubt)
@@ -118,6 +124,17 @@ void MoveWatch::askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &i
         m_taken.forget(name);
 }
 
+/// One in doubt that is not among the moved is another mark.
+QString MoveWatch::followLines(const std::vector<Pnt> &moved, QSet<QString> inDoubt)
+{
+    std::vector<Pnt> anew = std::exchange(m_anew, {});
+    for (const Pnt &point : moved)
+        inDoubt.remove(point.name);
+    std::erase_if(
+        anew, [&](const Pnt &point) { return !m_points.PointExists(point.name) || inDoubt.contains(point.name); });
+    return m_followLines && !anew.empty() ? m_followLines(anew) : QString();
+}
+
 void MoveWatch::tell()
 {
     std::vector<Pnt> before = std::exchange(m_moved, {});
@@ -125,9 +142,21 @@ void MoveWatch::tell()
         const auto now = m_points.pointRecord(point.name);
         return now && isAtPlace(point, *now);
     });
-    askForSameMarks(before, std::exchange(m_inDoubt, {}));
-    const QSet<QString> turning = std::exchange(m_turning, {});
+    const QSet<QString> inDoubt = std::exchange(m_inDoubt, {});
+    askForSameMarks(before, inDoubt);
+    QStringList parts{followLines(before, inDoubt)};
     m_names.clear();
+    const bool isOpen = m_isOpen;
+    if (const QString text = consequencesOf(before); isOpen && !text.isEmpty())
+        parts.prepend(text);
+    parts.removeAll(QString());
+    if (!parts.isEmpty())
+        m_questions.tell(CLoadStr(text::MovedTitle), parts.join(QStringLiteral("\n\n")));
+}
+
+QString MoveWatch::consequencesOf(const std::vector<Pnt> &before)
+{
+    const QSet<QString> turning = std::exchange(m_turning, {});
     const bool isOpen = std::exchange(m_isOpen, false);
     bool isOfFit = std::exchange(m_isOfFit, false);
     QStringList moved;
@@ -142,15 +171,14 @@ void MoveWatch::tell()
     const bool wasSetUp = setup.azimuthSet && setup.holdsWith(before), holds = wasSetUp && setup.holds();
     Consequences found;
     if (moved.isEmpty() || !(isOpen || holds) || findConsequences(m_points.raw(), moved, found, m_since, lifted))
-        return;
+        return {};
     found.ofFit |= isOfFit;
     found.standsOnThese = found.standsOnThese && holds;
     found.ofSetup = wasSetUp && (found.standsOnThese || !holds);
     if (found.standsOnThese)
         endSetup(before);
-    if (const QString text = found.text(); isOpen && !text.isEmpty())
-        m_questions.tell(
-            CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(namedPoints(moved)) + "\n\n" + text);
+    const QString text = found.text();
+    return text.isEmpty() ? text : CLoadStr(text::MovedPoints).arg(namedPoints(moved)) + "\n\n" + text;
 }
 
 /// Until these points are back. For a whole site nobody waits: each later record would be held beside all of it.

@@ -46,9 +46,10 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
     const auto now = m_points.pointRecord(news.name);
     const bool isNewShot = !isRenamed && isObserved,
                isStake = isNewShot && news.role == EnumSurveyRoleType::storedDuringStakeOut;
-    if (!now || isAtPlace(*former.place, *now) || (isStake && former.isFree)) {
+    const bool isBack = now && isAtPlace(*former.place, *now);
+    if (!now || isBack || (isStake && former.isFree)) {
         m_former.remove(news.name);
-        return {};
+        return isBack ? Taken{former.place, true, true} : Taken();
     }
     const double sameMark = m_job.units.ConvertDistance(5, unit::Metre, unit::Display);
     const bool isFar = !(dist(*former.place, *now) < sameMark);

@@ -18,6 +18,7 @@ public:
         std::shared_ptr<const Pnt> before; ///< where the point lay that had the name
         /// Whether it corrects that one. Points may only have got other numbers, or a new one a number that was free.
         bool isSure = true;
+        bool isAtPlace = false; ///< it is back, exactly where it was
         explicit operator bool() const { return before != nullptr; }
     };
     /// By this point, which lies elsewhere than the one that had its name; nothing for the usual news.

@@ -196,13 +196,14 @@ TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
         PointOrigin origin;
         int messages;
         bool isAsked = false; // and says so
+        bool isForLines = true;
     } rows[] = {
         {"deleted", false, false, 0.3, PointOrigin::typed(), 1},
         {"renamed", true, false, 0.3, PointOrigin::typed(), 1},
         {"where it was", false, false, 0, PointOrigin::typed(), 0},
-        {"another point, far away", false, false, 30, PointOrigin::typed(), 0, true},
-        {"another point, which was staked", false, false, 0.3, PointOrigin::staked("BS"), 0},
-        {"back before it was given up", false, true, 0.3, PointOrigin::typed(), 0},
+        {"another point, far away", false, false, 30, PointOrigin::typed(), 0, true, false},
+        {"another point, which was staked", false, false, 0.3, PointOrigin::staked("BS"), 0, false, false},
+        {"back before it was given up", false, true, 0.3, PointOrigin::typed(), 0, false, false},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
@@ -219,7 +220,12 @@ TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
             ASSERT_FALSE(points.RenamePoint("STN", "old"));
         else
             ASSERT_TRUE(points.DeletePoint("STN", false));
-        const MoveWatch watch(points, project.job, project);
+        QStringList forLines;
+        const MoveWatch watch(points, project.job, project, [&](const std::vector<Pnt> &marks) {
+            for (const Pnt &mark : marks)
+                forLines << mark.name;
+            return QString();
+        });
         station.x += row.east;
         ASSERT_FALSE(points.AddOrReplacePoint({.record = station, .origin = row.origin}));
         if (row.isTakenBack)
@@ -227,6 +233,7 @@ TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
         QCoreApplication::processEvents();
         EXPECT_EQ(project.askedForMarks, row.isAsked ? 1 : 0);
         EXPECT_EQ(project.told.size(), row.messages);
+        EXPECT_EQ(forLines, row.isForLines ? QStringList("STN") : QStringList());
     }
 }
 

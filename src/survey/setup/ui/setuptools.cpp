@@ -5,6 +5,7 @@
 #include "job/jobstate.h"
 #include "job/points/movewatch.h"
 #include "points/ui/editpoints.h"
+#include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
@@ -129,7 +130,8 @@ void OfferLastSetup(CSetupManager &manager)
 CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
 {
     CSetupManager &manager = bench.subjects.make<CSetupManager>(bench, station);
-    bench.subjects.make<MoveWatch>(bench.points, bench.job, bench.questions);
+    bench.subjects.make<MoveWatch>(bench.points, bench.job, bench.questions,
+        [&lines = bench.coding.figures()](const std::vector<Pnt> &marks) { return lines.followAnew(marks); });
     bench.subjects.make<SetupModes>(manager);
     installScanTool(manager);
     bindKeys(manager);
