@@ -600,7 +600,8 @@ void FootingNotes::giveStake(const QString &name)
     if (stake.records.isEmpty() && stake.ofLine.empty())
         return;
     stake.peg = m_named.use(name);
-    stake.hasRecipe = stake.records.contains("\n--DR,--");
+    const bool isOnGround = stake.records.contains("\n--SZ,N ") && !stake.records.contains("\n--LP,N ");
+    stake.hasRecipe = isOnGround || stake.records.contains("\n--DR,--");
     stake.line = m_line;
     m_knownStakes.insert(keyOf(stake.peg, stake.records));
     m_stakes.push_back(std::move(stake));

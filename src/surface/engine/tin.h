@@ -48,6 +48,8 @@ class TinWalker {
 public:
     /// Undefined off the surface. The outline belongs to the surface.
     double elevationAt(const Tin &tin, double easting, double northing);
+    /// The triangle in which the last place lay that has an elevation.
+    TinIndex triangle() const { return m_triangle; }
 
 private:
     TinIndex m_triangle = 0;

@@ -302,7 +302,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         stake.told = {stake.northDifference, stake.eastDifference, stake.elevationDifference, stake.gradeDifference};
         for (std::size_t i = 0; i < row.ofLine.size(); ++i) // one may have been deleted and typed anew
             stake.linePoints << names.value(row.ofLine[i], points.nameInRecords(row.lineNames[qsizetype(i)].trimmed()));
-        takeLineEnds(stake);
+        partLinePoints(stake);
         const auto point = points.pointRecord(names.value(row.point));
         stake.isPoint = point.has_value();
         stake.isMovedByHand = row.corrected && !row.moved && !m_measured.contains(row.point);

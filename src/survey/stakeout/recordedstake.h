@@ -31,6 +31,7 @@ struct RecordedStake : TscStat::Stake {
     } told = {}; // when it was set
     QStringList linePoints; // of the project, that its line runs through beside it
     QStringList lineEnds; // of the project, where its records tell them
+    QStringList groundPoints; // of the project, between which it was staked on the ground that they make
     QStringList presentLine; // all points of the line between these, as it runs by now
     QString recipe; // of its design
     QString designSource; // where its road has another one by now

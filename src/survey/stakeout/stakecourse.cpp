@@ -207,6 +207,9 @@ void StakeCourse::takeSurface()
         return;
     staked.surfaceName = name;
     staked.surface = name.isEmpty() ? nullptr : surfaces->elevationFunction(name);
+    staked.surfacePoints = [here = QPointer(surfaces), name](double easting, double northing) {
+        return here ? here->pointsAround(name, easting, northing) : QStringList();
+    };
     const SurfaceQM *surface = surfaces->find(name);
     m_surfaceHeights = surface ? surface->heightKinds() : HeightKinds();
 }

@@ -108,8 +108,10 @@ std::optional<StationOffset> StakedPlace::moveTo(const PntXYZ &now, double offse
 
 QString SurfacePlace::comment() const
 {
-    return QStringLiteral("SZ,N %1,E %2,EL%3").arg(fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4))
-        + QLatin1StringView(beforeText) + surface;
+    QString comment = QStringLiteral("SZ,N %1,E %2,EL%3").arg(fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4));
+    for (const int corner : corners)
+        comment += QStringLiteral(",FP%1").arg(corner);
+    return comment + QLatin1StringView(beforeText) + surface;
 }
 
 std::optional<SurfacePlace> SurfacePlace::read(const RawFields &record)
@@ -119,7 +121,12 @@ std::optional<SurfacePlace> SurfacePlace::read(const RawFields &record)
     const RawFields fields(record.comment());
     SurfacePlace read;
     if (!fields.is("SZ") || !fields.number(1, "N ", read.place.y) || !fields.number(2, "E ", read.place.x)
-        || !fields.number(3, "EL", read.place.z) || !fields.has(4, "--"))
+        || !fields.number(3, "EL", read.place.z))
+        return std::nullopt;
+    int next = 4;
+    for (double corner = 0; fields.number(next, "FP", corner); ++next)
+        read.corners.push_back(int(corner));
+    if (!fields.has(next, "--"))
         return std::nullopt;
     read.surface = partedAtText(record).second;
     return read;

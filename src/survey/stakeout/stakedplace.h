@@ -34,6 +34,9 @@ struct StakedPlace {
 struct SurfacePlace {
     PntXYZ place = {}; ///< on the surface
     QString surface = {};
+    /// The points between which it lies there, by their numbers among those that the records tell; none for a surface
+    /// that is not made of the project's points.
+    std::vector<int> corners = {};
 
     QString comment() const;
     static std::optional<SurfacePlace> read(const RawFields &record);

@@ -18,13 +18,18 @@ static double &recordedOffset(RecordedStake &stake)
     return stake.kind < SlopeStake ? stake.offset : stake.stakedOffset;
 }
 
-void takeLineEnds(RecordedStake &stake)
+void partLinePoints(RecordedStake &stake)
 {
     const auto onLine = LineStation::read(stake.recipe);
-    if (!onLine || !onLine->ends)
+    const QStringList told = stake.linePoints;
+    if (onLine && onLine->ends)
+        stake.lineEnds = {told.value(onLine->ends->first), told.value(onLine->ends->second)};
+    for (const int corner : stake.onSurface ? stake.onSurface->corners : std::vector<int>())
+        stake.groundPoints << told.value(corner);
+    if (stake.lineEnds.isEmpty() && stake.groundPoints.isEmpty())
         return;
-    stake.lineEnds = {stake.linePoints.value(onLine->ends->first), stake.linePoints.value(onLine->ends->second)};
-    stake.linePoints = stake.linePoints.first(std::min(stake.linePoints.size(), qsizetype(onLine->pointCount())));
+    const std::size_t ofSegment = onLine && onLine->drawn.empty() ? onLine->pointCount() : 0;
+    stake.linePoints = told.first(std::min(told.size(), qsizetype(ofSegment)));
 }
 
 void followScale(RecordedStake &stake, double scale)
@@ -200,11 +205,43 @@ void followPoint(RecordedStake &stake, const Pnt &point, double centimetre)
         stake.designSlope = stake.besideLine ? stake.besideLine->otherSlope : undefined;
 }
 
+/// Of the plane through three points. Undefined beside their triangle, which may only have been left by a little since.
+double elevationBetween(const std::vector<Pnt> &corners, const PntXYZ &place)
+{
+    constexpr double outside = 0.1; // as a share of the triangle
+    const auto areaOf = [](const PntXYZ &a, const PntXYZ &b, const PntXYZ &c) {
+        return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+    };
+    if (corners.size() != 3)
+        return undefined;
+    const Pnt &a = corners[0], &b = corners[1], &c = corners[2];
+    const double whole = areaOf(a, b, c), ofA = areaOf(place, b, c) / whole, ofB = areaOf(a, place, c) / whole,
+                 ofC = 1 - ofA - ofB;
+    const bool isBetween = ofA >= -outside && ofB >= -outside && ofC >= -outside;
+    return isBetween ? ofA * a.z + ofB * b.z + ofC * c.z : undefined;
+}
+
+/// The ground may have been corrected since: it lies between the same points. What was measured later is no correction.
+bool followGround(RecordedStake &stake, const PntXYZ &now, const CSvPnts &points)
+{
+    std::vector<Pnt> corners;
+    for (const QString &name : stake.groundPoints)
+        if (const auto point = points.pointRecord(name))
+            corners.push_back(*point);
+    const double rise = elevationBetween(corners, now) - stake.onSurface->place.z;
+    if (std::abs(rise) > stakeRounding) {
+        stake.design.z += rise;
+        stake.designElevation += rise;
+    }
+    return isDefined(rise);
+}
+
 /// The design elevation is the surface's where the stake stands now. A design that was revised is followed. The ground
 /// changes with each point: what it was at another place is unknown then, unless the stake has hardly moved.
 void followSurface(RecordedStake &stake, const PntXYZ &now, double centimetre, const StakeSources &project)
 {
-    const auto &[before, surface] = *stake.onSurface;
+    const PntXYZ &before = stake.onSurface->place;
+    const QString &surface = stake.onSurface->surface;
     stake.isDesignGone = project.hasSurface && !project.hasSurface(surface);
     const double revised = project.isOfDesign && project.isOfDesign(surface)
         ? project.elevationAt(surface, now.x, now.y) - before.z
@@ -403,7 +440,7 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     const double centimetre = centimetreIn(units);
     if (isPoint || crds_xyDefined(now))
         followPoint(stake, now, centimetre);
-    if (stake.onSurface)
+    if (stake.onSurface && !followGround(stake, now, points))
         followSurface(stake, now, centimetre, project);
     followRecipe(stake, now, units, points, project);
     followElevation(stake, points, units);

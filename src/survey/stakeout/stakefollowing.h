@@ -9,8 +9,9 @@ struct StakeSources;
 /// `isPoint` whether that is one of the project.
 void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const CSvPnts &points,
     const CSurveyUtility &units, const StakeSources &project);
-/// The records tell the ends of its line behind the points that this runs through beside it.
-void takeLineEnds(RecordedStake &stake);
+/// Behind the points that its line runs through beside it, the records tell the ends of that line and the points of the
+/// ground.
+void partLinePoints(RecordedStake &stake);
 /// The scale factor has been corrected since, in its own record. Lengths on the ground follow, but not those beside a
 /// road, which has none.
 void followScale(RecordedStake &stake, double scale);

@@ -190,6 +190,7 @@ LastStake lastStakeOf(const RecordedStake &stake)
     LastStake last{.day = stake.day,
         .linePoints = stake.presentLine.isEmpty() ? stake.linePoints : stake.presentLine,
         .followsLine = stake.followsLine,
+        .groundPoints = stake.groundPoints,
         .isRedesigned = stake.isRedesigned,
         .isDesignGone = stake.isDesignGone,
         .station = stake.station,

@@ -77,6 +77,7 @@ struct LastStake {
     bool standsAsSet = false; ///< beside its design, even if both lie elsewhere now
     QStringList linePoints = {}; ///< that it stands on a line through
     bool followsLine = false; ///< it is compared with that line as its points lie by now
+    QStringList groundPoints = {}; ///< between which it stands on the surface that they make
     bool isRedesigned = false; ///< its road has been changed since
     bool isDesignGone = false; ///< the project has no such road or line any more
     double station = undefined; ///< beside a line or a road

@@ -91,6 +91,18 @@ void fillHub(StakeResult &result, const StakeTarget::Hub &hub)
     measureFromHinge(result, hub.line, hub.slope);
 }
 
+/// The records have one list of points for the line and the surface. Without a recipe nobody could part them.
+void takeCorners(StakeResult &result, const QStringList &corners)
+{
+    if (!result.linePoints.isEmpty() && result.recipe.isEmpty())
+        return;
+    result.linePoints += corners;
+    result.linePoints.removeAll(QString());
+    result.linePoints.removeDuplicates();
+    for (const QString &corner : corners)
+        result.onSurface->corners.push_back(int(result.linePoints.indexOf(corner)));
+}
+
 qint64 leadingNumber(const QString &text) { return std::strtoll(text.left(18).toLatin1().constData(), nullptr, 10); }
 
 } // namespace
@@ -135,6 +147,8 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
             ? CLoadStr(text::StkSurfaceCode).arg(target.surfaceName)
             : CLoadStr(text::StkElevationCode).arg(units.FormatDistance(target.design.z));
     }
+    if (result.onSurface && target.surfacePoints)
+        takeCorners(result, target.surfacePoints(staked.x, staked.y));
     return result;
 }
 

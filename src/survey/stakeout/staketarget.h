@@ -82,6 +82,8 @@ struct StakeTarget {
     /// Gives the design elevation in place of the target's own.
     ElevationAt surface = {};
     QString surfaceName = {};
+    /// The points of the project between which a place lies on it.
+    std::function<QStringList(double easting, double northing)> surfacePoints = {};
 
     bool isRoad = false; // it keeps its own elevation when a surface is chosen in the settings
     std::vector<SectionCorner> section = {}; // from left to right, for the section view

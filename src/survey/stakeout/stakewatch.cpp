@@ -269,6 +269,8 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
     if (faultOf(stake, m_project.tolerance()).isDesignGone)
         return m_hasNewDesigns;
+    if (std::ranges::any_of(stake.groundPoints, [&](const QString &point) { return moved.contains(point); }))
+        return true;
     if (stake.name.isEmpty())
         return stake.design.isEmpty() || moved.contains(stake.design) || isDone(stake.design);
     if (stake.isRedesigned && m_hasNewDesigns)
@@ -294,7 +296,7 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
         return dist(peg, design) > centimetre || std::abs(peg.z - design.z) > centimetre;
     };
     const bool hasDesignLeft = (stake.isRedesigned && m_hasNewDesigns)
-        || (!stake.design.isEmpty() && isLeft(stake.design))
+        || (!stake.design.isEmpty() && isLeft(stake.design)) || std::ranges::any_of(stake.groundPoints, isLeft)
         || (stake.followsLine && std::ranges::any_of(stake.linePoints, isLeft));
     const QString key = ofWithin + keyOf(stake);
     const double by = worsenedBy(stake);
@@ -321,7 +323,7 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
     const double up = std::abs(peg.z - design.z);
     double change = isOff ? std::max(dist(peg, design) + up * stake.runPerRise, up) : up;
-    for (const QString &name : stake.followsLine ? stake.linePoints : QStringList()) {
+    for (const QString &name : stake.groundPoints + (stake.followsLine ? stake.linePoints : QStringList())) {
         const PntXYZ end = moveOf(name, moved); // a slope that is longer has other heights, too
         change = std::max({change, dist(peg, end), std::abs(peg.z - end.z)});
     }

@@ -285,8 +285,8 @@ void ProjectSurfaces::select(const QString &name)
     emit changed();
 }
 
-/// A peg for the edge stands outside of it as often as inside. The surface goes on to it as it ends there.
-static double elevationBesideEdge(
+/// The way from a peg beside the edge to a place on the surface that goes on behind it.
+static std::optional<PntXYZ> wayOntoSurface(
     const std::function<double(double, double)> &elevationAt, double easting, double northing, double reach)
 {
     constexpr int directions = 16;
@@ -294,12 +294,12 @@ static double elevationBesideEdge(
         for (int i = 0; i < directions; ++i) {
             const double angle = 2 * std::numbers::pi * i / directions, east = away * std::cos(angle),
                          north = away * std::sin(angle);
-            const double near = elevationAt(easting + east, northing + north);
-            if (const double further = elevationAt(easting + 2 * east, northing + 2 * north); isDefined(near + further))
-                return 2 * near - further;
+            if (isDefined(elevationAt(easting + east, northing + north)
+                    + elevationAt(easting + 2 * east, northing + 2 * north)))
+                return PntXYZ{east, north, 0};
         }
     }
-    return undefined;
+    return std::nullopt;
 }
 
 double ProjectSurfaces::elevationAt(const QString &name, double easting, double northing)
@@ -308,12 +308,43 @@ double ProjectSurfaces::elevationAt(const QString &name, double easting, double 
     const SurfaceQM *asked = surface(name);
     if (!asked || !asked->isBuilt() || m_host->isWorking)
         return undefined;
-    constexpr double pegMetres = 0.03;
     const auto find = [&](double east, double north) { return m_module->nvGetZ(name, east, north); };
     const double found = find(easting, northing);
-    return isDefined(found) ? found
-                            : elevationBesideEdge(find, easting, northing,
-                                m_sources.project.job().units.ConvertDistance(pegMetres, unit::Metre, unit::Display));
+    if (isDefined(found))
+        return found;
+    const auto way = wayOntoSurface(find, easting, northing, pegWidth());
+    return way ? 2 * find(easting + way->x, northing + way->y) - find(easting + 2 * way->x, northing + 2 * way->y)
+               : undefined;
+}
+
+double ProjectSurfaces::pegWidth() const
+{
+    return m_sources.project.job().units.ConvertDistance(0.03, unit::Metre, unit::Display);
+}
+
+QStringList ProjectSurfaces::pointsAround(const QString &name, double easting, double northing)
+{
+    catchUp();
+    const auto built
+        = name == ofPoints().name() && !m_host->isWorking ? m_module->nvGetPointsCurrentSurface(name) : nullptr;
+    if (!built)
+        return {};
+    TinWalker walker;
+    const auto find = [&](double east, double north) { return walker.elevationAt(built->tin, east, north); };
+    if (!isDefined(find(easting, northing))) {
+        const auto way = wayOntoSurface(find, easting, northing, pegWidth());
+        if (!way || !isDefined(find(easting + way->x, northing + way->y)))
+            return {};
+    }
+    const auto corners = built->tin.triangle(walker.triangle());
+    QStringList names(qsizetype(corners.size()));
+    for (const CgPoint *point : m_sources.project.points().collection()->points()) {
+        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
+        for (std::size_t i = 0; i < corners.size(); ++i)
+            if (names[qsizetype(i)].isEmpty() && isAtPlace(place, corners[i]))
+                names[qsizetype(i)] = point->getName();
+    }
+    return names.contains(QString()) ? QStringList() : names;
 }
 
 std::function<double(double, double)> ProjectSurfaces::elevationFunction(const QString &name)

@@ -46,6 +46,9 @@ public:
 
     /// Undefined off the surface by more than a peg, and when it is gone or switched off.
     double elevationAt(const QString &name, double easting, double northing);
+    /// Names of the three points between which the place lies. Empty where the surface is none of the project's points,
+    /// or has another corner there, such as on a curve.
+    QStringList pointsAround(const QString &name, double easting, double northing);
     /// elevationAt() as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);
 
@@ -107,6 +110,8 @@ private:
     std::vector<SurfaceQM *> surfaces() const;
     void takeSettings();
     void leaveLostSurface();
+    /// Less than that beside an edge, a peg stands on it.
+    double pegWidth() const;
     void takeDesign();
     void showAsBefore();
     QString freeName(const QString &name, const QString &setName) const;

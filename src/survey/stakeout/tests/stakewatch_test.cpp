@@ -415,6 +415,44 @@ TEST_F(Watch, AnotherScaleFactorGivesStationsAlongLinesAnotherPlace)
     EXPECT_EQ(change(1), "");
 }
 
+TEST_F(Watch, AStakeOnTheGroundFollowsThePointsThatItLiesBetween)
+{
+    StakeTarget onLine = halfway(0); // between A and B
+    add("G1", 1200, 2100, 100);
+    add("G2", 1230, 2100, 100);
+    add("G3", 1200, 2130, 103);
+    StakeTarget platform = StakeTarget::ofSurface("Ground", [](double, double) { return 101; });
+    platform.surfacePoints = [](double, double) { return QStringList{"G1", "G2", "G3"}; };
+    onLine.surface = platform.surface;
+    onLine.surfacePoints = [](double, double) { return QStringList{"G1", "A", "B"}; };
+    stake(platform, {1210, 2110, 101.05}, "121");
+    stake(onLine, {1250, 2000, 101.05}, "122");
+    const struct {
+        const char *point;
+        double up;
+        const char *told;
+    } rows[] = {
+        {"G1", 0.2, "stake 121 by 0.067m"}, // the line lies across from it
+        {"B", 0.2, "stake 122 by 0.100m"},
+        {"G3", 0.01, ""},
+    };
+    for (const auto &[point, up, stakes] : rows) {
+        SCOPED_TRACE(point);
+        Consequences found;
+        ASSERT_FALSE(findConsequences(points.raw(), {point}, found));
+        EXPECT_EQ(found.text(), "") << "it is told once";
+        move(point, 0, up);
+        const std::string told = takeTold();
+        EXPECT_EQ(told.empty(), !*stakes) << told;
+        EXPECT_TRUE(told.find(stakes) != std::string::npos) << told;
+    }
+    add("NEW", 1210, 2110, 105); // measured since, and no correction
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "");
+    move("G2", 0.3, 0);
+    EXPECT_EQ(takeTold(), "") << "the ground hardly slopes to there";
+}
+
 TEST_F(Watch, ACorrectedEndOfALineTellsOnlyOfTheStakesThatStandOffByIt)
 {
     add("A", 1812, 8308, 8.592);
@@ -819,10 +857,12 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         {.hinge = {1106, 1999, 99}, .cutSlope = 2, .fillSlope = 2, .centreElevation = 100});
     otherRoad.recipe = "other";
     slope.recipe = "slope";
-    const std::pair<const char *, StakeTarget> stakes[]
-        = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road}, {"", otherRoad}, {"S1", slope},
-            {"T1", StakeTarget::ofLine(*StakeLine::ofPath(line, 0, 1))}, {"", StakeTarget::ofPoint(other)},
-            {"W1", StakeTarget::besidePoint(design, {270, 1.5}, units, 1)}, {"A1", StakeTarget::ofPoint(design)}};
+    StakeTarget onGround = StakeTarget::ofSurface("Ground", [](double, double) { return 100; });
+    onGround.surfacePoints = [](double, double) { return QStringList{"101", "102", "1"}; };
+    const std::pair<const char *, StakeTarget> stakes[] = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road},
+        {"", otherRoad}, {"S1", slope}, {"T1", StakeTarget::ofLine(*StakeLine::ofPath(line, 0, 1))},
+        {"", StakeTarget::ofPoint(other)}, {"W1", StakeTarget::besidePoint(design, {270, 1.5}, units, 1)},
+        {"A1", StakeTarget::ofPoint(design)}, {"G1", onGround}};
     for (const auto &[name, target] : stakes) {
         Pnt staked(
             (target.hasPlace() && !target.slope ? target.design.x : 1106) + 0.02, target.slope ? 1997 : 2000, 100.2);
@@ -861,7 +901,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     EXPECT_EQ(before,
         "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050|T1  0.000 -0.200| 102 0.301 "
         "-0.200|"
-        "W1 101 0.020 -0.200|A1 101 0.020 -0.200");
+        "W1 101 0.020 -0.200|A1 101 0.020 -0.200|G1  nan -0.200");
     for (const char *file : {"second.raw", "third.raw"}) {
         SCOPED_TRACE(file);
         reopenWith(day, file);
@@ -873,7 +913,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         int earlier = 0;
         ASSERT_FALSE(countStakes(points, units, changed, rows, &earlier));
         EXPECT_EQ(rows[StakeReportType::PointsAndStations], 0) << "its row belongs to the file before";
-        EXPECT_EQ(earlier, 9);
+        EXPECT_EQ(earlier, 10);
     }
 
     // Points that are edited keep their stakes, and so do stakes that are.
@@ -894,6 +934,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         {.record = pushed, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, again));
     const std::string edited = known();
     EXPECT_TRUE(edited.find("|W1 101 0.301 ") != std::string::npos) << edited;
+    EXPECT_TRUE(edited.ends_with("|G1  nan 0.009")) << edited;
     const auto staked = [&](const char *point) {
         Consequences found;
         EXPECT_FALSE(findConsequences(points.raw(), {point}, found));

@@ -861,6 +861,20 @@ TEST_F(ProjectSurfacesTest, APegOnTheEdgeHasTheHeightOfTheSurface)
     EXPECT_FALSE(isDefined(at(-0.05, 7)));
 }
 
+TEST_F(ProjectSurfacesTest, TellsBetweenWhichPointsAPegStands)
+{
+    const auto around = [this](double x, double y, const QString &name = ofPoints) {
+        QStringList names = surfaces->pointsAround(name, east + x, north + y);
+        names.sort();
+        return names.join(u' ').toStdString();
+    };
+    EXPECT_EQ(around(10, 2), "1 2 5");
+    EXPECT_EQ(around(18, 10), "2 3 5");
+    EXPECT_EQ(around(20.02, 10), "2 3 5") << "on the edge";
+    EXPECT_EQ(around(21, 10), "");
+    EXPECT_EQ(around(10, 2, "Pad"), "");
+}
+
 TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)
 {
     surfaces->setDisplay(ofPoints, SurfaceQM::Contours);
