@@ -386,6 +386,18 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
     program.reopenProject();
     EXPECT_NEAR(road().getLength(), 130, 1e-6);
     EXPECT_LT(dist(road().PointAtStation(120).value_or(PntXYZ()), {1060, 2080}), 1e-6);
+
+    // Its profile does not.
+    const auto lift = [this](double elevation) {
+        EXPECT_FALSE(bench.points.EditPoint("3", [&](CgPointQM &point) { point.setElevation(elevation); }));
+    };
+    hand.at({})
+        .then([&] { lift(13.3); })
+        .at("Roads")
+        .see("were wrong: Polyline 1 of Road 1 (point 3).")
+        .tap("Continue");
+    hand.at({}).then([&] { lift(13.2); });
+    ASSERT_TRUE(program.run());
 }
 
 TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)

@@ -6,6 +6,7 @@
 #include "document/roads/listname.h"
 #include "document/roads/roadpoints.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/formerpoints.h"
 #include "job/points/pointstore.h"
@@ -371,21 +372,41 @@ std::optional<Failure> ProjectRoads::remove(AlignmentQM &road)
 
 // Their parts
 
-/// Where the road's start lay until now; nothing when the news are about other points. One that was deleted may be
-/// typed anew, or another one take its name.
-static std::optional<PntXYZ> formerStart(const AlignmentQM &road, const PointNews &news, CSvPnts &points)
+/// Where a point of the road lay until now. One that was deleted may be typed anew, or another one take its name.
+static std::optional<PntXYZ> formerPlace(const PointNews &news, CSvPnts &points)
 {
-    if (!road.getStart() || road.getStart()->getPntRef() != news.name || news.kind == PointNews::Deleted)
+    if (news.kind == PointNews::Deleted)
         return std::nullopt;
     if (news.kind == PointNews::Changed)
         return *news.before;
     const auto former = readFormerPoints(points);
-    const auto start = former.constFind(news.name);
-    return start == former.cend() || start->isRenamed ? std::nullopt : std::optional(start->place);
+    const auto place = former.constFind(news.name);
+    return place == former.cend() || place->isRenamed ? std::nullopt : std::optional(place->place);
+}
+
+/// Profiles that were made from the elevation which one of the road's points had until now.
+static QStringList profilesFrom(const AlignmentQM &road, const PntXYZ &former, const Pnt &now)
+{
+    constexpr double written = 0.0005;
+    const auto place = road.geometry().StationOffsetOfPoint(now);
+    QStringList profiles;
+    if (!place || !(std::abs(former.z - now.z) > written))
+        return profiles;
+    const double distance = road.StationToDistance(place->station), moved = dist(former, now);
+    for (const auto &[name, profile] : road.namedProfiles()) {
+        const auto isFormer = [&](const ProfileGeometry::Vertex &vertex) {
+            return std::abs(vertex.elevation - former.z) <= written
+                && std::abs(vertex.distance - distance) <= 1 + moved;
+        };
+        if (std::ranges::any_of(profile->geometry().vertices(), isFormer))
+            profiles << CLoadStr(text::RoadProfileFrom).arg(name, road.getName(), now.name);
+    }
+    return profiles;
 }
 
 /// Whether the news are about one of its points.
-static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news, CSvPnts &points)
+static bool takeNews(
+    AlignmentQM &road, const std::vector<PointNews> &news, CSvPnts &points, QStringList &formerProfiles)
 {
     const QSet<QString> names = surveyPointsOf(road);
     if (names.isEmpty())
@@ -393,7 +414,10 @@ static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news, CSvP
     bool isMeant = false;
     for (const PointNews &each : news) {
         isMeant |= names.contains(each.name);
-        if (const auto former = formerStart(road, each, points))
+        const auto former = names.contains(each.name) ? formerPlace(each, points) : std::nullopt;
+        if (former)
+            formerProfiles << profilesFrom(road, *former, points.pointRecord(each.name).value_or(Pnt()));
+        if (former && road.getStart() && road.getStart()->getPntRef() == each.name)
             carryWithStart(road, *former);
         if (each.kind == PointNews::Renamed && names.contains(each.oldName())) {
             renameSurveyPoint(road, each.oldName(), each.name);
@@ -423,8 +447,9 @@ void ProjectRoads::keepShapes()
 void ProjectRoads::followPoints(const std::vector<PointNews> &news)
 {
     bool hasFollowed = false;
+    QStringList formerProfiles;
     for (AlignmentQM *road : allRoads(m_design))
-        if (takeNews(*road, news, m_project.points())) {
+        if (takeNews(*road, news, m_project.points(), formerProfiles)) {
             hasFollowed = true;
             if (lostPointOf(*road).isEmpty()) // else it would become shorter
                 measureAnew(*road);
@@ -441,6 +466,8 @@ void ProjectRoads::followPoints(const std::vector<PointNews> &news)
     // longer road, and zones that end before that do so on purpose.
     for (auto road = m_fitted.begin(); road != m_fitted.end(); ++road)
         road->length = std::fmax(road->length, before.value(road.key(), *road).length);
+    if (!formerProfiles.isEmpty())
+        emit noticed(CLoadStr(text::RoadProfilesLeft).arg(someNames(formerProfiles)));
 }
 
 void ProjectRoads::followGrowth(

@@ -70,6 +70,8 @@ public:
 signals:
     /// A road came or went, or its design or its choices changed.
     void changed();
+    /// Points of a road have other elevations than those from which its profile was made.
+    void noticed(const QString &text);
 
 private:
     class Change;

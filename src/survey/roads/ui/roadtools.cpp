@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "mapview/ndcview.h"
 #include "project/perproject.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
@@ -22,6 +23,10 @@ std::unique_ptr<ProjectRoads> makeRoads(Workbench &bench)
 {
     auto roads = std::make_unique<ProjectRoads>(bench.project, bench.model);
     QObject::connect(roads.get(), &ProjectRoads::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });
+    QObject::connect(
+        roads.get(), &ProjectRoads::noticed, &bench.frame,
+        [&bench](const QString &text) { bench.questions.tell(CLoadStr(text::RoadsTitle), text); },
+        Qt::QueuedConnection); // others are still to hear of the change
     roads->hasSurface = [&bench](const QString &name) {
         const ProjectSurfaces *surfaces = surfacesOf(bench);
         return surfaces && surfaces->find(name);
