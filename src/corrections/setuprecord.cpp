@@ -59,6 +59,7 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
 {
     setup = {.orientation = setup.orientation,
         .isByAzimuth = setup.isByAzimuth,
+        .azimuthPoints = setup.azimuthPoints,
         .circle = setup.circle,
         .zeroByOthers = setup.zeroByOthers};
     COrientate &orientation = setup.orientation;

@@ -3,7 +3,7 @@
 #include "job/orientate.h"
 #include "job/reduction.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <utility>
 #include <vector>
@@ -17,6 +17,7 @@ enum class CircleChoice { Azimuth = 0, Zero = 1, KeepReading = 2 };
 struct SetupRecord {
     COrientate orientation;
     bool isByAzimuth = false; // there is no backsight point
+    QStringList azimuthPoints = {}; // between which the azimuth was taken; none for a typed one
     CircleChoice circle = CircleChoice::KeepReading;
     bool hasStayed = false; // the instrument stands as in the set-up in force
     double zeroByOthers = undefined; // of a free station: the azimuth of the circle's zero by its other sights

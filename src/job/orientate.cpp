@@ -111,7 +111,17 @@ bool COrientate::holdsWith(const std::vector<Pnt> &moved) const
 void COrientate::restOnControlOf(const COrientate &before)
 {
     if (m_control.points.empty() && m_occupied == before.m_occupied && before.holds())
-        m_control = before.m_control;
+        for (const Pnt &known : before.m_control.points)
+            if (!before.m_control.ofAzimuth.contains(known.name))
+                m_control.points.push_back(known);
+}
+
+void COrientate::takeAzimuthFrom(const StationControl &control)
+{
+    for (const Pnt &known : control.points) {
+        m_control.points.push_back(known);
+        m_control.ofAzimuth << known.name;
+    }
 }
 
 void COrientate::holdForPresentPlaces()
@@ -157,6 +167,7 @@ void COrientate::pointRenamed(const QString &oldName, const QString &newName)
         if (known.name == oldName)
             known.name = newName;
     }
+    std::ranges::replace(m_control.ofAzimuth, oldName, newName);
 }
 
 bool COrientate::pointDeleted(const QString &name, const PntXYZ &place)

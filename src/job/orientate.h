@@ -3,7 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/instrumentkind.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 #include <vector>
@@ -29,6 +29,7 @@ struct StationControl {
     static bool isAt(const Pnt &known, const PntXYZ &now);
 
     std::vector<Pnt> points = {};
+    QStringList ofAzimuth = {}; // those that only gave the azimuth of the set-up
 };
 
 /// One orientation of the instrument: where it stands, what it was oriented to, and how much of that is known.
@@ -60,6 +61,8 @@ public:
     void restOn(const StationControl &control) { m_control = control; }
     /// And on this one, at that place.
     void restAlsoOn(const Pnt &known) { m_control.points.push_back(known); }
+    /// They are no control of the station: another azimuth does not rest on them.
+    void takeAzimuthFrom(const StationControl &control);
     const StationControl &control() const { return m_control; }
     /// Takes over what the station was found from, where the instrument still stands on it.
     void restOnControlOf(const COrientate &before);

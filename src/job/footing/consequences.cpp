@@ -300,9 +300,8 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     work.reach(0.5);
     if (!found.behind.isEmpty()) {
         const Footing::Fates byRecords = notes.footing().fatesAfter(changed, [&](Footing::Value value) {
-            return kept.contains(value)    ? Footing::Untouched
-                : notes.hasOwnPlace(value) ? Footing::Held
-                                           : Footing::Follows;
+            const bool isHeld = notes.hasOwnPlace(value) || notes.isFixedAzimuth(value);
+            return kept.contains(value) ? Footing::Untouched : isHeld ? Footing::Held : Footing::Follows;
         });
         // No record is wrong where a station has got the mean of the ways there and back.
         const auto isMeanSince = [&notes](const QString &name) {
@@ -311,6 +310,8 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         };
         const bool isAnyWrong = !std::ranges::all_of(points, isMeanSince);
         found.toMeasureAgain = isAnyWrong ? notes.names(byRecords, {Footing::Held}) : found.behind;
+        if (found.toMeasureAgain.isEmpty()) // from a set-up that is held
+            found.toMeasureAgain = notes.names(byRecords, {Footing::Behind});
         if (isAnyWrong)
             found.corrected
                 = notes.names(byRecords, {Footing::Follows}) + recordedStakes(notes, byRecords, {Footing::Follows});
@@ -657,6 +658,8 @@ static Consequences findComputed(
     const auto judge = [&](Footing::Value value) {
         if (unmoved.contains(value))
             return Footing::Untouched;
+        if (after.notes().isFixedAzimuth(value))
+            return Footing::Held;
         if (hasMoved(value))
             return Footing::Follows;
         return after.find(value)->isComputed || isAdjusted(value) ? Footing::Untouched : Footing::Held;

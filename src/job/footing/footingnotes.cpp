@@ -94,6 +94,15 @@ void FootingNotes::giveSetup(const QString &station, const QString &backsight)
     m_setups.push_back({m_named.use(station), m_named.use(backsight), station});
 }
 
+void FootingNotes::useForAzimuth(const QString &name)
+{
+    if (!isKept())
+        return;
+    m_fixedAzimuths.insert(here());
+    m_footing.add(here(), usePlanOf(name));
+    m_footing.add(m_inForce[Setup], here());
+}
+
 void FootingNotes::giveToNextPoint()
 {
     if (!isKept())

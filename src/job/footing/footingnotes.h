@@ -52,6 +52,9 @@ public:
     /// The record gives the value of this kind from now on.
     void give(Kind kind);
     void giveSetup(const QString &station, const QString &backsight);
+    /// The azimuth of the set-up in force was taken from this point, and does not follow it.
+    void useForAzimuth(const QString &name);
+    bool isFixedAzimuth(Value value) const { return m_fixedAzimuths.contains(value); }
     void end(Kind kind) { m_inForce[kind] = 0; }
     /// The next point rests on what the record gives, such as a sight of a free station.
     void giveToNextPoint();
@@ -245,6 +248,7 @@ private:
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
     std::unordered_set<Value> m_means;
     std::unordered_set<Value> m_moved;
+    std::unordered_set<Value> m_fixedAzimuths;
     QSet<QString> m_borrowing; // an elevation, from the next record on
     bool m_isBorrowing = false; // the record
     QSet<QString> m_held; // by the next record

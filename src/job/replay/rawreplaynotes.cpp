@@ -51,6 +51,8 @@ void RawReplay::readComment(QByteArrayView line)
     if (auto control = ControlNote::read(line)) {
         control->known.name = m_project.nameInRecords(control->known.name);
         m_control.restOn(*control);
+        if (control->isOfAzimuth)
+            m_footing->useForAzimuth(control->known.name);
     }
     if (!m_result.bases.isEmpty() && line.startsWith("--GNSS Statistics RT: ")) {
         const qsizetype reference = line.indexOf("Ref");

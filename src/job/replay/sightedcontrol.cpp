@@ -40,6 +40,7 @@ void SightedControl::setUp(const QString &station, bool isAsBefore)
                  return !StationControl::isAt(known.then, known.now);
              }))
         m_ofSetup.clear();
+    std::erase_if(m_ofSetup, [](const Known &known) { return known.isOfAzimuth; });
     m_station.clear();
 }
 
@@ -78,8 +79,11 @@ bool SightedControl::remove(const QString &name)
 StationControl SightedControl::ofSetup() const
 {
     StationControl control;
-    for (const Known &known : m_ofSetup)
+    for (const Known &known : m_ofSetup) {
         control.points.push_back(known.then);
+        if (known.isOfAzimuth)
+            control.ofAzimuth << known.then.name;
+    }
     return control;
 }
 
@@ -90,7 +94,9 @@ void writeControl(RawWriter &records, const StationControl &control, bool isMove
     for (const Pnt &known : control.points)
         records.WriteComment(QStringLiteral("Control,PN%1,N %2,E %3,EL%4")
                                  .arg(inRecord(known.name), fixed(known.y), fixed(known.x), fixed(known.z))
-            + (isMoved ? ",--Moved" : ""));
+            + (isMoved                                       ? ",--Moved"
+                    : control.ofAzimuth.contains(known.name) ? ",--Azimuth"
+                                                             : ""));
 }
 
 std::optional<ControlNote> ControlNote::read(QByteArrayView record)
@@ -101,6 +107,7 @@ std::optional<ControlNote> ControlNote::read(QByteArrayView record)
     ControlNote note;
     const bool isWhole = fields.text(1, "PN", note.known.name) && fields.number(2, "N ", note.known.y)
         && fields.number(3, "E ", note.known.x) && fields.number(4, "EL", note.known.z);
-    note.isMoved = fields.has(5, "--");
+    note.isOfAzimuth = record.endsWith(",--Azimuth");
+    note.isMoved = fields.has(5, "--") && !note.isOfAzimuth;
     return isWhole ? std::optional(note) : std::nullopt;
 }

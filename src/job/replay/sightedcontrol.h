@@ -8,10 +8,12 @@
 class RawWriter;
 
 /// A comment record: the set-up above it rests on this known point, and holds while it lies there:
-/// "--Control,PN20,N 2000.0000,E 1000.0000,EL100.0000". One that lies elsewhere by now has "Moved" behind it.
+/// "--Control,PN20,N 2000.0000,E 1000.0000,EL100.0000". One that lies elsewhere by now has "Moved" behind it, and one
+/// that only gave the azimuth has "Azimuth".
 struct ControlNote {
     Pnt known;
     bool isMoved = false;
+    bool isOfAzimuth = false;
 
     /// Nothing for another record.
     static std::optional<ControlNote> read(QByteArrayView record);
@@ -32,7 +34,7 @@ public:
     /// The set-up in force rests on this one, where no sights tell it.
     void restOn(const ControlNote &note)
     {
-        m_ofSetup.push_back({note.known, note.isMoved ? PntXYZ() : PntXYZ(note.known)});
+        m_ofSetup.push_back({note.known, note.isMoved ? PntXYZ() : PntXYZ(note.known), note.isOfAzimuth});
     }
     void rename(const QString &oldName, const QString &newName);
     /// True when the set-up in force had to wait for it to come back to its place.
@@ -44,6 +46,7 @@ private:
     struct Known {
         Pnt then;
         PntXYZ now;
+        bool isOfAzimuth = false;
     };
     void follow(const Pnt &point);
 

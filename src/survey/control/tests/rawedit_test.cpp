@@ -256,6 +256,16 @@ TEST(RawEdit, NamesWhatItsRecordDoesNotCompute)
         "SP,PN8,N 9,E 9,EL5,--"};
     EXPECT_EQ(leftBehind(foot, {RawEdit::Replace, 0, "LS,HI1.700,HR1.600"}), "8");
     EXPECT_EQ(leftBehind(foot, {RawEdit::Replace, 0, "LS,HI1.500,HR1.700"}), "8");
+
+    // The station was set up by the azimuth from 1 to 5.
+    const QStringList shots{"SP,PN1,N 0,E 0,EL1,--", "SP,PN5,N 50,E 50,EL5,--", "LS,HI1.500,HR1.600",
+        "OC,OP1,N 0,E 0,EL1,--", "BK,OP1,BP0,BS45.00000,BC0.00000", "--Control,PN5,N 50.0000,E 50.0000,EL,--Azimuth",
+        "SS,OP1,FP7,AR10.00000,ZE90.00000,SD50.0000,--", "OC,OP1,N 0,E 0,EL1,--", "BK,OP1,BP0,BS45.00000,BC0.00000",
+        "SS,OP1,FP8,AR10.00000,ZE90.00000,SD50.0000,--"};
+    EXPECT_EQ(leftBehind(shots, {RawEdit::Replace, 1, "SP,PN5,N 50.3,E 50,EL5,--"}), "| 7");
+    EXPECT_EQ(leftBehind(shots, {RawEdit::Replace, 1, "SP,PN5,N 50,E 50,EL5.2,--"}), "") << "it was only lifted";
+    EXPECT_EQ(leftBehind(shots, {RawEdit::Replace, 0, "SP,PN1,N 1,E 0,EL1,--"}),
+        leftBehind(shots.first(5) + shots.last(4), {RawEdit::Replace, 0, "SP,PN1,N 1,E 0,EL1,--"}));
 }
 
 TEST(RawEdit, NamesThePointThatIsLeftWithoutARecord)

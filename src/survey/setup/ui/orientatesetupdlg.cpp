@@ -156,6 +156,7 @@ void COrientateSetupDlg::OnOK()
     orientation.SetOccupiedPoint(occupied->name);
     orientation.SetBacksightPoint(backsight.value_or(Pnt()).name);
     orientation.backsightAzimuth = normang(units.ApplyDirectionType(azimuth));
+    m_setup.azimuthPoints = m_azimuth->points();
     orientation.ComputeBacksightAzimuth(units);
     const int answer = m_manager.offerCorrection && m_manager.isOtherHeightOnly(m_setup)
         ? m_manager.offerCorrection(orientation.instrumentHeight)
