@@ -123,6 +123,40 @@ void copyMissingLine(const AlignmentQM &from, AlignmentQM &to)
     to.setLength(from.getLength());
 }
 
+/// Those of the outermost zone that has some count. A zone that is longer now has them to its end.
+void copySlopes(const Zones &from, Zones &to)
+{
+    const std::vector<Zone *> zones = from.zonesByPriority();
+    const auto source
+        = std::find_if(zones.rbegin(), zones.rend(), [](const Zone *zone) { return !zone->zonecutfill().isEmpty(); });
+    for (Zone *zone : source == zones.rend() ? std::vector<Zone *>() : to.zone().list())
+        for (const ZoneCutFill *slopes : (*source)->zonecutfill()) {
+            ZoneCutFill *copy = zone->zonecutfill().append(std::make_unique<ZoneCutFill>());
+            copy->Copy(*slopes);
+            if (slopes->getStaStart() == (*source)->getStaStart())
+                copy->setStaStart(zone->getStaStart());
+            if (slopes->getStaEnd() == (*source)->getStaEnd())
+                copy->setStaEnd(zone->getStaEnd());
+        }
+}
+
+/// The surveyor types the side slopes of a template whose file has none.
+void copyMissingSlopes(const Object &ours, Object &theirs)
+{
+    const auto from = dynamic_cast<const GradeSurface *>(&ours);
+    const auto to = dynamic_cast<GradeSurface *>(&theirs);
+    const auto hasSlopes = [](const Zones *zones) {
+        return std::ranges::any_of(
+            zones->zone().list(), [](const Zone *zone) { return !zone->zonecutfill().isEmpty(); });
+    };
+    if (!from || !to || std::ranges::any_of(to->zones().list(), hasSlopes))
+        return;
+    for (const Zones *own : from->zones())
+        for (Zones *side : to->zones())
+            if (side->getSide() == own->getSide())
+                copySlopes(*own, *side);
+}
+
 /// Into the set of the same name, or a new one.
 void addCopy(const Object &part, LXDocQM &document, Kind kind)
 {
@@ -159,10 +193,14 @@ RevisedParts::RevisedParts(LXDocQM &file, LXDocQM &design) : m_file(file), m_des
     // Of several roads of one name nobody can tell which is meant.
     for (const Kind kind : allKinds) {
         const Parts ours = partsOf(design, kind), theirs = ours.isEmpty() ? Parts() : partsOf(file, kind);
-        for (const auto &[name, part] : theirs.asKeyValueRange())
-            if (Object *own = ours.value(name); ours.count(name) == 1 && theirs.count(name) == 1
-                && own->rawName() == part->rawName() && isRevised(*own, *part))
+        for (const auto &[name, part] : theirs.asKeyValueRange()) {
+            Object *own = ours.value(name);
+            if (ours.count(name) != 1 || theirs.count(name) != 1 || own->rawName() != part->rawName())
+                continue;
+            copyMissingSlopes(*own, *part);
+            if (isRevised(*own, *part))
                 m_parts[kind].push_back({name, own, part});
+        }
     }
 }
 

@@ -268,6 +268,50 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     EXPECT_TRUE(layer->replacedParts().isEmpty());
 }
 
+TEST_F(DesignLayerTest, TypedSideSlopesStayWhenTheOfficeRevisesATemplateWithoutAny)
+{
+    const auto version = [this](int end, const QByteArray &width, const QByteArray &slopes = {}) {
+        const QByteArray station = QByteArray::number(end);
+        return given("bank.xml",
+            landXml(alignment("Bank", "<Line><Start>0 0</Start><End>0 " + station + "</End></Line>")
+                + "<GradeModel name='T'><GradeSurface name='T' alignmentRef='Bank'><Zones side='left'><Zone "
+                  "priority='1' "
+                  "staStart='0' staEnd='"
+                + station + "' startWidth='" + width + "' endWidth='" + width + "'>" + slopes
+                + "</Zone></Zones></GradeSurface></GradeModel>"));
+    };
+    const auto zone = [this] {
+        return project.design().gradeModels().first()->gradeSurfaces().first()->zones().first()->zone().first();
+    };
+    const auto fillAt = [&](double station) {
+        const auto slopes = zone()->getCutFillAtSta(station);
+        return slopes ? slopes->fillSlope : undefined;
+    };
+    ASSERT_TRUE(layer->bringIn(version(40, "1.5")).isDone());
+    EXPECT_FALSE(isDefined(fillAt(20)));
+    ZoneCutFill *typed = zone()->zonecutfill().append(std::make_unique<ZoneCutFill>());
+    typed->setStaStart(0);
+    typed->setStaEnd(40);
+    typed->setCutSlope(1.5);
+    typed->setFillSlope(2);
+    ASSERT_FALSE(project.design().SaveDesign());
+    const struct {
+        int end;
+        QByteArray width, slopes;
+        bool asksForTemplate;
+        double fill;
+    } versions[] = {{40, "1.5", "", false, 2}, {60, "1.7", "", true, 2}, {60, "1.8", "", true, 2},
+        {60, "1.8", "<ZoneCutFill staStart='0' staEnd='60' cutSlope='1' fillSlope='3'/>", true, 3}};
+    for (const auto &[end, width, slopes, asksForTemplate, fill] : versions) {
+        SCOPED_TRACE(width.constData());
+        surveyor.asked.clear();
+        ASSERT_TRUE(layer->replaceBy(version(end, width, slopes)).isDone());
+        EXPECT_EQ(surveyor.asked.join(u' ').contains("road templates"), asksForTemplate);
+        EXPECT_EQ(zone()->getWidthAtSta(20), width.toDouble());
+        EXPECT_EQ(fillAt(end - 1), fill);
+    }
+}
+
 TEST_F(DesignLayerTest, ARevisionMayLackAnEquationOrHaveTheProfileOnly)
 {
     const QByteArray line = "<CoordGeom><Line><Start>0 0</Start><End>0 100</End></Line></CoordGeom>",
