@@ -126,8 +126,10 @@ void StakeWatch::recallDeleted()
 // Not checked at once: others are still to hear of the change.
 void StakeWatch::note(const std::vector<PointNews> &news)
 {
-    const auto formerOf = [this](const PointNews &point) -> std::optional<Former> {
-        if (point.kind == PointNews::Added && m_deleted.contains(point.name)) // and typed anew
+    const auto getsName
+        = [](const PointNews &point) { return point.kind == PointNews::Added || point.kind == PointNews::Renamed; };
+    const auto formerOf = [&](const PointNews &point) -> std::optional<Former> {
+        if (getsName(point) && m_deleted.contains(point.name)) // that one was deleted, and typed anew or beside
             return m_deleted[point.name];
         return point.kind == PointNews::Changed ? std::optional(Former{*point.before,
                    point.roleBefore == EnumSurveyRoleType::stakedOut, point.isMoveOpen || point.isMoveSettled})
@@ -136,7 +138,7 @@ void StakeWatch::note(const std::vector<PointNews> &news)
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
             m_deleted.insert(point.name, {*point.before});
-        else if (point.kind == PointNews::Added && point.role != EnumSurveyRoleType::measured
+        else if (getsName(point) && point.role != EnumSurveyRoleType::measured
             && point.role != EnumSurveyRoleType::storedDuringStakeOut)
             recallDeleted();
     }

@@ -264,6 +264,12 @@ TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
     add("102", 1102, 2000.3, 100);
     QCoreApplication::processEvents();
     EXPECT_EQ(takeTold(), "These stakes stand off their design: 102 by 0.300m. Stake again.");
+
+    add("right", 1102, 2000.6, 100);
+    ASSERT_TRUE(points.DeletePoint("102", false));
+    ASSERT_FALSE(points.RenamePoint("right", "102"));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 102 by 0.600m. Stake again.");
 }
 
 TEST_F(Watch, StakesOfPointsThatStayWrongAreNamedWithThem)
