@@ -91,11 +91,15 @@ std::vector<const figure_rec *> CFigures::linesThrough(const QString &point) con
 
 QString CFigures::warningOfDeletion(const QStringList &points) const
 {
-    QStringList labels;
+    QStringList labels, gone;
+    const QSet<QString> deleted(points.begin(), points.end());
+    const auto stays = [&deleted](const PathVertex &vertex) { return !deleted.contains(vertex.point.name); };
     Progress::Part work(m_points.raw().progress(), 0.8);
     for (const QString &name : points) {
         work.step(std::size_t(&name - points.data()), std::size_t(points.size()));
         for (const figure_rec *figure : usersOf(name)) {
+            if (figure->vertices.size() == 2 && std::ranges::count_if(figure->vertices, stays) == 1)
+                gone << GetFigureLabel(figure);
             // Without its last point a line is only shorter.
             for (FigureVertex vertex = figure->first(); vertex; vertex = vertex.next())
                 if (vertex->point.name == name && ((vertex.previous() && vertex.next()) || figure->isClosed()))
@@ -103,7 +107,12 @@ QString CFigures::warningOfDeletion(const QStringList &points) const
         }
     }
     labels.removeDuplicates();
-    return labels.isEmpty() ? QString() : CLoadStr(text::LinesLoseCorner).arg(someNames(labels));
+    QStringList warnings;
+    if (!labels.isEmpty())
+        warnings << CLoadStr(text::LinesLoseCorner).arg(someNames(labels));
+    if (!gone.isEmpty())
+        warnings << CLoadStr(text::LinesGoWithPoint).arg(someNames(gone));
+    return warnings.join(QStringLiteral("\n\n"));
 }
 
 QString CFigures::warningOfReplacement(const QString &point) const

@@ -120,6 +120,10 @@ TEST_F(Figures, LoseSeveralPointsAtOnce)
     draw("1-2-3-4-5-6");
     EXPECT_EQ(figures.warningOfDeletion({"1", "6"}), "") << "it is only shorter without its ends";
     EXPECT_TRUE(figures.warningOfDeletion({"1", "5"}).contains("KERB:1"));
+    draw("7-8");
+    EXPECT_TRUE(figures.warningOfDeletion({"8"}).contains("KERB:2. To measure")) << "the whole line goes";
+    EXPECT_EQ(figures.warningOfDeletion({"7", "8"}), "") << "as the surveyor wants it";
+    figures.DeleteFigure(*figures.figures().back());
     ASSERT_FALSE(points.DeletePoints({"2", "5"}, points.raw().records()));
     const QStringList left("KERB:2 3-4");
     EXPECT_EQ(drawn(), left);
