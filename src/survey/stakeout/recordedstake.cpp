@@ -7,6 +7,7 @@
 #include "job/notes/reprocessednote.h"
 #include "job/notes/sitemove.h"
 #include "job/notes/stakednote.h"
+#include "job/notes/storednote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
@@ -80,6 +81,8 @@ private:
         PntXYZ place = {}; // of the one that has its name since
     };
     QHash<Point, Replaced> m_replaced; // by that one; many may move in one step
+    QHash<QString, Pnt> m_leaving; // which the next records delete
+    QHash<Point, Pnt> m_deleted; // where they lay last
     QSet<Point> m_measured; // by a receiver
     QSet<Point> m_stations; // from which stakes were observed that are no points
     QHash<Point, PntXYZ> m_adjusted; // where points were computed anew last
@@ -95,8 +98,14 @@ void StakeRows::read(
         m_linePoints += computed->bases; // many stand in several records
     const auto note = ReplayNote::read(record);
     const Point before = note ? m_points.named().find(note->name) : 0;
-    if (QString deleted; fields.is("DP") && fields.text(1, "PN", deleted))
-        endPoint(m_points.named().find(deleted.trimmed()));
+    if (const auto stored = record.startsWith("--Stored,") ? StoredNote::read(record) : std::nullopt)
+        m_leaving.insert(stored->point, Pnt(stored->place));
+    if (QString deleted; fields.is("DP") && fields.text(1, "PN", deleted)) {
+        const Point point = m_points.named().find(deleted.trimmed());
+        endPoint(point);
+        if (const Pnt place = m_leaving.take(deleted.trimmed()); point != 0 && crds_xyDefined(place))
+            m_deleted.insert(point, place);
+    }
     const auto told = m_points.read(fields, record);
     if (told) {
         const PntXYZ place{
@@ -318,6 +327,9 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         if (row.isFromMeasured && !names.contains(row.design))
             carryRecorded(
                 stake, row.stake.staked, row.point == 0 ? PntXYZ(now) : m_adjusted.value(row.point, row.stake.staked));
+        // One that a receiver had measured would lie elsewhere under a later local transformation.
+        if (!row.isFromMeasured && !names.contains(row.designNow) && m_deleted.contains(row.designNow))
+            stake.deletedDesign = m_deleted[row.designNow];
         followCorrections(stake, point.has_value(), now, points, units, project);
         stake.isEarlier |= !inUse.contains(row.line);
         // It lay elsewhere than the records of the stake have it, and nobody has typed it anew.

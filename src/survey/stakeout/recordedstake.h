@@ -36,6 +36,7 @@ struct RecordedStake : TscStat::Stake {
     QString recipe; // of its design
     QString designSource; // where its road has another one by now
     std::optional<PointPlace> besidePoint; // of the project, whose name the design has
+    std::optional<Pnt> deletedDesign; // where that point lay last
     double scale = 1; // of the ground, when it was set
     bool followsLine = false; // it is compared with the line as its points lie now
     bool isRedesigned = false;

@@ -449,7 +449,9 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     if (stake.kind < SlopeStake)
         stake.wanted = stake.design;
     setPlaces(stake, isPoint, now);
-    if (const auto design
-        = stake.besidePoint ? points.pointRecord(points.nameInRecords(stake.design.name.trimmed())) : std::nullopt)
-        followDesign(stake, *design, units);
+    if (!stake.besidePoint)
+        return;
+    const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed()));
+    if (const auto last = design ? design : stake.deletedDesign)
+        followDesign(stake, *last, units);
 }

@@ -397,6 +397,17 @@ TEST_F(Watch, StakesAtTheElevationOfAPointFollowIt)
     EXPECT_EQ(lastRow(StakeReportType::Points), ",122,0.300,2000.000,1210.000,100.500,,,Elevation 100.500m,");
 }
 
+TEST_F(Watch, AStakeIsComparedWithTheLastPlaceOfItsDeletedDesign)
+{
+    move("101", 0.4, 0.08);
+    stake(StakeTarget::ofPoint(*points.pointRecord("101")), {1101.4, 2000, 100.08}, "121");
+    move("101", 0.25, 0.1);
+    const auto row = [this] { return lastRow(StakeReportType::Points); };
+    EXPECT_EQ(row(), "101,121,0.100,2000.000,1101.650,100.180,0.000,0.250,,");
+    ASSERT_TRUE(points.DeletePoint("101", false));
+    EXPECT_EQ(row(), "101,121,0.100,2000.000,1101.650,100.180,0.000,0.250,design no longer in the project,");
+}
+
 TEST_F(Watch, ThePointsOwnElevationCountsNotForAStakeToASurface)
 {
     StakeTarget target = StakeTarget::ofPoint(*points.pointRecord("101"));
