@@ -78,8 +78,10 @@ double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 2
 StakeFault faultOf(const LastStake &stake, double tolerance)
 {
     const bool isOff = stake.isOff(tolerance);
-    if (stake.isDesignGone && !isOff && !stake.isOffInHeight(tolerance))
-        return {.isDesignGone = true};
+    if (stake.isDesignGone && !isOff) { // though its surface may still be there
+        const double raisedBy = stake.isOffInHeight(tolerance) ? stake.raisedBy : 0;
+        return {.by = raisedBy, .raisedBy = raisedBy, .isDesignGone = true};
+    }
     return {isOff, isOff ? stake.offBy : stake.raisedBy, stake.raisedBy};
 }
 
@@ -269,7 +271,8 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
 {
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
-    if (faultOf(stake, m_project.tolerance()).isDesignGone)
+    if (const StakeFault fault = faultOf(stake, m_project.tolerance());
+        fault.isDesignGone && (m_hasNewDesigns || fault.raisedBy == 0))
         return m_hasNewDesigns;
     if (std::ranges::any_of(stake.groundPoints, [&](const QString &point) { return moved.contains(point); }))
         return true;

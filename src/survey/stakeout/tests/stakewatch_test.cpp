@@ -735,6 +735,28 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
         "(Surface Pitch).");
 }
 
+TEST_F(Watch, AStakeWithAWrongHeightIsStillNamedWhenItsLineGoes)
+{
+    StakeTarget edge = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000}}, {{1200, 2000}}}}, 0, 1), 50, 0);
+    edge.recipe = "drawn";
+    edge.surface = [](double, double) { return 101.5; };
+    edge.surfaceName = "Green";
+    road = edge;
+    stake(edge, {1150, 2000, 101}, "135");
+    const auto change = [this] {
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    EXPECT_EQ(change(), "");
+    surface = 101.6;
+    EXPECT_EQ(change(),
+        "Cut or fill is marked wrong on these stakes: stake 135 by 0.100m. The cut sheet has the right ones.");
+    road = std::nullopt;
+    EXPECT_THAT(change(), testing::StartsWith("The design of these stakes is no longer in the project"));
+    EXPECT_EQ(change(), "");
+}
+
 TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
 {
     // In cut: from the hinge 5 to the left of the road and at 100 it rises by 1 to 2.
