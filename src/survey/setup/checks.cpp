@@ -124,11 +124,13 @@ void writeReport(RawWriter &records, const ShotCheck &check, const CSurveyUtilit
     };
     records.WriteLine(CLoadStr(text::CheckShotReport));
     writeValue(records, text::CheckShotReportPoint, check.known.name);
+    writeCoordinates(text::CheckShotReportKnown, check.known);
+    writeCoordinates(text::CheckShotReportMeasured, check.measured);
     writeCoordinates(text::CheckShotReportDelta, check.difference());
+    records.WriteLine(CLoadStr(text::CheckShotReportSigns)); // else a settlement reads as a rise
     writeValue(records, text::CheckShotReportDistance, units.FormatDistance(check.distance()));
     if (check.shot)
         writeValue(records, text::CheckReportObserved, shotText(*check.shot, units));
-    writeCoordinates(text::CheckShotReportMeasured, check.measured);
 }
 
 // ---- A benchmark
