@@ -351,7 +351,8 @@ QHash<QString, PntXYZ> BackgroundLayers::pointsOnCorners() const
 /// whenever that counts.
 std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, PntXYZ> &cornersBefore, bool isDrawingGone)
 {
-    if (cornersBefore.isEmpty())
+    constexpr qsizetype mostTakenByHand = 1000; // more came with a list of their own
+    if (cornersBefore.isEmpty() || (isDrawingGone && cornersBefore.size() > mostTakenByHand))
         return std::nullopt;
     const auto present = pointsOnCorners();
     const auto isAtHeight = [](const PntXYZ &one, const PntXYZ &other) { return std::abs(one.z - other.z) < 0.0005; };
