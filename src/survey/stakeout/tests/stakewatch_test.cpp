@@ -702,7 +702,7 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     ASSERT_FALSE(points.RenamePoint("C1", "C2"));
     EXPECT_EQ(change(-0.2),
         "These points were stored from a design that has changed since: C2 (now at 100.600m). They stay there, "
-        "and so do their stakes. Give them the new elevation, or store them anew: on the map, zoom in until old and "
+        "and so do their stakes. Give them their new places, or store them anew: on the map, zoom in until old and "
         "new lie apart.");
     EXPECT_EQ(change(-0.2), "") << "told once";
     stake(StakeTarget::ofPoint(*points.pointRecord("C2")), {1006, 2010, 100.8}, "134");
