@@ -1,15 +1,18 @@
 #include "survey/roads/ui/cutsheetrpt.h"
 
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/replay/rawreplay.h"
 #include "points/ui/csvviewerdlg.h"
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
+#include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/stakeresult.h"
 #include "survey/stakeout/stakewatch.h"
 #include "survey/stakeout/ui/stakesources.h"
 #include "text_road_staking.h"
+#include "text_stakeout.h"
 #include "text_survey_roads.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/staticex.h"
@@ -87,16 +90,31 @@ void CCutSheetRpt::view(const QString &path, const QString &heading, const QStri
     viewer.DoModal();
 }
 
+/// Their rows say so in a column that few look at.
+static QString remarkOnLeftPoints(const std::vector<LastStake> &stakes, const std::vector<LeftPoint> &left)
+{
+    QStringList names;
+    for (const LeftPoint &point : left)
+        if (std::ranges::count(stakes, point.name, &LastStake::design) > 0)
+            names << point.name;
+    return names.isEmpty() ? QString() : CLoadStr(text::StkLeftPoints).arg(shortList(names));
+}
+
 /// Those that were right when they were set. Their rows compare them with the present design, or with the last one.
 QString CCutSheetRpt::remarkOnStakesOff() const
 {
     std::vector<LastStake> stakes;
-    if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes))
+    std::vector<LeftPoint> left;
+    if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes)
+        || readLeftPoints(m_bench.points, stakeSourcesOf(m_bench), left))
         return {};
+    QStringList remarks{remarkOnLeftPoints(stakes, left)};
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
     std::erase_if(
         stakes, [tolerance](const LastStake &stake) { return !stake.isOff(tolerance) && !stake.isDesignGone; });
-    return adviceOn(stakes, tolerance, m_bench.units);
+    remarks << adviceOn(stakes, tolerance, m_bench.units);
+    remarks.removeAll(QString());
+    return remarks.join(u'\n');
 }
 
 /// Of the marked layout.

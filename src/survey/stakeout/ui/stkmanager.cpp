@@ -552,7 +552,7 @@ void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional
     const QString name = chosen.value_or(point).name;
     if (m_memory->watch.isLeftPoint(name)
         && !CPrompt(CLoadStr(text::StkTitle))
-                .AskYesNo(CLoadStr(text::StkOfEarlierDesign).arg(name), 1, {}, CLoadStr(text::StkStake),
+                .AskYesNo(CLoadStr(text::StkOfEarlierDesign).arg(name), 0, {}, CLoadStr(text::StkStake),
                     CLoadStr(text::StkCancel)))
         return;
     m_memory->hasBegun = true;
