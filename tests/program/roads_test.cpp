@@ -540,6 +540,13 @@ TEST_F(RoadTools, AStartPointThatIsTypedAnewElsewhereCarriesTheRoad)
     program.addPoint("1", {1000.3, 2000.1});
     EXPECT_NEAR(road().getLength(), 100, 1e-6);
     EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1000.3, 2050.1}), 1e-6);
+
+    hand.at({}).then([this] {
+        EXPECT_FALSE(bench.points.RenamePoint("1", "wrong"));
+        program.addPoint("1", {1000.5, 2000.1});
+    });
+    hand.at("Moved points").see("still run through the old place: Road 1 (point wrong).").tap("Continue");
+    ASSERT_TRUE(program.run());
 }
 
 TEST_F(RoadTools, ALengthBetweenPointsReachesTheSecondOne)

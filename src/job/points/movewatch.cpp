@@ -27,9 +27,10 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions, Fo
     : m_points(points),
       m_job(job),
       m_questions(questions),
-      m_followLines(std::move(followLines)),
       m_taken(points, job)
 {
+    if (followLines)
+        alsoTell(std::move(followLines));
     connect(&points, &CSvPnts::pointsChanged, this, &MoveWatch::note);
     connect(&points, &CSvPnts::pointsReplaced, this, [this] {
         m_moved.clear();
@@ -125,14 +126,17 @@ void MoveWatch::askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &i
 }
 
 /// One in doubt that is not among the moved is another mark.
-QString MoveWatch::followLines(const std::vector<Pnt> &moved, QSet<QString> inDoubt)
+QStringList MoveWatch::followLines(const std::vector<Pnt> &moved, QSet<QString> inDoubt)
 {
     std::vector<Pnt> anew = std::exchange(m_anew, {});
     for (const Pnt &point : moved)
         inDoubt.remove(point.name);
     std::erase_if(
         anew, [&](const Pnt &point) { return !m_points.PointExists(point.name) || inDoubt.contains(point.name); });
-    return m_followLines && !anew.empty() ? m_followLines(anew) : QString();
+    QStringList left;
+    for (const FollowLines &follow : anew.empty() ? std::vector<FollowLines>() : m_followLines)
+        left << follow(anew);
+    return left;
 }
 
 void MoveWatch::tell()
@@ -144,7 +148,7 @@ void MoveWatch::tell()
     });
     const QSet<QString> inDoubt = std::exchange(m_inDoubt, {});
     askForSameMarks(before, inDoubt);
-    QStringList parts{followLines(before, inDoubt)};
+    QStringList parts = followLines(before, inDoubt);
     m_names.clear();
     const bool isOpen = m_isOpen;
     if (const QString text = consequencesOf(before); isOpen && !text.isEmpty())

@@ -26,6 +26,8 @@ public:
 
     /// All borrowed; they outlive this object.
     MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions, FollowLines followLines = {});
+    /// Roads run through marks, too.
+    void alsoTell(FollowLines follow) { m_followLines.push_back(std::move(follow)); }
 
 private:
     void note(const std::vector<PointNews> &news);
@@ -33,7 +35,7 @@ private:
     void tell();
     /// For the surveyor. Ends a set-up that rests on the old places.
     QString consequencesOf(const std::vector<Pnt> &before);
-    QString followLines(const std::vector<Pnt> &moved, QSet<QString> inDoubt);
+    QStringList followLines(const std::vector<Pnt> &moved, QSet<QString> inDoubt);
     /// Without those that are other marks, and only have the names of the former ones.
     void askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &inDoubt);
     void endSetup(const std::vector<Pnt> &moved);
@@ -41,7 +43,7 @@ private:
     CSvPnts &m_points;
     JobState &m_job;
     JobQuestions &m_questions;
-    FollowLines m_followLines;
+    std::vector<FollowLines> m_followLines;
     std::vector<Pnt> m_moved; // by the last step; where they lay before
     std::vector<Pnt> m_anew; // had given up their names before, and may be back where they lay
     QSet<QString> m_names; // theirs: a whole project may be moved at once

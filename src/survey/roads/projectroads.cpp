@@ -444,6 +444,21 @@ void ProjectRoads::keepShapes()
         m_untoldFailure = std::move(failure);
 }
 
+QString ProjectRoads::tellLeft(const std::vector<Pnt> &marks) const
+{
+    QStringList left;
+    for (const AlignmentQM *road : allRoads(m_design)) {
+        for (const QString &name : surveyPointsOf(*road)) {
+            const auto point = m_project.points().pointRecord(name);
+            const auto isFormer
+                = [&](const Pnt &mark) { return mark.id == point->id && mark.name != name && isAtPlace(mark, *point); };
+            if (point && std::ranges::any_of(marks, isFormer))
+                left << CLoadStr(text::RoadThroughPoint).arg(road->getName(), name);
+        }
+    }
+    return left.isEmpty() ? QString() : CLoadStr(text::RoadsLeft).arg(someNames(left));
+}
+
 void ProjectRoads::followPoints(const std::vector<PointNews> &news)
 {
     bool hasFollowed = false;

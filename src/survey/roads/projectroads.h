@@ -51,6 +51,10 @@ public:
     /// Once, what went wrong when nobody was there to be told: while opening, or while a road followed its points.
     [[nodiscard]] std::optional<Failure> takeUntoldFailure() { return std::exchange(m_untoldFailure, std::nullopt); }
 
+    /// These marks were stored anew, and lay here before. Tells of roads that go on through the old places, whose
+    /// points have other names by now.
+    QString tellLeft(const std::vector<Pnt> &marks) const;
+
     /// Why a road cannot have this name. Templates find their road by it, so it is unique in all sets.
     [[nodiscard]] std::optional<Failure> checkRoadName(const QString &name) const;
     /// Without a set it goes into one that is named after the project.
