@@ -43,7 +43,8 @@ struct Move {
 /// What the GNSS points do to the others when they get new coordinates.
 class Moves {
 public:
-    Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points, const QHash<QString, Move> &moves);
+    Moves(const FootingNotes &notes, std::size_t points) : m_notes(notes) { m_points.reserve(points); }
+    void add(const ReplayedPoint &point, const Move &move);
 
     /// Those that rest on what moves, and stay or are wrong.
     QStringList leftBehind() const;
@@ -64,17 +65,14 @@ private:
     std::unordered_set<Footing::Value> m_keptPlans; // of those that are only lifted: no direction to them has turned
 };
 
-Moves::Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points, const QHash<QString, Move> &moves)
-    : m_notes(notes)
+void Moves::add(const ReplayedPoint &point, const Move &move)
 {
-    for (const ReplayedPoint &point : points) {
-        const QString &name = point.record.name;
-        if (const Footing::Value value = notes.named().find(name); value != 0)
-            m_points[value] = {name, moves.value(name), point.origin == ReplayedPoint::Computed};
-    }
-    for (const auto &[value, point] : m_points)
-        if (const Footing::Value plan = notes.planOf(value); plan != 0 && point.move.inPlan < smallestMove)
-            m_keptPlans.insert(plan);
+    const Footing::Value value = m_notes.named().find(point.record.name);
+    if (value == 0)
+        return;
+    m_points[value] = {point.record.name, move, point.origin == ReplayedPoint::Computed};
+    if (const Footing::Value plan = m_notes.planOf(value); plan != 0 && move.inPlan < smallestMove)
+        m_keptPlans.insert(plan);
 }
 
 Footing::Fate Moves::fateOf(Footing::Value value) const
@@ -283,16 +281,18 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     QStringList former = notes.names(notes.footing().fatesAfter(notes.formerMeasured()), {Footing::Follows});
     former.removeIf([&notes](const QString &name) { return notes.isMovedByHand(name); });
     const QSet<QString> ofFormerStations(former.begin(), former.end());
-    QHash<QString, Move> moves;
+    QSet<QString> moved;
+    Moves moves(notes, points.size());
     for (const ReplayedPoint &point : points) {
         part->step(std::size_t(&point - points.data()), 2 * points.size());
         const Pnt now = FindPoint(point.record.name).value_or(Pnt());
         const double rise = point.record.z - now.z;
         const double inPlan = std::hypot(point.record.x - now.x, point.record.y - now.y);
         const double move = std::hypot(inPlan, isDefined(rise) ? rise : 0);
+        moves.add(point, move >= smallestMove ? Move{move, inPlan} : Move());
         if (move >= smallestMove) {
             ++effect.movedPoints;
-            moves.insert(point.record.name, {move, inPlan});
+            moved << point.record.name;
             effect.largestMove = std::max(effect.largestMove, move);
             effect.movesInPlan |= inPlan >= smallestMove;
         } else if (ofFormerStations.contains(point.record.name)) {
@@ -302,16 +302,15 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
             effect.leftBehind << point.record.name;
         }
     }
-    effect.savedSurfaces = savedSurfacesWith(m_project.rawFile(), moves.keys());
-    const Moves all(notes, points, moves);
-    const QStringList computed = all.leftBehind();
+    effect.savedSurfaces = savedSurfacesWith(m_project.rawFile(), moved.values());
+    const QStringList computed = moves.leftBehind();
     part->reach(0.7);
     effect.leftBehind.removeIf(isAmong(computed));
     notes.removeBased(effect.leftBehind); // of the others nobody knows what they were measured from
     std::ranges::copy_if(computed, std::back_inserter(effect.computed),
         [this, isNamed = isAmong(effect.ofFormerStations)](
             const QString &name) { return !isNamed(name) && m_project.points().PointExists(name); });
-    effect.tornSetups = all.tornSetups();
+    effect.tornSetups = moves.tornSetups();
     effect.movedByHand = pointsElsewhere(present);
     effect.movedByHand.removeIf([&notes](const QString &name) { return !notes.isMovedByHand(name); });
     part->reach(0.8);
@@ -319,11 +318,13 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     for (const QString &name : effect.movedByHand)
         stay.push_back(notes.named().find(name));
     for (const QString &shot : notes.names(notes.footing().fatesAfter(stay), {Footing::Follows})) {
-        if (!moves.contains(shot))
+        if (!moved.contains(shot))
             effect.movedByHand << shot; // measured from there
     }
     effect.movedByHand.removeDuplicates();
-    part->reach(0.9);
+    part->reach(0.85);
+    notes = FootingNotes(); // to free them takes a moment
+    part->reach(0.95);
     return std::nullopt;
 }
 
