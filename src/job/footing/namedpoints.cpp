@@ -37,10 +37,11 @@ bool NamedPoints::read(const ReplayNote &note)
     if (note.kind == ReplayNote::Step) {
         m_former[name] << find(name);
     } else if (note.kind == ReplayNote::TakeBack) {
-        QList<Value> &steps = m_former[name];
+        Steps &steps = m_former[name];
         if (steps.isEmpty())
             return false;
-        put(name, steps.takeLast());
+        put(name, steps.last());
+        steps.removeLast();
     } else if (note.kind == ReplayNote::Remember) {
         m_remembered[name] = find(name);
     } else if (note.kind == ReplayNote::Restore) {

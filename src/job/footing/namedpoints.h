@@ -4,6 +4,7 @@
 #include "job/notes/replaynote.h"
 
 #include <QHash>
+#include <QVarLengthArray>
 
 /// Which point a name stands for, record for record: one name may stand for several in turn. Nobody else knows what
 /// replacing, renaming, deleting and taking back do to that.
@@ -37,12 +38,14 @@ public:
     const QHash<QString, Value> &present() const { return m_present; }
 
 private:
+    using Steps = QVarLengthArray<Value, 2>; // all points may have one or two, and none needs memory of its own
+
     void put(const QString &name, Value point);
     void giveUp(const QString &name, Value point);
 
     QHash<QString, Value> m_present;
     QHash<QString, Value> m_remembered; // before a move that can be undone
-    QHash<QString, QList<Value>> m_former; // before each step that was not taken back
+    QHash<QString, Steps> m_former; // before each step that was not taken back
     QHash<QString, Value> m_gone; // by names that none has now
     Value m_unrecorded = 0;
 };
