@@ -68,12 +68,21 @@ const QString &RawReplay::stationOf(QByteArrayView recorded)
 
 void RawReplay::beginPass()
 {
-    if (++m_pass > 0) {
-        if (m_mode == ReplayMode::RecomputeMissing)
-            m_points->preferProject();
+    const bool isAgain = ++m_pass > 0;
+    std::optional<Progress::Part> freeing; // what a large job has told takes a while
+    if (isAgain && m_progress)
+        freeing.emplace(*m_progress, 0.1);
+    const auto reach = [&freeing](double share) {
+        if (freeing)
+            freeing->reach(share);
+    };
+    if (isAgain && m_mode == ReplayMode::RecomputeMissing)
+        m_points->preferProject();
+    if (isAgain)
         m_points->beginAgain();
-    }
+    reach(0.5);
     m_result = {.state = m_start};
+    reach(0.7);
     m_footing->beginPass();
     m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
     m_state.orientation.setPoints(m_points.get());
