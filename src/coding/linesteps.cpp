@@ -138,16 +138,20 @@ void CFigures::keepLineStep(const std::vector<PointNews> &news)
         }
     });
     LineStep step = std::exchange(m_lineStep, {});
+    // A large step takes a moment to free: now, not when the surveyor stores his next point.
+    Step followed = std::exchange(m_followed, {});
+    m_moved.clear();
+    m_movedFigures.clear();
     const auto stored = std::ranges::find_if(news, &PointNews::canBeUndone);
     if (stored == news.end() || !isOpen())
         return;
     step.step = stored->step;
     QSet<VertexId> present;
-    for (const auto &[line, change] : m_followed) {
+    for (const auto &[line, change] : followed) {
         for (const PathVertex &vertex : change.removed ? std::vector<PathVertex>() : line->vertices)
             present.insert(vertex.id);
     }
-    for (auto &[line, change] : std::exchange(m_followed, {})) {
+    for (auto &[line, change] : followed) {
         for (const PathVertex &vertex : change.before ? change.before->vertices : std::vector<PathVertex>()) {
             if (!present.contains(vertex.id))
                 step.left.push_back(vertex.id);
