@@ -43,7 +43,8 @@ bool EllipsoidalPoints::contains(double elevation, double heightMetres, const Gn
 {
     if (!isSameHeight(elevation, heightMetres, m_units))
         return false;
-    readNewBases();
+    if (hasNewBases()) // what was measured from them does not matter
+        readBases();
     if (!m_hasGrid)
         return true;
     BaseSites bases = m_bases; // it remembers each place, and some receivers would tell another one with each epoch
@@ -59,6 +60,14 @@ bool EllipsoidalPoints::isOnGrid(const CgPointQM &point)
     return m_fromGrid.contains(point.getName());
 }
 
+/// One that gives a position, or may give a name to another one.
+static bool isAboutPositions(QByteArrayView record)
+{
+    constexpr QByteArrayView beginnings[]
+        = {"EP,", "BP,", "GS,", "GK,", "--QM:Rename,", "--QM:TakeBack,", "--QM:Restore,"};
+    return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
+}
+
 /// Most projects have none: then the many records of their points are not read again after each new one.
 bool EllipsoidalPoints::hasNewBases()
 {
@@ -68,13 +77,17 @@ bool EllipsoidalPoints::hasNewBases()
     const qint64 from = std::exchange(m_file, raw.fileName()) == m_file && m_searched < raw.size() ? m_searched : 0;
     bool hasNew = from == 0 && m_hasGrid;
     m_searched = raw.size();
-    const auto search = [&hasNew](qint64, QByteArrayView record, bool) { hasNew |= record.startsWith("--Base,"); };
+    m_hasNewPositions |= from == 0;
+    const auto search = [&](qint64, QByteArrayView record, bool) {
+        hasNew |= record.startsWith("--Base,");
+        m_hasNewPositions = m_hasNewPositions || (m_hasGrid && isAboutPositions(record));
+    };
     return raw.readRecords(search, from).has_value() || hasNew;
 }
 
 void EllipsoidalPoints::readNewBases()
 {
-    if (hasNewBases() || (m_hasGrid && m_fromGridOf != m_points.revision()))
+    if (hasNewBases() || (m_hasGrid && m_hasNewPositions))
         readBases();
 }
 
@@ -89,7 +102,7 @@ void EllipsoidalPoints::takeBases(const ReplayResult &replayed)
 {
     m_file = m_points.raw().fileName();
     m_searched = m_points.raw().size();
-    m_fromGridOf = m_points.revision();
+    m_hasNewPositions = false;
     m_fromGrid.clear();
     m_hasGrid = false;
     m_bases = replayed.bases;

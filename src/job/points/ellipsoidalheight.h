@@ -70,8 +70,8 @@ private:
     qint64 m_searched = 0;
     BaseSites m_bases;
     bool m_hasGrid = false; // one of them has the project's coordinates
-    // Of the points of that revision
-    std::optional<quint64> m_fromGridOf, m_restingOf;
-    QSet<QString> m_fromGrid; // measured from such a base
+    bool m_hasNewPositions = false; // records have told positions since
+    QSet<QString> m_fromGrid; // points that were measured from such a base
+    std::optional<quint64> m_restingOf; // the points of that revision
     QSet<QString> m_resting;
 };
