@@ -379,9 +379,11 @@ std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *co
 {
     if (auto lost = findAgain()) // before its size is asked
         return lost;
-    const Progress::Part work(m_progress, 0.8);
+    Progress::Part work(m_progress, 0.8);
     const QByteArray end = coming ? encode(*coming) : QByteArray();
     const qint64 fileSize = m_file.size(), size = fileSize + end.size();
+    constexpr qint64 usualRecordLength = 60;
+    work.expect(std::size_t(size / usualRecordLength));
     do {
         const Progress::Part pass(m_progress, 0.7); // nobody knows yet whether there will be another one
         replay.beginPass();

@@ -338,6 +338,8 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
 void StakeWatch::check()
 {
     m_isDue = false;
+    // All records are read. The sign of that stays until the window answers again, or has something to tell.
+    Progress::Part(m_project.points.raw().progress()).expect(std::size_t(m_project.points.GetCount()));
     const QHash<QString, Former> moved = std::exchange(m_moved, {});
     std::vector<LastStake> stakes;
     if (readLastStakes(m_project.points, m_project.units, m_project.sources(), stakes))

@@ -294,6 +294,8 @@ void CRawToolbar::applyEdit()
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     if (isRecord(edit.record(), "MO") && !isDefined(scaleFactorFrom(fieldOf(edit.record(), 3))))
         return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
+    // All records are read. The sign of that stays until the surveyor is asked.
+    Progress::Part(m_bench.project.rawFile().progress()).expect(std::size_t(m_records.size()));
     if (correctBase(edit))
         return;
     AskedEdit asked{.size = m_bench.project.rawFile().size()};
