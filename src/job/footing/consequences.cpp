@@ -623,7 +623,7 @@ static Consequences findComputed(
         const Progress::Part part(progress, share);
         return Recomputed(raw.newReplay(ReplayMode::RecomputeAll, positions), progress, records...);
     };
-    const Recomputed before = recompute(0.4, change.before), after = recompute(0.7, change.after, change.inserted);
+    Recomputed before = recompute(0.4, change.before), after = recompute(0.7, change.after, change.inserted);
     std::vector<Footing::Value> changed;
     for (qsizetype line = 0; line < change.before.size(); ++line) {
         if (change.before[line] != change.after[line])
@@ -706,6 +706,11 @@ static Consequences findComputed(
         return fate == Footing::Follows ? !inChanged.contains(value) || hasMoved(value)
                                         : fate == Footing::Untouched && before.find(value) && hasMoved(value);
     });
+    for (Recomputed *each : {&before, &after}) { // to free what a large job has noted takes a moment
+        work.reach(each == &before ? 0.7 : 0.85);
+        const Recomputed gone(std::move(*each));
+    }
+    work.reach(1);
     return found;
 }
 

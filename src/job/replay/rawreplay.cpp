@@ -79,7 +79,7 @@ void RawReplay::beginPass()
     if (isAgain && m_mode == ReplayMode::RecomputeMissing)
         m_points->preferProject();
     if (isAgain)
-        m_points->beginAgain();
+        m_points->beginAgain([&reach](double done) { reach(done / 2); });
     reach(0.5);
     m_result = {.state = m_start};
     reach(0.7);

@@ -66,9 +66,10 @@ public:
     void preferProject();
     bool hasAdjustments() const { return !m_adjusted.empty() || !m_adjustedWithoutRecord.empty(); }
     /// Forgets the points, but not their adjustments: of several, the last one holds from now on.
-    void beginAgain()
+    void beginAgain(const std::function<void(double done)> &progress)
     {
         m_own.clear();
+        progress(0.5);
         m_former.clear();
         m_replaced.clear();
         m_fileBegin = 0;
