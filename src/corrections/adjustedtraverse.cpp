@@ -304,8 +304,9 @@ static bool isReplacedSince(const QStringList &lines, qsizetype line)
 std::optional<MeasuredTraverse> asMeasured(
     const CTDSRaw &raw, const TraverseClosing &closing, const QStringList &traverse, PositionConverter *positions)
 {
-    QStringList lines;
-    const bool isRead = !readRawLines(raw, lines);
+    RawFiles files;
+    const bool isRead = !files.read(raw);
+    QStringList &lines = files.lines;
     const std::vector<Recorded> adjustments = adjustmentsOf(behindStart(traverse), lines);
     if (!isRead || adjustments.empty())
         return std::nullopt;

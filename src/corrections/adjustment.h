@@ -1,6 +1,7 @@
 #pragma once
 
 #include "corrections/correction.h"
+#include "corrections/rawfiles.h"
 
 /// The text as it follows a question; empty for nothing.
 inline QString remarkOn(const Consequences &found)
@@ -9,11 +10,20 @@ inline QString remarkOn(const Consequences &found)
     return text.isEmpty() ? text : QStringLiteral("\n\n") + text;
 }
 
-/// These records are to stand at the end, and adjust points with all that was measured from there. What was computed
-/// from such points, such as free stations, is found anew: the records above are others then, and the file has to be
-/// written whole. Nothing where they stay as they are.
+/// All raw data files, with the records of an adjustment at the end of the one in use.
+struct AdjustedFiles {
+    RawFiles files;
+    Corrected corrected;
+
+    [[nodiscard]] std::optional<Failure> write(CTDSRaw &raw) const;
+    /// The points as they lie afterwards.
+    ReplayResult replay(const CTDSRaw &raw) const;
+};
+/// These records are to stand at the end, and adjust points with all that was measured from there, on whichever day.
+/// What was computed from such points, such as free stations, is found anew, and later files tell it again: the records
+/// above are others then, and files have to be written whole. Nothing where they stay as they are.
 [[nodiscard]] std::optional<Failure> findStationsAnew(
-    const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, std::optional<Corrected> &anew);
+    const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, std::optional<AdjustedFiles> &anew);
 
 /// What stays. For the question before.
 [[nodiscard]] std::optional<Failure> findConsequences(

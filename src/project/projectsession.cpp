@@ -612,12 +612,10 @@ std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter 
 std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 {
     const QString nextName = m_nextPointId.GetNextPointIdString();
-    std::optional<Corrected> anew;
+    std::optional<AdjustedFiles> anew;
     if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))
         return failure;
-    auto failure = anew
-        ? editMarked(*this, [&anew](CTDSRaw &raw) { return raw.BackupFile(withOldRecords(anew->change(), {})); })
-        : std::nullopt;
+    auto failure = anew ? editMarked(*this, [&anew](CTDSRaw &raw) { return anew->write(raw); }) : std::nullopt;
     if (!failure)
         failure = replay(ReplayMode::RecomputeAll, nullptr, anew ? nullptr : &records);
     m_nextPointId.SetNextPointIdText(nextName); // the last record names an adjusted point, not the last new one
@@ -702,20 +700,22 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &pos
     RawRecords records = reprocessedRecords(reprocessed);
     records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
     part.emplace(progress, 0.3);
-    std::optional<Corrected> anew;
+    std::optional<AdjustedFiles> anew;
     if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))
         return failure;
     part.reset();
-    RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll);
-    if (anew) {
-        Progress::Part reading(progress, 0.7);
-        replay.readAll(anew->change().after, {}, reading);
-    } else if (auto failure = rawFile().readInto(replay, &records)) {
-        return failure;
-    }
     preview = {.points = {}, .ofOtherBases = reprocessed.ofOtherBases};
     preview.points.reserve(std::size_t(m_points.GetCount()));
-    replay.finish([&preview](const ReplayedPoint &point) { preview.points.push_back(point); });
+    const auto keep = [&preview](const ReplayedPoint &point) { preview.points.push_back(point); };
+    if (anew) {
+        const Progress::Part reading(progress, 0.7);
+        std::ranges::for_each(anew->replay(rawFile()).points, keep);
+        return std::nullopt;
+    }
+    RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll);
+    if (auto failure = rawFile().readInto(replay, &records))
+        return failure;
+    replay.finish(keep);
     return std::nullopt;
 }
 

@@ -69,7 +69,7 @@ TEST(Adjustment, FindsAFreeStationAnewOnlyWhereAllItsControlMovesAlong)
         }
         return records;
     };
-    std::optional<Corrected> anew;
+    std::optional<AdjustedFiles> anew;
     Consequences consequences;
     ASSERT_FALSE(findStationsAnew(job.raw, adjust({a, b}), nullptr, anew));
     EXPECT_TRUE(anew);

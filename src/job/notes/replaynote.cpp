@@ -91,7 +91,7 @@ bool isOwnComment(QByteArrayView record)
 {
     constexpr QByteArrayView beginnings[] = {"--QM:", "--Computed,PN", "--Control,PN", "--SI,PN", "--Line:", "--LP,N ",
         "--SZ,N ", "--DR,--", "--Base,", "--Heard,NR", "--Next,PN", "--Stored,PN", "--Staked,PN",
-        "--Staked:", "--Adjusted,PN", "--Former,", "--Joined,", "--Prism,", reprocessedNote};
+        "--Staked:", "--Adjusted,PN", "--Former,", "--Joined,", "--Prism,", reprocessedNote, inAllFilesNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

@@ -190,13 +190,23 @@ qsizetype FilesAsOne::putLast(qsizetype line)
     return first;
 }
 
+qsizetype FilesAsOne::expectAtEnd(qsizetype count)
+{
+    const qsizetype first = end();
+    for (File &file : files) {
+        if (file.begin > begin)
+            file.begin += count;
+    }
+    lines.insert(first, count, QString());
+    return first;
+}
+
 QStringList FilesAsOne::linesOf(std::size_t file) const
 {
     const qsizetype next = file + 1 < files.size() ? files[file + 1].begin : lines.size();
     return lines.mid(files[file].begin, next - files[file].begin);
 }
 
-/// Of the file in use.
 qsizetype FilesAsOne::end() const
 {
     const auto next = std::ranges::upper_bound(files, begin, {}, &File::begin);

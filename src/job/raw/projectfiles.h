@@ -43,9 +43,9 @@ struct FilesAsOne {
     qsizetype begin = 0; ///< of the file in use
     QStringList inUse() const; ///< its lines
     QStringList linesOf(std::size_t file) const;
+    qsizetype end() const; ///< of the file in use
+    /// Room for records that are to come at its end, without a text. Answers the first of these lines.
+    qsizetype expectAtEnd(qsizetype count);
     /// Its lines from this one on come last, as the newest that they are. Answers the first of them.
     qsizetype putLast(qsizetype line);
-
-private:
-    qsizetype end() const;
 };

@@ -5,9 +5,11 @@
 #include "job/notes/formerfilenote.h"
 #include "job/notes/nextnamenote.h"
 #include "job/notes/recordwords.h"
+#include "job/notes/reprocessednote.h"
 #include "job/notes/storednote.h"
 #include "job/reduction.h"
 #include "job/replay/rawreplay.h"
+#include "job/replay/replaypoints.h"
 
 using namespace recordWords;
 
@@ -38,6 +40,8 @@ void RawReplay::readComment(QByteArrayView line)
         readWall(RawFields(line.sliced(2)));
     if (isFormerFileNote(line))
         beginFile(isJoinedFileNote(line));
+    if (line == inAllFilesNote)
+        m_points->reachFormerFiles();
     if (const auto base = BaseNote::read(line)) {
         m_baseNote = base;
         m_baseNote->of.number = m_result.bases.numberOf(base->of.number);

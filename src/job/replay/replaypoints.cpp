@@ -58,17 +58,30 @@ ReplayPoints::Lines ReplayPoints::linesOf(const QString &name) const
 void ReplayPoints::beginFile()
 {
     m_fileBegin += mostLines;
+    m_reachesFormerFiles = false;
     for (auto &[name, entry] : m_own)
         entry.firstLine += mostLines;
+}
+
+/// The place that the point began with, in this file or in each.
+void ReplayPoints::adjustFirst(const Entry &entry, const std::function<void(PntXYZ &adjusted)> &change)
+{
+    change(m_adjusted[entry.firstLine]);
+    for (qint64 line = entry.firstLine - mostLines; m_reachesFormerFiles && line > 0; line -= mostLines)
+        change(m_adjusted[line]);
 }
 
 /// An elevation that was told for itself is adjusted for its own time.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
-    PntXYZ &adjusted = m_adjusted[entry.firstLine];
-    adjusted.x = place.x;
-    adjusted.y = place.y;
-    (entry.liftedAt == 0 ? adjusted : m_adjusted[entry.liftedAt]).z = place.z;
+    adjustFirst(entry, [&](PntXYZ &adjusted) {
+        adjusted.x = place.x;
+        adjusted.y = place.y;
+        if (entry.liftedAt == 0)
+            adjusted.z = place.z;
+    });
+    if (entry.liftedAt != 0)
+        m_adjusted[entry.liftedAt].z = place.z;
 }
 
 /// The same code stays with its commas, which records cannot hold.
@@ -184,8 +197,10 @@ void ReplayPoints::adjustElevation(const Pnt &point)
     Entry &entry = m_own[point.name];
     takeCode(entry, point);
     entry.place.z = point.z;
-    if (!m_isSecondPass)
-        m_adjusted[entry.liftedAt == 0 ? entry.firstLine : entry.liftedAt].z = point.z;
+    if (!m_isSecondPass && entry.liftedAt == 0)
+        adjustFirst(entry, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
+    else if (!m_isSecondPass)
+        m_adjusted[entry.liftedAt].z = point.z;
     m_replaced.erase(point.name);
 }
 

@@ -29,6 +29,8 @@ public:
 
     /// What is adjusted from now on has its place since the new file began. The ones before it do not know of that.
     void beginFile();
+    /// They do know of what is adjusted from now on.
+    void reachFormerFiles() { m_reachesFormerFiles = true; }
     /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
     /// false.
     bool store(const ReplayedPoint &point, qint64 line);
@@ -73,6 +75,7 @@ public:
         m_former.clear();
         m_replaced.clear();
         m_fileBegin = 0;
+        m_reachesFormerFiles = false;
         m_isSecondPass = true;
     }
     /// Hands them out in the order in which they were first recorded.
@@ -100,6 +103,7 @@ private:
     static void takeCode(Entry &entry, const Pnt &point);
     Pnt adjusted(const Entry &entry, const QString &name) const;
     void adjust(const Entry &entry, const PntXYZ &place);
+    void adjustFirst(const Entry &entry, const std::function<void(PntXYZ &adjusted)> &change);
     bool hasElevationApart(const Entry &entry) const;
 
     const PointSource &m_project;
@@ -115,5 +119,6 @@ private:
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
     qint64 m_fileBegin = 0; // counts with the lines that tell the points apart
+    bool m_reachesFormerFiles = false;
     bool m_isSecondPass = false;
 };

@@ -233,13 +233,13 @@ TEST_F(Site, ACorrectedPlaceHoldsThroughEveryFit)
     expectAlways([&] { expectAt("P", {east, north, 500}); });
 }
 
-TEST_F(Site, ApplyNamesWhatWasShotBeforeTheRawDataFileBegan)
+// A crew begins a raw data file each morning, and the control was corrected overnight.
+TEST_F(Site, ApplyTakesAlongWhatWasShotBeforeTheRawDataFileBegan)
 {
     measure("station");
     shoot("station", "before");
     type("typed", 5, 6, 7);
     type("known", 536300, 5455300, 500);
-    shoot("known", "beside", "station");
     office.surveyor.review = [this](ProjectFiles &files) {
         files.rawFile = office.file("second.raw");
         files.startsNewRawFile = true;
@@ -248,16 +248,24 @@ TEST_F(Site, ApplyNamesWhatWasShotBeforeTheRawDataFileBegan)
     office.surveyor.review = {};
     ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
     shoot("station", "since");
-    for (const auto &[shift, named] :
-        {std::pair(&LocalTransformation::heightShift, "before"), {&LocalTransformation::shiftEast, "before beside"}}) {
-        SCOPED_TRACE(named); // no direction to a backsight turns where that is only lifted
-        project.job().station.localization.*shift += 0.3;
+    const PntXYZ station = *points.pointRecord("station"), typed = *points.pointRecord("typed");
+    for (const double rise : {0.3, 0.5}) {
+        SCOPED_TRACE(rise);
         SiteFit fit(project);
+        LocalTransformation lifted = project.job().station.localization;
+        lifted.heightShift = rise;
+        fit.transformation().SetParameters(lifted);
         SiteFit::Effect effect;
         ASSERT_FALSE(fit.preview(positions, effect));
-        EXPECT_EQ(effect.movedPoints, 2);
-        EXPECT_EQ(effect.computed.join(' ').toStdString(), named);
-        EXPECT_EQ(effect.leftBehind.join(' ').toStdString(), "") << "named once";
+        EXPECT_EQ(effect.movedPoints, 3);
+        EXPECT_EQ(effect.remarks().toStdString(), "");
+        ASSERT_FALSE(fit.apply(positions));
+        expectAlways([&] {
+            expectAt("station", {station.x, station.y, station.z + rise});
+            for (const char *shot : {"before", "since"})
+                expectAt(shot, {station.x + 100, station.y, station.z + rise});
+            expectAt("typed", typed);
+        });
     }
 }
 
