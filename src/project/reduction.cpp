@@ -3,6 +3,7 @@
 #include "corrections/giver.h"
 #include "corrections/rawfiles.h"
 #include "corrections/recordline.h"
+#include "corrections/setuprecord.h"
 #include "job/jobstate.h"
 #include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
@@ -52,4 +53,59 @@ std::optional<Failure> correctReduction(
     auto failure = project.Replay(ReplayMode::RecomputeAll);
     project.nextPointId().SetNextPointIdText(nextName);
     return failure;
+}
+
+namespace {
+
+/// The scale factor in force, with what it was taken from.
+struct TakenScale {
+    double before = 1; ///< the one until then
+    LocalTransformation fit = {};
+    std::vector<COrientate> setups = {}; ///< since then
+};
+
+TakenScale findTakenScale(const CTDSRaw &raw, const QStringList &lines)
+{
+    RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
+    replay.beginPass();
+    Progress::Part reading(raw.progress());
+    TakenScale taken;
+    double scale = 1;
+    for (const QString &line : lines) {
+        reading.step(std::size_t(&line - lines.data()), std::size_t(lines.size()));
+        replay.read(line.toUtf8());
+        const JobState &state = replay.state();
+        const double now = state.scale.cogoCalc_getScaleFactor();
+        if (isRecord(line, "MO") && now != scale)
+            taken = {std::exchange(scale, now), state.station.localization};
+        else if (isRecord(line, "BR"))
+            taken.setups.push_back(state.orientation);
+    }
+    return taken;
+}
+
+} // namespace
+
+double scaleByPresentFit(CQuillmarkDoc &project, const std::function<double(const PntXYZ &place)> &scaleAt)
+{
+    RawFiles files;
+    if (files.read(project.rawFile()))
+        return undefined;
+    TakenScale taken = findTakenScale(project.rawFile(), files.lines);
+    for (COrientate &setup : taken.setups)
+        setup.setPoints(&project.points());
+    std::erase_if(taken.setups, [](const COrientate &setup) { return !setup.GetOccupiedPoint(); });
+    JobState job = project.job();
+    const double present = job.scale.cogoCalc_getScaleFactor(),
+                 here = taken.setups.empty() ? undefined : scaleAt(*taken.setups.front().GetOccupiedPoint()),
+                 then = here * taken.fit.scale / job.station.localization.scale;
+    if (!isOtherScale(here, present) || !(std::abs(then / present - 1) < 2e-6)) // it was rounded to six decimals
+        return undefined;
+    job.scale.cogoCalc_setScaleFactor(taken.before);
+    const bool isProved = std::ranges::any_of(taken.setups, [&](const COrientate &orientation) {
+        SetupRecord setup{.orientation = orientation};
+        ComputeOrientationResult(setup, job);
+        return ::scaleEvidence(setup, here, job) == ScaleEvidence::FitsProject;
+    });
+    return isProved ? taken.before : std::round(here * 1e6) / 1e6;
 }

@@ -3,7 +3,9 @@
 #include "job/notes/computednote.h"
 #include "job/replay/projectpositionconverter.h"
 #include "kit/geodesy/dictionary.h"
+#include "project/basischange.h"
 #include "project/projectcoordsys.h"
+#include "project/reduction.h"
 #include "project/tests/projectfixture.h"
 #include "survey/control/rawedit.h"
 #include "survey/localization/pointmover.h"
@@ -266,6 +268,44 @@ TEST_F(Site, ApplyTakesAlongWhatWasShotBeforeTheRawDataFileBegan)
                 expectAt(shot, {station.x + 100, station.y, station.z + rise});
             expectAt("typed", typed);
         });
+    }
+}
+
+// A control point of the fit was wrong, and so was the scale that the surveyor took from it at his set-up.
+TEST_F(Site, AScaleFactorThatCameFromTheFitBeforeIsKnown)
+{
+    type("A", 536300, 5455300, 500);
+    type("B", 536500, 5455300, 500);
+    const Pnt station = *points.pointRecord("A"), backsight = *points.pointRecord("B");
+    const auto scaleAt = [this](const PntXYZ &place) { return coordSys.scaleAt(place); };
+    const auto fitWith = [&](double scale) {
+        SiteFit fit(project);
+        fit.transformation().SetParameters({station.y, station.x, station.y, station.x, 0, scale});
+        ASSERT_FALSE(fit.recordParameters());
+    };
+    const auto use = [this](double scale) {
+        UnitChoice units = project.units();
+        units.scaleFactor = std::round(scale * 1e6) / 1e6;
+        ASSERT_FALSE(project.changeBasis({.units = units}));
+    };
+    const double here = std::round(scaleAt(station) * 1e6) / 1e6;
+    const struct {
+        const char *name;
+        double taken, distance, right;
+    } rows[] = {{"distances of the ground", here * 1.0005, 200 / here, here},
+        {"no distance", here * 1.0005, undefined, here}, {"distances of the grid", here * 1.0005, 200, 1},
+        {"a factor of his own", 0.9998, 200, undefined}};
+    for (const auto &[name, taken, distance, right] : rows) {
+        SCOPED_TRACE(name);
+        fitWith(1.0005);
+        use(taken);
+        RawRecords records = project.rawFile().records();
+        records.WriteSetup(station, backsight, 90, {0, 90, distance, 0});
+        ASSERT_FALSE(project.rawFile().Append(records));
+        fitWith(1);
+        const double found = scaleByPresentFit(project, scaleAt);
+        EXPECT_TRUE(isDefined(right) ? std::abs(found - right) < 1e-9 : !isDefined(found)) << found;
+        use(1);
     }
 }
 

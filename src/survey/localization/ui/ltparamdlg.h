@@ -39,6 +39,7 @@ private:
     void OnScaleFromGnss();
     void OnApply();
     bool confirmApply();
+    bool correctsScale();
     void tellOtherScale();
     bool hasReceiver() const;
 
