@@ -73,7 +73,8 @@ std::optional<Failure> findStationsAnew(
         return !before.isEmpty() && change.after[line] != before
             && (change.adjusted.contains(line) || (!isOnlyFile && isRecord(before, {"SP", "GS", "GK", "EP"})));
     };
-    if (std::ranges::any_of(std::views::iota(qsizetype(0), change.before.size()), isAnother))
+    // The file in use alone would put points back that another one has corrected.
+    if (std::ranges::any_of(std::views::iota(qsizetype(0), change.before.size()), isAnother) || !tellsAll(raw))
         anew = std::move(adjusted);
     return std::nullopt;
 }

@@ -140,10 +140,10 @@ TEST(AdjustedTraverse, IsAdjustedAgainOnceACorrectedBaseHasMovedItsStart)
         records.WriteBasePosition(makePoint("M", 500, 500, 100), 52, 5, 150);
         records.WriteAddPoint(makePoint("A", 0, 0, 100 + by));
         records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
-        std::optional<Corrected> corrected;
+        std::optional<AdjustedFiles> corrected;
         ASSERT_FALSE(findStationsAnew(job.raw, records, nullptr, corrected));
         ASSERT_TRUE(corrected) << "the whole file is written";
-        ASSERT_FALSE(job.raw.BackupFile(withOldRecords(corrected->change(), {})));
+        ASSERT_FALSE(corrected->write(job.raw));
         const std::map<std::string, double> after{
             {"A", 100 + by}, {"E", 100.1}, {"K", 100.1}, {"S", 100 + by}, {"T", 100.05 + by / 2}};
         EXPECT_EQ(job.elevations(), after) << by;
