@@ -6,8 +6,8 @@
 #include "job/raw/projectfiles.h"
 #include "job/replay/rawreplay.h"
 
-std::optional<Failure> readStakedPlaces(
-    CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, QHash<qint64, Pnt> &places)
+std::optional<Failure> readStakedPlaces(CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions,
+    QHash<qint64, Pnt> &places, bool isOfAllFiles)
 {
     JobState start;
     start.units = units;
@@ -18,13 +18,14 @@ std::optional<Failure> readStakedPlaces(
     qint64 reprocessedLine = 0;
     do {
         replay.beginPass();
-        const auto failure = readProject(points.raw(), [&](qint64 line, QByteArrayView record, bool isDamaged) {
+        const auto read = [&](qint64 line, QByteArrayView record, bool isDamaged) {
             isDamaged ? replay.passOver(record) : replay.read(record);
             if (isDamaged || !record.startsWith(reprocessedNote))
                 return;
             reprocessed = replay.state();
             reprocessedLine = line;
-        });
+        };
+        const auto failure = isOfAllFiles ? readAllFiles(points.raw(), read) : readProject(points.raw(), read);
         if (failure)
             return failure;
     } while (replay.needsSecondPass());

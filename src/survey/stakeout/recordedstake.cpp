@@ -32,6 +32,8 @@ public:
 
     /// Whether stakes lie where only their shots or GNSS positions lead.
     bool needsShots(const CSvPnts &points) const;
+    /// Whether the file in use tells some again that a later local transformation has moved. It lacks their positions.
+    bool needsFormerFiles(const CSvPnts &points) const;
     /// Those whose points are still there lie where these are now. Those that were only recorded, deleted or staked
     /// anew lie where their records lead; `shots` has their places by line.
     std::vector<RecordedStake> stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots,
@@ -291,6 +293,14 @@ bool StakeRows::needsShots(const CSvPnts &points) const
     });
 }
 
+bool StakeRows::needsFormerFiles(const CSvPnts &points) const
+{
+    const QHash<Point, QString> names = presentNames(points);
+    return std::ranges::any_of(m_rows, [&](const Row &row) {
+        return row.stake.isEarlier && row.line < m_reprocessed && !names.contains(row.point);
+    });
+}
+
 /// Of a stake that is no point by now. Where an earlier one lies by a later local transformation, nobody can tell.
 Pnt StakeRows::recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const
 {
@@ -368,7 +378,8 @@ void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
         stake.besidePoint = PointPlace::inWords(stake.design.code, stake.design.z, units);
 }
 
-[[nodiscard]] std::optional<Failure> readRows(CSvPnts &points, const CSurveyUtility &units, StakeRows &rows)
+[[nodiscard]] std::optional<Failure> readRows(
+    CSvPnts &points, const CSurveyUtility &units, StakeRows &rows, bool isOfAllFiles = false)
 {
     struct {
         double scale = undefined;
@@ -404,7 +415,7 @@ void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
             stake = earlierStake(*std::exchange(earlier, std::nullopt), *note);
         rows.read(RawFields(record), record, line, stake);
     };
-    return readProject(points.raw(), read, &rows.inUse);
+    return isOfAllFiles ? readAllFiles(points.raw(), read, &rows.inUse) : readProject(points.raw(), read, &rows.inUse);
 }
 
 } // namespace
@@ -419,9 +430,12 @@ std::optional<Failure> readStakes(
 {
     StakeRows rows;
     auto failure = readRows(points, units, rows);
+    const bool isOfAllFiles = !failure && rows.needsFormerFiles(points);
+    if (isOfAllFiles)
+        failure = readRows(points, units, rows = StakeRows(), true);
     QHash<qint64, Pnt> shots;
     if (!failure && rows.needsShots(points))
-        failure = readStakedPlaces(points, units, project.positions.get(), shots);
+        failure = readStakedPlaces(points, units, project.positions.get(), shots, isOfAllFiles);
     if (!failure)
         stakes = rows.stakes(points, shots, units, project);
     return failure;

@@ -277,7 +277,8 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     if (std::ranges::any_of(stake.groundPoints, [&](const QString &point) { return moved.contains(point); }))
         return true;
     if (stake.name.isEmpty())
-        return stake.design.isEmpty() || moved.contains(stake.design) || isDone(stake.design);
+        return stake.design.isEmpty() || moved.contains(stake.design) || isDone(stake.design)
+            || !m_told.contains(keyOf(stake));
     if (stake.isRedesigned && m_hasNewDesigns)
         return true;
     if (!stake.design.isEmpty())
