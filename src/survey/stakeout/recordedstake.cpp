@@ -296,9 +296,8 @@ bool StakeRows::needsShots(const CSvPnts &points) const
 bool StakeRows::needsFormerFiles(const CSvPnts &points) const
 {
     const QHash<Point, QString> names = presentNames(points);
-    return std::ranges::any_of(m_rows, [&](const Row &row) {
-        return row.stake.isEarlier && row.line < m_reprocessed && !names.contains(row.point);
-    });
+    return std::ranges::any_of(m_rows,
+        [&](const Row &row) { return row.stake.isEarlier && row.line < m_reprocessed && !names.contains(row.point); });
 }
 
 /// Of a stake that is no point by now. Where an earlier one lies by a later local transformation, nobody can tell.
