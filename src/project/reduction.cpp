@@ -11,6 +11,8 @@
 #include "project/projectsession.h"
 #include "project/settings/unitchoice.h"
 
+#include <set>
+
 /// With these values, and the units that it names.
 static QString withReduction(const QString &record, const JobState &job, const UnitChoice &right)
 {
@@ -57,11 +59,11 @@ std::optional<Failure> correctReduction(
 
 namespace {
 
-/// The scale factor in force, with what it was taken from.
+/// The scale factor in force, and what it may have been taken from.
 struct TakenScale {
     double before = 1; ///< the one until then
-    LocalTransformation fit = {};
     std::vector<COrientate> setups = {}; ///< since then
+    std::set<double> fits = {}; ///< the scales of all fits that the site has ever had
 };
 
 TakenScale findTakenScale(const CTDSRaw &raw, const QStringList &lines)
@@ -76,10 +78,13 @@ TakenScale findTakenScale(const CTDSRaw &raw, const QStringList &lines)
         replay.read(line.toUtf8());
         const JobState &state = replay.state();
         const double now = state.scale.cogoCalc_getScaleFactor();
-        if (isRecord(line, "MO") && now != scale)
-            taken = {std::exchange(scale, now), state.station.localization};
-        else if (isRecord(line, "BR"))
+        if (isRecord(line, "MO") && now != scale) {
+            taken.before = std::exchange(scale, now);
+            taken.setups.clear();
+        } else if (isRecord(line, "BR")) {
             taken.setups.push_back(state.orientation);
+        }
+        taken.fits.insert(state.station.localization.scale);
     }
     return taken;
 }
@@ -97,9 +102,11 @@ double scaleByPresentFit(CQuillmarkDoc &project, const std::function<double(cons
     std::erase_if(taken.setups, [](const COrientate &setup) { return !setup.GetOccupiedPoint(); });
     JobState job = project.job();
     const double present = job.scale.cogoCalc_getScaleFactor(),
-                 here = taken.setups.empty() ? undefined : scaleAt(*taken.setups.front().GetOccupiedPoint()),
-                 then = here * taken.fit.scale / job.station.localization.scale;
-    if (!isOtherScale(here, present) || !(std::abs(then / present - 1) < 2e-6)) // it was rounded to six decimals
+                 here = taken.setups.empty() ? undefined : scaleAt(*taken.setups.front().GetOccupiedPoint());
+    const auto isFrom = [&](double fit) { // rounded to six decimals
+        return std::abs(here * fit / job.station.localization.scale / present - 1) < 2e-6;
+    };
+    if (!isOtherScale(here, present) || std::ranges::none_of(taken.fits, isFrom))
         return undefined;
     job.scale.cogoCalc_setScaleFactor(taken.before);
     const bool isProved = std::ranges::any_of(taken.setups, [&](const COrientate &orientation) {

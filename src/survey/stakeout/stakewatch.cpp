@@ -303,7 +303,8 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
     };
     const bool hasDesignLeft = (stake.isRedesigned && m_hasNewDesigns)
         || (!stake.design.isEmpty() && isLeft(stake.design)) || std::ranges::any_of(stake.groundPoints, isLeft)
-        || (stake.followsLine && std::ranges::any_of(stake.linePoints, isLeft));
+        || (stake.followsLine && std::ranges::any_of(stake.linePoints, isLeft))
+        || (stake.design.isEmpty() && stake.linePoints.isEmpty() && isLeft({})); // a road stays
     const QString key = ofWithin + keyOf(stake);
     const double by = worsenedBy(stake);
     if (!hasDesignLeft || !(by > centimetre) || !(std::abs(by - m_told.value(key).by) > centimetre))

@@ -338,6 +338,10 @@ TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
     stake(target, {1101.5, 2000}, "122");
     correct({"101", "102", "111", "112", "122"}, {0.3, 0.4, 0});
     EXPECT_EQ(takeTold(), "");
+    correct({"121"}, {0, 0.02, 0});
+    EXPECT_EQ(takeTold(), "Within the stake-out tolerance, but no longer as they were set: stake 121 by 0.020m");
+    correct({"121"}, {0, -0.02, 0});
+    EXPECT_EQ(takeTold(), "");
     correct({"121"}, {0.3, 0.4, 0});
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 121 by 0.500m. Stake again.");
     move("121", 500); // with the whole site
@@ -524,6 +528,7 @@ TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
         = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, 0, 1), 50, 0);
     edge.isRoad = true;
     edge.recipe = "{\"road\":\"A, B\"}";
+    add("D", 1150, 2000, 100);
     const struct {
         const char *name;
         StakeTarget target;
@@ -533,6 +538,8 @@ TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
         {"a wrong backsight", edge, {0, 0.4, 0},
             "These stakes stand off their design: stake 0+050.000 by 0.400m. Stake again."},
         {"told before", edge, {0, 0.4, 0}, ""},
+        {"of a point that was on no list", StakeTarget::ofPoint(*points.pointRecord("D")), {0, 0.4, 0},
+            "These stakes stand off their design: D by 0.400m. Stake again."},
         {"a wrong instrument height", StakeTarget::ofElevation(100), {0, 0, 0.1},
             "Cut or fill is marked wrong on these stakes: Elevation 100.000m by 0.100m. The cut sheet has the right "
             "ones."}};
