@@ -946,9 +946,6 @@ void beginNewRawFile(Day &day)
     };
     ASSERT_TRUE(day.project.OnOpenDocument(day.place));
     day.surveyor.review = {};
-    // It has only the coordinates of what was shot before.
-    std::erase_if(
-        day.fitted, [&](const QString &name) { return !day.project.points().FindPoint(name)->hasGeodetic(); });
 }
 
 /// A copy from before the last points.
