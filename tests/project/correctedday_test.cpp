@@ -1124,6 +1124,34 @@ TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
     }
 }
 
+/// A benchmark tells it each month. What was measured before was right.
+TEST(CorrectedDay, AStationThatHasSunkLeavesWhatWasMeasuredFromIt)
+{
+    int sunk = 0;
+    for (unsigned seed = 0; seed < 20; ++seed) {
+        SCOPED_TRACE(seed);
+        Day day(seed);
+        moveInstrument(day);
+        shoot(day);
+        if (!day.corrections.empty() || day.pole.isWrong())
+            continue;
+        ++sunk;
+        const QString mark = day.anyBacksight();
+        day.truth[day.station].z -= 0.2;
+        RawRecords records = day.project.rawFile().records();
+        writeBenchmark(records, {onFaceOne(day.sight(mark, day.pole)), day.instrument.typed, day.truth[mark].z, mark},
+            day.project.job(), true);
+        ASSERT_FALSE(day.project.Adjust(records));
+        EXPECT_TRUE(day.isSetUp());
+        shoot(day);
+        day.expectTruth("sunk");
+        ASSERT_TRUE(day.project.OnOpenDocument(day.place));
+        ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
+        day.expectTruth("recomputed");
+    }
+    EXPECT_GT(sunk, 3);
+}
+
 /// The same point told again is still a record that can be corrected.
 TEST(CorrectedDay, TheLastRecordOfAPointCanBeCorrected)
 {

@@ -5,6 +5,7 @@
 #include "job/notes/computednote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfile.h"
+#include "job/replay/sightedcontrol.h"
 #include "survey/setup/setupcommit.h"
 #include "text_setup.h"
 
@@ -141,13 +142,20 @@ double stationElevation(const Benchmark &benchmark, const JobState &job)
         - benchmark.instrumentHeight;
 }
 
-void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job)
+void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job, bool fromNowOn)
 {
     Pnt station = job.orientation.GetOccupiedPoint().value();
     station.z = stationElevation(benchmark, job);
     records.WriteHeights(benchmark.instrumentHeight, benchmark.shot.targetHeight, true);
     records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
     writeComputedNote(records, {station.name, {benchmark.point}});
-    records.WriteNote({ReplayNote::Benchmark, station.name});
+    records.WriteNote({fromNowOn ? ReplayNote::Elevation : ReplayNote::Benchmark, station.name});
     records.WriteAddPoint(station);
+    if (!fromNowOn)
+        return;
+    const COrientate &setup = job.orientation; // goes on at the new elevation
+    records.WriteSameSetup();
+    records.WriteHeights(benchmark.instrumentHeight, setup.backsightShot.targetHeight, true);
+    records.WriteSetup(station, setup.GetBacksightPoint(), setup.backsightAzimuth, setup.backsightShot);
+    writeControl(records, setup.control());
 }

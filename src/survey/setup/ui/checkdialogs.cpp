@@ -229,6 +229,19 @@ void CDlgShootBm::Refresh()
     okButton()->setEnabled(station && isDefined(elevation));
 }
 
+/// Extra for a station that has sunk or risen since others were measured from it.
+static int askForElevation(const QString &question, bool hasOthers)
+{
+    CPrompt prompt(CLoadStr(text::BenchmarkQuestionTitle));
+    const QString lift = CLoadStr(text::BenchmarkLift), keep = CLoadStr(text::SetupKeep);
+    if (!hasOthers)
+        return prompt.AskYesNo(question, 0, {}, lift, keep);
+    prompt.SetOkButton(lift);
+    prompt.SetExtraButton(CLoadStr(text::BenchmarkFromNowOn));
+    prompt.SetCancelButton(keep);
+    return prompt.PromptWithExtraButton(question + "\n\n" + CLoadStr(text::BenchmarkHasSunk), 0);
+}
+
 void CDlgShootBm::OnOK()
 {
     CQuillmarkDoc &project = m_bench.project;
@@ -244,11 +257,12 @@ void CDlgShootBm::OnOK()
     const QString question
         = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation))
         + remarkOn(found);
-    if (CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
-            .AskYesNo(question, 0, {}, CLoadStr(text::BenchmarkLift), CLoadStr(text::SetupKeep))
-        != 1)
+    const int answer = askForElevation(question, found.movedPoints > 1);
+    if (answer != CPrompt::Ok && answer != CPrompt::Extra)
         return;
-    if (const auto failure = project.Adjust(records))
+    RawRecords wanted = project.rawFile().records();
+    writeBenchmark(wanted, entered(), m_bench.job, answer == CPrompt::Extra);
+    if (const auto failure = project.Adjust(wanted))
         return m_bench.questions.tell(title(), failure->text);
     CXGDialog::OnOK();
 }
