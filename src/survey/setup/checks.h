@@ -58,8 +58,8 @@ struct Benchmark {
 };
 
 double stationElevation(const Benchmark &benchmark, const JobState &job);
-/// For CQuillmarkDoc::Adjust: the station moves with all that was observed from it. One that has sunk or risen lies there
-/// only `fromNowOn`.
+/// For CQuillmarkDoc::Adjust: the station moves with all that was observed from it. One that has sunk or risen lies
+/// there only `fromNowOn`.
 void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job, bool fromNowOn = false);
 
 /// The three coordinates as texts, in the project's order.
