@@ -9,7 +9,10 @@
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/shownunits.h"
 #include "units/unitcodes.h"
+
+#include <cmath>
 
 QString BaseDialogs::title() const { return m_desk.baseTitle.isEmpty() ? CLoadStr(text::KindBase) : m_desk.baseTitle; }
 
@@ -39,9 +42,15 @@ bool BaseDialogs::usesDespite(const BaseDoubt &doubt)
     case BaseDoubt::HeightDiffers:
         break;
     }
-    if (doubt.isUsual)
-        return ask(CLoadStr(text::BaseIsAtElevation).arg(length(doubt.misfit.rise)), {}, true, text::BaseKnownButton,
-            text::BaseCheckAgain);
+    if (doubt.isUsual) {
+        // Vectors that begin too low open by so much on their way up to the ground.
+        constexpr double earthRadius = 6.378e6, example = 1000;
+        const CSurveyUtility &units = m_bench.units;
+        const QString aside = units.FormatDistance(example * std::abs(doubt.misfit.rise) / earthRadius),
+                      from = units.FormatDistance(example, false, 0, 0, 1);
+        return ask(withSpacedUnits(CLoadStr(text::BaseIsAtElevation).arg(length(doubt.misfit.rise), aside, from)), {},
+            true, text::BaseKnownButton, text::BaseCheckAgain);
+    }
     return asks(CLoadStr(text::BaseHeightDiffers).arg(length(doubt.misfit.rise)));
 }
 
