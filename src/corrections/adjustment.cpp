@@ -1,6 +1,5 @@
 #include "corrections/adjustment.h"
 
-#include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/reprocessednote.h"
@@ -12,12 +11,10 @@
 
 namespace {
 
-std::optional<Failure> adjustFiles(
-    const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, AdjustedFiles &adjusted)
+/// The files are read already.
+void adjust(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, AdjustedFiles &adjusted)
 {
     RawFiles &files = adjusted.files;
-    if (auto failure = files.read(raw))
-        return failure;
     QStringList records = recordText(adjustment.lines()).split(u'\n', Qt::SkipEmptyParts);
     if (files.files.size() > 1)
         records.prepend(QString::fromLatin1(inAllFilesNote));
@@ -26,7 +23,6 @@ std::optional<Failure> adjustFiles(
     for (const QString &record : std::as_const(records))
         correction.given.emplace(line++, record);
     adjusted.corrected = correct(raw, files.lines, correction, positions);
-    return std::nullopt;
 }
 
 /// Free stations, elevations by a sight to a benchmark, mean legs and adjusted traverses are computed from other
@@ -56,17 +52,13 @@ std::optional<Failure> findStationsAnew(
     const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, std::optional<AdjustedFiles> &anew)
 {
     anew.reset();
-    const bool isOnlyFile = filesOfProject(raw).size() < 2;
-    if (isOnlyFile) {
-        QStringList lines;
-        if (auto failure = readRawLines(raw, lines))
-            return failure;
-        if (std::ranges::none_of(lines, tellsOfStationFromPoints))
-            return std::nullopt;
-    }
     AdjustedFiles adjusted;
-    if (auto failure = adjustFiles(raw, adjustment, positions, adjusted))
+    if (auto failure = adjusted.files.read(raw))
         return failure;
+    const bool isOnlyFile = adjusted.files.files.size() < 2;
+    if (isOnlyFile && std::ranges::none_of(adjusted.files.lines, tellsOfStationFromPoints))
+        return std::nullopt;
+    adjust(raw, adjustment, positions, adjusted);
     const RecordChange &change = adjusted.corrected.change();
     const auto isAnother = [&](qsizetype line) {
         const QString &before = change.before[line];
@@ -83,8 +75,9 @@ std::optional<Failure> findConsequences(
     const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, Consequences &found)
 {
     AdjustedFiles adjusted;
-    if (auto failure = adjustFiles(raw, adjustment, positions, adjusted))
+    if (auto failure = adjusted.files.read(raw))
         return failure;
+    adjust(raw, adjustment, positions, adjusted);
     found = findConsequences(raw, adjusted.corrected.change(), positions);
     return std::nullopt;
 }

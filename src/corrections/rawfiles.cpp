@@ -124,7 +124,8 @@ ReplayResult RawFiles::replay(const CTDSRaw &raw, ReplayMode mode, PositionConve
         replay.readAll(lines, {}, reading);
     }
     ReplayResult together = replay.finish();
-    takeLastWords(raw, mode, positions, *this, together);
+    if (files.size() > 1)
+        takeLastWords(raw, mode, positions, *this, together);
     return together;
 }
 

@@ -3,7 +3,6 @@
 #include "coding/automap.h"
 #include "coordsys/geocscollection.h"
 #include "corrections/adjustment.h"
-#include "corrections/editedrecords.h"
 #include "corrections/joinedfile.h"
 #include "corrections/rawfiles.h"
 #include "document/landxml.h"
