@@ -7,6 +7,7 @@
 #include "job/replay/recordedpoints.h"
 #include "job/replay/replaypoints.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -129,12 +130,36 @@ ReplayResult RawFiles::replay(const CTDSRaw &raw, ReplayMode mode, PositionConve
     return together;
 }
 
+std::optional<Failure> reprocessFiles(
+    const CTDSRaw &raw, ReplayResult &result, PositionConverter *positions, const RawRecords *coming)
+{
+    if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, result, positions, coming))
+        return failure;
+    if (tellsAll(raw))
+        return std::nullopt;
+    RawFiles all;
+    if (auto failure = all.read(raw))
+        return failure;
+    const QStringList records = coming ? recordText(coming->lines()).split(u'\n', Qt::SkipEmptyParts) : QStringList();
+    std::ranges::copy(records, all.lines.begin() + all.expectAtEnd(records.size()));
+    RawReplay replay = raw.newReplay(ReplayMode::ReprocessPositions, positions);
+    Progress::Part reading(raw.progress());
+    replay.readAll(all.lines, {}, reading);
+    ReplayResult together = replay.finish();
+    result.reprocessed = std::move(together.reprocessed);
+    result.withoutPosition = std::move(together.withoutPosition);
+    result.ofOtherBases = std::move(together.ofOtherBases);
+    return std::nullopt;
+}
+
 std::optional<Failure> replayFiles(
     const CTDSRaw &raw, ReplayMode mode, ReplayResult &result, PositionConverter *positions)
 {
+    if (mode == ReplayMode::ReprocessPositions)
+        return reprocessFiles(raw, result, positions);
     if (auto failure = raw.Replay(mode, result, positions))
         return failure;
-    if (mode == ReplayMode::ReprocessPositions || tellsAll(raw))
+    if (tellsAll(raw))
         return std::nullopt;
     RawFiles all;
     if (auto failure = all.read(raw))

@@ -28,5 +28,10 @@ struct RawFiles : FilesAsOne {
 [[nodiscard]] std::optional<Failure> replayFiles(
     const CTDSRaw &raw, ReplayMode mode, ReplayResult &result, PositionConverter *positions);
 
+/// GNSS positions of all files by the present coordinate system and local transformation; with these records at the end
+/// of the one in use, which tells the rest.
+[[nodiscard]] std::optional<Failure> reprocessFiles(
+    const CTDSRaw &raw, ReplayResult &result, PositionConverter *positions, const RawRecords *coming = nullptr);
+
 /// Also of points that were measured before the file in use began. The lines count over all files.
 QHash<QString, MeasuredHeight> findHeightsInFiles(const CTDSRaw &raw, const QStringList &points);

@@ -787,7 +787,7 @@ std::optional<Failure> BaseRecords::reprocess(
 {
     const CTDSRaw &raw = m_project.rawFile();
     ReplayResult before;
-    if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, before, &present))
+    if (auto failure = reprocessFiles(raw, before, &present))
         return failure;
     const BaseSites &bases = before.bases;
     std::vector<int> settled; // bases; a mark has one place for all set-ups on it
@@ -802,5 +802,5 @@ std::optional<Failure> BaseRecords::reprocess(
         reprocessed = std::move(before);
         return std::nullopt;
     }
-    return raw.Replay(ReplayMode::ReprocessPositions, reprocessed, &present, &words);
+    return reprocessFiles(raw, reprocessed, &present, &words);
 }

@@ -271,6 +271,38 @@ TEST_F(Site, ApplyTakesAlongWhatWasShotBeforeTheRawDataFileBegan)
     }
 }
 
+// The surveyor has gone back to the first file, which knows nothing of what came later.
+TEST_F(Site, ApplyTakesAlongWhatLaterRawDataFilesHaveMeasured)
+{
+    const QString first = project.rawFile().fileName();
+    const auto goOnWith = [this](const QString &file, bool isNew) {
+        office.surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = file;
+            files.startsNewRawFile = isNew;
+        };
+        ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
+        office.surveyor.review = {};
+        ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
+    };
+    measure("before");
+    goOnWith(office.file("second.raw"), true);
+    measure("since");
+    const PntXYZ place = *points.pointRecord("since");
+    goOnWith(first, false);
+    SiteFit fit(project);
+    LocalTransformation lifted = project.job().station.localization;
+    lifted.heightShift = 0.3;
+    fit.transformation().SetParameters(lifted);
+    SiteFit::Effect effect;
+    ASSERT_FALSE(fit.preview(positions, effect));
+    EXPECT_EQ(effect.movedPoints, 2);
+    ASSERT_FALSE(fit.apply(positions));
+    expectAlways([&] {
+        for (const char *measured : {"before", "since"})
+            expectAt(measured, {place.x, place.y, place.z + 0.3});
+    });
+}
+
 // A control point of the fit was wrong, and so was the scale that the surveyor took from it at his set-up.
 TEST_F(Site, AScaleFactorThatCameFromTheFitBeforeIsKnown)
 {
