@@ -70,6 +70,12 @@ double worsenedBy(const LastStake &stake)
     return std::max(aside, isDefined(stake.raisedBy) ? std::abs(stake.raisedBy) : 0);
 }
 
+LastStake withHeightAsSet(LastStake stake)
+{
+    stake.raisedBy = 0;
+    return stake;
+}
+
 /// A centimetre, and what records round.
 double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 2 * stakeRounding; }
 
@@ -380,6 +386,8 @@ void StakeWatch::check()
         } else if (!stake.design.isEmpty()) {
             toldBefore.push_back(stake);
         }
+        if (!isOff && !stake.isDesignGone) // its height is told, but nothing of its place
+            within << takeWorsened(withHeightAsSet(stake), moved);
         if (isOff)
             m_project.staked.stakeAgain(stake.design);
         if (isOff && design && design->getRole() == EnumSurveyRoleType::stakedOut)

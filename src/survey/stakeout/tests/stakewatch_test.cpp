@@ -328,6 +328,11 @@ TEST_F(Watch, ADesignThatMovesWithinTheToleranceIsToldToo)
     EXPECT_EQ(takeTold(), "Within the stake-out tolerance, but no longer as they were set: 105 by 0.020m");
     move("105", -0.02);
     EXPECT_EQ(takeTold(), "") << "it stands right again";
+    correct({"115"}, {0, 0, 0.3});
+    EXPECT_NE(takeTold(), "");
+    move("105", 0.02);
+    EXPECT_EQ(takeTold(), "Within the stake-out tolerance, but no longer as they were set: 105 by 0.020m")
+        << "though its height was told before";
 }
 
 TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
