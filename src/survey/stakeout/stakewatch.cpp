@@ -348,7 +348,7 @@ void StakeWatch::check()
     m_isDue = false;
     // All records are read. The sign of that stays until the window answers again, or has something to tell.
     Progress::Part(m_project.points.raw().progress()).expect(std::size_t(m_project.points.GetCount()));
-    const QHash<QString, Former> moved = std::exchange(m_moved, {});
+    QHash<QString, Former> moved = std::exchange(m_moved, {});
     std::vector<LastStake> stakes;
     if (readLastStakes(m_project.points, m_project.units, m_project.sources(), stakes))
         return;
@@ -413,6 +413,7 @@ void StakeWatch::check()
     if (!within.isEmpty())
         told << CLoadStr(text::StkWithinTolerance).arg(shortList(within, mostNames));
     told.removeAll(QString());
+    moved.clear(); // of a million points it takes a moment: now, while the sign stands
     if (!told.isEmpty())
         m_project.questions.tell(CLoadStr(text::StkNowOffTitle), told.join(QStringLiteral("\n\n")));
     if (here)
