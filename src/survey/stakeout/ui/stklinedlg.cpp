@@ -5,6 +5,7 @@
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/linestation.h"
+#include "survey/stakeout/recordedstake.h"
 #include "text_answers.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
@@ -192,7 +193,9 @@ bool CStkLineDlg::readFields()
 /// A peg behind the end of a line is usual. A station that was typed wrong leads far away from it.
 bool CStkLineDlg::isStationSettled(const StakeTarget &target)
 {
-    if (!target.isLinePoint() || target.line->hasStation(target.station))
+    const double rounding = centimetreIn(m_bench.units); // of a length that has been drawn or measured
+    const auto hasStation = [&](double by) { return target.line->hasStation(target.station + by); };
+    if (!target.isLinePoint() || hasStation(0) || hasStation(-rounding) || hasStation(rounding))
         return true;
     const auto shown = [this](double station) { return m_bench.units.FormatDistance(station, true); };
     const QString question
