@@ -125,13 +125,18 @@ private:
 
 Corrected SideBySide::read()
 {
-    const Progress::Part work(m_raw.progress(), 0.6); // what follows from it is asked afterwards
+    Progress::Part work(m_raw.progress(), 0.6); // what follows from it is asked afterwards
     readPass();
     const bool isOnceMore = m_job.needsSecondPass() || m_job.risesBack() != m_right.risesBack();
     if (m_right.needsSecondPass() || isOnceMore)
         readPass();
     noteSiteFit();
     m_corrected.m_heldMeasured.removeIf([this](const QString &point) { return m_right.isAsMeasured(point); });
+    for (JobSoFar *each : {&m_job, &m_right}) { // it forgets what it has told, which takes a moment
+        work.reach(each == &m_job ? 0.8 : 0.9);
+        each->beginPass();
+    }
+    work.reach(1);
     return std::move(m_corrected);
 }
 
