@@ -115,16 +115,21 @@ void takeLastWords(
     }
 }
 
-} // namespace
-
-ReplayResult RawFiles::replay(const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions) const
+ReplayResult replayLines(const CTDSRaw &raw, const QStringList &lines, ReplayMode mode, PositionConverter *positions)
 {
     RawReplay replay = raw.newReplay(mode, positions);
     {
         Progress::Part reading(raw.progress());
         replay.readAll(lines, {}, reading);
     }
-    ReplayResult together = replay.finish();
+    return replay.finish();
+}
+
+} // namespace
+
+ReplayResult RawFiles::replay(const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions) const
+{
+    ReplayResult together = replayLines(raw, lines, mode, positions);
     if (files.size() > 1)
         takeLastWords(raw, mode, positions, *this, together);
     return together;
@@ -142,10 +147,7 @@ std::optional<Failure> reprocessFiles(
         return failure;
     const QStringList records = coming ? recordText(coming->lines()).split(u'\n', Qt::SkipEmptyParts) : QStringList();
     std::ranges::copy(records, all.lines.begin() + all.expectAtEnd(records.size()));
-    RawReplay replay = raw.newReplay(ReplayMode::ReprocessPositions, positions);
-    Progress::Part reading(raw.progress());
-    replay.readAll(all.lines, {}, reading);
-    ReplayResult together = replay.finish();
+    ReplayResult together = replayLines(raw, all.lines, ReplayMode::ReprocessPositions, positions);
     result.reprocessed = std::move(together.reprocessed);
     result.withoutPosition = std::move(together.withoutPosition);
     result.ofOtherBases = std::move(together.ofOtherBases);
