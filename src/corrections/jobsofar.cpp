@@ -299,6 +299,16 @@ bool JobSoFar::hasStayed(const QString &heights, const HeightsFor &next) const
     return std::ranges::any_of(m_backsights, [&](const Sight &known) { return isAlike(known, sight); });
 }
 
+bool JobSoFar::isBacksightAgain(const QString &sight) const
+{
+    if (m_backsights.empty())
+        return false;
+    const Sight &known = m_backsights.back(), again = sightIn(sight, undefined, undefined);
+    const auto readings = [](const Shot &shot) { return std::tuple(shot.horizontal, shot.zenith, shot.slope); };
+    return known.station == again.station && known.backsight == again.backsight
+        && readings(known.shot) == readings(again.shot);
+}
+
 /// A free station is measured before it is set up.
 bool JobSoFar::keepsHeights(const QString &heights, const HeightsFor &next) const
 {
@@ -455,7 +465,7 @@ void JobSoFar::readRecord(const QString &record)
 /// One shot with another pole, and the one before comes back.
 void JobSoFar::usePole()
 {
-    auto &[instrument, target, pole, former, last, antenna, usedAntenna] = m_heights;
+    auto &[instrument, target, pole, former, last, backsight, antenna, usedAntenna] = m_heights;
     last = target;
     const bool isBack = target == former;
     if (target != pole && !isBack && (m_shotsWithPole != 1 || !isDefined(former)))
@@ -510,6 +520,7 @@ void JobSoFar::readSetup(const QString &record)
         if (m_backsights.empty())
             m_heights.pole = m_heights.formerPole = undefined;
         m_backsights.push_back(sight);
+        m_heights.backsight = m_heights.target;
     }
 }
 

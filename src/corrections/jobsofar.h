@@ -24,6 +24,7 @@ struct Heights {
         = undefined; ///< the last one that a point of this set-up was measured with, before another prism or none
     double formerPole = undefined; ///< before that one, which served a single shot
     double lastPole = undefined; ///< also of another set-up
+    double backsight = undefined; ///< at which the set-up in force saw it
     QString antenna = {}; ///< the rover's, as recorded
     QString usedAntenna = {}; ///< the last one that something was measured with
 };
@@ -80,6 +81,9 @@ public:
     bool hasStayed(const QString &heights, const HeightsFor &next) const;
     /// These heights tell those in force again: the instrument has not moved since.
     bool keepsHeights(const QString &heights, const HeightsFor &next) const;
+    /// It is the one of the set-up in force, which is told again: by a new raw data file, and with a station that has
+    /// got another elevation.
+    bool isBacksightAgain(const QString &sight) const;
     /// A new raw data file tells the point again that the ones before it gave.
     bool isOfFormerFile(const QString &point) const;
     /// It does if they gave one of that name.

@@ -61,6 +61,8 @@ void tellHeights(Both &both, const QString &record, const HeightsFor &next)
         return both.number(targetField, was.lastPole, is.lastPole, ofHeight);
     if (isAgain(&Heights::target) && both.job.isPutByHand() && !next.isUnused) // a correction above was to end there
         return;
+    if (isAgain(&Heights::backsight) && both.job.isBacksightAgain(next.sight)) // whatever was measured since
+        return both.number(targetField, was.backsight, is.backsight, ofHeight);
     for (const auto which : {&Heights::target, &Heights::pole, &Heights::formerPole}) {
         if (isAgain(which) && (which != &Heights::formerPole || next.kind == HeightsFor::Points))
             return both.number(targetField, was.*which, is.*which, ofHeight);

@@ -154,7 +154,7 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
         qint32 &giver = givers[height];
         return isToldAgain ? giver : giver = qint32(line);
     };
-    qsizetype position = -1, setup = -1;
+    qsizetype position = -1, setup = -1, backsight = -1;
     QHash<QString, qsizetype> positions; // by the names of their points
     bool isSameBacksight = false; // as in the set-up before
     double prism = undefined;
@@ -191,6 +191,10 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
             now.backsight = isSameBacksight && prism == heights.target ? now.backsight : qint32(setup);
             prism = heights.target;
             m_made[line].backsight = m_made[setup].backsight = now.backsight;
+            if (!job.isBacksightAgain(record))
+                backsight = setup;
+            else if (backsight >= 0)
+                m_toldAgain.insert({{setup, backsight}, {line, backsight}});
         } else if (isMeasured(record) && position >= 0) { // a step taken back tells the height that it had
             const QString name = fieldOf(record, 1).trimmed();
             const auto measured = positions.constFind(name);
@@ -252,7 +256,10 @@ std::vector<qsizetype> RecordedHeights::sharing(qsizetype line, Of of) const
         : of == MeasuredHeight::Instrument           ? &Made::instrument
                                                      : &Made::target;
     std::vector<qsizetype> lines = with(which, m_made[line].*which);
-    std::erase_if(lines, [line](qsizetype other) { return other < line; });
+    std::erase_if(lines, [this, line](qsizetype other) {
+        const auto first = m_toldAgain.find(other);
+        return (first == m_toldAgain.end() ? other : first->second) < line;
+    });
     return lines;
 }
 

@@ -73,7 +73,7 @@ private:
 
     const QStringList &m_lines;
     std::vector<Made> m_made;
-    std::map<qsizetype, qsizetype> m_toldAgain; // positions in a new file, each with the one that was measured
+    std::map<qsizetype, qsizetype> m_toldAgain; // positions and set-ups, each with the one that was measured
 };
 
 /// Of these records, those that give a point or a stake, unless it was deleted or measured anew since.

@@ -601,6 +601,26 @@ TEST(HeightCorrection, OfASetupInAnotherFileReachesOnlyWhatIsMeasuredHere)
                      .formerSetupOf(RecordedHeights(again.sliced(2)).at(2, MeasuredHeight::Instrument)));
 }
 
+// The pole was drawn out behind the backsight. A new raw data file tells the set-up again behind its points.
+TEST(HeightCorrection, OfTheLastPointsIsNotThatOfTheirBacksight)
+{
+    const QStringList setup{"LS,HI1.500,HR1.600", "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--",
+        "BK,OP1,BP2,BS0.00000,BC0.00000", "BR,OP1,BP2,AR0.00000,ZE90.00000,SD100.0000"},
+        shots{"SS,OP1,FP3,AR90.00000,ZE90.00000,SD50.0000,--", "SS,OP1,FP4,AR90.00000,ZE90.00000,SD60.0000,--"},
+        lines = setup + shots + QStringList{"--Former,L1.raw", "--QM:SameSetup"} + setup
+        + QStringList("SS,OP1,FP5,AR90.00000,ZE90.00000,SD70.0000,--");
+    const std::vector<qsizetype> shared = RecordedHeights(lines).sharing(5, MeasuredHeight::Target);
+    EXPECT_EQ(shared, (std::vector<qsizetype>{5, 12}));
+    const RecordChange change = changeWith(lines, {MeasuredHeight::Target, 2, shared});
+    EXPECT_EQ(change.after, lines);
+    const std::vector<std::pair<qsizetype, QString>> inserted{
+        {5, "LS,HI1.500,HR2.000"}, {12, "LS,HI1.500,HR2.000"}, {13, "LS,HI1.500,HR1.600"}};
+    EXPECT_EQ(change.inserted, inserted);
+    Job job;
+    const Correction byRecord{.inserted = {{5, "LS,HI1.500,HR2.000"}}};
+    EXPECT_EQ(correct(job.raw, lines, byRecord, nullptr).change().after, lines);
+}
+
 // A new raw data file tells the positions of the one before again.
 TEST(HeightCorrection, OfYesterdaysPoleIsThatOfTheNextPoint)
 {
