@@ -321,6 +321,20 @@ qsizetype RecordedHeights::setupOf(qsizetype sight) const
     return -1;
 }
 
+static qsizetype recordOfPosition(const QStringList &lines, qsizetype position)
+{
+    do {
+        ++position;
+    } while (position < lines.size() && (isRemark(lines[position]) || isBetween(lines[position])));
+    return position;
+}
+
+bool RecordedHeights::isOnControl(qsizetype line) const
+{
+    return isRecord(m_lines[line], "EP") ? isRecord(m_lines.value(recordOfPosition(m_lines, line)), {"CT", "RP"})
+                                         : isRecord(m_lines[line], {"RS", "RE"});
+}
+
 std::vector<qsizetype> RecordedHeights::othersOfFreeStation(const HeightCorrection &height) const
 {
     const qsizetype first = height.lines.front(),
@@ -332,19 +346,9 @@ std::vector<qsizetype> RecordedHeights::othersOfFreeStation(const HeightCorrecti
         givers.insert(m_made[line].target);
     std::vector<qsizetype> others = with(&Made::instrument, m_made[setup].instrument);
     std::erase_if(others, [&](qsizetype line) { return !givers.contains(m_made[line].target); });
-    const bool isFound = std::ranges::any_of(others, [this](qsizetype line) {
-        return isRecord(m_lines[line], {"RS", "RE"});
-    });
+    const bool isFound = std::ranges::any_of(others, [this](qsizetype line) { return isOnControl(line); });
     std::erase_if(others, [&](qsizetype line) { return !isFound || height.includes(line); });
     return others;
-}
-
-static qsizetype recordOfPosition(const QStringList &lines, qsizetype position)
-{
-    do {
-        ++position;
-    } while (position < lines.size() && (isRemark(lines[position]) || isBetween(lines[position])));
-    return position;
 }
 
 std::vector<qsizetype> RecordedHeights::othersOfSiteFit(const HeightCorrection &height) const
@@ -358,7 +362,7 @@ std::vector<qsizetype> RecordedHeights::othersOfSiteFit(const HeightCorrection &
         if (!isRecord(m_lines[line], "EP") || !givers.contains(m_made[line].antenna) || height.includes(line))
             continue;
         others.push_back(line);
-        isOfPairs = isOfPairs || isRecord(m_lines.value(recordOfPosition(m_lines, line)), {"CT", "RP"});
+        isOfPairs = isOfPairs || isOnControl(line);
     }
     return isOfPairs ? others : std::vector<qsizetype>();
 }
@@ -510,20 +514,33 @@ qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &
         - std::ranges::count_if(given, [&](auto point) { return !present.contains(points.origin(point)); });
 }
 
+/// Not one that was told again.
+bool RecordedHeights::isSight(qsizetype line) const
+{
+    if (!isRecord(m_lines[line], "BR") || m_toldAgain.contains(line))
+        return isRecord(m_lines[line], {"RS", "RE"});
+    return std::ranges::none_of(
+        sightsOfStation(line), [&](qsizetype ofStation) { return isSameSight(m_lines[ofStation], m_lines[line]); });
+}
+
 bool RecordedHeights::includesLatest(const HeightCorrection &correction) const
 {
     const double wrong = heightAt(correction.lines.back(), correction.of);
-    qsizetype latest = -1; // since the heights above were set
-    for (qsizetype line = m_lines.size() - 1; line >= 0; --line) {
-        if (latest < 0 && uses(line, correction.of) && isShot(m_lines[line]))
-            latest = line;
-        if (!isHeights(m_lines[line], correction.of))
-            continue;
-        if (latest >= 0 && numberIn(m_lines[line], fieldOfHeight(correction.of)) == wrong)
-            return correction.includes(latest);
-        latest = -1;
-    }
-    return false;
+    const auto includesLast = [&](const auto &isMeasured) {
+        qsizetype latest = -1; // since the heights above were set
+        for (qsizetype line = m_lines.size() - 1; line >= 0; --line) {
+            if (latest < 0 && uses(line, correction.of) && isMeasured(line))
+                latest = line;
+            if (!isHeights(m_lines[line], correction.of))
+                continue;
+            if (latest >= 0 && numberIn(m_lines[line], fieldOfHeight(correction.of)) == wrong)
+                return correction.includes(latest);
+            latest = -1;
+        }
+        return false;
+    };
+    const auto isPoint = [this](qsizetype line) { return isShot(m_lines[line]); };
+    return includesLast(isPoint) || includesLast([&](qsizetype line) { return isPoint(line) || isSight(line); });
 }
 
 // ---- Correcting them

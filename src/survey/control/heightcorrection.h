@@ -39,6 +39,8 @@ public:
     std::vector<qsizetype> othersOfFreeStation(const HeightCorrection &height) const;
     /// Also on the control of the site's local transformation. Positions that it was on, besides these.
     std::vector<qsizetype> othersOfSiteFit(const HeightCorrection &height) const;
+    /// By this sight or position the station, or the site's fit, was found.
+    bool isOnControl(qsizetype line) const;
     /// By its present name: of a shot, a position or a pair of the local transformation.
     QString pointOf(qsizetype line) const;
     /// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
@@ -68,6 +70,7 @@ private:
     std::vector<qsizetype> with(qint32 Made::*which, qint32 giver) const;
     HeightCorrection ofBacksight(qsizetype setup) const;
     std::vector<qsizetype> sightsOfStation(qsizetype setup) const;
+    bool isSight(qsizetype line) const;
     double heightAt(qsizetype line, Of of) const;
     std::vector<qsizetype> othersWithHeight(const HeightCorrection &correction) const;
 

@@ -621,6 +621,24 @@ TEST(HeightCorrection, OfTheLastPointsIsNotThatOfTheirBacksight)
     EXPECT_EQ(correct(job.raw, lines, byRecord, nullptr).change().after, lines);
 }
 
+// Whoever corrects the prism on the backsight is asked about the next shot, unless points were measured since.
+TEST(HeightCorrection, OfTheBacksightMayBeThatOfTheNextPoint)
+{
+    const QStringList setup{"LS,HI1.500,HR1.600", "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--",
+        "BK,OP1,BP2,BS0.00000,BC0.00000", "BR,OP1,BP2,AR0.00000,ZE90.00000,SD100.0000"},
+        shot{"SS,OP1,FP3,AR90.00000,ZE90.00000,SD50.0000,--"};
+    const struct {
+        const char *name;
+        QStringList lines;
+        bool isOfNext;
+    } rows[] = {{"just set up", setup, true}, {"with a point", setup + shot, false},
+        {"told again behind it", setup + shot + QStringList("--QM:SameSetup") + setup, false}};
+    for (const auto &[name, lines, isOfNext] : rows) {
+        const RecordedHeights heights(lines);
+        EXPECT_EQ(heights.includesLatest(heights.at(2, MeasuredHeight::Backsight)), isOfNext) << name;
+    }
+}
+
 // A new raw data file tells the positions of the one before again.
 TEST(HeightCorrection, OfYesterdaysPoleIsThatOfTheNextPoint)
 {

@@ -237,28 +237,51 @@ void MeasuredHeightDlg::showAction()
     okButton()->setEnabled(!isOver && (!m_height->value() || changedHeight())); // what cannot be read is told
 }
 
-/// Else what was right by two equal faults would be off.
+bool MeasuredHeightDlg::wasWrongOn(const std::vector<qsizetype> &lines, int question)
+{
+    QStringList points;
+    for (const qsizetype line : lines)
+        points << m_heights.pointOf(line);
+    points.removeDuplicates();
+    const QString names = question == text::RawAskAlike ? shortList(points) : namedPoints(points);
+    return !points.isEmpty()
+        && CPrompt(title()).AskYesNo(
+               CLoadStr(question).arg(names), 1, {}, CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+        == 1;
+}
+
+/// Else what was right by two equal faults would be off. The pole may have been drawn out between control and points,
+/// so that each has an answer of its own.
 void MeasuredHeightDlg::askOfControl(HeightCorrection &correction)
 {
     if (isOf(MeasuredHeight::Instrument))
         return;
     const bool isOfSite = isOf(MeasuredHeight::Antenna);
-    const std::vector<qsizetype> others
+    std::vector<qsizetype> others
         = isOfSite ? m_heights.othersOfSiteFit(correction) : m_heights.othersOfFreeStation(correction);
-    QStringList points;
-    for (const qsizetype line : others) {
-        if (!isRecord(m_lines[line], {"BK", "BR"}))
-            points << m_heights.pointOf(line);
-    }
-    points.removeDuplicates();
-    const int question = isOfSite ? text::HeightOfSiteFit : text::HeightOfFreeStation;
-    if (points.isEmpty()
-        || CPrompt(title()).AskYesNo(CLoadStr(question).arg(namedPoints(points)), 1, {}, CLoadStr(text::RawAlikeWrong),
-               CLoadStr(text::RawAlikeRight))
-            != 1)
+    const auto take = [&others](const auto &belongs) {
+        const auto first = std::stable_partition(others.begin(), others.end(), std::not_fn(belongs));
+        const std::vector<qsizetype> taken(first, others.end());
+        others.erase(first, others.end());
+        return taken;
+    };
+    const auto isControl = [this](qsizetype line) { return m_heights.isOnControl(line); };
+    const std::vector<qsizetype> control = take(isControl), backsights = take([this](qsizetype line) {
+        return isRecord(m_lines[line], {"BK", "BR"});
+    });
+    std::vector<qsizetype> wrong;
+    if (wasWrongOn(control, isOfSite ? text::HeightOfSiteFit : text::HeightOfFreeStation))
+        wrong = control;
+    const bool movesControl = !wrong.empty() || std::ranges::any_of(correction.lines, isControl);
+    // Whoever has taken along all that came after has left the others out.
+    if ((movesControl || !m_takesShared) && wasWrongOn(others, text::RawAskAlike))
+        wrong.insert(wrong.end(), others.begin(), others.end());
+    if (wrong.empty())
         return;
+    if (movesControl && (control.empty() || wrong.front() == control.front()))
+        wrong.insert(wrong.end(), backsights.begin(), backsights.end());
     correction.of = isOfSite ? MeasuredHeight::Antenna : MeasuredHeight::Target;
-    correction.lines.insert(correction.lines.end(), others.begin(), others.end());
+    correction.lines.insert(correction.lines.end(), wrong.begin(), wrong.end());
     std::ranges::sort(correction.lines);
 }
 
@@ -326,7 +349,7 @@ void MeasuredHeightDlg::offerForNext(const HeightCorrection &correction)
     const double before = m_heights.at(correction.lines.back(), correction.of).height;
     const auto metres
         = [this](double height) { return m_bench.units.ConvertDistance(height, unit::Display, unit::Metre); };
-    if (correction.of == MeasuredHeight::Target)
+    if (correction.of == MeasuredHeight::Target || correction.of == MeasuredHeight::Backsight)
         offerTargetHeight(m_manager, before, correction.height);
     else if (correction.of == MeasuredHeight::Antenna)
         offerAntennaHeight(m_manager, metres(before), metres(correction.height));

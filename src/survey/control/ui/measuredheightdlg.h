@@ -39,6 +39,7 @@ private:
     qsizetype countCorrected() const { return m_takesShared ? m_sharing : m_measured; }
     void showAction();
     std::optional<double> changedHeight() const;
+    bool wasWrongOn(const std::vector<qsizetype> &lines, int question);
     void askOfControl(HeightCorrection &correction);
     bool isConfirmed(HeightCorrection &correction, bool &endsSetup);
     void offerForNext(const HeightCorrection &correction);
