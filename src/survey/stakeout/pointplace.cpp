@@ -3,12 +3,53 @@
 #include "foundation/geometry/cogocalc.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/sitemove.h"
+#include "job/points/pointstore.h"
 #include "units/surveyutility.h"
 
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 
-std::optional<PointPlace> PointPlace::read(const QString &recipe)
+static std::optional<std::pair<Pnt, Pnt>> endsAt(const QStringList &names, const CSvPnts &points)
+{
+    const auto from = names.size() == 2 ? points.pointRecord(names[0]) : std::nullopt,
+               to = from ? points.pointRecord(names[1]) : std::nullopt;
+    return to && dist(*from, *to) > 0 ? std::optional(std::pair(*from, *to)) : std::nullopt;
+}
+
+static double withoutNoise(double value) { return std::round(value * 1e9) / 1e9; }
+
+OffsetGivers OffsetGivers::of(double direction, const QStringList &ofDirection, double distance,
+    const QStringList &ofDistance, const CSvPnts &points, double scale)
+{
+    OffsetGivers givers;
+    if (const auto ends = endsAt(ofDirection, points); ends && isDefined(direction)) {
+        givers.ofDirection = ofDirection;
+        givers.turn = withoutNoise(std::remainder(direction - azm(ends->first, ends->second), 360));
+    }
+    if (const auto ends = endsAt(ofDistance, points); ends && isDefined(distance)) {
+        givers.ofDistance = ofDistance;
+        givers.share = withoutNoise(distance / dist(ends->first, ends->second, scale));
+    }
+    return givers;
+}
+
+QStringList OffsetGivers::points() const
+{
+    QStringList names = ofDirection + ofDistance;
+    names.removeDuplicates();
+    return names;
+}
+
+void OffsetGivers::renew(double &direction, double &distance, const CSvPnts &points, double scale) const
+{
+    if (const auto ends = endsAt(ofDirection, points))
+        direction = normang(azm(ends->first, ends->second) + turn);
+    if (const auto ends = endsAt(ofDistance, points))
+        distance = dist(ends->first, ends->second, scale) * share;
+}
+
+std::optional<PointPlace> PointPlace::read(const QString &recipe, const QStringList &told)
 {
     const QJsonObject read = QJsonDocument::fromJson(recipe.toUtf8()).object();
     const QJsonValue distance = read["besidePoint"], elevation = read["elevation"];
@@ -18,6 +59,15 @@ std::optional<PointPlace> PointPlace::read(const QString &recipe)
     if (!elevation.isUndefined())
         place.elevation = elevation.toDouble(undefined);
     place.above = read["above"].toDouble(undefined);
+    const auto takeGivers = [&](const char *name, QStringList &givers, double &factor) {
+        const QJsonArray taken = read[QLatin1StringView(name)].toArray();
+        if (taken.size() != 3)
+            return;
+        givers = {told.value(taken[0].toInt()), told.value(taken[1].toInt())};
+        factor = taken[2].toDouble();
+    };
+    takeGivers("azimuthBetween", place.givers.ofDirection, place.givers.turn);
+    takeGivers("distanceBetween", place.givers.ofDistance, place.givers.share);
     return place;
 }
 
@@ -30,6 +80,12 @@ QString PointPlace::recipe() const
         written["elevation"] = isDefined(*elevation) ? QJsonValue(*elevation) : QJsonValue();
     if (isDefined(above))
         written["above"] = above;
+    const auto put = [&written, told = givers.points()](const char *name, const QStringList &taken, double factor) {
+        if (!taken.isEmpty())
+            written[QLatin1StringView(name)] = QJsonArray{told.indexOf(taken[0]), told.indexOf(taken[1]), factor};
+    };
+    put("azimuthBetween", givers.ofDirection, givers.turn);
+    put("distanceBetween", givers.ofDistance, givers.share);
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 
@@ -77,7 +133,7 @@ PntXYZ PointPlace::beside(const PntXYZ &point, double scale) const
 
 PointPlace PointPlace::after(const SiteMove &move) const
 {
-    PointPlace place{normang(direction + move.turn), distance * move.scale, elevation, above};
+    PointPlace place{normang(direction + move.turn), distance * move.scale, elevation, above, givers};
     if (place.elevation)
         *place.elevation += move.rise;
     return place;

@@ -2,12 +2,28 @@
 
 #include "foundation/geometry/cogorecords.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 
 class CSurveyUtility;
+class CSvPnts;
 struct SiteMove;
+
+/// What gave the direction or the distance to a stake, where it was not typed: two points of the project each, whose
+/// names these are. It follows them.
+struct OffsetGivers {
+    QStringList ofDirection = {}, ofDistance = {};
+    double turn = 0; ///< from their direction, as in "5..12+90"
+    double share = 1; ///< of their distance, as in "5..12/2"
+
+    /// Values that were taken between so many points; other than two give none.
+    static OffsetGivers of(double direction, const QStringList &ofDirection, double distance,
+        const QStringList &ofDistance, const CSvPnts &points, double scale);
+    QStringList points() const; ///< each once
+    /// By where they lie now.
+    void renew(double &direction, double &distance, const CSvPnts &points, double scale) const;
+};
 
 /// Where a stake was to stand beside a point of the project, and how high. With the point it is the whole design of a
 /// stake, wherever that lies by now.
@@ -16,9 +32,10 @@ struct PointPlace {
     double distance = 0; ///< on the ground
     std::optional<double> elevation = {}; ///< as it was typed; without it the point's own
     double above = undefined; ///< the point as that lay when it was typed, such as a sight rail over its pipe
+    OffsetGivers givers = {};
 
-    /// Nothing for any other recipe.
-    static std::optional<PointPlace> read(const QString &recipe);
+    /// Nothing for any other recipe. The records of a stake tell its givers beside it.
+    static std::optional<PointPlace> read(const QString &recipe, const QStringList &told = {});
     /// Stakes of an earlier version have no recipe: the code of their design says it in words.
     static PointPlace inWords(const QString &recordedCode, double elevation, const CSurveyUtility &units);
     QString recipe() const;

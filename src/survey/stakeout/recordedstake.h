@@ -38,7 +38,7 @@ struct RecordedStake : TscStat::Stake {
     std::optional<PointPlace> besidePoint; // of the project, whose name the design has
     std::optional<Pnt> deletedDesign; // where that point lay last
     double scale = 1; // of the ground, when it was set
-    bool followsLine = false; // it is compared with the line as its points lie now
+    bool followsLine = false; // it is compared with the line as its points lie now, or with what gave its offset
     bool isRedesigned = false;
     bool isDesignGone = false; // the project has no such road or line any more, and it is compared with the last one
     bool isToLine = false; // it marks a line as a whole, at whichever station it stands

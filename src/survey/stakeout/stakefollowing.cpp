@@ -22,14 +22,18 @@ void partLinePoints(RecordedStake &stake)
 {
     const auto onLine = LineStation::read(stake.recipe);
     const QStringList told = stake.linePoints;
+    if (const auto place = stake.besidePoint ? PointPlace::read(stake.recipe, told) : std::nullopt)
+        stake.besidePoint = place;
     if (onLine && onLine->ends)
         stake.lineEnds = {told.value(onLine->ends->first), told.value(onLine->ends->second)};
     for (const int corner : stake.onSurface ? stake.onSurface->corners : std::vector<int>())
         stake.groundPoints << told.value(corner);
     if (stake.lineEnds.isEmpty() && stake.groundPoints.isEmpty())
         return;
-    const std::size_t ofSegment = onLine && onLine->drawn.empty() ? onLine->pointCount() : 0;
-    stake.linePoints = told.first(std::min(told.size(), qsizetype(ofSegment)));
+    const qsizetype own = onLine && onLine->drawn.empty() ? qsizetype(onLine->pointCount())
+        : stake.besidePoint                               ? stake.besidePoint->givers.points().size()
+                                                          : 0;
+    stake.linePoints = told.first(std::min(told.size(), own));
 }
 
 void followScale(RecordedStake &stake, double scale)
@@ -51,14 +55,19 @@ void followScale(RecordedStake &stake, double scale)
     stake.observedSlope *= longer;
 }
 
-void moveDesign(RecordedStake &stake, const SiteMove &move, const CSurveyUtility &units)
+/// With its words.
+static void setPlaceBeside(RecordedStake &stake, const PointPlace &place, const CSurveyUtility &units)
 {
-    if (!stake.besidePoint)
-        return;
     const auto words = [&] { return offsetWords({stake.besidePoint->direction, stake.besidePoint->distance}, units); };
     const QString before = words();
-    stake.besidePoint = stake.besidePoint->after(move);
+    stake.besidePoint = place;
     stake.design.code.replace(before, words());
+}
+
+void moveDesign(RecordedStake &stake, const SiteMove &move, const CSurveyUtility &units)
+{
+    if (stake.besidePoint)
+        setPlaceBeside(stake, stake.besidePoint->after(move), units);
 }
 
 void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to)
@@ -405,6 +414,8 @@ PntXYZ placeBeside(const RecordedStake &stake, const PntXYZ &point, const CSurve
     PointPlace place = *stake.besidePoint;
     if (place.distance == 0)
         return place.beside(point, 1);
+    if (!place.givers.points().isEmpty())
+        return place.beside(point, stake.scale);
     if (stake.recipe.isEmpty()) {
         const double rounding = stakeRounding + centimetreIn(units) / 2 + place.distance / 1000;
         const PntXYZ found = place.beside(point, stake.scale);
@@ -413,6 +424,17 @@ PntXYZ placeBeside(const RecordedStake &stake, const PntXYZ &point, const CSurve
     const PntXYZ designThen = traversed(stake.design, normang(place.direction + 180), place.distance, stake.scale);
     place.direction += turnOfBoth(stake, designThen, point);
     return place.beside(point, stake.scale);
+}
+
+/// Its direction or distance was taken between two points, which may lie elsewhere by now.
+void followGivers(RecordedStake &stake, const CSvPnts &points, const CSurveyUtility &units)
+{
+    PointPlace place = *stake.besidePoint;
+    if (place.givers.points().isEmpty())
+        return;
+    stake.followsLine = true;
+    place.givers.renew(place.direction, place.distance, points, stake.scale);
+    setPlaceBeside(stake, place, units);
 }
 
 /// A stake of a point is compared with that as it lies by now, whether it was moved, lifted or computed anew.
@@ -451,6 +473,7 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     setPlaces(stake, isPoint, now);
     if (!stake.besidePoint)
         return;
+    followGivers(stake, points, units);
     const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed()));
     if (const auto last = design ? design : stake.deletedDesign)
         followDesign(stake, *last, units);

@@ -50,8 +50,12 @@ StakeTarget StakeTarget::besidePoint(
     PointPlace told = place;
     if (place.elevation && isDefined(*place.elevation + point.z))
         told.above = std::round((*place.elevation - point.z) * 1e6) / 1e6;
+    if (place.distance == 0)
+        told.givers = {};
     if (!point.name.isEmpty())
         target.recipe = told.recipe();
+    if (const QStringList givers = told.givers.points(); !givers.isEmpty())
+        target.linePoints = [givers](double) { return givers; };
     return target;
 }
 

@@ -18,6 +18,7 @@ struct PointOffset {
     double distance = 0; // on the ground
     QString typedFor = {}; // this point; a place on the map has no name
     bool holdsForAll = false;
+    OffsetGivers givers = {};
 
     bool isDoubtfulFor(const QString &point) const
     {

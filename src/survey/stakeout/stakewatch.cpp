@@ -287,12 +287,13 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
             || !m_told.contains(keyOf(stake));
     if (stake.isRedesigned && m_hasNewDesigns)
         return true;
+    const bool hasLineMoved = stake.followsLine
+        && std::ranges::any_of(stake.linePoints, [&](const QString &end) { return moved.contains(end); });
     if (!stake.design.isEmpty())
-        return moved.contains(stake.name) || moved.contains(stake.design);
+        return moved.contains(stake.name) || moved.contains(stake.design) || hasLineMoved;
     const bool hasMoved = moved.contains(stake.name) && !moved[stake.name].isMovedByHand;
     if (stake.followsLine)
-        return hasMoved
-            || std::ranges::any_of(stake.linePoints, [&](const QString &end) { return moved.contains(end); });
+        return hasMoved || hasLineMoved;
     // Who moves the whole site moves its lines, too.
     return hasMoved && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
 }

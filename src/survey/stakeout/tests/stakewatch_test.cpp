@@ -318,6 +318,23 @@ TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
     takeTold();
 }
 
+TEST_F(Watch, AnOffsetFollowsThePointsThatItWasTakenBetween)
+{
+    add("A", 1200, 2000, 100);
+    add("B", 1200, 2100, 100);
+    const QStringList wall{"A", "B"};
+    const OffsetGivers givers = OffsetGivers::of(90, wall, 5, wall, points, 1); // square to a wall
+    const PointPlace place{.direction = 90, .distance = 5, .givers = givers};
+    stake(StakeTarget::besidePoint(*points.pointRecord("101"), place, job.units, 1), {1106, 2000, 100}, "121");
+    stake(StakeTarget::besidePoint(*points.pointRecord("102"), {90, 5}, job.units, 1), {1107, 2000, 100}, "122");
+    ASSERT_FALSE(points.RenamePoint("B", "C"));
+    move("C", 10);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 101 (5.025m at 95°42'38\") by 0.500m. Stake again.");
+    move("C", -10);
+    EXPECT_EQ(takeTold(), "");
+    EXPECT_EQ(lastRow(StakeReportType::Points), "102,122,0.000,2000.000,1107.000,100.000,0.000,0.000,5.000m at 90°,");
+}
+
 TEST_F(Watch, ADesignThatMovesWithinTheToleranceIsToldToo)
 {
     add("105", 1105, 2000, 100);

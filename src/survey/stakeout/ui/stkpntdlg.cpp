@@ -41,8 +41,9 @@ CStkPntDlg::CStkPntDlg(
     m_distance = addField<DistanceField>(*form(), CLoadStr(text::StkOffsetDistance), bench.units);
     m_usesList = form()->addSwitch(CLoadStr(text::StkUseList), bench.settings->staking.useStakeList);
     m_staysAway = form()->addSwitch(CLoadStr(text::StkStraightOn), !bench.settings->staking.showPointLayout);
-    m_direction->setValue(offset.direction);
-    m_distance->setValue(offset.distance);
+    offset.givers.renew(offset.direction, offset.distance, bench.points, bench.job.scale.cogoCalc_getScaleFactor());
+    m_direction->setValue(offset.direction, offset.givers.ofDirection);
+    m_distance->setValue(offset.distance, offset.givers.ofDistance);
     setFirstField(m_name);
 
     connect(m_name, &QLineEdit::textChanged, this, &CStkPntDlg::lookUp);
@@ -122,8 +123,12 @@ void CStkPntDlg::OnNearest()
 
 PointOffset CStkPntDlg::typedOffset() const
 {
-    return {
-        m_direction->value().value_or(undefined), m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined)};
+    const double direction = m_direction->value().value_or(undefined),
+                 distance = m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined);
+    return {.direction = direction,
+        .distance = distance,
+        .givers = OffsetGivers::of(direction, m_direction->points(), distance, m_distance->points(), m_bench.points,
+            m_bench.job.scale.cogoCalc_getScaleFactor())};
 }
 
 bool CStkPntDlg::hasOwnElevation() const
@@ -143,7 +148,7 @@ void CStkPntDlg::showKindOfHeight()
 PointPlace CStkPntDlg::typedPlace() const
 {
     const PointOffset offset = typedOffset();
-    PointPlace place{offset.direction, offset.distance};
+    PointPlace place{.direction = offset.direction, .distance = offset.distance, .givers = offset.givers};
     if (!hasOwnElevation())
         place.elevation = m_elevation->value().value_or(undefined);
     return place;
@@ -151,8 +156,11 @@ PointPlace CStkPntDlg::typedPlace() const
 
 StakeTarget CStkPntDlg::stakeTarget() const
 {
-    const auto beside = [&bench = m_bench, place = typedPlace()](const Pnt &point) {
-        return StakeTarget::besidePoint(point, place, bench.units, bench.job.scale.cogoCalc_getScaleFactor());
+    const auto beside = [&bench = m_bench, typed = typedPlace()](const Pnt &point) {
+        const double scale = bench.job.scale.cogoCalc_getScaleFactor();
+        PointPlace place = typed;
+        place.givers.renew(place.direction, place.distance, bench.points, scale);
+        return StakeTarget::besidePoint(point, place, bench.units, scale);
     };
     StakeTarget staked = beside(m_design);
     if (m_design.id == 0 || staked.design.id != 0)
@@ -195,6 +203,7 @@ void CStkPntDlg::OnOK()
         || (!m_distance->isBlank() && !m_distance->readInto(offset.distance))
         || ((offset.distance != 0 || !m_direction->isBlank()) && !m_direction->readInto(offset.direction)))
         return;
+    offset.givers = typedOffset().givers;
     settleOffset(offset);
     m_offset = offset;
     auto &settings = m_bench.settings->staking;
