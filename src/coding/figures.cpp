@@ -275,7 +275,7 @@ std::optional<Failure> CFigures::commit()
         return failure;
     }
     for (auto &[figure, change] : m_step) {
-        m_hasRerouted |= isRerouted(*figure, change);
+        noteCourse(*figure, change);
         if (change.removed)
             continue;
         figure->recorded = int(figure->vertices.size());
@@ -286,16 +286,45 @@ std::optional<Failure> CFigures::commit()
     return std::nullopt;
 }
 
-bool CFigures::isRerouted(const figure_rec &now, const Change &change)
+/// From the last point that both share to the first one behind that. An arc is not cut.
+static ReroutedCourse courseBetween(
+    const std::vector<PathVertex> &before, const std::vector<PathVertex> &now, std::size_t differsAt)
 {
+    std::size_t from = std::max<std::size_t>(differsAt, 1) - 1, alike = 0;
+    from -= from > 0 && isArcKind(before[from].kind) ? 1 : 0;
+    const auto fromEnd = [](const std::vector<PathVertex> &line, std::size_t i) -> const PathVertex & {
+        return line[line.size() - 1 - i];
+    };
+    const auto goesOnAlike = [&](std::size_t i) { // the kind of a segment stands at its end
+        return fromEnd(before, i).point.name == fromEnd(now, i).point.name
+            && (i == 0 || fromEnd(before, i - 1).kind == fromEnd(now, i - 1).kind);
+    };
+    while (alike < std::min(before.size(), now.size()) - differsAt && goesOnAlike(alike))
+        ++alike;
+    if (alike > 0 && isArcKind(fromEnd(before, alike - 1).kind))
+        --alike;
+    const auto part = [from, behind = std::max<std::size_t>(alike, 1) - 1](const std::vector<PathVertex> &line) {
+        return Path{{line.begin() + std::ptrdiff_t(from), line.end() - std::ptrdiff_t(behind)}};
+    };
+    return {part(before), part(now)};
+}
+
+void CFigures::noteCourse(const figure_rec &now, const Change &change)
+{
+    m_hasRerouted |= change.removed != nullptr;
     if (change.removed || !change.before)
-        return change.removed != nullptr;
-    const auto &vertices = now.vertices, &before = change.before->vertices;
+        return;
+    const auto &before = change.before->vertices;
     const auto isSame = [](const PathVertex &one, const PathVertex &other) {
         return one.kind == other.kind && one.point.name == other.point.name;
     };
-    const std::size_t shared = std::min(vertices.size(), before.size());
-    return !std::equal(vertices.begin(), vertices.begin() + std::ptrdiff_t(shared), before.begin(), isSame);
+    const auto [was, is] = std::ranges::mismatch(before, now.vertices, isSame);
+    if (was == before.end() || is == now.vertices.end()) // it has only become longer or shorter at its end
+        return;
+    m_hasRerouted = true;
+    const ReroutedCourse course = courseBetween(before, now.vertices, std::size_t(was - before.begin()));
+    if (!course.before.isEmpty() && !course.now.isEmpty()) // else it has another beginning
+        m_courses.push_back(course);
 }
 
 bool CFigures::finish()
@@ -319,8 +348,8 @@ void CFigures::tellNews()
     if (!std::exchange(m_hasNews, false))
         return;
     emit figuresChanged();
-    if (std::exchange(m_hasRerouted, false))
-        emit linesRerouted();
+    if (const auto courses = std::exchange(m_courses, {}); std::exchange(m_hasRerouted, false))
+        emit linesRerouted(courses);
     emit activeFigureChanged();
 }
 

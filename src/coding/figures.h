@@ -72,6 +72,12 @@ inline FigureVertex FigureVertex::previous() const
     return figure && index > 0 ? figure->at(index - 1) : FigureVertex();
 }
 
+/// Where a line has another course by now: from the last point before to the first one behind. Both have the points at
+/// their places of that moment.
+struct ReroutedCourse {
+    Path before, now;
+};
+
 /// How far a stage of long work is; each stage ends with 100. False: the surveyor has cancelled.
 using FigureProgress = std::function<bool(const QString &title, int percent)>;
 
@@ -259,8 +265,9 @@ public:
 signals:
     /// Figures came, went or changed. Vertices looked up before are no longer valid.
     void figuresChanged();
-    /// Some line runs through other points than before. One that has only grown longer at its end does not.
-    void linesRerouted();
+    /// Some line runs through other points than before. One that has only grown longer at its end does not. The courses
+    /// are those that the surveyor has changed himself; of a line that is gone there is none.
+    void linesRerouted(const std::vector<ReroutedCourse> &courses);
     void activeFigureChanged();
     /// The line command bar is to be shown for pickedVertex().
     void vertexPicked();
@@ -307,7 +314,7 @@ private:
     void restore(Step &step);
     /// Tells the surveyor when it failed.
     bool finish();
-    static bool isRerouted(const figure_rec &now, const Change &change);
+    void noteCourse(const figure_rec &now, const Change &change);
     void tellNews();
 
     // Following the points
@@ -403,6 +410,7 @@ private:
     bool m_isFull = false; // the step needs more figures than a project can have
     bool m_hasNews = false;
     bool m_hasRerouted = false;
+    std::vector<ReroutedCourse> m_courses; // of these, for the news
     scene::Key m_segment = 0;
     QHash<QString, scene::Key> m_codeSegments;
 };

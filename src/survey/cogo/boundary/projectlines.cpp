@@ -3,9 +3,14 @@
 #include "coding/figures.h"
 #include "exchange/newpoints.h"
 #include "foundation/geometry/segmentdistance.h"
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/footing/consequences.h"
+#include "job/footing/footingnotes.h"
 #include "job/points/pointstore.h"
 #include "project/projectcoding.h"
 #include "survey/cogo/boundary/side.h"
+#include "text_boundary.h"
 
 #include <algorithm>
 #include <limits>
@@ -44,17 +49,32 @@ static double distanceToArc(const Path &line, std::size_t start, const PntXYZ &p
     return dist(foot.value_or(PntXYZ()), place);
 }
 
+struct SegmentBeside {
+    std::size_t start, end;
+    double distance;
+};
+
+static std::vector<SegmentBeside> segmentsBeside(const Path &line, const PntXYZ &place)
+{
+    const std::vector<PathVertex> &vertices = line.vertices;
+    std::vector<SegmentBeside> segments;
+    for (std::size_t start = 0, end = 0; start + 1 < vertices.size(); start = end) {
+        const bool isArc = isArcKind(vertices[start + 1].kind);
+        end = std::min(start + (isArc ? 2 : 1), vertices.size() - 1);
+        segments.push_back({start, end,
+            isArc ? distanceToArc(line, start, place)
+                  : distanceToSegment(place, vertices[start].point, vertices[end].point)});
+    }
+    return segments;
+}
+
 QStringList cornersBeside(const Path &line, const PntXYZ &place)
 {
     constexpr double asNear = 0.001; // as both segments are in a corner
     const std::vector<PathVertex> &vertices = line.vertices;
     double nearest = std::numeric_limits<double>::infinity();
     std::vector<std::pair<std::size_t, std::size_t>> segments;
-    for (std::size_t start = 0, end = 0; start + 1 < vertices.size(); start = end) {
-        const bool isArc = isArcKind(vertices[start + 1].kind);
-        end = std::min(start + (isArc ? 2 : 1), vertices.size() - 1);
-        const double distance = isArc ? distanceToArc(line, start, place)
-                                      : distanceToSegment(place, vertices[start].point, vertices[end].point);
+    for (const auto &[start, end, distance] : segmentsBeside(line, place)) {
         if (!(distance <= nearest + asNear))
             continue;
         if (distance < nearest - asNear)
@@ -69,6 +89,60 @@ QStringList cornersBeside(const Path &line, const PntXYZ &place)
             names << vertices[i].point.name;
     names.removeDuplicates();
     return names;
+}
+
+/// Whether a line leaves another one: between its points both may bend alike.
+static bool leaves(const Path &line, const Path &other, double least)
+{
+    return std::ranges::any_of(line.vertices, [&](const PathVertex &vertex) {
+        const bool isCentre = vertex.kind == ShortArc || vertex.kind == LongArc;
+        return !isCentre
+            && std::ranges::none_of(segmentsBeside(other, vertex.point),
+                [least](const SegmentBeside &segment) { return segment.distance <= least; });
+    });
+}
+
+/// Such a point knows the ends of its segment, and none that the line has got since.
+static bool isFromFormer(const QStringList &bases, const ReroutedCourse &course)
+{
+    const auto isBase = [&bases](const PathVertex &vertex) { return bases.contains(vertex.point.name); };
+    const auto &[before, now] = course;
+    return std::ranges::adjacent_find(before.vertices,
+               [&](const PathVertex &one, const PathVertex &next) { return isBase(one) && isBase(next); })
+        != before.vertices.end()
+        && std::ranges::none_of(now.vertices, [&](const PathVertex &vertex) {
+               return isBase(vertex) && std::ranges::none_of(before.vertices, [&](const PathVertex &former) {
+                   return former.point.name == vertex.point.name;
+               });
+           });
+}
+
+QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least)
+{
+    std::vector<ReroutedCourse> elsewhere;
+    std::ranges::copy_if(courses, std::back_inserter(elsewhere), [least](const ReroutedCourse &course) {
+        return leaves(course.before, course.now, least) || leaves(course.now, course.before, least);
+    });
+    FootingNotes notes;
+    if (elsewhere.empty() || readFooting(points.raw(), notes))
+        return {};
+    QStringList lines, computed;
+    const std::vector<ComputedNote> bases = notes.bases();
+    for (const ReroutedCourse &course : elsewhere) {
+        QStringList from;
+        for (const ComputedNote &note : bases) {
+            if (isFromFormer(note.bases, course))
+                from << note.point;
+        }
+        if (!from.isEmpty())
+            lines << CLoadStr(text::BoundaryLineCourse)
+                         .arg(course.before.vertices.front().point.name, course.before.vertices.back().point.name);
+        computed += from;
+    }
+    computed.removeDuplicates();
+    return computed.isEmpty()
+        ? QString()
+        : CLoadStr(text::BoundaryFormerCourse).arg(shortList(lines, mostNames), namedPoints(computed));
 }
 
 /// The same line through the same points. A second one would lie on it unseen, and be exported and staked twice.

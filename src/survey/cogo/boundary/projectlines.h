@@ -23,6 +23,11 @@ void followRenamed(Path &path, const QString &oldName, const QString &newName);
 /// The names of the vertices of the nearest segment, from which a place beside the line was computed.
 QStringList cornersBeside(const Path &line, const PntXYZ &place);
 
+struct ReroutedCourse;
+/// What to tell once lines run elsewhere: points that were computed from their former segments stay where they are.
+/// Empty for none. Courses that differ by less than `least` count as one.
+QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least);
+
 struct LineStoring {
     bool hasFigures = true;
     /// Of the figures and their new points. Without one the figures get that of the next measured point.

@@ -505,6 +505,45 @@ TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
         EXPECT_EQ(cornersBeside(line, {farEast + row.east, row.north}).join(QString()), row.corners) << row.name;
 }
 
+TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
+{
+    const auto put = [this](const char *name, double east, double north, const QStringList &from = {}) {
+        Pnt point(east, north, 100);
+        point.name = name;
+        EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point,
+            .origin = from.isEmpty() ? PointOrigin::typed() : PointOrigin::laidOut(from, PointOrigin::OfOther)}));
+        return point;
+    };
+    const Pnt a = put("A", 0, 0), c = put("C", 100, 0), d = put("D", 100, 50);
+    put("onLine", 50, 0);
+    put("forgotten", 50, 20);
+    put("P", 30, 3, {"A", "C"});
+    put("Q", 103, 30, {"C", "D"});
+    addFigure({}, {{a, Straight}, {c, Straight}, {d, Straight}});
+    QString told;
+    QObject::connect(&coding.figures(), &CFigures::linesRerouted, [&](const std::vector<ReroutedCourse> &courses) {
+        told += computedFromFormer(courses, project.points(), 0.01);
+    });
+    CFigures &figures = coding.figures();
+    const auto line = [&]() -> const figure_rec & { return *figures.figures().front(); };
+    const auto afterwards = [&](bool isDone) {
+        EXPECT_TRUE(isDone);
+        return std::exchange(told, {}).toStdString();
+    };
+    EXPECT_EQ(afterwards(figures.InsertPoint(line(), "onLine")), "");
+    EXPECT_EQ(afterwards(figures.TakePointOut(line(), "onLine")), "");
+    EXPECT_EQ(afterwards(figures.InsertPoint(line(), "forgotten")),
+        "The line runs elsewhere now: A to C. What was computed from its former course stays where it is: point P. "
+        "Compute again what belongs to the line.");
+    put("R", 29, 12, {"A", "forgotten"});
+    figures.ReverseFigure(line());
+    EXPECT_EQ(afterwards(true), "");
+    EXPECT_EQ(afterwards(figures.TakePointOut(line(), "forgotten")),
+        "The line runs elsewhere now: C to A. What was computed from its former course stays where it is: point R. "
+        "Compute again what belongs to the line.");
+    EXPECT_EQ(afterwards(figures.TakePointOut(line(), "D")), "") << "it has become shorter";
+}
+
 TEST(LinePartition, CountsItsPoints)
 {
     using enum PartitionBy;

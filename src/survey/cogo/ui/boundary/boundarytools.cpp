@@ -1,9 +1,14 @@
 #include "survey/cogo/ui/boundary/boundarytools.h"
 
+#include "coding/figures.h"
+#include "foundation/text.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
+#include "project/projectcoding.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/menuapp.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 #include "survey/cogo/ui/boundary/linepartitiontoolbar.h"
 #include "survey/cogo/ui/boundary/offsettoolbar.h"
@@ -11,7 +16,9 @@
 #include "survey/cogo/ui/boundary/parceltool.h"
 #include "survey/cogo/ui/boundary/patterntoolbar.h"
 #include "survey/cogo/ui/cogotools.h"
+#include "text_coding.h"
 #include "text_job_ui.h"
+#include "units/surveyutility.h"
 
 void installBoundaryTools(Workbench &bench)
 {
@@ -38,6 +45,17 @@ void installBoundaryTools(Workbench &bench)
         [&bench](const MapPick &line) { ToolBar::of<CLinePartitionToolbar>(bench).Activate(line); });
     bench.commands.bind(
         MapCommand::AreaFromLine, [&bench](const MapPick &line) { ToolBar::of<CAreaToolbar>(bench).beginWith(line); });
+
+    // Later: the line is changed in a step that others are still to hear of.
+    QObject::connect(
+        &bench.coding.figures(), &CFigures::linesRerouted, &bench.frame,
+        [&bench](const std::vector<ReroutedCourse> &courses) {
+            const double centimetre = bench.units.ConvertDistance(0.01, unit::Metre, unit::Display);
+            const QString told = computedFromFormer(courses, bench.points, centimetre);
+            if (!told.isEmpty())
+                bench.questions.tell(CLoadStr(text::FiguresTitle), told);
+        },
+        Qt::QueuedConnection);
 
     bench.subjects.make<PerProject<ParcelListState>>(bench.project, [] { return std::make_unique<ParcelListState>(); });
     bench.menu.bind(MenuId::Parcels, [&bench] { CParcelsDlg(bench).DoModal(); });
