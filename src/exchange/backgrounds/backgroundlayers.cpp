@@ -590,6 +590,16 @@ std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::
     return found;
 }
 
+std::vector<PntXYZ> BackgroundLayers::lengthened(const std::vector<PntXYZ> &straight) const
+{
+    std::vector<PntXYZ> found = m_dxfLayers ? m_dxfLayers->lengthened(straight) : std::vector<PntXYZ>();
+    for (const Path &line : found.empty() ? linesOf(m_project.design()) : std::vector<Path>()) {
+        if (found.empty())
+            found = lengthenedOn(line, straight);
+    }
+    return found;
+}
+
 Path BackgroundLayers::lineWith(const std::vector<PntXYZ> &piece) const
 {
     if (Path line = m_dxfLayers ? m_dxfLayers->lineWith(piece) : Path(); !line.isEmpty())

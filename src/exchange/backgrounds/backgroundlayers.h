@@ -61,6 +61,8 @@ public:
     /// Points, straights by their two ends and arcs by three vertices, each as a drawing or the design has it now,
     /// perhaps at another height. Empty where none has it any more.
     std::vector<std::vector<PntXYZ>> present(std::span<const std::vector<PntXYZ>> pieces) const;
+    /// What has taken the place of a straight that is gone: see lengthenedOn.
+    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight) const;
     DrawnCorners corners() const;
     /// The whole line of a drawing that has such a piece, in its direction; empty where none has it.
     Path lineWith(const std::vector<PntXYZ> &piece) const;

@@ -64,6 +64,30 @@ std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece)
     return found;
 }
 
+std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight)
+{
+    constexpr double samePlace = 0.0005, aside = 0.01;
+    const auto findAlong = [&](const PntXYZ &from, const PntXYZ &to) {
+        for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
+            const Pnt &start = line.vertices[i].point, &end = line.vertices[i + 1].point;
+            const bool isStraight = !isArcKind(line.vertices[i].kind) && !isArcKind(line.vertices[i + 1].kind);
+            if (isStraight && dist(start, from) < samePlace
+                && std::min(distanceToSegment(end, from, to), distanceToSegment(to, start, end)) < aside)
+                return std::vector<PntXYZ>{start, end};
+            if (isStraight && dist(end, from) < samePlace
+                && std::min(distanceToSegment(start, from, to), distanceToSegment(to, start, end)) < aside)
+                return std::vector<PntXYZ>{end, start};
+        }
+        return std::vector<PntXYZ>();
+    };
+    if (straight.size() != 2)
+        return {};
+    std::vector<PntXYZ> found = findAlong(straight.front(), straight.back());
+    if (found.empty())
+        std::ranges::reverse(found = findAlong(straight.back(), straight.front()));
+    return found;
+}
+
 Path lineThrough(const std::vector<PntXYZ> &piece, const std::vector<Path> &lines)
 {
     for (const Path &line : lines) {

@@ -12,6 +12,9 @@ std::vector<Path> linesOf(const LXDocQM &design);
 /// The point, the straight or the arc with the heights that it has on this line, which runs through it in the same
 /// direction; empty where it does not.
 std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece);
+/// The side that has taken the place of a straight and lies along it, longer or shorter at one end; empty where the
+/// line has none.
+std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight);
 /// The first line that has this piece, in its direction; empty where none has it.
 Path lineThrough(const std::vector<PntXYZ> &piece, const std::vector<Path> &lines);
 /// The vertex at which the segment starts that passes nearest to a place.

@@ -1,6 +1,7 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 
 #include "drawing/ndcmodel.h"
+#include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
 #include "foundation/geometry/segmentdistance.h"
@@ -206,6 +207,21 @@ Path DXFObjectQM::lineWith(const std::vector<PntXYZ> &piece) const
     return std::ranges::search(line.vertices, piece, areAlike).empty() ? line.reversed() : line;
 }
 
+std::vector<PntXYZ> DXFObjectQM::lengthened(const std::vector<PntXYZ> &straight) const
+{
+    const auto isEnd = [&straight](const scene::Point &vertex) {
+        return std::ranges::any_of(
+            straight, [place = surveyPoint(vertex)](const PntXYZ &end) { return dist(place, end) < samePlace; });
+    };
+    for (const scene::Key item : items()) {
+        if (scene()->type(item) != scene::Type::Polyline || std::ranges::none_of(scene()->points(item), isEnd))
+            continue;
+        if (auto found = lengthenedOn(LineworkFromSelection(item), straight); !found.empty())
+            return found;
+    }
+    return {};
+}
+
 void DXFObjectQM::addCorners(std::vector<PntXYZ> &corners) const
 {
     for (const scene::Key item : items()) {
@@ -345,6 +361,14 @@ Path DXFCollectionQM::lineWith(const std::vector<PntXYZ> &piece) const
     for (const DXFObjectQM *layer : list().list())
         if (Path line = layer->lineWith(piece); !line.isEmpty())
             return line;
+    return {};
+}
+
+std::vector<PntXYZ> DXFCollectionQM::lengthened(const std::vector<PntXYZ> &straight) const
+{
+    for (const DXFObjectQM *layer : list().list())
+        if (auto found = layer->lengthened(straight); !found.empty())
+            return found;
     return {};
 }
 

@@ -37,6 +37,8 @@ public:
     void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;
     /// The whole line that has this piece, which it runs through in the same direction; empty where none has it.
     Path lineWith(const std::vector<PntXYZ> &piece) const;
+    /// See lengthenedOn.
+    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight) const;
     /// Adds the places of its markers and corners.
     void addCorners(std::vector<PntXYZ> &corners) const;
 
@@ -67,6 +69,7 @@ public:
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
     void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;
     Path lineWith(const std::vector<PntXYZ> &piece) const;
+    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight) const;
     std::vector<PntXYZ> corners() const;
     void SetTextVisible(const QString &file, bool isOn);
     /// The layer is named by its segment.

@@ -238,6 +238,34 @@ TEST_F(Layers, StakesFindTheirCircleKerbOrPlotAgain)
     EXPECT_EQ(layers.present({&centre, 1}).front().size(), 1);
 }
 
+TEST_F(Layers, AStraightIsFoundWhenOneOfItsEndsHasMovedAlong)
+{
+    added("design.xml",
+        "<LandXML><Units><Metric linearUnit='meter'/></Units><PlanFeatures><PlanFeature name='K'><CoordGeom>"
+        "<Line><Start>2100 1000</Start><End>2100 1040</End></Line><Line><Start>2100 1040</Start><End>2130 1040</End>"
+        "</Line></CoordGeom></PlanFeature></PlanFeatures></LandXML>");
+    added("kerb.dxf",
+        "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nKERB\n10\n1000\n20\n3000\n11\n1040\n21\n3000\n0\nENDSEC\n0\nEOF\n");
+    for (const double north : {2100, 3000}) {
+        const PntXYZ start{1000, north}, end{1040, north};
+        const struct {
+            const char *name;
+            std::vector<PntXYZ> former;
+            bool isThere;
+        } rows[] = {{"longer", {start, {1039.5, north}}, true}, {"shorter", {start, {1041, north}}, true},
+            {"at its beginning", {{1002, north}, end}, true}, {"the other way round", {end, {1002, north}}, true},
+            {"turned", {start, {1039.5, north + 1}}, false}, {"the other way", {start, {960, north}}, false},
+            {"at both ends", {{1001, north}, {1039.5, north}}, false}};
+        for (const auto &[name, former, isThere] : rows) {
+            SCOPED_TRACE(name);
+            const std::vector<PntXYZ> now = layers.lengthened(former);
+            ASSERT_EQ(now.size(), isThere ? 2 : 0);
+            if (isThere)
+                EXPECT_GT((now[1].x - now[0].x) * (former[1].x - former[0].x), 0) << "it has its direction";
+        }
+    }
+}
+
 TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)
 {
     RecTree &first = added("plan.dxf", twoLayers);

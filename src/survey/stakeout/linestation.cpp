@@ -54,10 +54,14 @@ QStringList pointsAtStation(const Path &path, double begin, double station, doub
 std::optional<LineStation> LineStation::on(
     const Path &path, double begin, double station, double offset, const LineLengths &lengths)
 {
+    constexpr double atCorner = 0.001; // as stations are typed
     const auto &[segment, before] = segmentAt(path, (station - begin) * lengths.scale);
     if (segment.isEmpty() || segment.hasSpline())
         return std::nullopt;
     LineStation place{segment.vertices[1].kind, begin, before, station, offset};
+    const double along = (station - begin) * lengths.scale - before;
+    place.isCorner = std::min(std::abs(along), std::abs(along - segment.length())) < atCorner;
+    place.isBeyond = !place.isCorner && (along < 0 || along > segment.length());
     if (!lengths.areOnGround) {
         for (const PathVertex &vertex : segment.vertices)
             place.drawn.push_back(vertex.point);
@@ -100,6 +104,8 @@ std::optional<LineStation> LineStation::read(const QString &recipe)
     for (const QJsonValue vertex : read["drawn"].toArray())
         place.drawn.push_back(placeOf(vertex.toArray()));
     place.hasOtherSegments = read["partOfLine"].toBool();
+    place.isCorner = read["corner"].toBool();
+    place.isBeyond = read["beyond"].toBool();
     if (const QJsonArray ends = read["ends"].toArray(); ends.size() == 2)
         place.ends = {ends[0].toInt(), ends[1].toInt()};
     return place;
@@ -115,6 +121,10 @@ QString LineStation::recipe() const
         written["drawn"] = segment;
     if (hasOtherSegments)
         written["partOfLine"] = true;
+    if (isCorner)
+        written["corner"] = true;
+    if (isBeyond)
+        written["beyond"] = true;
     if (ends)
         written["ends"] = QJsonArray{ends->first, ends->second};
     for (const auto &[name, length] : lengths)

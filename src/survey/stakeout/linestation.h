@@ -14,6 +14,8 @@ struct LineStation {
     double offset = 0;
     std::vector<PntXYZ> drawn = {}; ///< the segment of a line that came with a drawing; its lengths are the drawing's
     bool hasOtherSegments = false; ///< the line of a drawing
+    bool isCorner = false; ///< the station is that of a point of the line
+    bool isBeyond = false; ///< or lies behind its end, as nails of a batter board do
     /// The ends of a line of the project, by their numbers among the points that the records tell.
     std::optional<std::pair<int, int>> ends = {};
 

@@ -322,6 +322,23 @@ bool isRevised(const RecordedStake &stake, const StakeTarget &now)
                                     : stake.isToLine || isNewPlace(stake.design, now.design);
 }
 
+/// The line beside which it was set still runs there, with a corner where it marked one. Only its station is elsewhere.
+bool isStillByLine(const RecordedStake &stake, const StakeTarget &now, double centimetre)
+{
+    const auto isNear = [centimetre](double one, double other) { return !(std::abs(one - other) > centimetre); };
+    const auto onLine = LineStation::read(stake.recipe);
+    const auto place = onLine && now.isLinePoint() && !stake.isToLine
+        ? now.line->StationOffsetOfPoint(stake.design, now.station)
+        : std::nullopt;
+    if (!place || !isNear(place->offset, now.offset) || (!onLine->isBeyond && !now.line->hasStation(place->station)))
+        return false;
+    const PntXYZ foot = now.line->PointAtStation(place->station).value_or(PntXYZ());
+    const auto endsThere = [&](const std::vector<PntXYZ> &piece) {
+        return dist(piece.front(), foot) <= centimetre || dist(piece.back(), foot) <= centimetre;
+    };
+    return isNear(foot.z, stake.design.z) && (!onLine->isCorner || std::ranges::any_of(now.line->outline(), endsThere));
+}
+
 /// Its road has been changed since, or the points of its line lie elsewhere: it is compared with the present one as if
 /// it were staked there now.
 void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &units, const CSvPnts &points,
@@ -346,6 +363,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
         return;
     if (!isSlope && !isDefined(target->design.z))
         target->design.z = stake.design.z;
+    const bool isByLine = !isSlope && isStillByLine(stake, *target, centimetreIn(units));
     StakeTarget wanted = stake.isToLine ? StakeTarget::ofLine(*target->line) : *target;
     wanted.surface = target->surface;
     Guide guide(wanted);
@@ -363,6 +381,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     stake.eastDifference = stake.design.x - staked.x;
     // Its line may run through other points, or is that of a drawing, or stations have another length by now.
     const bool isRescaled = stake.besideLine && std::abs(project.scale - stake.besideLine->scale) > 1e-8;
+    stake.isStillByLine = isByLine;
     stake.isRedesigned |= target->isRoad || !present.isEmpty() || stake.linePoints.isEmpty() || isRescaled;
 }
 

@@ -193,6 +193,7 @@ LastStake lastStakeOf(const RecordedStake &stake)
         .groundPoints = stake.groundPoints,
         .isRedesigned = stake.isRedesigned,
         .isDesignGone = stake.isDesignGone,
+        .isStillByLine = stake.isStillByLine,
         .station = stake.station,
         .wording = stake.design.code.isEmpty() ? stake.design.name.trimmed() : stake.design.code};
     if (stake.kind >= SlopeStake) { // it was to stand where the slope met the ground

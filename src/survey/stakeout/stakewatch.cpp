@@ -93,19 +93,24 @@ StakeFault faultOf(const LastStake &stake, double tolerance)
 
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units)
 {
-    QStringList off, inHeight, earlierInHeight, withoutDesign;
+    QStringList off, inHeight, earlierInHeight, withoutDesign, byLine;
     for (const LastStake &stake : wrong) {
         const StakeFault fault = faultOf(stake, tolerance);
         if (fault.isDesignGone) {
             withoutDesign << CLoadStr(text::StkOnGoneEntry).arg(shownName(stake, units), stake.wording);
             continue;
         }
-        QStringList &alike = fault.isOff ? off : stake.isEarlier ? earlierInHeight : inHeight;
+        QStringList &alike = fault.isOff && stake.isStillByLine ? byLine
+            : fault.isOff                                       ? off
+            : stake.isEarlier                                   ? earlierInHeight
+                                                                : inHeight;
         alike << CLoadStr(text::StkOffEntry).arg(shownName(stake, units), units.FormatDistance(std::abs(fault.by)));
     }
     QStringList parts;
     if (!off.isEmpty())
         parts << CLoadStr(text::StkNowOff).arg(shortList(off, mostNames));
+    if (!byLine.isEmpty())
+        parts << CLoadStr(text::StkStationsMoved).arg(shortList(byLine, mostNames));
     if (!inHeight.isEmpty())
         parts << CLoadStr(text::StkNowOffInHeight).arg(shortList(inHeight, mostNames));
     if (!earlierInHeight.isEmpty())
@@ -314,7 +319,8 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
         || (stake.design.isEmpty() && stake.linePoints.isEmpty() && isLeft({})); // a road stays
     const QString key = ofWithin + keyOf(stake);
     const double by = worsenedBy(stake);
-    if (!hasDesignLeft || !(by > centimetre) || !(std::abs(by - m_told.value(key).by) > centimetre))
+    if (!hasDesignLeft || stake.isStillByLine || !(by > centimetre)
+        || !(std::abs(by - m_told.value(key).by) > centimetre))
         return {};
     m_told.insert(key, {.by = by});
     return {CLoadStr(text::StkOffEntry).arg(shownName(stake, m_project.units), m_project.units.FormatDistance(by))};

@@ -454,8 +454,36 @@ TEST_F(Watch, AnotherScaleFactorGivesStationsAlongLinesAnotherPlace)
         QCoreApplication::processEvents();
         return takeTold();
     };
-    EXPECT_EQ(change(0.999), "These stakes stand off their design: stake 121 by 0.050m. Stake again.");
+    EXPECT_EQ(change(0.999),
+        "Their line runs there as before, but its stations have moved along it: stake 121 by 0.050m. Stake again only "
+        "what marks a station.");
     EXPECT_EQ(change(1), "");
+}
+
+TEST_F(Watch, OnlyACornerThatHasLeftItsStakeIsOffWhenALineBeginsElsewhere)
+{
+    for (const auto &[name, east] : {std::pair("A", 1200), {"B", 1240}, {"C", 1300}})
+        add(name, east, 2000, 100);
+    const auto stakeAt = [this](double station, double offset, const char *from, const char *to, const QString &peg) {
+        const Path line{{{*points.pointRecord(from)}, {*points.pointRecord(to)}}};
+        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), station, offset);
+        target.linePoints = [ends = QStringList{from, to}](double) { return ends; };
+        target.recipe = LineStation::on(line, 0, station, offset, 1)->recipe();
+        stake(target, target.design, peg);
+    };
+    stakeAt(-2, 0, "A", "B", "nail");
+    stakeAt(0, 0, "A", "B", "corner");
+    stakeAt(10, 1, "A", "B", "kerb");
+    stakeAt(40, 0, "A", "B", "end");
+    stakeAt(10, 0, "B", "C", "other side");
+    move("A", -0.25);
+    EXPECT_EQ(takeTold(),
+        "These stakes stand off their design: stake corner by 0.250m. Stake again.\n\nTheir line runs there as before, "
+        "but its stations have moved along it: stake nail by 0.250m, stake kerb by 0.250m, stake end by 0.250m. Stake "
+        "again only what marks a station.");
+    ASSERT_FALSE(points.EditPoint("A", [](CgPointQM &moved) { moved.setNorthing(2000.5); }));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(takeTold().starts_with("These stakes stand off their design: stake nail by 0.5"));
 }
 
 TEST_F(Watch, AStakeOnTheGroundFollowsThePointsThatItLiesBetween)

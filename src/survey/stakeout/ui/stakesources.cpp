@@ -16,14 +16,16 @@
 static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &place)
 {
     const auto &layers = bench.subjects.get<BackgroundLayers>();
-    const std::vector<PntXYZ> piece = layers.present({&place.drawn, 1}).front();
+    std::vector<PntXYZ> piece = layers.present({&place.drawn, 1}).front();
+    if (piece.empty())
+        piece = layers.lengthened(place.drawn);
     if (piece.empty())
         return {.isGone = true};
     // 0 may stand for a missing one.
     const auto height = [](double now, double before) { return now == 0 && before != 0 ? undefined : now; };
     LineStation now = place;
     for (std::size_t i = 0; i < piece.size(); ++i)
-        now.drawn[i].z = height(piece[i].z, place.drawn[i].z);
+        now.drawn[i] = {piece[i].x, piece[i].y, height(piece[i].z, place.drawn[i].z)};
     Path line = place.hasOtherSegments ? layers.lineWith(piece) : Path();
     if (line.isEmpty())
         return {now.target({}, 1)};
