@@ -422,6 +422,15 @@ void CFigures::WriteArcPoints(FStream &out) const
         points.toXml(out);
 }
 
+/// An office program would take it for an edge of the ground, with the heights of all its points.
+static bool leavesGround(const figure_rec &figure, const CSvPnts &points)
+{
+    return std::ranges::any_of(figure.vertices, [&](const PathVertex &vertex) {
+        const CgPointQM *point = isAboutCentre(vertex.kind) ? nullptr : points.FindPoint(vertex.point.name);
+        return point && point->dtmAttributeInFile() == EnumDTMAttributeType::donotinclude;
+    });
+}
+
 void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
 {
     const FEATURE_CONTROL &feature = m_codes.featureOf(figure.code);
@@ -436,7 +445,8 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     if (!description.isEmpty())
         chain.setDesc(description);
     chain.setCode(code);
-    chain.setDTMAttribute(feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground);
+    const bool isGround = !feature.staysOutOfSurfaces && !leavesGround(figure, m_points);
+    chain.setDTMAttribute(isGround ? EnumDTMAttributeType::ground : EnumDTMAttributeType::feature);
     std::vector<QString> names, inFile;
     for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {
         if (const auto halfway = hasOwnArcPoint(*vertex, m_points) ? halfwayPoint(vertex) : std::nullopt) {

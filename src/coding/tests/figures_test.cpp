@@ -663,6 +663,9 @@ TEST_F(Figures, AreWrittenAsChains)
         "<Chain name=\"KERB1\" desc=\"KERB\" code=\"KERB\" DTMAttribute=\"ground\">1 2 A&amp;B</Chain>");
     EXPECT_EQ(
         chain(draw("1-2", "unknown")), "<Chain name=\"NODESC1\" code=\"NODESC\" DTMAttribute=\"ground\">1 2</Chain>");
+    ASSERT_FALSE(
+        points.EditPoints({"2"}, [](CgPointQM &point) { point.setDTMAttribute(EnumDTMAttributeType::donotinclude); }));
+    EXPECT_TRUE(chain(draw("1-2")).contains("\"feature\"")) << "a pipe is no edge of the ground above it";
     EXPECT_TRUE(chain(draw("TP 7-7-TP_8-TP 8")).contains(">TP_7 7 TP_8 TP_8_<")) << "blanks part the points";
     points.collection()->setRules(&codes);
     codes.codeBeforeName = true;

@@ -2,6 +2,7 @@
 
 #include "coding/edfcfdoc.h"
 #include "coding/ui/featuredlg.h"
+#include "datamodel/samecode.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/pointnames.h"
 #include "job/jobstate.h"
@@ -210,17 +211,27 @@ void CDrawToolbar::run(int command)
     }
 }
 
-/// The points may have another code than the next one that is measured.
+/// The points may have another code than the next one that is measured, or none: a boundary is no ground because that
+/// was measured last.
 const FEATURE_CONTROL *CDrawToolbar::featureOfNewLine(const Pnt &start, const Pnt &end)
 {
+    CEdFcfDoc &codes = m_bench.coding.codes();
     const FEATURE_CONTROL &next = m_bench.coding.topo().GetCurrentFeatureCode();
-    const FEATURE_CONTROL &shared = m_bench.coding.codes().featureOf(start.code);
-    if (!m_steps.beginsLine(start) || start.code != end.code || shared.code.isEmpty() || shared.code == next.code)
+    const QString &shared = start.code;
+    if (!m_steps.beginsLine(start) || !isSameCode(shared, end.code) || isSameCode(shared, next.code))
         return &next;
-    const QString other = m_bench.coding.codes().shownCode(next.code);
-    const QString question = CLoadStr(text::DrawLineCodeQuestion).arg(start.name, end.name, shared.code, other);
-    const int answer = CPrompt(CLoadStr(text::DrawLineCodeTitle)).AskYesNo(question, 1, {}, shared.code, other);
-    return answer == 1 ? &shared : &next;
+    const QString own = codes.shownCode(shared), other = codes.shownCode(next.code);
+    const QString question = shared.isEmpty()
+        ? CLoadStr(text::DrawLineNoCodeQuestion).arg(start.name, end.name, other)
+        : CLoadStr(text::DrawLineCodeQuestion).arg(start.name, end.name, own, other);
+    const bool isOpen = !next.code.isEmpty();
+    if (isOpen && CPrompt(CLoadStr(text::DrawLineCodeTitle)).AskYesNo(question, 1, {}, own, other) != 1)
+        return &next;
+    if (!shared.isEmpty() && !codes.hasFeature(shared)) { // a line has no other code than those in the list
+        if (const auto failure = codes.addToList(shared))
+            CPrompt(CLoadStr(text::DrawLineCodeTitle)).ShowMessage(failure->text);
+    }
+    return &codes.featureOf(shared);
 }
 
 void CDrawToolbar::join()
