@@ -4,7 +4,6 @@
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
-#include "corrections/shotsalone.h"
 #include "corrections/sitefitrecords.h"
 #include "corrections/told.h"
 #include "job/raw/rawfile.h"
@@ -77,10 +76,10 @@ public:
           m_job(raw, positions),
           m_right(raw, positions),
           m_ahead(lines),
-          m_alone(findShotsAlone(lines))
+          m_alone(correction.alone ? *correction.alone : ShotsAlone(lines, raw.progress()))
     {
         for (const auto &[line, record] : correction.given)
-            m_alone[std::size_t(line)] = false;
+            m_alone.remove(line);
         if (correction.bases) {
             m_job.standOn(correction.bases->before, {});
             m_right.standOn(correction.bases->now, correction.bases->settledFit);
@@ -92,7 +91,8 @@ private:
     void noteSiteFit();
     void readPass();
     void readLine(qsizetype line);
-    void passBy(qsizetype line);
+    bool passBy(qsizetype line);
+    void passByShot(qsizetype line);
     void insert(qsizetype line, const QString &record);
     QString followed(const QString &record, const std::vector<Told> &told) const;
     void follow(QString &field, const Told &told) const;
@@ -115,7 +115,7 @@ private:
     const bool m_isOfBase; // once it is corrected, all of its points lie right
     JobSoFar m_job, m_right;
     const RecordsAhead m_ahead;
-    std::vector<bool> m_alone;
+    ShotsAlone m_alone;
     std::optional<bool> m_isMoving; // the next of these
     Corrected m_corrected;
     RecordChange &m_change = m_corrected.m_change;
@@ -164,7 +164,6 @@ void SideBySide::readPass()
     Progress::Part reading(m_raw.progress(), 0.7); // nobody knows yet whether there will be another one
     m_corrected = {};
     m_change = {.before = m_lines, .after = m_lines};
-    m_change.alone.reserve(std::size_t(std::ranges::count(m_alone, true)));
     m_wrong.clear();
     m_wrongPlaces.clear();
     if (!m_correction.beginsHere)
@@ -183,17 +182,33 @@ void SideBySide::readPass()
         if (m_job.sharesHeights(m_lines[line]) && m_right.sharesHeights(m_lines[line])
             && m_job.heightsRecord() != m_right.heightsRecord())
             insert(line, m_job.heightsRecord());
-        if (m_alone[std::size_t(line)])
-            passBy(line);
-        else
+        if (!m_alone.contains(line) || !passBy(line))
             readLine(line);
     }
     for (; inserted != m_correction.inserted.end(); ++inserted)
         insert(m_lines.size(), inserted->second);
 }
 
+/// Where its point moves, so does what tells that again.
+bool SideBySide::passBy(qsizetype line)
+{
+    const bool isShot = isRecord(m_lines[line], "SS");
+    if (isShot && m_alone.isToldAgain(line) && !m_job.reducesLike(m_right, m_lines[line])) {
+        m_alone.remove(line);
+        return false;
+    }
+    if (isShot) {
+        passByShot(line);
+    } else {
+        m_change.toldAgain.push_back(line);
+        m_job.read({});
+        m_right.read({});
+    }
+    return true;
+}
+
 /// One shot tells of those behind it, until another record comes.
-void SideBySide::passBy(qsizetype line)
+void SideBySide::passByShot(qsizetype line)
 {
     constexpr int stationField = 1;
     const QString &shot = m_lines[line];

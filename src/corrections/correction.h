@@ -1,6 +1,7 @@
 #pragma once
 
 #include "corrections/adjustedtraverse.h"
+#include "corrections/shotsalone.h"
 #include "foundation/failure.h"
 #include "job/footing/consequences.h"
 #include "job/replay/basesites.h"
@@ -31,6 +32,7 @@ struct Correction {
         std::optional<LocalTransformation> settledFit = {};
     };
     std::optional<Bases> bases = {};
+    std::optional<ShotsAlone> alone = {}; ///< of all lines, for whoever has them already
 };
 
 /// The records as if the right values had been there from the start.

@@ -51,34 +51,58 @@ private:
     std::size_t m_count = 0;
 };
 
+QStringView pointOf(QStringView record)
+{
+    const QStringView fields = record.sliced(record.indexOf(u',') + 1);
+    return fields.first(fields.contains(u',') ? fields.indexOf(u',') : fields.size()).mid(2);
+}
+
+} // namespace
+
 class Mentions {
 public:
-    explicit Mentions(const QStringList &lines) : m_alone(std::size_t(lines.size())), m_shots(std::size_t(lines.size()))
-    {
-        for (qsizetype line = 0; line < lines.size(); ++line)
-            read(lines[line], line);
-    }
-    std::vector<bool> take() { return std::move(m_alone); }
+    Mentions(std::size_t lines, ShotsAlone &alone) : m_alone(alone), m_shots(lines) { }
+    void read(QStringView record, qsizetype line);
 
 private:
-    void read(QStringView record, qsizetype line);
     void readComment(QStringView comment);
     void mention(QStringView name, qsizetype line = -1);
+    bool tellsAgain(QStringView record, qsizetype line);
 
-    std::vector<bool> m_alone;
+    ShotsAlone &m_alone;
     ShotsByName m_shots;
     QStringView m_station; // of the last shot
+    QStringView m_kept; // the point that the next record only tells again
     bool m_isExplained = false; // the next shot, by what stands above it
 };
 
 void Mentions::mention(QStringView name, qsizetype line)
 {
     const auto [shot, isNew] = m_shots.find(name.trimmed());
-    if (line >= 0)
-        m_alone[std::size_t(line)] = isNew;
+    if (isNew && line >= 0)
+        m_alone.m_shots[std::size_t(line)] = qint32(line);
     if (!isNew && shot >= 0)
-        m_alone[std::size_t(shot)] = false;
+        m_alone.remove(shot);
     shot = isNew ? qint32(line) : -1;
+}
+
+/// Notes that put their point nowhere else, and the record below two of them.
+bool Mentions::tellsAgain(QStringView record, qsizetype line)
+{
+    const QStringView kept = std::exchange(m_kept, {});
+    const bool isKept = record.startsWith(u"--QM:Keep,") || record.startsWith(u"--QM:TakeBack,"),
+               isNote = isKept || record.startsWith(u"--QM:Step,") || record.startsWith(u"--QM:Code,");
+    if (!isNote && (kept.isEmpty() || !isRecord(record, "SP") || pointOf(record) != kept))
+        return false;
+    m_kept = isKept ? pointOf(record) : QStringView();
+    const auto [shot, isNew] = m_shots.find(pointOf(record).trimmed());
+    if (isNew)
+        shot = -1;
+    if (shot >= 0) {
+        m_alone.m_shots[std::size_t(line)] = shot;
+        m_alone.m_areToldAgain[std::size_t(shot)] = true;
+    }
+    return true;
 }
 
 /// Some end with a name behind a colon.
@@ -92,12 +116,13 @@ void Mentions::readComment(QStringView comment)
 
 void Mentions::read(QStringView record, qsizetype line)
 {
-    if (record.startsWith(u"--"))
-        readComment(record);
-    const bool isBetween = isRecord(record, {"LS", "JB"}), wasExplained = m_isExplained;
-    m_isExplained = record.startsWith(u"--") || isRecord(record, "OF") || (isBetween && wasExplained);
-    if (record.startsWith(u"--") || isBetween)
+    const bool isComment = record.startsWith(u"--"), isBetween = isRecord(record, {"LS", "JB"}),
+               wasExplained = m_isExplained;
+    m_isExplained = isComment || isRecord(record, "OF") || (isBetween && wasExplained);
+    if (tellsAgain(record, line) || isBetween)
         return;
+    if (isComment)
+        return readComment(record);
     qsizetype field = 0;
     for (const QStringView part : record.tokenize(u',')) {
         const QStringView name = part.sliced(std::min<qsizetype>(2, part.size()));
@@ -115,6 +140,14 @@ void Mentions::read(QStringView record, qsizetype line)
     }
 }
 
-} // namespace
-
-std::vector<bool> findShotsAlone(const QStringList &lines) { return Mentions(lines).take(); }
+ShotsAlone::ShotsAlone(const QStringList &lines, Progress &progress)
+    : m_shots(std::size_t(lines.size()), -1),
+      m_areToldAgain(std::size_t(lines.size()))
+{
+    Progress::Part reading(progress, 0.1); // what comes of it takes longer
+    Mentions mentions(m_shots.size(), *this);
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        reading.step(std::size_t(line), std::size_t(lines.size()));
+        mentions.read(lines[line], line);
+    }
+}

@@ -4,7 +4,6 @@
 #include "coordsys/localtransformation.h"
 #include "corrections/rawfiles.h"
 #include "corrections/recordline.h"
-#include "corrections/shotsalone.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/savedsurfaces.h"
@@ -128,18 +127,18 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
 
 /// All raw data files, with the bases counted on from one to the next. Most of their lines are shots, which tell
 /// nothing of bases.
-[[nodiscard]] std::optional<Failure> readBases(
-    const CTDSRaw &raw, RawFiles &files, PositionConverter *positions, ReplayResult &replayed)
+[[nodiscard]] std::optional<Failure> readBases(const CTDSRaw &raw, RawFiles &files, PositionConverter *positions,
+    ReplayResult &replayed, std::optional<ShotsAlone> &alone)
 {
     if (auto failure = files.read(raw))
         return failure;
+    alone.emplace(files.lines, raw.progress());
     Progress::Part reading(raw.progress(), 0.2);
     RawReplay replay = raw.newReplay(ReplayMode::ReprocessPositions, positions);
     replay.beginPass();
-    const std::vector<bool> alone = findShotsAlone(files.lines);
     for (qsizetype line = 0; line < files.lines.size(); ++line) {
         reading.step(std::size_t(line), std::size_t(files.lines.size()));
-        replay.read(alone[std::size_t(line)] ? QByteArray() : files.lines[line].toUtf8());
+        replay.read(alone->contains(line) ? QByteArray() : files.lines[line].toUtf8());
     }
     replayed = replay.finish();
     return std::nullopt;
@@ -409,7 +408,7 @@ std::optional<Failure> BaseStep::read()
 {
     if (m_converter)
         m_converter->follow(m_project.job());
-    if (auto failure = readBases(m_project.rawFile(), m_files, m_converter.get(), m_before))
+    if (auto failure = readBases(m_project.rawFile(), m_files, m_converter.get(), m_before, m_correction.alone))
         return failure;
     m_files.coming.resize(m_files.files.size());
     while (m_files.files[m_inUse].begin != m_files.begin)
@@ -689,7 +688,8 @@ std::optional<Failure> BaseRecords::readPairs(ReplayResult &replayed) const
 {
     const auto converter = m_project.recordedPositions();
     RawFiles files;
-    return readBases(m_project.rawFile(), files, converter.get(), replayed);
+    std::optional<ShotsAlone> alone;
+    return readBases(m_project.rawFile(), files, converter.get(), replayed, alone);
 }
 
 std::optional<double> BaseRecords::correctionSince(const GeodeticPosition &heard) const

@@ -752,6 +752,8 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     }
     for (; above < change.before.size(); ++above)
         take(above);
+    for (const qsizetype line : change.toldAgain)
+        others.before[line] = others.after[line] = QString();
     const Consequences found = findComputed(raw, others, positions, moved);
     // What was measured from points that stay is told by name.
     return found.held.isEmpty() && found.behind.isEmpty() ? found : findComputed(raw, change, positions, {});

@@ -235,6 +235,26 @@ TEST(RawEdit, TellsWhichPointsMove)
     EXPECT_EQ(consequencesIn(lines, {RawEdit::Replace, 2, whole("SS,OP1,FP3", 2) + "KERB"}).movedPoints, 0);
 }
 
+// Their points got another code later. Only what moves is computed.
+TEST(RawEdit, WhatTellsAPointAgainFollowsItsShot)
+{
+    const QString lifted = "SP,PN3,N 2000.0000,E 1050.0000,EL%1,--KERB";
+    const QStringList lines{"SP,PN1,N 2000.0000,E 1000.0000,EL100.0000,--", "LS,HI1.500,HR2.000",
+        "BK,OP1,BP0,BS0.00000,BC0.00000", "SS,OP1,FP3,AR90.00000,ZE90.00000,SD50.0000,--", "LS,HI1.500,HR1.000",
+        "SS,OP1,FP4,AR90.00000,ZE90.00000,SD60.0000,--", "SS,OP1,FP5,AR90.00000,ZE90.00000,SD70.0000,--",
+        "--QM:Step,PN3", "--QM:Step,PN4", "--QM:Keep,PN3", lifted.arg("99.5000"), "--QM:Keep,PN4",
+        "SP,PN4,N 2000.0000,E 1060.0000,EL100.5000,--KERB"};
+    const RawEdit edit{RawEdit::Replace, 1, "LS,HI1.500,HR1.900"};
+    QStringList right = lines;
+    right[1] = edit.text;
+    right[10] = lifted.arg("99.6000");
+    EXPECT_EQ(changeBy(lines, edit).after.join('\n').toStdString(), right.join('\n').toStdString());
+    const Consequences found = consequencesIn(lines, edit);
+    EXPECT_EQ(found.movedPoints, 1);
+    EXPECT_EQ(found.firstMoved, QStringList("3"));
+    EXPECT_EQ(leftBehind(lines, edit), "");
+}
+
 // Such as a backsight, or the end of a wall, of a day in another file.
 TEST(RawEdit, APointThatIsOnlyLiftedTurnsNothing)
 {
