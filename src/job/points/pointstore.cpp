@@ -420,10 +420,15 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     if ((given.role || isWhole) && !isStillStake
         && !isStill(EnumSurveyRoleType::controlPoint, EnumSurveyRoleType::userEnteredPoint))
         after->setRole(given.role);
-    // Nor does a corrected place change what the surveyor has called ground.
-    const bool isStillGround = existing && !isCorrected && existing->getDTMAttribute() == EnumDTMAttributeType::ground
-        && given.dtmAttribute == EnumDTMAttributeType::determinebyfeature && given.role != EnumSurveyRoleType::measured;
-    if ((given.dtmAttribute || isWhole) && !isStillGround && !isStillStake)
+    // Nor does a corrected place change what the surveyor has said of the ground. Only a computed height was none.
+    const auto isStillSaid = [&](int surfaceUse) {
+        return existing && !isCorrected && existing->getDTMAttribute() == surfaceUse
+            && given.dtmAttribute == EnumDTMAttributeType::determinebyfeature
+            && given.role != EnumSurveyRoleType::measured;
+    };
+    const bool isStillOut = isSameMark && isStillSaid(EnumDTMAttributeType::donotinclude)
+        && existing->getRole() != EnumSurveyRoleType::calculated;
+    if ((given.dtmAttribute || isWhole) && !isStillSaid(EnumDTMAttributeType::ground) && !isStillOut && !isStillStake)
         after->setDTMAttribute(given.dtmAttribute);
     if (given.zone > 0 || (isWhole && given.zone != after->getZoneNumber()))
         after->setZoneNumber(given.zone);

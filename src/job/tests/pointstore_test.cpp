@@ -330,7 +330,7 @@ TEST_F(PointStore, UndoOfAStakeGivesTheRoleBackThatACorrectionChanged)
     }
 }
 
-TEST_F(PointStore, WhatWasCalledGroundStaysSoWhenItsPlaceIsImportedAgain)
+TEST_F(PointStore, WhatWasSaidOfTheGroundStaysSoWhenAPlaceIsImportedAgain)
 {
     using Dtm = EnumDTMAttributeType;
     const auto import = [this] {
@@ -338,8 +338,8 @@ TEST_F(PointStore, WhatWasCalledGroundStaysSoWhenItsPlaceIsImportedAgain)
             {.record = makePoint("7", 5, 5, 7), .origin = PointOrigin::imported(), .replace = true}));
     };
     import();
-    for (const auto &[marked, after] :
-        {std::pair<int, int>{Dtm::ground, Dtm::ground}, {Dtm::null, Dtm::determinebyfeature}}) {
+    for (const auto &[marked, after] : {std::pair<int, int>{Dtm::ground, Dtm::ground},
+             {Dtm::null, Dtm::determinebyfeature}, {Dtm::donotinclude, Dtm::donotinclude}}) {
         ASSERT_FALSE(store->EditPoint("7", [marked](CgPointQM &point) { point.setDTMAttribute(marked); }));
         import();
         EXPECT_EQ(store->FindPoint("7")->getDTMAttribute(), after);

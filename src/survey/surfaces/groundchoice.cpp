@@ -118,18 +118,28 @@ private:
     std::vector<PntXYZ> m_places; // from west to east
 };
 
-/// Tells points apart by how they came to be, by their code, and by whether they stand off the ground.
+/// Tells points apart by how they came to be, by their code, by whether they stand off the ground, and by whether they
+/// came after it was chosen: the inverts of a new drain are none because known points before them are.
 class Grouping {
 public:
-    using Key = std::tuple<int, QString, bool>;
+    using Key = std::tuple<int, QString, bool, bool>;
 
-    Grouping(CQuillmarkDoc &project, StakingListQM &list) : m_list(list), m_ground(project, list) { }
+    Grouping(CQuillmarkDoc &project, ProjectCoding &coding)
+        : m_list(coding.stakingList()),
+          m_rule(project, coding),
+          m_ground(project, m_list)
+    {
+    }
     Key keyOf(const CgPoint &point) const
     {
         const int role = isStake(point) ? int(Role::storedDuringStakeOut) : m_list.roleBefore(point);
-        return {role, codeKey(point.getCode()), settledKind(role) == SettledKnown && m_ground.isFarFrom(point)};
+        return {role, codeKey(point.getCode()), settledKind(role) == SettledKnown && m_ground.isFarFrom(point),
+            settledKind(role) != 0 && m_rule.waits(point)};
     }
-    static Key keyOf(const GroundGroup &group) { return {group.role, codeKey(group.code), group.standsOff}; }
+    static Key keyOf(const GroundGroup &group)
+    {
+        return {group.role, codeKey(group.code), group.standsOff, group.waits};
+    }
 
 private:
     /// Stakes are asked about apart from the ground that was measured with their code. A file takes one for a point
@@ -142,6 +152,7 @@ private:
     }
 
     StakingListQM &m_list;
+    GroundRule m_rule;
     MeasuredGround m_ground;
 };
 
@@ -179,7 +190,7 @@ std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding)
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding)
 {
     const GroundRule rule(project, coding);
-    const Grouping grouping(project, coding.stakingList());
+    const Grouping grouping(project, coding);
     const auto chosen = GroundCodes::fromText(project.settings().surfaces.groundCodes);
     std::map<Grouping::Key, GroundGroup> groups;
     bool hasMeasured = false;
@@ -187,7 +198,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
     eachWithElevation(project, [&](const CgPoint &point) {
         const Grouping::Key key = grouping.keyOf(point);
         GroundGroup &group = groups[key];
-        std::tie(group.role, std::ignore, group.standsOff) = key;
+        std::tie(group.role, std::ignore, group.standsOff, group.waits) = key;
         if (group.count == 0)
             group.code = coding.codes().asListed(point.getCode());
         ++group.count;
@@ -266,7 +277,7 @@ std::optional<Failure> takeOutOfGround(CQuillmarkDoc &project, const QStringList
 std::optional<Failure> chooseGround(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups, bool takesLaterCodes)
 {
-    const Grouping grouping(project, coding.stakingList());
+    const Grouping grouping(project, coding);
     std::map<Grouping::Key, GroundGroup> chosen;
     for (const GroundGroup &group : groups)
         chosen[Grouping::keyOf(group)] = group;

@@ -622,6 +622,22 @@ TEST_F(ProjectSurfacesTest, LaterPointsOfAListAreGroundWhereTheirCodeIs)
     EXPECT_TRUE(isGroundOpen(project, coding)) << "far off the ground";
 }
 
+TEST_F(ProjectSurfacesTest, AChoiceThatIsLeftAsItIsTakesNoInvertIn)
+{
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = named("G1", 5, 5, 3), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    ASSERT_FALSE(chooseGround(project, coding, groundGroups(project, coding)));
+    store(named("MH1", 5, 10, -2));
+    EXPECT_THAT(report({ofPoints}), HasSubstr("until chosen as ground under Data, Surfaces: point MH1"));
+    const std::vector<GroundGroup> groups = groundGroups(project, coding);
+    const auto invert = std::ranges::find(groups, QStringList("MH1"), &GroundGroup::names);
+    ASSERT_NE(invert, groups.end()) << "beside the known points that are ground";
+    EXPECT_FALSE(invert->whyOut().isEmpty());
+    ASSERT_FALSE(chooseGround(project, coding, groups));
+    EXPECT_EQ(countGround(project, coding), std::pair(6, 7));
+    EXPECT_THAT(report({ofPoints}), testing::Not(HasSubstr("MH1"))) << "he has seen it";
+}
+
 TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
 {
     const Path toe{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("3", 20, 20, 0)}, {named("4", 0, 20, 0)}}};
