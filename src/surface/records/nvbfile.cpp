@@ -102,6 +102,8 @@ public:
         for (const nv_surface &surface : surfaces)
             behind += surface.saved_on.toString(Qt::ISODate).toUtf8() + '\t' + vertexNames(surface).join(u'\t').toUtf8()
                 + '\n';
+        if (!surfaces.empty() && surfaces.front().length_unit > 0)
+            behind += QByteArray::number(surfaces.front().length_unit) + '\n';
         std::vector<quint32> start{newestVersion, quint32(surfaces.size())};
         start.resize(start.size() + surfaces.size());
         append(start);
@@ -485,22 +487,32 @@ QByteArray nvbBytes(std::vector<nv_surface> surfaces)
 
 std::optional<NvbContents> readNvb(const QByteArray &bytes) { return Reader(bytes).read(); }
 
-std::optional<QSet<QString>> pointNamesInNvb(const QString &path)
+/// What linesBehind() gives, without reading the surfaces.
+static QList<QByteArray> linesBehindIn(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly) || file.size() < endSize || !file.seek(file.size() - endSize))
-        return std::nullopt;
+        return {};
     const QByteArray last = file.read(endSize);
-    if (!last.endsWith(endMark))
-        return std::nullopt;
     const auto start = qFromLittleEndian<quint32>(last.constData());
+    if (!last.endsWith(endMark) || !file.seek(start))
+        return {};
+    return file.read(file.size() - endSize - start).split('\n');
+}
+
+std::optional<QSet<QString>> pointNamesInNvb(const QString &path)
+{
     QSet<QString> names;
-    if (!file.seek(start))
-        return std::nullopt;
-    for (const QByteArray &line : file.read(file.size() - endSize - start).split('\n')) {
+    for (const QByteArray &line : linesBehindIn(path)) {
         const QStringList entries = QString::fromUtf8(line).split(u'\t').mid(1);
         names.unite(QSet(entries.begin(), entries.end()));
     }
     names.remove(QString());
     return names.isEmpty() ? std::nullopt : std::optional(names);
+}
+
+int lengthUnitInNvb(const QString &path)
+{
+    const QList<QByteArray> lines = linesBehindIn(path);
+    return lines.size() > 1 ? lines[lines.size() - 2].toInt() : 0; // each line ends; that of a surface is no number
 }

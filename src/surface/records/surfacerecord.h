@@ -41,6 +41,7 @@ struct nv_surface {
     std::vector<PntXYZ> points;
     QStringList point_names; // of the first points, as far as known
     QDateTime saved_on; // unless it is the present ground
+    int length_unit = 0; // of its numbers, for its file
     std::vector<TinIndex> break_vertices;
     std::vector<TinIndex> break_line_starts;
     std::vector<TinFace> stored_faces; // of a design or a file; they are the surface as they stand

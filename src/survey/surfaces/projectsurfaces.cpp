@@ -1,5 +1,6 @@
 #include "survey/surfaces/projectsurfaces.h"
 
+#include "datamodel/units.h"
 #include "foundation/freememory.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
@@ -569,11 +570,24 @@ void ProjectSurfaces::takeDesign()
     }
 }
 
+int ProjectSurfaces::lengthUnit() const
+{
+    return CSurveyUtility::GetUnitCode(m_sources.project.job().units.GetDistanceUnits());
+}
+
 std::optional<Failure> ProjectSurfaces::LoadSurfaceFile(const QString &path)
 {
     QStringList stored;
     if (const auto failure = m_module->store().nv_nvb_read_names(path, stored))
         return failure;
+    const int theirs = lengthUnitInNvb(path), ours = lengthUnit();
+    if (theirs != 0 && theirs != ours) {
+        const auto theirUnits = Units::forLengthUnit(theirs), ourUnits = Units::forLengthUnit(ours);
+        if (theirUnits && ourUnits)
+            return Failure{
+                CLoadStr(text::SurfaceFileInOtherUnit)
+                    .arg(QFileInfo(path).fileName(), theirUnits->getLinearLongDesc(), ourUnits->getLinearLongDesc())};
+    }
     removeSets([&](const SurfacesQM &set) { return set.file == path; });
     QStringList known;
     const auto failure = m_module->nvReadNvb(path, known);
@@ -631,6 +645,8 @@ std::optional<Failure> ProjectSurfaces::write(const QString &name, const QString
     const Work work(*this);
     if (SurfaceQM *written = surface(name))
         written->namePoints();
+    if (nv_surface *stored = m_module->store().nv_surface_find(name))
+        stored->length_unit = lengthUnit();
     if (const auto failure = m_module->nvWriteNVBfile(name, path, newName))
         return failure;
     const bool isOpen = std::ranges::find(m_sets, path, &SurfacesQM::file) != m_sets.end();

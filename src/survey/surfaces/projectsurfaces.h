@@ -115,6 +115,7 @@ private:
     void takeDesign();
     void showAsBefore();
     QString freeName(const QString &name, const QString &setName) const;
+    int lengthUnit() const;
     [[nodiscard]] std::optional<Failure> LoadSurfaceFile(const QString &path);
     void removeSets(const std::function<bool(const SurfacesQM &)> &areGone);
     void forgetFile(const QString &path);

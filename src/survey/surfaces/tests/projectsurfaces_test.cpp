@@ -210,6 +210,11 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
     ASSERT_FALSE(
         project.points().EditPoints(names, [](CgPointQM &point) { point.setTimeStamp("2999-01-31T08:00:00"); }));
     EXPECT_THAT(report({ofPoints, "MAY"}), testing::Not(HasSubstr("at another place")));
+
+    project.job().units.SetDistanceUnits(unit::UsFoot);
+    const auto failure = surfaces->AddSurfaceSet(may);
+    ASSERT_TRUE(failure) << "its metres are no feet";
+    EXPECT_THAT(failure->text.toStdString(), HasSubstr("may.nvb was saved in Metres"));
 }
 
 TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)

@@ -6,6 +6,7 @@
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
+#include "surface/records/nvbfile.h"
 #include "surface/records/surfacewords.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/groundpointsdlg.h"
@@ -248,7 +249,8 @@ void CSurfaceMgrDlg::openFile()
     }
     FillTree();
     m_list->scrollToBottom();
-    if (const Units *units = m_bench.project.design().units().first())
+    const bool tellsUnit = lengthUnitInNvb(browser.GetPathName()) != 0;
+    if (const Units *units = tellsUnit ? nullptr : m_bench.project.design().units().first())
         PassingNotice::say(CLoadStr(text::SurfaceFileUnit).arg(units->getLinearLongDesc()), PassingNotice::Caution);
 }
 
