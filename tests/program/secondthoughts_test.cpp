@@ -252,6 +252,14 @@ TEST_P(SecondThoughts, WhatKeepsTheOldGroundSaysSo)
         {.record = moved, .origin = PointOrigin::asBefore(), .replace = true, .isMoveSettled = true}));
     QCoreApplication::processEvents();
     EXPECT_TRUE(readCogoHistory(bench.project.place()).endsWith("they were before.\n")) << "whoever moves a point";
+
+    compute();
+    ASSERT_FALSE(bench.points.RenamePoint("4", "old"));
+    moved.x += 1;
+    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::typed()}));
+    hand.at("Moved points").tap("Continue");
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(readCogoHistory(bench.project.place()).endsWith("they were before.\n")) << "whoever takes its name";
 }
 
 TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)

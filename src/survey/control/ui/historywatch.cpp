@@ -12,12 +12,13 @@
 #include "text_control.h"
 #include "text_setup.h"
 
-HistoryWatch::HistoryWatch(Workbench &bench) : m_bench(bench)
+HistoryWatch::HistoryWatch(Workbench &bench) : m_bench(bench), m_taken(bench.points, bench.job)
 {
     connect(&bench.points, &CSvPnts::pointsChanged, this, &HistoryWatch::note);
     connect(&bench.points, &CSvPnts::pointsReplaced, this, [this] {
         m_changed.clear();
         m_names.clear();
+        m_taken.clear();
     });
 }
 
@@ -29,8 +30,10 @@ void HistoryWatch::note(const std::vector<PointNews> &news)
     Progress::Part work(m_bench.points.raw().progress(), 0.5);
     for (const PointNews &point : news) {
         work.step(std::size_t(&point - news.data()), news.size());
-        const auto now = point.before ? m_bench.points.pointRecord(point.name) : std::nullopt;
-        if (!now || now->IsNear(*point.before, 2 * recordedPrecision) || m_names.contains(point.name))
+        const TakenNames::Taken taken = m_taken.taken(point); // the history knows a point by its name
+        const auto &before = taken ? taken.before : point.before;
+        const auto now = before ? m_bench.points.pointRecord(point.name) : std::nullopt;
+        if (!now || now->IsNear(*before, 2 * recordedPrecision) || m_names.contains(point.name))
             continue;
         m_changed << point.name;
         m_names << point.name;

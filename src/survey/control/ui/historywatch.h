@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/points/pointnews.h"
+#include "job/points/takennames.h"
 
 #include <QObject>
 #include <QSet>
@@ -23,5 +23,6 @@ private:
 
     Workbench &m_bench;
     QStringList m_changed;
+    TakenNames m_taken;
     QSet<QString> m_names; // theirs: a whole project may be moved at once
 };
