@@ -282,6 +282,11 @@ TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)
     EXPECT_GT(dist(start, station.inProject(corner(3))), 50);
     EXPECT_NEAR(dist(start, centre), radius, 0.001);
     EXPECT_NEAR(dist(*bench.points.pointRecord("5"), centre), radius, 0.001);
+
+    hand.at({}).menu("Survey", "Raw data file").at("Raw data file"); // the radius was mistyped
+    changeRecord("OB,OP3,FP4", "SD", "SD1", "compute or measure them again: 5");
+    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
 }
 
 TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)

@@ -92,12 +92,16 @@ RawRecords DrawSteps::recordsFor(const DrawStep &step) const
         const double distance = dist(step.start, point, m_job.scale.cogoCalc_getScaleFactor());
         if (!isNew(point))
             continue;
-        if (!step.turnedFrom.isEmpty() || !step.givers.isEmpty())
+        QStringList givers = step.givers;
+        if (point.name == step.end.name
+            && crds_xyDefined(step.middle)) // its radius is told there, and may be corrected
+            givers << step.middle.name;
+        if (!step.turnedFrom.isEmpty() || !givers.isEmpty())
             writeComputedNote(records,
                 {.point = point.name,
                     .bases = {},
                     .backsights = step.turnedFrom.isEmpty() ? QStringList() : QStringList(step.turnedFrom),
-                    .givers = step.givers});
+                    .givers = givers});
         records.WriteAzimuthShot(
             step.start, point, {.horizontal = azm(step.start, point), .zenith = 90, .slope = distance});
     }
