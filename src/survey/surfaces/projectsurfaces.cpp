@@ -687,6 +687,7 @@ std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
 void ProjectSurfaces::setBoundary(VolumeQuestion &question, const Path &corners) const
 {
     question.boundary = corners;
+    question.hasGroundCorners = false;
     question.drawn.note(corners, m_findDrawn);
 }
 
@@ -823,8 +824,12 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
         compare(counted.isInsideAlone ? text::VolumeWithOutside : text::VolumeWithoutOutside,
             changed(&GroundCounted::isInsideAlone, !counted.isInsideAlone));
     const auto hasEdge = [&](const SurfaceQM *used) { return used && used->hasEdgeOn(*question.boundary); };
-    if (question.boundary && !counted.isInsideAlone && (hasEdge(&top) || hasEdge(second)))
-        compare(text::VolumeWithoutLines, changed(&GroundCounted::hasLinesOnBoundary, false));
+    if (!counted.typedCorners.empty()
+        || (question.boundary && !counted.isInsideAlone && (hasEdge(&top) || hasEdge(second)))) {
+        GroundCounted other = counted;
+        other.isInsideAlone = other.hasLinesOnBoundary = false;
+        compare(counted.typedCorners.empty() ? text::VolumeWithoutLines : text::VolumeWithoutCorners, other);
+    }
     if (counted.settings.maximumSide > 0)
         compare(text::VolumeWithLongTriangles, set(&SurfaceSettings::maximumSide, 0.0));
     if (isDefined(counted.settings.minimumElevation))
@@ -877,13 +882,62 @@ QStringList ProjectSurfaces::remarksOnSurface(const SurfaceQM &used, const Volum
     return remarks;
 }
 
+std::vector<PntXYZ> ProjectSurfaces::boundaryOf(const VolumeQuestion &question) const
+{
+    std::vector<PntXYZ> ring = question.boundary ? ringOf(*question.boundary) : std::vector<PntXYZ>();
+    if (ring.size() > 1 && isSamePlace(ring.front(), ring.back())) // a closed line
+        ring.pop_back();
+    return ring;
+}
+
+GroundCounted ProjectSurfaces::countedFor(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary) const
+{
+    return {.isInsideAlone = question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary),
+        .settings = m_module->store().settings(),
+        .typedCorners = question.boundary ? ofPoints().typedCorners(*question.boundary) : std::vector<Pnt>()};
+}
+
+/// The corners of a plan have the height of what will be built there. Where that makes another volume, the surveyor
+/// says whether the ground is as high, once for each boundary.
+std::optional<Failure> ProjectSurfaces::settleCorners(const VolumeQuestion &question)
+{
+    const std::vector<PntXYZ> boundary = boundaryOf(question);
+    if (question.isToFoot || question.hasGroundCorners || boundary.size() < 3 || !names().contains(question.top)
+        || (!question.second.isEmpty() && !names().contains(question.second)))
+        return std::nullopt;
+    QStringList corners;
+    {
+        const Work work(*this);
+        const GroundCounted kept = countedFor(question, boundary);
+        GroundCounted leftOut = kept;
+        leftOut.isInsideAlone = leftOut.hasLinesOnBoundary = false;
+        const auto volumeOf = [&](const GroundCounted &counted) {
+            const auto result
+                = VolumeGround(*m_module, *surface(question.top), surface(question.second), boundary, counted)
+                      .volumes(question.elevation);
+            const auto *volumes = std::get_if<Volumes>(&result);
+            return volumes ? cutAndFill(*volumes, m_sources.project.job()) : QString();
+        };
+        const QString with = kept.typedCorners.empty() ? QString() : volumeOf(kept);
+        const QString without = with.isEmpty() ? QString() : volumeOf(leftOut);
+        if (without.isEmpty() || with == without)
+            return std::nullopt;
+        for (const Pnt &corner : kept.typedCorners)
+            corners << corner.name;
+        m_lastVolume.hasGroundCorners = !m_host->askToDo(CLoadStr(text::VolumeTitle),
+            CLoadStr(text::VolumeTypedCorners).arg(namedPoints(corners), without, with),
+            {text::AnswerLeaveOut, text::AnswerKeep});
+    }
+    return m_lastVolume.hasGroundCorners ? std::nullopt : takeOutOfGround(m_sources.project, corners);
+}
+
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
 {
+    if (const auto failure = settleCorners(question))
+        return *failure;
     const Work work(*this);
     m_leftOutOfVolume.clear();
-    std::vector<PntXYZ> boundary = question.boundary ? ringOf(*question.boundary) : std::vector<PntXYZ>();
-    if (boundary.size() > 1 && isSamePlace(boundary.front(), boundary.back())) // a closed line
-        boundary.pop_back();
+    const std::vector<PntXYZ> boundary = boundaryOf(question);
     if (question.boundary && boundary.size() < 3) {
         const bool hasAll = withPresentPoints(*question.boundary, m_sources.project.points()).has_value();
         return Failure{CLoadStr(hasAll ? text::VolumeNeedsBoundary : text::VolumeCornerGone)};
@@ -891,9 +945,7 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     if (!names().contains(question.top) || (!question.second.isEmpty() && !names().contains(question.second)))
         return Failure{CLoadStr(text::SurfaceNotSwitchedOn)};
     const SurfaceQM &top = *surface(question.top), *second = surface(question.second);
-    const GroundCounted counted{
-        .isInsideAlone = question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary),
-        .settings = m_module->store().settings()};
+    const GroundCounted counted = countedFor(question, boundary);
     const VolumeGround ground(*m_module, top, second, boundary, counted);
     QStringList otherwise;
     const auto result = question.isToFoot ? volumeOnFoot(*question.boundary, boundary, otherwise)

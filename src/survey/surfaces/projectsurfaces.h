@@ -121,6 +121,9 @@ private:
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
     HeightKinds heightKinds(const VolumeQuestion &question) const;
+    std::vector<PntXYZ> boundaryOf(const VolumeQuestion &question) const;
+    GroundCounted countedFor(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary) const;
+    [[nodiscard]] std::optional<Failure> settleCorners(const VolumeQuestion &question);
     QStringList otherVolumes(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;
     QString volumeOnGround(const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const;

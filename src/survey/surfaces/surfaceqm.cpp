@@ -505,18 +505,45 @@ Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring) const
     return ground;
 }
 
-Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring) const
+std::vector<Pnt> SurfaceQM::typedCorners(const Path &boundary) const
+{
+    if (m_source != PointDatabase)
+        return {};
+    const auto roleOf = [this](const CgPoint &point) { return m_sources.coding.stakingList().roleBefore(point); };
+    QHash<QString, const CgPointQM *> typed;
+    QSet<QString> measuredCodes;
+    for (const CgPointQM *point : groundPoints())
+        if (roleOf(*point) == EnumSurveyRoleType::measured)
+            measuredCodes << codeKey(point->getCode());
+        else if (roleOf(*point) == EnumSurveyRoleType::userEnteredPoint)
+            typed.insert(point->getName(), point);
+    std::vector<Pnt> corners;
+    for (const PathVertex &corner : boundary.vertices) {
+        const CgPointQM *point = measuredCodes.isEmpty() ? nullptr : typed.take(corner.point.name);
+        if (point && (point->getCode().isEmpty() || !measuredCodes.contains(codeKey(point->getCode()))))
+            corners.push_back(point->NewPnt());
+    }
+    return corners;
+}
+
+Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const std::vector<Pnt> &corners) const
 {
     const Inside inside(ring);
+    const auto isLeftOut = [&corners](const PntXYZ &place) {
+        return std::ranges::any_of(corners, [&place](const Pnt &corner) { return isSamePlace(corner, place); });
+    };
     GroundSoFar all;
     collect(all);
     Ground ground{.points = std::move(all.found.points)};
+    std::erase_if(ground.points, [&](const auto &point) { return isLeftOut(point.second); });
     for (const auto &[id, vertices] : all.found.lines) {
         std::vector<PntXYZ> run;
         for (const PntXYZ &vertex : vertices) {
-            if (!run.empty() && inside.hasOnOneSide(run.back(), vertex))
+            const bool isOut = isLeftOut(vertex);
+            if (!run.empty() && (isOut || inside.hasOnOneSide(run.back(), vertex)))
                 ground.lines.emplace_back(id, std::exchange(run, {}));
-            run.push_back(vertex);
+            if (!isOut)
+                run.push_back(vertex);
         }
         ground.lines.emplace_back(id, std::move(run));
     }

@@ -101,8 +101,11 @@ public:
     bool hasCorners(const Path &boundary) const;
     /// What lies within such a boundary and on it, with the sides as edges of the ground.
     Ground groundWithin(const std::vector<PntXYZ> &ring) const;
-    /// All of it but the lines that run along this boundary.
-    Ground groundWithoutLinesOn(const std::vector<PntXYZ> &ring) const;
+    /// Those of its points at the corners of this boundary that were typed or imported, though other ground was
+    /// measured: a design may only outline an area with them.
+    std::vector<Pnt> typedCorners(const Path &boundary) const;
+    /// All of it but the lines that run along this boundary, and without these of its corners.
+    Ground groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const std::vector<Pnt> &corners) const;
     /// Its points within the foot of a heap, without those on the foot itself.
     std::vector<Pnt> pointsOnHeap(const std::vector<PntXYZ> &foot) const;
     /// Names of the measured points there that the surveyor has taken out of it one by one.

@@ -49,7 +49,7 @@ double areaOf(const std::vector<PntXYZ> &ring)
     return std::abs(sum) / 2;
 }
 
-constexpr QChar footMark = u'F', unboundedMark = u'U', insideMark = u'I';
+constexpr QChar footMark = u'F', unboundedMark = u'U', insideMark = u'I', cornersMark = u'C';
 
 } // namespace
 
@@ -58,8 +58,8 @@ QString VolumeQuestion::text() const
 {
     const auto coded = [](const QString &name) { return QString::fromLatin1(QUrl::toPercentEncoding(name)); };
     QString marks;
-    for (const auto &[isSet, mark] :
-        {std::pair(isToFoot, footMark), {isUnbounded, unboundedMark}, {usesInsideAlone, insideMark}})
+    for (const auto &[isSet, mark] : {std::pair(isToFoot, footMark), {isUnbounded, unboundedMark},
+             {usesInsideAlone, insideMark}, {hasGroundCorners, cornersMark}})
         if (isSet)
             marks += mark;
     QStringList entries{marks, coded(second)};
@@ -78,6 +78,7 @@ VolumeQuestion VolumeQuestion::fromText(const QString &text)
     VolumeQuestion question{.second = decoded(entries.value(1)),
         .elevation = undefined, // a volume down to 0 would look right
         .usesInsideAlone = marks.contains(insideMark),
+        .hasGroundCorners = marks.contains(cornersMark),
         .isToFoot = marks.contains(footMark),
         .isUnbounded = marks.contains(unboundedMark)};
     for (const QString &entry : entries.mid(2)) {

@@ -23,6 +23,8 @@ struct VolumeQuestion {
     /// Where all corners are points of the surface: of those outside nothing counts, and the sides are edges of the
     /// ground.
     bool usesInsideAlone = false;
+    /// The ground is as high as its typed corners. Else the surveyor is asked where that matters.
+    bool hasGroundCorners = false;
     /// In place of a second surface or an elevation: the boundary is the foot of a heap, and below the heap the ground
     /// runs straight from corner to corner.
     bool isToFoot = false;

@@ -52,8 +52,9 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
     if (!shown || (isBuilt && (counted.hasBridges || !isOfPoints)))
         return surface.name();
     nv_surface other = !isOther ? *shown
-        : counted.isInsideAlone ? surface.groundWithin(m_boundary).toSurface(surface.name())
-                                : surface.groundWithoutLinesOn(m_boundary).toSurface(surface.name());
+        : counted.isInsideAlone
+        ? surface.groundWithin(m_boundary).toSurface(surface.name())
+        : surface.groundWithoutLinesOn(m_boundary, counted.typedCorners).toSurface(surface.name());
     if (!isBuilt)
         nv_surface_free_model(other);
     nv_tin_build(other, counted.settings, m_module.store().keepGoing());

@@ -21,9 +21,10 @@ private:
 /// What a volume counts as ground. Each of these may make it another number than the one that the surveyor expects.
 struct GroundCounted {
     bool isInsideAlone = false; ///< of points outside the boundary nothing
-    bool hasLinesOnBoundary = true; ///< whose heights are edges of the ground
+    bool hasLinesOnBoundary = true; ///< whose heights are edges of the ground, and those of its typed corners
     bool hasBridges = true; ///< between points far apart at the edge
     SurfaceSettings settings = {};
+    std::vector<Pnt> typedCorners = {};
 };
 
 /// The two surfaces of a volume. Where they are not counted as they are shown, others stand in for them.

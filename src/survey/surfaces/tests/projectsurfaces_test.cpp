@@ -664,6 +664,38 @@ TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints}) << "no other surface stays behind";
 }
 
+TEST_F(ProjectSurfacesTest, TheCornersOfAPlanAreGroundOnlyIfTheSurveyorSaysSo)
+{
+    for (int i = 0; i < 9; ++i)
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(QString("G%1").arg(i), 100 + 10 * (i % 3), 10 * (i / 3), 0, "GR"),
+                .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    Path pit;
+    for (const auto &[name, x, y] : {std::tuple("Q1", 105, 5), {"Q2", 115, 5}, {"Q3", 115, 15}, {"Q4", 105, 15}})
+        pit.vertices.push_back({store(named(name, x, y, 0.4))});
+    addFigure("PIT", {{pit.vertices[0].point, Straight}, {pit.vertices[1].point, Straight}});
+    VolumeQuestion &question = surfaces->lastVolume();
+    question = {.top = ofPoints, .elevation = -0.5};
+    surfaces->setBoundary(question, pit);
+    surveyor.yes = false;
+    for (int i = 0; i < 2; ++i)
+        EXPECT_THAT(report(question),
+            testing::AllOf(testing::Not(HasSubstr("Net: 50.0 m³ cut")),
+                HasSubstr("Without the heights of its typed or imported corners: 50.0 m³ cut")));
+    EXPECT_EQ(surveyor.asked.size(), 1) << "once for each boundary";
+    question = VolumeQuestion::fromText(question.text());
+    EXPECT_TRUE(question.hasGroundCorners);
+
+    surveyor.yes = true;
+    question = {.top = ofPoints, .elevation = -0.5, .usesInsideAlone = true};
+    surfaces->setBoundary(question, pit);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_THAT(report(question),
+            testing::AllOf(HasSubstr("\nNet: 50.0 m³ cut"), testing::Not(HasSubstr("typed or imported"))));
+    EXPECT_EQ(surveyor.asked.size(), 2);
+    EXPECT_EQ(project.points().FindPoint("Q3")->getDTMAttribute(), EnumDTMAttributeType::donotinclude);
+}
+
 TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
 {
     const auto measure = [this](const QString &name, double x, double y, double above, const QString &code) {

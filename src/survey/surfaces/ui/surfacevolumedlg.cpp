@@ -128,6 +128,7 @@ VolumeQuestion CSurfaceVolumeDlg::asked() const
         .elevation = m_question.elevation,
         .boundary = m_isBounded->isChecked() || base() == ToFoot ? m_question.boundary : std::nullopt,
         .usesInsideAlone = m_isInsideAlone->isChecked(),
+        .hasGroundCorners = m_question.hasGroundCorners,
         .isToFoot = base() == ToFoot,
         .drawn = m_question.drawn};
 }
