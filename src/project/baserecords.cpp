@@ -453,8 +453,13 @@ std::optional<Failure> BaseStep::make(BaseWord word, bool findsEffect)
 {
     if (auto failure = read())
         return failure;
-    if (word.how != BaseNote::Anew)
+    if (word.how != BaseNote::Anew) {
         word.of.number += firstIn(m_inUse);
+        const auto of = m_before.bases.known(word.of);
+        if (!of) // another raw data file was in use when it was set up, and this one knows nothing of it
+            word.how = BaseNote::Anew;
+        word.of = of.value_or(BaseReference());
+    }
     say(word);
     // Rovers know the one that runs by its place, and that may be a later one.
     const std::vector<int> setups = m_before.bases.setups();

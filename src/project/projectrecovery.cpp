@@ -244,24 +244,48 @@ static std::vector<int> writeBases(RawWriter &records, const BaseSites &bases)
     return written;
 }
 
+/// The coordinate system and the fit, with its pairs.
+void CQuillmarkDoc::writeSite(RawRecords &records, const JobState &job, BasisChange present) const
+{
+    if (!job.coordinateSystem.isEmpty())
+        present.system = {job.coordinateSystem, job.geoid, job.datumShift.value_or(m_settings.datumShift)};
+    if (present.system || !IsIdentity(job.station.localization))
+        present.fit = job.station.localization;
+    writeBasis(records, present);
+    for (const structPntPairs &pair : job.localizationPoints) {
+        records.WriteControlPoint(pair);
+        records.WriteReferencePoint(pair);
+    }
+}
+
+/// A crew with a total station alone tells nothing of the site's fit and its bases, so those of the project stay.
+std::optional<Failure> CQuillmarkDoc::keepSite(const ReplayResult &former)
+{
+    const JobState &before = former.state;
+    const bool isFitted = !IsIdentity(before.station.localization) || !before.localizationPoints.empty();
+    RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
+    auto failure = rawFile().readInto(replay);
+    const ReplayResult crew = replay.finish();
+    if (failure || !(isFitted || !former.bases.isEmpty()) || !crew.positions.isEmpty() || !crew.bases.isEmpty()
+        || !IsIdentity(crew.state.station.localization) || !crew.state.localizationPoints.empty())
+        return failure;
+    RawRecords records = rawFile().records();
+    records.putLine(siteOfProjectNote.toByteArray());
+    writeSite(records, before, {});
+    writeBases(records, former.bases);
+    failure = rawFile().Append(records);
+    return failure ? failure : Replay(ReplayMode::RestoreState);
+}
+
 // A raw data file that begins in the middle of a job must hold all that a later replay needs, also of what the former
 // one knew.
 void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const FootingNotes &footing)
 {
     RawRecords records = rawFile().records();
-    BasisChange present{.units = units()};
-    if (!m_job->coordinateSystem.isEmpty())
-        present.system = system();
-    if (present.system || !IsIdentity(m_job->station.localization))
-        present.fit = m_job->station.localization;
     records.WriteJob(true);
     if (!m_previousRawFile.isEmpty() && m_previousRawFile != m_settings.rawFile)
         records.putLine(formerFileNote(QFileInfo(m_previousRawFile).fileName()));
-    writeBasis(records, present);
-    for (const structPntPairs &pair : m_job->localizationPoints) {
-        records.WriteControlPoint(pair);
-        records.WriteReferencePoint(pair);
-    }
+    writeSite(records, *m_job, {.units = units()});
     for (ComputedNote &note : footing.bases()) {
         const CgPointQM *point = m_points.FindPoint(note.point);
         note.countsLengths &= point && point->getRole() != EnumSurveyRoleType::measured

@@ -489,7 +489,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
     const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
-    std::optional<JobState> before; // as the file that another one replaces left it
+    std::optional<ReplayResult> before; // as the file that another one replaces left it
     ReplayResult former;
     FootingNotes footing;
     if (continuesLast) {
@@ -522,7 +522,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         if (QFileInfo::exists(m_previousRawFile) && openRawFile(false)) {
             RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
             if (!rawFile().readInto(replay))
-                before = replay.finish().state;
+                before = replay.finish();
         }
         m_settings.rawFile = insideProject(next);
     }
@@ -569,12 +569,14 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     }
     if (isOfOthers && computes)
         joinRawFile();
+    if (const auto failure = isOfOthers && before ? keepSite(*before) : std::nullopt)
+        m_report.notes << failure->text;
     if (!isOther && mode == ReplayMode::RestoreState && wantsNewTable())
         return false;
     if (hasEditMark(m_place))
         m_report.notes << CLoadStr(text::OpeningEditsPending);
     if (before && !isEmpty)
-        m_report.notes << otherBasis(*before, *m_job, fileName);
+        m_report.notes << otherBasis(before->state, *m_job, fileName);
     if (isEmpty && (continuesLast || m_points.GetCount() > 0)) {
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);

@@ -212,6 +212,8 @@ private:
         CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result);
     void keepUnreadDesign(const Failure &reason);
     void recordPresentState(const ReplayResult &former, const FootingNotes &footing);
+    [[nodiscard]] std::optional<Failure> keepSite(const ReplayResult &former);
+    void writeSite(RawRecords &records, const JobState &job, BasisChange present) const;
 
     ProgramSettings &m_program;
     ProjectQuestions &m_questions;

@@ -16,3 +16,7 @@ bool isFormerFileNote(QByteArrayView record);
 bool isJoinedFileNote(QByteArrayView record);
 /// Nothing for another record.
 std::optional<QString> readFormerFile(const QString &record);
+
+/// The comment record in a joined file that told nothing of satellites, above what the project knew of them: its bases
+/// are those of the files before.
+constexpr QByteArrayView siteOfProjectNote = "--SiteOfProject";

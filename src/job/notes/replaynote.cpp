@@ -1,6 +1,7 @@
 #include "job/notes/replaynote.h"
 
 #include "datamodel/xml/enumerations.h"
+#include "job/notes/formerfilenote.h"
 #include "job/notes/reprocessednote.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
@@ -89,9 +90,10 @@ QString ReplayNote::line() const
 
 bool isOwnComment(QByteArrayView record)
 {
-    constexpr QByteArrayView beginnings[] = {"--QM:", "--Computed,PN", "--Control,PN", "--SI,PN", "--Line:", "--LP,N ",
-        "--SZ,N ", "--DR,--", "--Base,", "--Heard,NR", "--Next,PN", "--Stored,PN", "--Staked,PN",
-        "--Staked:", "--Adjusted,PN", "--Former,", "--Joined,", "--Prism,", reprocessedNote, inAllFilesNote};
+    constexpr QByteArrayView beginnings[]
+        = {"--QM:", "--Computed,PN", "--Control,PN", "--SI,PN", "--Line:", "--LP,N ", "--SZ,N ", "--DR,--", "--Base,",
+            "--Heard,NR", "--Next,PN", "--Stored,PN", "--Staked,PN", "--Staked:", "--Adjusted,PN", "--Former,",
+            "--Joined,", "--Prism,", reprocessedNote, inAllFilesNote, siteOfProjectNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

@@ -209,11 +209,22 @@ BaseReference BaseSites::reference(int said) const
     return {said, m_said[said].mark.latitude, m_said[said].mark.longitude};
 }
 
+std::optional<BaseReference> BaseSites::known(const BaseReference &said) const
+{
+    if (has(said))
+        return said;
+    for (int number = last(); number >= 0; --number) {
+        if (has({number, said.latitude, said.longitude}))
+            return reference(number);
+    }
+    return std::nullopt;
+}
+
 std::optional<int> BaseSites::lastOf(const BaseReference &said) const
 {
-    if (!has(said))
-        return std::nullopt;
-    return int(&lastOf(&Word::setup, m_said[said.number].setup, last()) - m_said.data());
+    const auto there = known(said);
+    return there ? std::optional(int(&lastOf(&Word::setup, m_said[there->number].setup, last()) - m_said.data()))
+                 : std::nullopt;
 }
 
 std::vector<int> BaseSites::setups() const

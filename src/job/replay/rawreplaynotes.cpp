@@ -40,6 +40,8 @@ void RawReplay::readComment(QByteArrayView line)
         readWall(RawFields(line.sliced(2)));
     if (isFormerFileNote(line))
         beginFile(isJoinedFileNote(line));
+    if (line == siteOfProjectNote)
+        m_result.bases.beginFile(false);
     if (line == inAllFilesNote)
         m_points->reachFormerFiles();
     if (const auto base = BaseNote::read(line)) {

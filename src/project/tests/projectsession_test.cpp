@@ -8,6 +8,7 @@
 #include "job/reduction.h"
 #include "job/replay/rawreplay.h"
 #include "kit/geodesy/dictionary.h"
+#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/projectlist.h"
 #include "text_app.h"
@@ -609,6 +610,38 @@ TEST_F(Session, WhatAnotherCrewMeasuredFollowsCorrections)
         expectPlaces(4);
         if (HasFailure())
             ADD_FAILURE() << read("Job7.raw").constData() << read("Job7_1.raw").constData();
+        project.OnCloseDocument();
+        QDir(folderOfProject()).removeRecursively();
+    }
+}
+
+TEST_F(Session, ACrewWithoutSatellitesLeavesTheSiteAsItIs)
+{
+    const LocalTransformation ours{.shiftEast = 569, .scale = 1.0001}, theirs{.shiftEast = 12};
+    for (const bool hasOwnFit : {false, true}) {
+        SCOPED_TRACE(hasOwnFit ? "it has a fit" : "total station alone");
+        ASSERT_TRUE(project.CreateProject(folderOfProject()));
+        add("T");
+        project.rawFile().WriteTransform2D(ours);
+        BaseWord word{.mark = {PositionConverted, 51, 10, 100, {}}, .antennaHeight = 1.5, .measuredHeight = 1.5};
+        BaseRecords::write(project.rawFile(), word);
+        word.how = BaseNote::SameBase;
+        word.of = {0, 51, 10};
+        word.antennaHeight = word.measuredHeight = 1.7;
+        BaseRecords::write(project.rawFile(), word);
+        RawRecords records = project.rawFile().records();
+        records.WriteTransform2D(theirs);
+        bringForeignRawFile("SP,PNB,N 5.0000,E 6.0000,EL7.0000,--\n" + (hasOwnFit ? records.lines() : QByteArray()));
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        surveyor.review = {};
+        EXPECT_EQ(project.job().station.localization, hasOwnFit ? theirs : ours);
+        std::vector<BaseRecords::Base> bases;
+        ASSERT_FALSE(BaseRecords(project).bases(bases));
+        ASSERT_EQ(bases.size(), hasOwnFit ? 0u : 1u);
+        std::optional<BaseRecords::Base> found;
+        ASSERT_FALSE(BaseRecords(project).find({1, 51, 10}, found)); // as the file before counted
+        ASSERT_EQ(found.has_value(), !hasOwnFit);
+        EXPECT_DOUBLE_EQ(found ? found->antennaHeight : 1.7, 1.7);
         project.OnCloseDocument();
         QDir(folderOfProject()).removeRecursively();
     }

@@ -93,6 +93,11 @@ TEST(BaseCourse, TheNextRawDataFileKnowsWhatWasMeasuredFromABase)
         };
         crew.openProject("Mill Lane");
         crew.office.surveyor.review = {};
+        BaseEffect along;
+        ASSERT_FALSE(
+            BaseRecords(crew.project)
+                .preview({.mark = crew.mark, .antennaHeight = 2, .how = BaseNote::SameBase, .of = {7, 1, 2}}, along));
+        EXPECT_TRUE(along.isNothing()) << "this file knows of no such base";
 
         crew.gnss.Disconnect();
         crew.receiver.restart();
