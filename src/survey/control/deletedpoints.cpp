@@ -5,11 +5,13 @@
 #include "job/notes/replaynote.h"
 #include "job/notes/reprocessednote.h"
 #include "job/notes/storednote.h"
+#include "job/raw/projectfiles.h"
 #include "job/replay/rawreplay.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
 #include "survey/control/rawedit.h"
 
+#include <QDir>
 #include <QHash>
 
 #include <algorithm>
@@ -46,11 +48,13 @@ QString pointOf(const QString &record)
     return isRecord(record, {"SS", "TR"}) ? fieldOf(record, 2) : QString();
 }
 
-[[nodiscard]] std::optional<Failure> readDeletions(CQuillmarkDoc &project, QHash<QString, Deletion> &deletions)
+using ReadFile = std::function<std::optional<Failure>(const CTDSRaw::Reader &)>;
+
+[[nodiscard]] std::optional<Failure> readDeletions(
+    const CSvPnts &points, const ReadFile &readFile, QHash<QString, Deletion> &deletions)
 {
-    const CSvPnts &points = project.points();
     DeletionReader reader;
-    return project.rawFile().readRecords([&](qint64 line, QByteArrayView bytes, bool) {
+    return readFile([&](qint64 line, QByteArrayView bytes, bool) {
         if (!bytes.startsWith("DP") && !bytes.startsWith("--QM:"))
             return;
         const QString record = recordText(bytes);
@@ -104,16 +108,16 @@ private:
     return failure;
 }
 
-} // namespace
-
-std::optional<Failure> readDeletedPoints(CQuillmarkDoc &project, std::vector<DeletedPoint> &deleted)
+[[nodiscard]] std::optional<Failure> addDeleted(
+    const CSvPnts &points, const ReadFile &readFile, const QString &file, std::vector<DeletedPoint> &deleted)
 {
-    deleted.clear();
     QHash<QString, Deletion> deletions;
-    auto failure = readDeletions(project, deletions);
+    auto failure = readDeletions(points, readFile, deletions);
+    for (const DeletedPoint &known : deleted)
+        deletions.remove(known.name);
     if (failure || deletions.isEmpty())
         return failure;
-    failure = project.rawFile().readRecords([&](qint64 line, QByteArrayView bytes, bool) {
+    failure = readFile([&](qint64 line, QByteArrayView bytes, bool) {
         if (bytes.startsWith("--"))
             return;
         const QString record = recordText(bytes);
@@ -128,7 +132,27 @@ std::optional<Failure> readDeletedPoints(CQuillmarkDoc &project, std::vector<Del
     std::vector<Deletion> latest(deletions.begin(), deletions.end());
     std::ranges::sort(latest, std::greater(), &Deletion::line);
     for (const Deletion &each : latest)
-        deleted.push_back({each.recorded, each.code});
+        deleted.push_back({each.recorded, each.code, file});
+    return failure;
+}
+
+} // namespace
+
+std::optional<Failure> readDeletedPoints(CQuillmarkDoc &project, std::vector<DeletedPoint> &deleted)
+{
+    deleted.clear();
+    const CTDSRaw &raw = project.rawFile();
+    const CSvPnts &points = project.points();
+    auto failure = addDeleted(
+        points, [&raw](const auto &reader) { return raw.readRecords(reader); }, {}, deleted);
+    const QFileInfo inUse(raw.fileName());
+    QStringList others = filesOfProject(raw);
+    others.removeAll(inUse.fileName());
+    while (!failure && !others.isEmpty()) {
+        const QString name = others.takeLast(), path = inUse.dir().filePath(name);
+        failure = addDeleted(
+            points, [&](const auto &reader) { return raw.readOther(path, reader); }, name, deleted);
+    }
     return failure;
 }
 

@@ -13,9 +13,10 @@ class CQuillmarkDoc;
 struct DeletedPoint {
     QString name;
     QString code;
+    QString file = {}; ///< another raw data file, without which it cannot be brought back; empty for the one in use
 };
 
-/// The last deleted first.
+/// The last deleted first; behind these the ones of the project's other raw data files.
 [[nodiscard]] std::optional<Failure> readDeletedPoints(CQuillmarkDoc &project, std::vector<DeletedPoint> &deleted);
 
 /// Their deletion stays in the raw data file as a comment, and its records give these points again. All others stay as

@@ -54,7 +54,7 @@ DeletedPointsDlg::DeletedPointsDlg(Workbench &bench)
         bench.questions.tell(title(), failure->text);
     QList<RowModel::Row> rows;
     for (const DeletedPoint &point : deleted)
-        rows.append({.texts = {point.name, point.code}, .data = point.name});
+        rows.append({.texts = {point.name, point.code}, .data = QStringList{point.name, point.file}});
     m_rows.setRows(rows);
     connect(m_list, &GridView::rowSelected, this, &DeletedPointsDlg::showChosen);
     // A tap chooses one more, and takes none away where there is only one.
@@ -68,15 +68,26 @@ QStringList DeletedPointsDlg::chosen() const
 {
     QStringList names;
     for (const QModelIndex &row : m_list->selectionModel()->selectedRows())
-        names << m_rows.rowData(row.row()).toString();
+        names << m_rows.rowData(row.row()).toStringList().first();
     return names;
+}
+
+QString DeletedPointsDlg::neededFile() const
+{
+    for (const QModelIndex &row : m_list->selectionModel()->selectedRows())
+        if (const QString file = m_rows.rowData(row.row()).toStringList().last(); !file.isEmpty())
+            return file;
+    return {};
 }
 
 void DeletedPointsDlg::showChosen()
 {
     const qsizetype count = chosen().size();
-    okButton()->setEnabled(count > 0);
-    SetSubtitle(count > 1 ? CLoadStr(text::DeletedChosen).arg(withThousands(count)) : QString());
+    const QString file = neededFile();
+    okButton()->setEnabled(count > 0 && file.isEmpty());
+    SetSubtitle(!file.isEmpty() ? CLoadStr(text::DeletedElsewhere).arg(file)
+            : count > 1         ? CLoadStr(text::DeletedChosen).arg(withThousands(count))
+                                : QString());
 }
 
 void DeletedPointsDlg::OnOK()

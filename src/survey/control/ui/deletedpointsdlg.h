@@ -18,6 +18,8 @@ protected:
 
 private:
     QStringList chosen() const;
+    /// Another raw data file, which has to be in use for one that is chosen.
+    QString neededFile() const;
     void showChosen();
 
     Workbench &m_bench;
