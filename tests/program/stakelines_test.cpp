@@ -97,6 +97,16 @@ TEST_F(StakeLines, AnOffsetBelongsToItsLine)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeLines, NailsBehindTheEndsOfLinesAreAskedAboutOnce)
+{
+    beginLine({{1025, 2000, 102}});
+    chooseLine().at("Stake line").enter("Station", "27").tap("Stake").see("lies beyond the line").tap("Stake");
+    hand.at({}).tap("Stop").at("Stake line").enter("Station", "-2").tap("Stake").at({}).tap("Stop").at("Stake line");
+    hand.enter("Station", "72").tap("Stake").see("lies beyond the line").tap("Change it").at("Stake line");
+    hand.tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeLines, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
 {
     beginLine({{1025, 2000, 102}});

@@ -193,16 +193,17 @@ bool CStkLineDlg::readFields()
 /// A peg behind the end of a line is usual. A station that was typed wrong leads far away from it.
 bool CStkLineDlg::isStationSettled(const StakeTarget &target)
 {
-    const double rounding = centimetreIn(m_bench.units); // of a length that has been drawn or measured
-    const auto hasStation = [&](double by) { return target.line->hasStation(target.station + by); };
-    if (!target.isLinePoint() || hasStation(0) || hasStation(-rounding) || hasStation(rounding))
+    const double rounding = centimetreIn(m_bench.units), // of a length that has been drawn or measured
+        start = m_stations.start, end = start + target.line->length(),
+                 beyond = std::max(start - target.station, target.station - end);
+    if (!target.isLinePoint() || beyond <= m_stations.reachBeyond + rounding)
         return true;
     const auto shown = [this](double station) { return m_bench.units.FormatDistance(station, true); };
-    const QString question
-        = CLoadStr(text::StkBeyondLine)
-              .arg(shown(target.station), shown(m_stations.start), shown(m_stations.start + target.line->length()));
-    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::StkStake), CLoadStr(text::AnswerCorrect)) == 1)
+    const QString question = CLoadStr(text::StkBeyondLine).arg(shown(target.station), shown(start), shown(end));
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::StkStake), CLoadStr(text::AnswerCorrect)) == 1) {
+        m_stations.reachBeyond = beyond;
         return true;
+    }
     form()->refuse(m_station);
     return false;
 }

@@ -15,6 +15,7 @@ struct LineStations {
     double station = 0;
     double offset = 0;
     bool isStakedToEnd = false; // until the dialog has said so
+    double reachBeyond = 0; // so far behind the ends of lines the surveyor wants stakes, as for a batter board
 };
 
 /// Nothing where the line has no length, or no such station.

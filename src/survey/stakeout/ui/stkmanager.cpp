@@ -645,7 +645,7 @@ void StkManager::offerLine(const MapPick &chosen)
     };
     // Another line has stations of its own, and an offset that was right beside the last one would go unseen.
     if (!isSameLine(chosen.path, m_memory->line))
-        m_memory->stations = {.isToLine = m_memory->stations.isToLine};
+        m_memory->stations = {.isToLine = m_memory->stations.isToLine, .reachBeyond = m_memory->stations.reachBeyond};
     MapPick line = chosen;
     if (const auto path = present())
         line.path = *path;
