@@ -340,6 +340,12 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
     hand.tap("Store");
     ASSERT_TRUE(run());
     expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
+
+    // Measured once more, it only confirms the station, and nobody is asked.
+    chooseMode("Benchmark").then([this] { station.sight(30, 90, 40); }).tap("Measure");
+    hand.at("Benchmark").enter("Benchmark's elevation", "100").enter("Instrument height", "1.6").tap("Store").at({});
+    ASSERT_TRUE(run());
+    expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
 }
 
 TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesNoHeight)

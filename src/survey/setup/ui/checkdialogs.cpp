@@ -257,7 +257,9 @@ void CDlgShootBm::OnOK()
     const QString question
         = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation))
         + remarkOn(found);
-    const int answer = askForElevation(question, found.movedPoints > 1);
+    const CSurveyUtility &units = m_bench.units;
+    const bool isConfirmed = units.FormatDistance(std::abs(elevation - station->z)) == units.FormatDistance(0);
+    const int answer = isConfirmed ? int(CPrompt::Ok) : askForElevation(question, found.movedPoints > 1);
     if (answer != CPrompt::Ok && answer != CPrompt::Extra)
         return;
     RawRecords wanted = project.rawFile().records();
