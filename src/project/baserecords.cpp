@@ -542,7 +542,7 @@ QString BaseEffect::text(const CSurveyUtility &units) const
                      .arg(movedPoints)
                      .arg(units.FormatDistance(largestMove, false, unit::Metre));
     if (!left.isEmpty())
-        parts << CLoadStr(text::BaseLeavesPoints).arg(shortList(left));
+        parts << CLoadStr(text::BaseLeavesPoints).arg(shortList(left, mostToDo));
     parts += remarks;
     if (!savedSurfaces.isEmpty())
         parts << remarkOnSavedSurfaces(savedSurfaces);

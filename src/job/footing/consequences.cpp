@@ -205,11 +205,11 @@ QStringList Consequences::inForce() const
     if (ofFit)
         parts << CLoadStr(text::ConsequenceFit);
     if (!staked.isEmpty())
-        parts << CLoadStr(text::ConsequenceStaked).arg(namedPoints(staked));
+        parts << CLoadStr(text::ConsequenceStaked).arg(namedPoints(staked, mostToDo));
     QStringList later = stakedBehind;
     later.removeIf([this](const QString &name) { return staked.contains(name); });
     if (!later.isEmpty())
-        parts << CLoadStr(text::ConsequenceStakedBehind).arg(shortList(later));
+        parts << CLoadStr(text::ConsequenceStakedBehind).arg(shortList(later, mostToDo));
     return parts;
 }
 
@@ -220,7 +220,7 @@ QString Consequences::wayOutOfBehind() const
         return CLoadStr(text::BehindAllCorrected);
     if (toMeasureAgain.size() == behind.size())
         return CLoadStr(text::BehindMeasureAll);
-    const QString again = CLoadStr(text::BehindMeasureAgain).arg(shortList(toMeasureAgain));
+    const QString again = CLoadStr(text::BehindMeasureAgain).arg(shortList(toMeasureAgain, mostToDo));
     if (corrected.isEmpty())
         return again + CLoadStr(text::BehindToldThen);
     const bool areOthers = toMeasureAgain.size() + corrected.size() == behind.size();
@@ -233,9 +233,9 @@ QString Consequences::text() const
 {
     QStringList parts = inForce();
     if (!held.isEmpty())
-        parts << CLoadStr(text::ConsequenceHeld).arg(shortList(held + behind));
+        parts << CLoadStr(text::ConsequenceHeld).arg(shortList(held + behind, mostToDo));
     else if (!behind.isEmpty())
-        parts << CLoadStr(text::ConsequenceBehind).arg(shortList(behind)) + wayOutOfBehind();
+        parts << CLoadStr(text::ConsequenceBehind).arg(shortList(behind, mostToDo)) + wayOutOfBehind();
     if (!savedSurfaces.isEmpty())
         parts << remarkOnSavedSurfaces(savedSurfaces);
     return parts.join(QStringLiteral("\n\n"));

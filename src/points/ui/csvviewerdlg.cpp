@@ -7,6 +7,7 @@
 #include "text_uikit.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
@@ -19,19 +20,21 @@ CCSVViewerDlg::CCSVViewerDlg(QWidget *parent)
     : CXGDialog(parent),
       m_rows(new RowModel({}, this)),
       m_grid(new GridView(m_rows)),
-      m_remark(new CStaticEx)
+      m_remark(new CStaticEx),
+      m_remarkArea(new TouchScroll)
 {
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::Done));
     SetHelpPage(QStringLiteral("table_view.htm"));
     m_grid->setSelectionMode(QAbstractItemView::NoSelection);
     m_remark->setWordWrap(true);
-    m_remark->hide();
+    m_remarkArea->setPage(m_remark);
+    m_remarkArea->hide();
     auto *content = new QWidget;
     auto *layout = new QVBoxLayout(content);
     layout->setContentsMargins({});
     layout->setSpacing(Theme::gap);
-    layout->addWidget(m_remark);
+    layout->addWidget(m_remarkArea);
     layout->addWidget(m_grid, 1);
     setContent(content);
 }
@@ -39,7 +42,14 @@ CCSVViewerDlg::CCSVViewerDlg(QWidget *parent)
 void CCSVViewerDlg::SetRemark(const QString &remark)
 {
     m_remark->setText(remark);
-    m_remark->setVisible(!remark.isEmpty());
+    m_remarkArea->setVisible(!remark.isEmpty());
+}
+
+void CCSVViewerDlg::resizeEvent(QResizeEvent *event)
+{
+    constexpr int share = 3; // the table has the rest of the page
+    CXGDialog::resizeEvent(event);
+    m_remarkArea->setFixedHeight(std::min(m_remark->heightForWidth(m_grid->width()), height() / share));
 }
 
 void CCSVViewerDlg::SetFile(const QString &path, QChar separator, int fixedRows, int decimals)

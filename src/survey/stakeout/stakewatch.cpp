@@ -108,15 +108,15 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
     }
     QStringList parts;
     if (!off.isEmpty())
-        parts << CLoadStr(text::StkNowOff).arg(shortList(off, mostNames));
+        parts << CLoadStr(text::StkNowOff).arg(shortList(off, mostToDo));
     if (!byLine.isEmpty())
-        parts << CLoadStr(text::StkStationsMoved).arg(shortList(byLine, mostNames));
+        parts << CLoadStr(text::StkStationsMoved).arg(shortList(byLine, mostToDo));
     if (!inHeight.isEmpty())
-        parts << CLoadStr(text::StkNowOffInHeight).arg(shortList(inHeight, mostNames));
+        parts << CLoadStr(text::StkNowOffInHeight).arg(shortList(inHeight, mostToDo));
     if (!earlierInHeight.isEmpty())
-        parts << CLoadStr(text::StkEarlierOffInHeight).arg(shortList(earlierInHeight, mostNames));
+        parts << CLoadStr(text::StkEarlierOffInHeight).arg(shortList(earlierInHeight, mostToDo));
     if (!withoutDesign.isEmpty())
-        parts << CLoadStr(text::StkDesignGone).arg(shortList(withoutDesign, mostNames));
+        parts << CLoadStr(text::StkDesignGone).arg(shortList(withoutDesign, mostToDo));
     return parts.join(QStringLiteral("\n\n"));
 }
 
@@ -414,11 +414,11 @@ void StakeWatch::check()
     const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
     QStringList told(adviceOn(wrong, tolerance, m_project.units));
     if (!leftPoints.isEmpty())
-        told << CLoadStr(text::StkLeftPoints).arg(shortList(leftPoints, mostNames));
+        told << CLoadStr(text::StkLeftPoints).arg(shortList(leftPoints, mostToDo));
     if (!unmarked.isEmpty())
-        told << CLoadStr(text::StkUnmarked).arg(shortList(unmarked, mostNames));
+        told << CLoadStr(text::StkUnmarked).arg(shortList(unmarked, mostToDo));
     if (!within.isEmpty())
-        told << CLoadStr(text::StkWithinTolerance).arg(shortList(within, mostNames));
+        told << CLoadStr(text::StkWithinTolerance).arg(shortList(within, mostToDo));
     told.removeAll(QString());
     moved.clear(); // of a million points it takes a moment: now, while the sign stands
     if (!told.isEmpty())

@@ -97,7 +97,7 @@ static QString remarkOnLeftPoints(const std::vector<LastStake> &stakes, const st
     for (const LeftPoint &point : left)
         if (std::ranges::count(stakes, point.name, &LastStake::design) > 0)
             names << point.name;
-    return names.isEmpty() ? QString() : CLoadStr(text::StkLeftPoints).arg(shortList(names));
+    return names.isEmpty() ? QString() : CLoadStr(text::StkLeftPoints).arg(shortList(names, mostToDo));
 }
 
 /// Those that were right when they were set. Their rows compare them with the present design, or with the last one.
