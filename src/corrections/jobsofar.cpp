@@ -102,12 +102,12 @@ bool JobSoFar::isNoted(ReplayNote::Kind kind, const QString &point) const
 }
 
 /// Whoever types over a point leaves a note. A new file has notes of its own for points whose place, or only their
-/// elevation, was typed for them: it tells these a second time.
+/// elevation, was typed for them: it tells these a second time. Behind the sight to a benchmark, the note is of that.
 bool JobSoFar::isFirstInFile(const QString &point) const
 {
     const QString name = nameIn(point);
     const bool isNoted = m_note && m_note->name == point.trimmed(),
-               isSecond = isNoted && !m_isStep && m_formerLines.contains(name)
+               isSecond = isNoted && !m_isStep && !isDefined(m_benchmark) && m_formerLines.contains(name)
         && (m_note->kind == ReplayNote::Elevation || m_note->kind == ReplayNote::Move);
     return m_isLaterFile && (isSecond || (!isNoted && !m_given.contains(name)));
 }
@@ -446,6 +446,8 @@ void JobSoFar::readRecord(const QString &record)
         if (isNoted(ReplayNote::Keep, name) || isNoted(ReplayNote::TakeBack, name))
             m_heights.usedAntenna = m_antennaBefore;
     }
+    if (isRecord(record, {"SS", "TR", "SK"}) && !m_isMeanLeg)
+        m_heights.lastPole = m_heights.target;
     m_arrivesFrom.clear();
     m_found = std::exchange(m_nextFound, QString());
     if (!isRecord(record, "SP") || fieldOf(record, 1).trimmed() != m_found)
@@ -466,7 +468,6 @@ void JobSoFar::readRecord(const QString &record)
 void JobSoFar::usePole()
 {
     auto &[instrument, target, pole, former, last, backsight, antenna, usedAntenna] = m_heights;
-    last = target;
     const bool isBack = target == former;
     if (target != pole && !isBack && (m_shotsWithPole != 1 || !isDefined(former)))
         former = pole;

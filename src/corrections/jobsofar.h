@@ -23,7 +23,7 @@ struct Heights {
     double pole
         = undefined; ///< the last one that a point of this set-up was measured with, before another prism or none
     double formerPole = undefined; ///< before that one, which served a single shot
-    double lastPole = undefined; ///< also of another set-up
+    double lastPole = undefined; ///< of the last shot, also from another set-up or without a prism
     double backsight = undefined; ///< at which the set-up in force saw it
     QString antenna = {}; ///< the rover's, as recorded
     QString usedAntenna = {}; ///< the last one that something was measured with

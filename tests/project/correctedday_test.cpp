@@ -696,6 +696,20 @@ void correctByBenchmark(Day &day)
     EXPECT_TRUE(job.orientation.holds());
 }
 
+/// It has sunk since what was measured from it before. The site's fit raises points of a receiver, whatever is told here.
+void lowerStation(Day &day)
+{
+    if (!day.isSetUp() || day.station.isEmpty() || day.fitted.contains(day.station)
+        || day.wrongControl.contains(day.station))
+        return;
+    const QString mark = day.anyBacksight();
+    day.truth[day.station].z -= 0.2;
+    RawRecords records = day.project.rawFile().records();
+    writeBenchmark(records, {onFaceOne(day.sight(mark, day.pole)), day.instrument.typed, day.truth[mark].z, mark},
+        day.project.job(), true);
+    ASSERT_FALSE(day.project.Adjust(records));
+}
+
 /// By the raw data file and a benchmark all follow, but for free stations. By other doors nothing does.
 void correctControl(Day &day)
 {
@@ -760,6 +774,10 @@ HeightCorrection findHeight(Day &day, const RawFiles &files, MeasuredHeight::Of 
         for (const MeasuredHeight &found : findHeightsInFiles(day.project.rawFile(), names)) {
             if (found.of == of)
                 measured.push_back(found.line - 1);
+        }
+        for (qsizetype line = 0; of == MeasuredHeight::Target && line < lines.size(); ++line) {
+            if (lines[line].startsWith("RE,")) // on a benchmark
+                measured.push_back(line);
         }
     }
     const RecordedHeights heights(lines);
@@ -1090,7 +1108,7 @@ const struct {
     {shoot, 10}, {drawCorner, 3}, {sightWall, 2}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1},
     {raiseSite, 1}, {adjust, 1}, {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2},
     {deletePoint, 1}, {renamePoint, 1}, {swapNames, 2}, {doubtHeight, 4}, {beginNewRawFile, 1}, {putBackOlderTable, 1},
-    {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
+    {changeScaleAndDirections, 2}, {goOnInACopy, 1}, {lowerStation, 2}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {

@@ -398,7 +398,7 @@ bool RawReplay::readOccupiedPoint(Fields fields)
     m_stationPlace = point.record;
     m_footing->notePlace(point.record.name, point.record);
     if (recomputes() && !m_stationPlace.name.isEmpty() && !m_points->isAt(point.record)
-        && m_points->store(point, m_result.lines))
+        && m_points->occupy(point, m_result.lines))
         m_footing->givePoint(m_stationPlace.name, m_stationPlace, FootingNotes::SamePoint);
     return true;
 }

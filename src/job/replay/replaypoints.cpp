@@ -117,6 +117,16 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
     return true;
 }
 
+bool ReplayPoints::occupy(const ReplayedPoint &station, qint64 line)
+{
+    const Entry *own = find(station.record.name);
+    const qint32 liftedAt = own ? own->liftedAt : 0;
+    if (!store(station, line))
+        return false;
+    m_own[station.record.name].liftedAt = liftedAt;
+    return true;
+}
+
 void ReplayPoints::remove(const QString &name)
 {
     Entry &entry = m_own[name];

@@ -34,6 +34,8 @@ public:
     /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
     /// false.
     bool store(const ReplayedPoint &point, qint64 line);
+    /// A set-up tells its station again, which still has an elevation of its own since that was told.
+    bool occupy(const ReplayedPoint &station, qint64 line);
     /// The point that has the name ends here.
     void remove(const QString &name);
     /// The point ends here, and the next record gives it a successor.

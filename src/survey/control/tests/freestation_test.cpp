@@ -294,3 +294,38 @@ TEST(StationWithABenchmark, FollowsTheElevationOfIt)
         job.expectPlace("H", {1050, 1000, QString(elevation).toDouble()});
     }
 }
+
+// It has sunk since the former raw data file, and what was measured before stays.
+TEST(StationWithABenchmark, FollowsItFromNowOn)
+{
+    const QStringList setup{"LS,HI1.500,HR1.500", "OC,OPA,N 1000.0000,E 1000.0000,EL50.0000,--",
+        "BK,OPA,BP0,BS0.00000,BC0.00000", "BR,OPA,BP0,AR0.00000,ZE90.00000,SD0.0000"};
+    QStringList sunk = setup;
+    sunk[1].replace("EL50.0000", "EL49.8000");
+    const QStringList lines = QStringList("SP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--") + setup
+        + QStringList{"SS,OPA,FPH,AR90.00000,ZE90.00000,SD50.0000,--", "--Former,L1.raw",
+            "SP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--", "LS,HI1.500,HR1.300",
+            "RE,OPA,FE50.000,ZE90.00000,SD20.0000,--Remote elev", "--QM:Elevation,PNA",
+            "AP,PNA,N 1000.0000,E 1000.0000,EL49.8000,--", "--QM:SameSetup"}
+        + sunk + QStringList("SS,OPA,FPI,AR90.00000,ZE90.00000,SD50.0000,--");
+    CorrectedJob job(lines);
+    for (const double height : {1.4, 1.3}) {
+        EXPECT_EQ(job.setPrism("RE,OPA", height), "");
+        job.expectPlace("H", {1050, 1000, 50});
+        job.expectPlace("I", {1050, 1000, 48.5 + height});
+    }
+
+    const QStringList adjusted{
+        "AP,PNA,N 1000.0000,E 1001.0000,EL49.7000,--", "AP,PNH,N 1000.0000,E 1051.0000,EL50.0000,--"};
+    const auto with = [&job](const QStringList &before, const QStringList &records) {
+        Correction correction;
+        for (qsizetype i = 0; i < records.size(); ++i)
+            correction.given.emplace(before.size() - records.size() + i, records[i]);
+        return correct(job.raw, before, correction, nullptr).change().after;
+    };
+    const QStringList before = lines.first(6) + lines.sliced(8) + QStringList{"", ""}, // in one file
+        after = with(before, adjusted);
+    EXPECT_TRUE(after[2].endsWith("E 1001.0000,EL50.0000,--")) << "before it sank: " << qPrintable(after[2]);
+    EXPECT_TRUE(after[12].endsWith("E 1001.0000,EL49.7000,--")) << qPrintable(after[12]);
+    EXPECT_EQ(with(after, {"", ""}).join('\n').toStdString(), before.join('\n').toStdString()) << "taken out";
+}
