@@ -1,5 +1,6 @@
 #include "project/reduction.h"
 
+#include "corrections/editedrecords.h"
 #include "corrections/giver.h"
 #include "corrections/rawfiles.h"
 #include "corrections/recordline.h"
@@ -72,6 +73,8 @@ TakenScale findTakenScale(const CTDSRaw &raw, const QStringList &lines)
     replay.beginPass();
     Progress::Part reading(raw.progress());
     TakenScale taken;
+    constexpr int scaleField = 6; // of HA
+    const QString editedFit = editedComment(QStringLiteral("HA,"));
     double scale = 1;
     for (const QString &line : lines) {
         reading.step(std::size_t(&line - lines.data()), std::size_t(lines.size()));
@@ -85,6 +88,8 @@ TakenScale findTakenScale(const CTDSRaw &raw, const QStringList &lines)
             taken.setups.push_back(state.orientation);
         }
         taken.fits.insert(state.station.localization.scale);
+        if (line.startsWith(editedFit)) // it went along with a pair that was corrected
+            taken.fits.insert(numberIn(line.sliced(editedFit.size() - 3), scaleField));
     }
     return taken;
 }

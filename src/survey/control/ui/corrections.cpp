@@ -16,6 +16,7 @@
 #include "survey/control/prismcorrection.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/setupcorrection.h"
+#include "survey/localization/ui/fitscale.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_app_ui.h"
 #include "text_control.h"
@@ -197,6 +198,7 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
     Workbench &bench = manager.bench();
     CQuillmarkDoc &project = bench.project;
     const QString nextName = project.nextPointId().GetNextPointIdString();
+    const double scaleOfFit = bench.job.station.localization.scale;
     QStringList changed;
     const auto listening = QObject::connect(&bench.points, &CSvPnts::pointsChanged, &manager,
         [&](const std::vector<PointNews> &news) { changed << changedPoints(bench.points, news); });
@@ -216,6 +218,8 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
         PassingNotice::say(changed.isEmpty() ? CLoadStr(text::RawRecomputedNone)
                 : changed.size() == 1        ? CLoadStr(text::RawRecomputedOne).arg(changed.first())
                                              : CLoadStr(text::RawRecomputed).arg(changed.size()));
+    if (bench.job.station.localization.scale != scaleOfFit)
+        correctScaleOfFit(bench, title);
 }
 
 void offerTargetHeight(CSetupManager &manager, double before, double now)

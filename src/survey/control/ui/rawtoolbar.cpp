@@ -15,6 +15,7 @@
 #include "survey/control/ui/corrections.h"
 #include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/stackedpage.h"
+#include "survey/localization/ui/fitscale.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
@@ -469,4 +470,12 @@ void CRawToolbar::recompute()
     showSelected();
 }
 
-void CRawToolbar::replay(bool recomputesPoints) { replayRecords(m_manager, title(), recomputesPoints); }
+void CRawToolbar::replay(bool recomputesPoints)
+{
+    const double scaleOfFit = m_bench.job.station.localization.scale;
+    replayRecords(m_manager, title(), recomputesPoints);
+    if (m_bench.job.station.localization.scale != scaleOfFit)
+        m_hasOtherFit = !recomputesPoints;
+    else if (recomputesPoints && std::exchange(m_hasOtherFit, false)) // the set-ups lay at their old places until now
+        correctScaleOfFit(m_bench, title());
+}

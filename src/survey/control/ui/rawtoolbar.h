@@ -61,6 +61,7 @@ private:
     Workbench &m_bench;
     bool m_showsMap = false;
     bool m_hasBackup = false; // of the file before the changes of this visit
+    bool m_hasOtherFit = false; // since the points were computed
     std::optional<RawEdit> m_edit;
     RecordList m_records;
     ButtonGrid *m_actions;

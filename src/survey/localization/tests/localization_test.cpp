@@ -320,13 +320,21 @@ TEST_F(Site, AScaleFactorThatCameFromTheFitBeforeIsKnown)
         units.scaleFactor = std::round(scale * 1e6) / 1e6;
         ASSERT_FALSE(project.changeBasis({.units = units}));
     };
+    const auto correctFit = [this] { // with a pair, in the raw data file
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
+        RecordChange change{.before = lines, .after = lines};
+        change.after.replaceInStrings("SC1.0005", "SC1.0000");
+        ASSERT_FALSE(project.rawFile().BackupFile(withOldRecords(change, {})));
+        ASSERT_FALSE(project.Replay(ReplayMode::RestoreState));
+    };
     const double here = std::round(scaleAt(station) * 1e6) / 1e6;
     const struct {
         const char *name;
         double taken, distance, right;
-    } rows[] = {{"distances of the ground", here * 1.0005, 200 / here, here},
-        {"no distance", here * 1.0005, undefined, here}, {"distances of the grid", here * 1.0005, 200, 1},
-        {"a factor of his own", 0.9998, 200, undefined}};
+    } rows[] = {{"corrected", here * 1.0005, undefined, here},
+        {"distances of the ground", here * 1.0005, 200 / here, here}, {"no distance", here * 1.0005, undefined, here},
+        {"distances of the grid", here * 1.0005, 200, 1}, {"a factor of his own", 0.9998, 200, undefined}};
     for (const auto &[name, taken, distance, right] : rows) {
         SCOPED_TRACE(name);
         fitWith(1.0005);
@@ -334,7 +342,10 @@ TEST_F(Site, AScaleFactorThatCameFromTheFitBeforeIsKnown)
         RawRecords records = project.rawFile().records();
         records.WriteSetup(station, backsight, 90, {0, 90, distance, 0});
         ASSERT_FALSE(project.rawFile().Append(records));
-        fitWith(1);
+        if (QLatin1String(name) == "corrected")
+            correctFit();
+        else
+            fitWith(1);
         const double found = scaleByPresentFit(project, scaleAt);
         EXPECT_TRUE(isDefined(right) ? std::abs(found - right) < 1e-9 : !isDefined(found)) << found;
         use(1);

@@ -1,19 +1,16 @@
 #include "survey/localization/ui/ltparamdlg.h"
 
-#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
-#include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "project/projectcoordsys.h"
-#include "project/reduction.h"
-#include "project/settings/unitchoice.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
 #include "survey/localization/ui/factorfield.h"
+#include "survey/localization/ui/fitscale.h"
 #include "survey/localization/ui/ltpairsdlg.h"
 #include "text_answers.h"
 #include "text_app.h"
@@ -158,30 +155,6 @@ bool CLTParamDlg::confirmApply()
     return CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)) == 1;
 }
 
-/// The surveyor is asked about a scale factor that the fit before has given.
-bool CLTParamDlg::correctsScale()
-{
-    UnitChoice right = m_bench.project.units();
-    const double before = right.scaleFactor;
-    right.scaleFactor
-        = scaleByPresentFit(m_bench.project, [this](const PntXYZ &place) { return m_bench.coordSys.scaleAt(place); });
-    if (!isDefined(right.scaleFactor))
-        return false;
-    const auto failure = correctReduction(m_bench.project, right, [&](const Consequences &found) {
-        QStringList question{CLoadStr(text::FitGaveScale).arg(before, 0, 'f', 6).arg(right.scaleFactor, 0, 'f', 6)};
-        if (found.movedPoints > 0)
-            question << CLoadStr(text::FitGaveScaleTo).arg(someNames(found.firstMoved));
-        question << found.text();
-        question.removeAll(QString());
-        return CPrompt(title()).AskYesNo(question.join(QStringLiteral("\n\n")), 1, {}, CLoadStr(text::ReduceCorrect),
-                   CLoadStr(text::AnswerKeep))
-            == 1;
-    });
-    if (failure)
-        CPrompt(title()).ShowMessage(failure->text);
-    return true;
-}
-
 /// Shots keep the scale factor of their time, which the surveyor may have chosen himself.
 void CLTParamDlg::tellOtherScale()
 {
@@ -201,7 +174,7 @@ void CLTParamDlg::OnApply()
     } else {
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
         PassingNotice::say(CLoadStr(text::FitApplied));
-        if (!correctsScale())
+        if (!correctScaleOfFit(m_bench, title()))
             tellOtherScale();
     }
     FillParameterGrid();

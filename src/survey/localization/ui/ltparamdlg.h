@@ -39,7 +39,6 @@ private:
     void OnScaleFromGnss();
     void OnApply();
     bool confirmApply();
-    bool correctsScale();
     void tellOtherScale();
     bool hasReceiver() const;
 
