@@ -546,16 +546,42 @@ std::optional<Failure> CSvPnts::store(
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
 }
 
+/// A direction or a distance between points has given nothing to its elevation.
+static QStringList basesInPlan(const CSvPnts &points, const PointToStore &point)
+{
+    const QStringList bases = point.origin.bases();
+    const double elevation = point.record.z;
+    const auto gaveElevation = [&](const QString &name) {
+        const auto base = points.pointRecord(name);
+        return base && base->z == elevation;
+    };
+    const bool isBorrowed
+        = point.origin.elevation() == PointOrigin::OfOther && std::ranges::any_of(bases, gaveElevation),
+        isKept = point.origin.isAdjusted() && gaveElevation(point.record.name);
+    QStringList inPlan;
+    for (const QString &base : isBorrowed || isKept ? bases : QStringList()) {
+        if (isKept || !gaveElevation(base))
+            inPlan << base;
+    }
+    inPlan.removeDuplicates();
+    return inPlan;
+}
+
 /// Before the records of a point, those that tell what it was computed from.
-static RawRecords withBases(const std::vector<PointToStore> &points, RawRecords records)
+static RawRecords withBases(const CSvPnts &store, const std::vector<PointToStore> &points, RawRecords records)
 {
     const QList<QByteArray> given = records.takeLines(0);
-    for (const PointToStore &point : points)
+    for (const PointToStore &point : points) {
+        const QStringList inPlan = basesInPlan(store, point);
+        QStringList bases = point.origin.bases();
+        bases.removeIf([&inPlan](const QString &base) { return inPlan.contains(base); });
         writeComputedNote(records,
             {.point = point.record.name,
-                .bases = point.origin.bases(),
+                .bases = bases,
+                .backsights = inPlan,
                 .countsLengths = point.origin.countsLengths(),
                 .borrowsElevation = point.origin.elevation() == PointOrigin::OfOther});
+    }
     for (const QByteArray &line : given)
         records.putLine(line);
     return records;
@@ -563,7 +589,7 @@ static RawRecords withBases(const std::vector<PointToStore> &points, RawRecords 
 
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records)
 {
-    RawRecords completed = withBases(points, records);
+    RawRecords completed = withBases(*this, points, records);
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             constexpr qsizetype usualLength = 160; // of a point's record with its notes
