@@ -696,7 +696,8 @@ void correctByBenchmark(Day &day)
     EXPECT_TRUE(job.orientation.holds());
 }
 
-/// It has sunk since what was measured from it before. The site's fit raises points of a receiver, whatever is told here.
+/// It has sunk since what was measured from it before. The site's fit raises points of a receiver, whatever is told
+/// here.
 void lowerStation(Day &day)
 {
     if (!day.isSetUp() || day.station.isEmpty() || day.fitted.contains(day.station)
