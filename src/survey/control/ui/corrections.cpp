@@ -4,6 +4,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
+#include "job/footing/savedsurfaces.h"
 #include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
 #include "project/cogohistory.h"
@@ -35,13 +36,13 @@ namespace {
 
 constexpr double rounding = 0.0006; // of recorded heights
 
-/// Those beside the project, and those that are open in it from elsewhere.
-QStringList surfaceFiles(CQuillmarkDoc &project)
+/// Those that are open in the project from elsewhere. Nobody knows whether they hold its points.
+QStringList foreignSurfaceFiles(CQuillmarkDoc &project)
 {
-    QStringList names = QDir(project.place().folder).entryList({QStringLiteral("*.nvb")}, QDir::Files);
+    QStringList names;
     for (const ProjectLayer &layer : project.settings().layers) {
-        if (layer.isSurfaceSet())
-            names << QFileInfo(layer.file).fileName();
+        if (const QFileInfo file(layer.file); layer.isSurfaceSet() && file.dir() != QDir(project.place().folder))
+            names << file.fileName();
     }
     names.removeDuplicates();
     return names;
@@ -105,6 +106,8 @@ QStringList tellConsequences(Workbench &bench, const Consequences &found, const 
         if (!present.isEmpty())
             parts << CLoadStr(text).arg(shortList(present));
     }
+    if (!found.savedSurfaces.isEmpty())
+        parts << remarkOnSavedSurfaces(found.savedSurfaces);
     return parts + found.inForce();
 }
 
@@ -168,7 +171,7 @@ static QStringList placedByOtherFiles(Workbench &bench)
 
 Recomputing tellRecomputing(Workbench &bench)
 {
-    const QStringList points = placedByOtherFiles(bench), files = surfaceFiles(bench.project);
+    const QStringList points = placedByOtherFiles(bench), files = foreignSurfaceFiles(bench.project);
     Recomputing found{.losesPlaces = !points.isEmpty()};
     if (!points.isEmpty())
         found.told << CLoadStr(text::RawLosesOtherFile).arg(shortList(points));
