@@ -9,6 +9,7 @@
 #include "foundation/text.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/reprocessednote.h"
+#include "job/notes/traversenotes.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 #include "text_control.h"
@@ -259,6 +260,25 @@ static std::vector<Recorded> adjustmentsOf(const QStringList &points, const QStr
     return found;
 }
 
+/// Where the files say that these points were adjusted. Each new one tells it again.
+static std::vector<qsizetype> recordsOf(const std::vector<Recorded> &adjustments, const QStringList &lines)
+{
+    std::vector<qsizetype> found;
+    QStringList adjusted;
+    for (const Recorded &adjustment : adjustments) {
+        for (const qsizetype point : adjustment.points) {
+            found.push_back(point);
+            adjusted << nameSince(lines, point, fieldOf(lines[point], 1));
+        }
+    }
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const QString end = adjustedSightIn(lines[line]);
+        if (!end.isEmpty() && adjusted.contains(nameSince(lines, line, end)))
+            found.push_back(line);
+    }
+    return found;
+}
+
 /// The traverse may have had other ends then.
 static QStringList behindStart(const QStringList &traverse)
 {
@@ -311,10 +331,8 @@ std::optional<MeasuredTraverse> asMeasured(
     if (!isRead || adjustments.empty())
         return std::nullopt;
     const QStringList recorded = lines;
-    for (const Recorded &adjustment : adjustments) {
-        for (const qsizetype point : adjustment.points)
-            lines[point] = QStringLiteral("--");
-    }
+    for (const qsizetype line : recordsOf(adjustments, recorded))
+        lines[line] = QStringLiteral("--");
     const PointsThen points(raw, lines, {}, positions);
     const auto nameOf = [](const std::optional<Pnt> &point) { return point.value_or(Pnt()).name; };
     const Recorded &first = adjustments.front();
@@ -338,10 +356,8 @@ std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &trave
     if (auto failure = files.read(raw))
         return failure;
     Correction correction;
-    for (const Recorded &adjustment : adjustmentsOf(behindStart(traverse), files.lines)) {
-        for (const qsizetype point : adjustment.points)
-            correction.given.emplace(point, QString());
-    }
+    for (const qsizetype line : recordsOf(adjustmentsOf(behindStart(traverse), files.lines), files.lines))
+        correction.given.emplace(line, QString());
     QString backup;
     return files.write(raw, correct(raw, files.lines, correction, positions), {}, false, backup);
 }

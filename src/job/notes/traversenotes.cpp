@@ -125,6 +125,11 @@ std::vector<QByteArray> sightNotes(const QHash<QString, ReplayedSight> &sights)
     return notes;
 }
 
+QString adjustedSightIn(const QString &record)
+{
+    return record.startsWith(adjustedNote) ? record.sliced(adjustedNote.size()) : QString();
+}
+
 bool readSightNote(QByteArrayView record, const PointSource &points, qint64 line, QHash<QString, ReplayedSight> *sights)
 {
     if (!record.startsWith(sightsNote.chopped(1)))

@@ -21,3 +21,5 @@ bool readTraverseNote(QByteArrayView record, const PointSource &points, Recorded
 /// be none.
 bool readSightNote(
     QByteArrayView record, const PointSource &points, qint64 line, QHash<QString, ReplayedSight> *sights);
+/// The end of a sight, as the record has it, that was adjusted in a file before; empty for another record.
+QString adjustedSightIn(const QString &record);

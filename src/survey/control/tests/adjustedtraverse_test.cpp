@@ -164,6 +164,8 @@ TEST(AdjustedTraverse, IsToldFromItsSightsOnceTheyGiveAnotherOne)
 
     QStringList lines = job.lines();
     lines[0] = "SP,PNA,N 0.0000,E 0.0000,EL100.0200,--";
+    lines << "--QM:SightAdjusted,E"
+          << "--QM:SightAdjusted,OTHER"; // as a file tells that went on since
     ASSERT_FALSE(job.raw.BackupFile(lines));
     measured = asMeasured(job.raw, closing, traverse);
     ASSERT_TRUE(measured);
@@ -172,6 +174,8 @@ TEST(AdjustedTraverse, IsToldFromItsSightsOnceTheyGiveAnotherOne)
     ASSERT_FALSE(takeOutAdjustments(job.raw, traverse));
     EXPECT_FALSE(asMeasured(job.raw, closing, traverse));
     EXPECT_EQ(job.elevations()["E"], 100.02);
+    EXPECT_FALSE(job.lines().contains("--QM:SightAdjusted,E"));
+    EXPECT_TRUE(job.lines().contains("--QM:SightAdjusted,OTHER"));
 }
 
 // What nobody can compute again stays, and the surveyor is told.
