@@ -108,10 +108,14 @@ void EllipsoidalPoints::takeBases(const ReplayResult &replayed)
     m_bases = replayed.bases;
     for (const int base : m_bases.setups())
         m_hasGrid |= m_bases.now(base).isOnGrid;
-    for (auto position = replayed.positions.cbegin(); m_hasGrid && position != replayed.positions.cend(); ++position) {
-        if (position->base.said >= 0 && m_bases.now(position->base.said).isOnGrid)
-            m_fromGrid.insert(position.key());
-    }
+    const auto take = [this](const QString &name, const BaseTie &base) {
+        if (base.said >= 0 && m_bases.now(base.said).isOnGrid)
+            m_fromGrid.insert(name);
+    };
+    for (auto position = replayed.positions.cbegin(); m_hasGrid && position != replayed.positions.cend(); ++position)
+        take(position.key(), position->base);
+    for (auto base = replayed.basesOfOffsets.cbegin(); base != replayed.basesOfOffsets.cend(); ++base)
+        take(base.key(), *base);
 }
 
 HeightKinds EllipsoidalPoints::kindsOf(const std::vector<const CgPointQM *> &points)

@@ -91,6 +91,8 @@ struct ReplayResult {
     QHash<QString, ReplayedSight> sights = {}; ///< when asked for; of the points that have their places from one
     BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
+    /// Of those beside the pole, whose positions only a coordinate system would tell.
+    QHash<QString, BaseTie> basesOfOffsets = {};
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed

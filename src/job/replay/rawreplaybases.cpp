@@ -124,8 +124,9 @@ void RawReplay::carryPositions()
 {
     if (m_result.bases.last() < 1) // nothing was said twice
         return;
-    const auto carried
-        = [this](const GnssPosition &position) { return m_result.bases.carried(position, m_state.units); };
+    const auto carried = [this](const GnssPosition &position) {
+        return isDefined(position.latitude) ? m_result.bases.carried(position, m_state.units) : position;
+    };
     for (GnssPosition &position : m_result.positions)
         position = carried(position);
     for (GnssPosition &position : m_measured)

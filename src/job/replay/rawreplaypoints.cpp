@@ -321,7 +321,7 @@ bool RawReplay::readPoint(Fields fields)
     }
     storePoint(point);
     if (isMeasured && !point.position)
-        m_result.positions.insert(point.record.name, {});
+        m_result.positions.insert(point.record.name, {.base = m_hasPosition ? m_state.position.base : BaseTie()});
     if (m_result.positions.contains(point.record.name))
         m_footing->markAsMeasured(point.record.name);
     if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
@@ -432,7 +432,11 @@ bool RawReplay::readDeleted(Fields fields)
 void RawReplay::finishPoints(const PointUse &use, Progress::Part *finishing)
 {
     keepNewest(m_result.newestPoints);
-    m_result.positions.removeIf([](const auto &measured) { return isUnknown(*measured); });
+    m_result.positions.removeIf([this](const auto &measured) {
+        if (isUnknown(*measured) && measured->base.said >= 0)
+            m_result.basesOfOffsets.insert(measured.key(), measured->base);
+        return isUnknown(*measured);
+    });
     m_result.former = m_points->takeFormer();
     for (auto &[name, steps] : m_result.former) {
         const QList<Measured> positions = m_formerPositions.value(name);

@@ -30,7 +30,7 @@ struct Crew : Job {
         if (isStartedAgain)
             sent = raised(place, height);
     }
-    void measure(const QString &name)
+    void measure(const QString &name, const std::optional<GnssPointRecord::Offset> &offset = std::nullopt)
     {
         const GeodeticPosition found = shifted(target, difference(earthCentred(sent), earthCentred(antenna)));
         GnssPointRecord record;
@@ -38,6 +38,7 @@ struct Crew : Job {
         record.longitude = found.longitude;
         record.height = found.height;
         record.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
+        record.offset = offset;
         if (receiver == TellsVector) {
             const PntXYZ vector = difference(earthCentred(raised(found, 2)), earthCentred(sent));
             record.baseline = {vector.x, vector.y, vector.z};
@@ -103,6 +104,17 @@ TEST(BaseSites, WhatWasMeasuredGoesAlongWithItsBase)
             EXPECT_TRUE(bases.fit(0, BaseTie::ofOthers));
         }
     }
+}
+
+TEST(BaseSites, APointBesideThePoleKnowsItsBase)
+{
+    Crew crew(unit::Metre, Crew::TellsBase);
+    crew.setUp(mark);
+    crew.say(mark, 1.5, {});
+    crew.measure("TREE", GnssPointRecord::Offset{90, 90, 1.5});
+    const ReplayResult replayed = crew.replay(ReplayMode::RestoreState);
+    EXPECT_FALSE(replayed.positions.contains("TREE")) << "only a coordinate system would tell where it is";
+    EXPECT_EQ(replayed.basesOfOffsets.value("TREE").said, 0);
 }
 
 TEST(BaseSites, AWrongHeightUnderAnAverageMovesItsMark)
