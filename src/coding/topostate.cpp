@@ -66,7 +66,7 @@ void TopoState::reset()
     m_description.clear();
     m_otherCodes = {};
     m_typed.clear();
-    m_isTypedLast = false;
+    m_isCodeUsed = false;
     m_ways.clear();
     m_drawnLines.clear();
     m_isInterrupted = false;
@@ -107,7 +107,7 @@ QString TopoState::codeFor(const PointOrigin &origin) const
     if (origin.purpose() != PointOrigin::Detail)
         return m_otherCodes[origin.purpose()];
     const bool isInTypedLine = m_typed.joinWith(m_typed.code()).command != NoLineCommand;
-    if (origin.isTyped() && (isInTypedLine || m_isTypedLast || m_mode != NoLineCommand))
+    if (origin.isTyped() && (isInTypedLine || m_isCodeUsed || m_mode != NoLineCommand))
         return m_typed.code();
     return m_mode == NoLineCommand || origin.joinsLine() ? m_description : QString();
 }
@@ -135,6 +135,7 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
     const bool isDetail = origin.purpose() == PointOrigin::Detail;
     if (!isDetail)
         m_otherCodes[origin.purpose()] = code;
+    const auto used = qScopeGuard([&] { m_isCodeUsed |= isDetail; });
     const figure_rec *drawn = m_figures.activeFigure();
     if (chosen && isDetail && isOfOtherLine(code))
         sayWay(code, chosen->command == NoLineCommand ? Past : chosen->figure == drawn->id ? Through : OwnLine);
@@ -164,13 +165,13 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
 void TopoState::goOnFromTyped(const QString &point, const QString &code, const LineJoin &join)
 {
     m_typed.goOnFrom(point, code, join);
-    m_isTypedLast = true;
+    m_isCodeUsed = true;
     emit changed(); // the project remembers its line
 }
 
 void TopoState::SetDescription(const QString &code)
 {
-    m_isTypedLast = false;
+    m_isCodeUsed = false;
     takeCode(code);
     updateSelectionMode();
     emit changed();

@@ -144,7 +144,9 @@ private:
     std::array<QString, PointOrigin::PurposeCount> m_otherCodes; // last ones, but of details
     QString m_takenName, m_nameInstead; // what was typed for the next point, and what it got
     TypedLines m_typed;
-    bool m_isTypedLast = false; // with its code, and none was chosen for other points since
+    /// By a point since it was chosen. What is typed then goes on from the last typed point: a corner of a plan is no
+    /// check shot.
+    bool m_isCodeUsed = false;
     int m_mode = NoLineCommand;
     QHash<std::pair<QString, QString>, Way> m_ways; // said, by the codes of line and point
     struct DrawnLine {

@@ -94,6 +94,9 @@ TEST_F(Topo, ACodeIsHandedOnToPointsOfTheSamePurpose)
     EXPECT_EQ(topo.codeFor(PointOrigin::nextStation()), "");
     EXPECT_EQ(topo.codeFor(measured), "TREE");
     EXPECT_EQ(topo.codeFor(PointOrigin::scanned()), "TREE");
+    EXPECT_EQ(topo.codeFor(PointOrigin::typed()), "TREE") << "it was chosen just now";
+    measure();
+    EXPECT_EQ(topo.codeFor(PointOrigin::typed()), "") << "a corner of a plan is none";
 }
 
 TEST_F(Topo, APointOfAnotherCodeBeginsThatLine)
