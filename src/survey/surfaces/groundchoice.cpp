@@ -6,6 +6,7 @@
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
+#include "survey/surfaces/measuredground.h"
 #include "text_survey_surfaces.h"
 
 #include <QSet>
@@ -25,66 +26,16 @@ template <class Tell> void eachWithElevation(CQuillmarkDoc &project, const Tell 
                 tell(*point);
 }
 
-/// The measured ground, or without any that of all points, to see which of them stand far off it.
-class MeasuredGround {
-public:
-    MeasuredGround(CQuillmarkDoc &project, StakingListQM &list)
-        : m_least(project.job().units.ConvertDistance(2, unit::Metre, unit::Display))
-    {
-        std::vector<PntXYZ> others;
-        eachWithElevation(project, [&](const CgPoint &point) {
-            (list.roleBefore(point) == Role::measured ? m_places : others)
-                .push_back({point.getEasting(), point.getNorthing(), point.getElevation()});
-        });
-        m_isMeasured = !m_places.empty();
-        if (!m_isMeasured)
-            m_places = std::move(others);
-        std::ranges::sort(m_places, {}, &PntXYZ::x);
-    }
+PntXYZ placeOf(const CgPoint &point) { return {point.getEasting(), point.getNorthing(), point.getElevation()}; }
 
-    /// No ground is so steep between the point and most of the nearest ones. Where nothing was measured, these may
-    /// stand on the wall of a pit or on a heap as well, and have to be so all.
-    bool isFarFrom(const CgPoint &point) const
-    {
-        constexpr double steepest = 0.8;
-        const PntXYZ place{point.getEasting(), point.getNorthing(), point.getElevation()};
-        const std::vector<std::pair<double, double>> around = nearestTo(place);
-        const auto steep = std::ranges::count_if(around, [&](const auto &near) {
-            const auto &[away, height] = near;
-            return std::abs(place.z - height) > std::max(m_least, steepest * away);
-        });
-        return m_isMeasured ? 2 * std::size_t(steep) > around.size() : steep > 0 && std::size_t(steep) == around.size();
-    }
-
-private:
-    /// How far they are away, and how high.
-    std::vector<std::pair<double, double>> nearestTo(const PntXYZ &place) const
-    {
-        constexpr std::size_t enough = 5;
-        std::vector<std::pair<double, double>> nearest;
-        const auto take = [&](const PntXYZ &each) {
-            if (each.x == place.x && each.y == place.y && each.z == place.z)
-                return; // the point itself
-            const std::pair found(dist(each, place), each.z);
-            nearest.insert(std::ranges::upper_bound(nearest, found), found);
-            if (nearest.size() > enough)
-                nearest.pop_back();
-        };
-        const auto mayBeNearer = [&](const PntXYZ &each) {
-            return nearest.size() < enough || std::abs(each.x - place.x) < nearest.back().first;
-        };
-        const auto middle = std::ranges::lower_bound(m_places, place.x, {}, &PntXYZ::x);
-        for (auto east = middle; east != m_places.end() && mayBeNearer(*east); ++east)
-            take(*east);
-        for (auto west = middle; west != m_places.begin() && mayBeNearer(*std::prev(west)); --west)
-            take(*std::prev(west));
-        return nearest;
-    }
-
-    double m_least;
-    bool m_isMeasured = false;
-    std::vector<PntXYZ> m_places; // from west to east
-};
+MeasuredGround measuredGround(CQuillmarkDoc &project, StakingListQM &list)
+{
+    std::vector<PntXYZ> measured, known;
+    eachWithElevation(project, [&](const CgPoint &point) {
+        (list.roleBefore(point) == Role::measured ? measured : known).push_back(placeOf(point));
+    });
+    return {std::move(measured), std::move(known), project.job().units.ConvertDistance(1, unit::Metre, unit::Display)};
+}
 
 bool isOfStaking(const CgPoint &point)
 {
@@ -124,16 +75,14 @@ class Grouping {
 public:
     using Key = std::tuple<int, QString, bool, bool>;
 
-    Grouping(CQuillmarkDoc &project, ProjectCoding &coding)
-        : m_list(coding.stakingList()),
-          m_rule(project, coding),
-          m_ground(project, m_list)
+    Grouping(CQuillmarkDoc &project, ProjectCoding &coding) : m_list(coding.stakingList()), m_rule(project, coding)
     {
+        findOff(project);
     }
     Key keyOf(const CgPoint &point) const
     {
         const int role = isStake(point) ? int(Role::storedDuringStakeOut) : m_list.roleBefore(point);
-        return {role, codeKey(point.getCode()), settledKind(role) == SettledKnown && m_ground.isFarFrom(point),
+        return {role, codeKey(point.getCode()), m_off.contains(point.getName()),
             settledKind(role) != 0 && m_rule.waits(point)};
     }
     static Key keyOf(const GroundGroup &group)
@@ -151,9 +100,38 @@ private:
                 && m_list.roleBefore(point) == Role::measured);
     }
 
+    /// Known points far off the ground. And whatever is ground meets that around it, as a heap does at its toe: where
+    /// no point of a code lies on the measured ground, they are the corners of a plan, or inverts.
+    void findOff(CQuillmarkDoc &project)
+    {
+        struct Alike {
+            bool meetsGround = false;
+            QStringList off = {};
+        };
+        const MeasuredGround ground = measuredGround(project, m_list);
+        std::map<std::pair<int, QString>, Alike> known;
+        eachWithElevation(project, [&](const CgPoint &point) {
+            const int role = m_list.roleBefore(point);
+            if (settledKind(role) != SettledKnown)
+                return;
+            if (ground.isFarFrom(placeOf(point))) {
+                m_off << point.getName();
+                return;
+            }
+            Alike &alike = known[{role, codeKey(point.getCode())}];
+            const MeasuredGround::Stand stand = ground.standOf(placeOf(point));
+            alike.meetsGround |= stand == MeasuredGround::On;
+            if (stand == MeasuredGround::Off)
+                alike.off << point.getName();
+        });
+        for (const auto &[key, alike] : known)
+            if (!alike.meetsGround)
+                m_off.unite(QSet(alike.off.begin(), alike.off.end()));
+    }
+
     StakingListQM &m_list;
     GroundRule m_rule;
-    MeasuredGround m_ground;
+    QSet<QString> m_off; // by name
 };
 
 std::optional<Failure> mark(CQuillmarkDoc &project, const QStringList &names, int attribute)

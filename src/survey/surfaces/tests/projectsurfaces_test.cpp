@@ -514,6 +514,31 @@ TEST_F(ProjectSurfacesTest, ATypedHeapIsGroundAndAPillarIsNotHoweverManyPointsWe
     EXPECT_EQ(countGround(project, coding).first, 12);
 }
 
+TEST_F(ProjectSurfacesTest, WhatIsGroundMeetsTheGroundAround)
+{
+    for (int i = 0; i < 36; ++i) { // a slope, as rough as grass
+        const double x = 100 + 8 * (i % 6), y = 8 * (i / 6);
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(QString("G%1").arg(i), x, y, 0.1 * x + 0.02 * (i % 3), "GR"),
+                .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    }
+    const struct {
+        const char *name, *code;
+        double x, y, above;
+        bool isIn;
+    } rows[] = {{"Q1", "SAND", 115, 15, 0.4, false}, {"Q2", "SAND", 120, 15, 0.4, false},
+        {"W1", "", 113, 22, -1.2, false}, {"TOE1", "HEAP", 117, 25, 0, true}, {"TOE2", "HEAP", 125, 25, 0, true},
+        {"TOP", "HEAP", 121, 27, 1.5, true}, {"BESIDE", "KERB", 150, 20, 0.5, true}};
+    for (const auto &row : rows)
+        store(named(row.name, row.x, row.y, 0.1 * row.x + row.above, row.code));
+    const std::vector<GroundGroup> groups = groundGroups(project, coding);
+    for (const auto &row : rows) {
+        const auto its = std::ranges::find_if(groups, [&](auto &group) { return group.names.contains(row.name); });
+        ASSERT_NE(its, groups.end()) << row.name;
+        EXPECT_EQ(its->isIn, row.isIn) << row.name;
+    }
+}
+
 TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
 {
     using Role = EnumSurveyRoleType;

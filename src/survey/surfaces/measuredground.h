@@ -1,0 +1,31 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+
+#include <vector>
+
+/// The measured ground, or without any that of all known points, to see which of these are none of it.
+class MeasuredGround {
+public:
+    /// `metre` is one in the unit of the places.
+    MeasuredGround(std::vector<PntXYZ> measured, std::vector<PntXYZ> known, double metre);
+
+    /// No ground is so steep between the place and most of the nearest points. Where nothing was measured, these may
+    /// stand on the wall of a pit or on a heap as well, and have to be so all.
+    bool isFarFrom(const PntXYZ &place) const;
+    /// Where ground was measured all around a place, it lies on it, above or below; else nobody can tell.
+    enum Stand { Unknown, On, Off };
+    Stand standOf(const PntXYZ &place) const;
+
+private:
+    struct Near {
+        double away;
+        PntXYZ place;
+    };
+    /// The nearest first.
+    std::vector<Near> nearestTo(const PntXYZ &place, std::size_t enough) const;
+
+    double m_metre;
+    bool m_isMeasured;
+    std::vector<PntXYZ> m_places; // from west to east
+};
