@@ -91,8 +91,9 @@ private:
     void noteSiteFit();
     void readPass();
     void readLine(qsizetype line);
-    bool passBy(qsizetype line);
-    void passByShot(qsizetype line);
+    void passBy(qsizetype line);
+    bool isMoving(qsizetype line);
+    void passByToldAgain(qsizetype line, qsizetype shot);
     void insert(qsizetype line, const QString &record);
     QString followed(const QString &record, const std::vector<Told> &told) const;
     void follow(QString &field, const Told &told) const;
@@ -117,6 +118,7 @@ private:
     const RecordsAhead m_ahead;
     ShotsAlone m_alone;
     std::optional<bool> m_isMoving; // the next of these
+    QHash<qsizetype, std::pair<PntXYZ, PntXYZ>> m_moved; // of these, where their points lay and lie, to be told again
     Corrected m_corrected;
     RecordChange &m_change = m_corrected.m_change;
     QHash<qsizetype, QString> m_toldPlaces; // in the first pass
@@ -164,6 +166,7 @@ void SideBySide::readPass()
     Progress::Part reading(m_raw.progress(), 0.7); // nobody knows yet whether there will be another one
     m_corrected = {};
     m_change = {.before = m_lines, .after = m_lines};
+    m_moved.clear();
     m_wrong.clear();
     m_wrongPlaces.clear();
     if (!m_correction.beginsHere)
@@ -182,43 +185,54 @@ void SideBySide::readPass()
         if (m_job.sharesHeights(m_lines[line]) && m_right.sharesHeights(m_lines[line])
             && m_job.heightsRecord() != m_right.heightsRecord())
             insert(line, m_job.heightsRecord());
-        if (!m_alone.contains(line) || !passBy(line))
+        if (m_alone.contains(line))
+            passBy(line);
+        else
             readLine(line);
     }
     for (; inserted != m_correction.inserted.end(); ++inserted)
         insert(m_lines.size(), inserted->second);
 }
 
-/// Where its point moves, so does what tells that again.
-bool SideBySide::passBy(qsizetype line)
+void SideBySide::passBy(qsizetype line)
 {
-    const bool isShot = isRecord(m_lines[line], "SS");
-    if (isShot && m_alone.isToldAgain(line) && !m_job.reducesLike(m_right, m_lines[line])) {
-        m_alone.remove(line);
-        return false;
-    }
-    if (isShot) {
-        passByShot(line);
-    } else {
-        m_change.toldAgain.push_back(line);
-        m_job.read({});
-        m_right.read({});
-    }
-    return true;
-}
-
-/// One shot tells of those behind it, until another record comes.
-void SideBySide::passByShot(qsizetype line)
-{
+    if (const qsizetype shot = m_alone.shotOf(line); shot != line)
+        return passByToldAgain(line, shot);
     constexpr int stationField = 1;
     const QString &shot = m_lines[line];
     if (m_job.setup().value(stationField) != m_right.setup().value(stationField))
         m_change.after[line] = followed(shot, namesIn(m_job, m_right, shot, {}));
-    if (!m_isMoving)
-        m_isMoving = !m_job.reducesLike(m_right, shot);
+    if (!m_isMoving || m_alone.isToldAgain(line))
+        m_isMoving = isMoving(line);
     m_change.alone.emplace_back(line, *m_isMoving);
     m_job.passBy(shot);
     m_right.passBy(m_change.after[line]);
+}
+
+/// One shot tells of those behind it, until another record comes. Where its point is told again, that one counts.
+bool SideBySide::isMoving(qsizetype line)
+{
+    const auto before = m_job.placeOfShot(m_lines[line]), now = m_right.placeOfShot(m_lines[line]);
+    if (!before || !now)
+        return before.has_value() != now.has_value();
+    if (Pnt(*before).IsNear(*now, 2 * recordedPrecision))
+        return false;
+    if (m_alone.isToldAgain(line))
+        m_moved.insert(line, {*before, *now});
+    return true;
+}
+
+/// It gives nothing that anybody reads.
+void SideBySide::passByToldAgain(qsizetype line, qsizetype shot)
+{
+    const auto moved = m_moved.constFind(shot);
+    if (moved != m_moved.cend() && isRecord(m_lines[line], "SP")) {
+        const std::vector<Told> told = placeAgain(moved->first, moved->second);
+        m_change.after[line] = withPlaceThen(line, told, followed(m_lines[line], told));
+    }
+    m_change.toldAgain.push_back(line);
+    m_job.read({});
+    m_right.read({});
 }
 
 void SideBySide::insert(qsizetype line, const QString &record)
@@ -322,7 +336,7 @@ void SideBySide::readLine(qsizetype line)
     m_job.read(record);
     m_right.read(right);
     if (const QString &found = m_job.foundPoint(); !found.isEmpty() && m_right.foundPoint() == found)
-        m_change.after[line] = withGiven(line, followed(right, placeAgain(m_job, m_right, found)));
+        m_change.after[line] = withGiven(line, followed(right, placeAgain(m_job.place(found), m_right.place(found))));
 }
 
 /// The next point is a free station, and the adjustment moves only some of the points that it was found from. It would

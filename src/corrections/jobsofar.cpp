@@ -369,12 +369,6 @@ std::optional<PntXYZ> JobSoFar::placeOfShot(const QString &shot) const
         {angleIn(shot, 3), angleIn(shot, 4), numberIn(shot, 5), m_heights.target}, setup, reductionRules(state()));
 }
 
-bool JobSoFar::reducesLike(const JobSoFar &other, const QString &shot) const
-{
-    const auto here = placeOfShot(shot), there = other.placeOfShot(shot);
-    return here && there ? Pnt(*here).IsNear(*there, 2 * recordedPrecision) : here.has_value() == there.has_value();
-}
-
 void JobSoFar::readComment(const QString &record)
 {
     const QByteArray comment = record.toUtf8();

@@ -59,8 +59,8 @@ public:
     void read(const QString &record);
     /// Nothing rests on this shot, and its point is not computed.
     void passBy(const QString &shot);
-    /// It leads to the same place in both jobs.
-    bool reducesLike(const JobSoFar &other, const QString &shot) const;
+    /// Where it leads from the set-up in force.
+    std::optional<PntXYZ> placeOfShot(const QString &shot) const;
     /// Above the next one, and without a line of its own.
     void readInserted(const QString &record);
 
@@ -152,7 +152,6 @@ private:
         double instrumentHeight = undefined;
         QString day;
     };
-    std::optional<PntXYZ> placeOfShot(const QString &shot) const;
     Sight sightIn(const QString &record, double instrumentHeight, double targetHeight) const;
     bool isAlike(const Sight &one, const Sight &other) const;
     std::optional<PntXYZ> placeOf(const GnssPosition &recorded) const;

@@ -1,6 +1,7 @@
 #include "corrections/shotsalone.h"
 
 #include "corrections/recordline.h"
+#include "job/notes/recordwords.h"
 
 #include <QHashFunctions>
 
@@ -116,7 +117,10 @@ void Mentions::readComment(QStringView comment)
 
 void Mentions::read(QStringView record, qsizetype line)
 {
-    const bool isComment = record.startsWith(u"--"), isBetween = isRecord(record, {"LS", "JB"}),
+    const bool isComment = record.startsWith(u"--");
+    if (isComment && record.sliced(2).startsWith(recordWords::editedWas)) // nothing rests on that any more
+        return;
+    const bool isBetween = isRecord(record, {"LS", "JB"}),
                wasExplained = m_isExplained;
     m_isExplained = isComment || isRecord(record, "OF") || (isBetween && wasExplained);
     if (tellsAgain(record, line) || isBetween)

@@ -7,24 +7,24 @@
 #include <vector>
 
 /// The shots to points that no other record and no comment is about. Nothing rests on these, and they follow their
-/// set-up, so nobody has to compute them to know that. Most of a large job is such shots. Records may tell such a point
-/// again, with another code for instance: where its shot leads to the same place as before, they stay as well.
+/// set-up, so nobody has to compute them to know that. Most of a large job is such shots. Their points may be told
+/// again, with another code.
 class ShotsAlone {
 public:
     ShotsAlone(const QStringList &lines, Progress &progress);
 
-    /// The line is one of these shots, or tells its point again.
+    /// The line is such a shot, or tells its point again.
     bool contains(qsizetype line) const
     {
-        const qint32 shot = m_shots[std::size_t(line)];
-        return shot >= 0 && m_shots[std::size_t(shot)] == shot;
+        const qsizetype shot = shotOf(line);
+        return shot >= 0 && shotOf(shot) == shot;
     }
-    /// Others tell the point of this shot again.
+    qsizetype shotOf(qsizetype line) const { return m_shots[std::size_t(line)]; }
     bool isToldAgain(qsizetype shot) const { return m_areToldAgain[std::size_t(shot)]; }
-    /// The shot that this line is about, and all that tells its point again, have to be read.
+    /// With the shot that it is about, and all that tells its point again.
     void remove(qsizetype line)
     {
-        if (const qint32 shot = m_shots[std::size_t(line)]; shot >= 0)
+        if (const qsizetype shot = shotOf(line); shot >= 0)
             m_shots[std::size_t(shot)] = -1;
     }
 

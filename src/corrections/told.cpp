@@ -19,6 +19,15 @@ constexpr int scaleField = 3, curvatureField = 4; // of MO
 constexpr int stationField = 1, backsightField = 2, azimuthField = 3,
               backsightCircleField = 4; // of BK, the azimuth also of OB
 
+std::vector<Told> toldPlace(const std::optional<PntXYZ> &before, const std::optional<PntXYZ> &now, double rounding)
+{
+    if (!before || !now)
+        return {};
+    return {{.field = northField, .before = before->y, .now = now->y, .rounding = rounding},
+        {.field = eastField, .before = before->x, .now = now->x, .rounding = rounding},
+        {.field = elevationField, .before = before->z, .now = now->z, .rounding = rounding}};
+}
+
 /// The job as it is, and the right one.
 struct Both {
     const JobSoFar &job, &right;
@@ -39,12 +48,8 @@ struct Both {
     void place(const std::optional<PntXYZ> &before, const std::optional<PntXYZ> &now, double rounding,
         int last = elevationField)
     {
-        if (!before || !now)
-            return;
-        number(northField, before->y, now->y, rounding);
-        number(eastField, before->x, now->x, rounding);
-        if (last == elevationField)
-            number(elevationField, before->z, now->z, rounding);
+        std::ranges::copy_if(toldPlace(before, now, rounding), std::back_inserter(told),
+            [last](const Told &each) { return each.field <= last; });
     }
 };
 
@@ -290,11 +295,9 @@ double moveByBase(const JobSoFar &job, const JobSoFar &right, const QString &rec
     return isGiven && was && is ? moveByBase(right, record, *was, *is) : 0;
 }
 
-std::vector<Told> placeAgain(const JobSoFar &job, const JobSoFar &right, const QString &point)
+std::vector<Told> placeAgain(const std::optional<PntXYZ> &before, const std::optional<PntXYZ> &now)
 {
-    Both both{job, right};
-    both.place(job.place(point), right.place(point), ofPlace);
-    return std::move(both.told);
+    return toldPlace(before, now, ofPlace);
 }
 
 std::vector<Told> toldIn(

@@ -24,7 +24,7 @@ std::vector<Told> toldIn(
 /// By how much a corrected base moves the point that it gave this place to; 0 where it stays. Undefined for one that
 /// lies elsewhere than it was measured, and should have moved.
 double moveByBase(const JobSoFar &job, const JobSoFar &right, const QString &record);
-/// Where both have the point that a record has just told.
-std::vector<Told> placeAgain(const JobSoFar &job, const JobSoFar &right, const QString &point);
+/// Where the two jobs have a point that its record only tells again.
+std::vector<Told> placeAgain(const std::optional<PntXYZ> &before, const std::optional<PntXYZ> &now);
 /// The names of points that a record tells, by which the others are looked up.
 std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QString &record, const HeightsFor &next);

@@ -69,7 +69,7 @@ struct RecordChange {
     /// Lines of shots to points that nothing else is about, in their order, each with whether it leads elsewhere
     /// afterwards. Nobody needs to compute these.
     std::vector<std::pair<qsizetype, bool>> alone = {};
-    /// Lines that only tell such a point again, where it stays.
+    /// Lines that only tell such a point again.
     std::vector<qsizetype> toldAgain = {};
 };
 /// What is computed from changed records follows. The rest that should is held or behind.
