@@ -451,15 +451,17 @@ std::optional<Failure> CTDSRaw::replace(
     const QString name = backupName(path, countBackups(path) + 1);
     if (const auto failure = writeWholeFile(name, present))
         return failure;
-    writing.reach(0.2);
+    writing.reach(0.15);
     QFile copy(name);
     if (!copy.open(QIODevice::ReadOnly) || copy.readAll() != present)
         return Failure{CLoadStr(text::BackupNotMade).arg(name, copy.errorString())};
-    writing.reach(0.4);
     QByteArray bytes;
     bytes.reserve(present.size());
-    for (const QString &record : records)
-        bytes += m_lines.encode(record);
+    const std::size_t count = std::size_t(records.size());
+    for (std::size_t line = 0; line < count; ++line) {
+        writing.step(count + line, 3 * count); // the files take as long, one before and one after
+        bytes += m_lines.encode(records[qsizetype(line)]);
+    }
     writing.reach(0.7);
     if (const auto failure = writeWholeFile(path, bytes)) {
         if (QFile file(path); file.open(QIODevice::ReadOnly) && file.readAll() == present)
