@@ -121,8 +121,10 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
         outcome.remark(CLoadStr(text::SdrInFile).arg(withThousands(m_shots)));
     if (outcome.isDone())
         outcome.remark(remarkOnPoints(text::SdrPlacedAgain, present(m_placedAgain)));
+    QStringList deleted = m_deleted.values();
+    sortNames(deleted);
     if (outcome.isDone())
-        outcome.remark(remarkOnPoints(text::SdrDeletedPoints, deletedPoints()));
+        outcome.remark(remarkOnPoints(text::SdrDeletedPoints, deleted));
     if (outcome.isDone() && m_shotsLeftOut)
         outcome.remark(CLoadStr(text::SdrNotInFile).arg(withThousands(m_shotsLeftOut)));
     if (outcome.isDone())
@@ -268,9 +270,15 @@ QByteArray Sdr33Writer::position(const char *type, const Pnt &point, const QByte
         + codeField(point.code);
 }
 
+void Sdr33Writer::noteIfDeleted(const QString &point)
+{
+    if (!m_points.pointRecord(m_points.nameInRecords(point)))
+        m_deleted.insert(point);
+}
+
 void Sdr33Writer::noteInFile(const QString &point, bool isOutdated)
 {
-    m_inFile.insert(point);
+    noteIfDeleted(point);
     if (!isOutdated)
         return;
     m_outdated.insert(point);
@@ -312,16 +320,6 @@ QByteArray Sdr33Writer::presentPlaces(const QStringList &moved)
 }
 
 /// The format has no record that takes a point back.
-QStringList Sdr33Writer::deletedPoints() const
-{
-    QStringList names;
-    for (const QString &recorded : m_inFile)
-        if (!m_points.pointRecord(m_points.nameInRecords(recorded)))
-            names << recorded;
-    sortNames(names);
-    return names;
-}
-
 QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3], const char *type)
 {
     QString station, target, code;
@@ -379,7 +377,7 @@ QByteArray Sdr33Writer::freeStation(const RawFields &fields)
             + name(station.name) + name(sight.point) + length(sight.distance) + angle(sight.zenith)
             + angle(sight.circle) + codeField(m_known.value(sight.point).code);
         // Reduced from here, a known point would lie beside its place. So that stands once more at the end.
-        m_inFile.insert(sight.point);
+        noteIfDeleted(sight.point);
         m_outdated.insert(sight.point);
         m_freeSights.insert({station.name, sight.point});
     }

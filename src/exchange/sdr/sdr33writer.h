@@ -46,13 +46,13 @@ private:
     bool isLeftOut(const RawFields &fields) const;
     void takeEpoch(const RawFields &fields);
 
+    void noteIfDeleted(const QString &point);
     /// Where the point is written now, or from where, may be another place than its present one.
     void noteInFile(const QString &point, bool isOutdated);
     void noteReplaced(const RawFields &fields, QByteArrayView record);
     /// Those of them that are still there.
     QStringList present(const QSet<QString> &points) const;
     QByteArray presentPlaces(const QStringList &moved);
-    QStringList deletedPoints() const;
 
     QByteArray position(const char *type, const Pnt &point, const QByteArray &beforeCode = {});
     QByteArray name(const QString &text);
@@ -75,7 +75,7 @@ private:
     QByteArray m_station, m_orientation; // the records in force
     RecordedPoints m_recorded;
     QSet<QString> m_sighted; // points that the file has shots to
-    QSet<QString> m_inFile;
+    QSet<QString> m_deleted; // points in the file that the project has no more
     QSet<QString> m_outdated; // the records so far do not give these points as they are now
     QSet<QString> m_placedAgain; // nor did an earlier record, of which the file still has the old coordinates
     bool m_isOrientationOutdated = false;
