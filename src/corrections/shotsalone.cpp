@@ -120,8 +120,7 @@ void Mentions::read(QStringView record, qsizetype line)
     const bool isComment = record.startsWith(u"--");
     if (isComment && record.sliced(2).startsWith(recordWords::editedWas)) // nothing rests on that any more
         return;
-    const bool isBetween = isRecord(record, {"LS", "JB"}),
-               wasExplained = m_isExplained;
+    const bool isBetween = isRecord(record, {"LS", "JB"}), wasExplained = m_isExplained;
     m_isExplained = isComment || isRecord(record, "OF") || (isBetween && wasExplained);
     if (tellsAgain(record, line) || isBetween)
         return;

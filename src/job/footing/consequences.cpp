@@ -716,7 +716,10 @@ static Consequences findComputed(
 
 Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
 {
-    if (change.alone.empty())
+    // What rests on a station with the same wrong place is told by name.
+    const bool isPlaceAlike = std::ranges::any_of(
+        change.alike, [&change](const auto &alike) { return change.after[alike.first].startsWith(u"SP,"); });
+    if (change.alone.empty() || isPlaceAlike)
         return findComputed(raw, change, positions, {});
     RecordChange others{.before = QStringList(change.before.size()),
         .after = QStringList(change.before.size()),

@@ -73,18 +73,18 @@ std::string leftBehind(const QStringList &lines, const RawEdit &edit)
 
 } // namespace
 
-// The office corrects station 1 once more. It had given the same place before, from which 4 was measured since.
+// The office corrects station 1 once more. It had given the same place before, from which 4 and 5 were measured since.
 TEST(RawEdit, AsksWhetherAPlaceThatWasGivenTwiceWasWrongBothTimes)
 {
     const QStringList lines{"SP,PN1,N 2000,E 1000,EL100.0400,--", "SP,PN2", "LS", "OC,OP1,N 2000,E 1000,EL100.0400,--",
         "BK,OP1,BP2", "SS,OP1,FP3", "--QM:Replace,PN1", "SP,PN1,N 2000,E 1000,EL100.04,--",
-        "OC,OP1,N 2000,E 1000,EL100.0400,--", "BK,OP1,BP2", "SS,OP1,FP4", "--QM:Replace,PN1",
+        "OC,OP1,N 2000,E 1000,EL100.0400,--", "BK,OP1,BP2", "SS,OP1,FP4", "SS,OP1,FP5", "--QM:Replace,PN1",
         "SP,PN1,N 2000,E 1000,EL100.0900,--"};
     RawEdit edit{RawEdit::Replace, 0, lines.last()};
-    EXPECT_EQ(alikeAfter(lines, edit), "4");
+    EXPECT_EQ(alikeAfter(lines, edit), "4 5");
     edit.takesAlike = true;
     EXPECT_EQ(alikeAfter(lines, edit), "");
-    EXPECT_EQ(consequencesIn(lines, edit).firstMoved, QStringList({"1", "3", "4"}));
+    EXPECT_EQ(consequencesIn(lines, edit).firstMoved, QStringList({"1", "3", "4", "5"}));
 }
 
 TEST(RawEdit, NamesThePointsThatCannotFollow)
