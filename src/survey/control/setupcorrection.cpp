@@ -40,30 +40,45 @@ std::optional<COrientate> asSeenBy(
     return now;
 }
 
+/// By how much the sight finds the backsight above its elevation.
+double riseOf(const COrientate &orientation, const JobState &job)
+{
+    SetupRecord setup{.orientation = orientation};
+    ComputeOrientationResult(setup, job);
+    return setup.elevationDifference;
+}
+
+double leastMiss(const JobState &job) { return job.units.ConvertDistance(0.008, unit::Metre, unit::Display); }
+
 /// The backsight's elevation is missed with the height that was told, and hit with the one of now. Nothing but that
 /// height brings both together, so a centimetre is enough.
 bool isHeightWrong(const COrientate &former, const COrientate &right, const JobState &job)
 {
     constexpr double timesBetter = 3;
-    const auto missOf = [&job](const COrientate &orientation) {
-        SetupRecord setup{.orientation = orientation};
-        ComputeOrientationResult(setup, job);
-        return std::abs(setup.elevationDifference);
-    };
-    const double miss = missOf(former);
-    return miss > job.units.ConvertDistance(0.008, unit::Metre, unit::Display) && miss > timesBetter * missOf(right);
+    const double miss = std::abs(riseOf(former, job));
+    return miss > leastMiss(job) && miss > timesBetter * std::abs(riseOf(right, job));
+}
+
+/// A tripod stands at another height each day. Only where that of now fits the former sight, too, it is the same one,
+/// and the difference is that of the readings.
+double ownHeight(double byItsSight, double now, const JobState &job)
+{
+    return std::abs(byItsSight - now) > leastMiss(job) ? std::round(byItsSight * 1000) / 1000 : now;
 }
 
 /// Both saw the same prism on the same point, and told another height of its pole. Another day only its elevation
-/// tells.
-bool hasOtherPole(const COrientate &former, const COrientate &now, const JobState &job)
+/// tells. Undefined where the former one was right.
+double rightPole(const COrientate &former, const COrientate &now, const JobState &job)
 {
     COrientate right = former;
-    right.backsightShot.targetHeight = now.backsightShot.targetHeight;
-    return std::abs(former.backsightShot.targetHeight - now.backsightShot.targetHeight) > sameHeight
-        && ((std::abs(former.instrumentHeight - now.instrumentHeight) < sameHeight
-                && isSameSight(right.backsightShot, onFaceOne(now.backsightShot), job.units))
-            || isHeightWrong(former, right, job));
+    double &target = right.backsightShot.targetHeight;
+    const double told = std::exchange(target, now.backsightShot.targetHeight);
+    if (std::abs(told - target) <= sameHeight)
+        return undefined;
+    if (std::abs(former.instrumentHeight - now.instrumentHeight) < sameHeight
+        && isSameSight(right.backsightShot, onFaceOne(now.backsightShot), job.units))
+        return target;
+    return isHeightWrong(former, right, job) ? ownHeight(told + riseOf(former, job), target, job) : undefined;
 }
 
 /// On the same station, with the same prism in another direction, which nothing but the surveyor's word tells.
@@ -118,14 +133,17 @@ std::optional<WrongSetup> findWrongSetup(const QStringList &lines, const SetupRe
         found.right.orientation = *seen;
         found.before.SetOccupiedPoint(nameSince(lines, line, fieldOf(lines[line], stationField)));
         found.before.SetBacksightPoint(nameSince(lines, line, fieldOf(lines[line], backsightField)));
-        if (pointsOf(found.before) == points && hasOtherPole(*seen, now.orientation, job)) {
-            found.targetHeight = now.orientation.backsightShot.targetHeight;
+        if (pointsOf(found.before) == points)
+            found.targetHeight = rightPole(*seen, now.orientation, job);
+        if (isDefined(found.targetHeight))
             return found;
-        }
         COrientate &right = found.right.orientation;
         right.instrumentHeight = now.orientation.instrumentHeight;
         const bool isOtherHeight = isHeightWrong(*seen, right, job);
-        if (!isOtherHeight && missOf(*seen, job) < sameMark)
+        if (isOtherHeight)
+            right.instrumentHeight
+                = ownHeight(seen->instrumentHeight - riseOf(*seen, job), right.instrumentHeight, job);
+        else if (missOf(*seen, job) < sameMark)
             right.instrumentHeight = seen->instrumentHeight;
         if (!(missOf(right, job) < sameMark))
             continue;

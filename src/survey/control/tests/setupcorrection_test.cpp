@@ -96,6 +96,10 @@ TEST(SetupCorrection, FindsAFormerSetupThatItsOwnSightContradicts)
         if (wrong)
             EXPECT_EQ(wrong->line, 1) << row.first;
     }
+    now.orientation.instrumentHeight = 1.53; // another day, on its tripod
+    const auto wrong = findWrongSetup(setUp("1.800", "OP1,BP2", "100.0000"), now, job.state);
+    ASSERT_TRUE(wrong);
+    EXPECT_NEAR(wrong->right.orientation.instrumentHeight, 1.5, 0.0011) << "by its own sight";
 }
 
 // The pole had one height, whatever was typed. Both sights are the same at once; another day the mark's elevation
@@ -130,6 +134,10 @@ TEST(SetupCorrection, FindsAFormerSetupWithAnotherPoleUnderTheSamePrism)
         if (wrong)
             EXPECT_EQ(wrong->targetHeight, 1.5) << row.what;
     }
+    now.orientation.backsightShot.targetHeight = 1.53;
+    const auto wrong = findWrongSetup(setUp("1.600", "1.800", "90.03260"), now, job.state);
+    ASSERT_TRUE(wrong);
+    EXPECT_NEAR(wrong->targetHeight, 1.5, 0.0011) << "another day, by its own sight";
 }
 
 // The same prism cannot stand in two directions. One at another distance may.

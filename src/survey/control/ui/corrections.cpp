@@ -253,18 +253,25 @@ static QString inWords(const WrongSetup &wrong, bool isLast, const JobState &job
 {
     const COrientate &setup = wrong.before;
     const auto backsight = setup.GetBacksightPoint();
+    const auto fits = [&job](double before, double right) {
+        return std::abs(right - before) < rounding
+            ? QString()
+            : u' ' + CLoadStr(text::SetupHeightFits).arg(withSpacedUnits(job.units.FormatDistance(right)));
+    };
     if (isDefined(wrong.targetHeight))
         return CLoadStr(text::SetupPoleWrong)
-            .arg(setup.GetOccupiedPoint().value_or(Pnt()).name, backsight.value_or(Pnt()).name,
-                withSpacedUnits(job.units.FormatDistance(setup.backsightShot.targetHeight)));
+                   .arg(setup.GetOccupiedPoint().value_or(Pnt()).name, backsight.value_or(Pnt()).name,
+                       withSpacedUnits(job.units.FormatDistance(setup.backsightShot.targetHeight)))
+            + fits(setup.backsightShot.targetHeight, wrong.targetHeight);
     if (!isLast && wrong.right.isByAzimuth)
         return CLoadStr(text::SetupAzimuthWrong)
             .arg(setup.GetOccupiedPoint().value_or(Pnt()).name, directionText(job.units, setup.backsightAzimuth));
     return CLoadStr(isLast ? text::SetupBeforeWrong : text::SetupFormerWrong)
-        .arg(setup.GetOccupiedPoint().value_or(Pnt()).name,
-            backsight ? backsight->name : directionText(job.units, setup.backsightAzimuth),
-            isLast ? job.units.FormatAngle(setup.backsightShot.horizontal)
-                   : withSpacedUnits(job.units.FormatDistance(setup.instrumentHeight)));
+               .arg(setup.GetOccupiedPoint().value_or(Pnt()).name,
+                   backsight ? backsight->name : directionText(job.units, setup.backsightAzimuth),
+                   isLast ? job.units.FormatAngle(setup.backsightShot.horizontal)
+                          : withSpacedUnits(job.units.FormatDistance(setup.instrumentHeight)))
+        + fits(setup.instrumentHeight, wrong.right.orientation.instrumentHeight);
 }
 
 /// Asked at a door that is about something else.
