@@ -328,11 +328,11 @@ QString findLastShot(
 }
 
 /// Where the shot leads to from the end of the leg that closed at its station, at the angle that it was turned from the
-/// backsight.
-static PntXYZ fromLeg(const Pnt &leg, const Pnt &occupied, const Pnt &backsight, const Pnt &end)
+/// backsight. Where nobody knows that angle any more, it is that between the points.
+static PntXYZ fromLeg(const Pnt &leg, const Pnt &occupied, const Pnt &backsight, const Pnt &end, double angle)
 {
-    const double turned = azm(leg, backsight) - azm(occupied, backsight);
-    PntXYZ moved = traversed(leg, azm(occupied, end) + turned, dist(occupied, end));
+    const double turned = isDefined(angle) ? angle : azm(occupied, end) - azm(occupied, backsight);
+    PntXYZ moved = traversed(leg, azm(leg, backsight) + turned, dist(occupied, end));
     moved.z = leg.z + end.z - occupied.z;
     return moved;
 }
@@ -350,6 +350,6 @@ std::vector<Pnt> pointsOf(const QStringList &traverse, const Sights &sights, con
     const ReplayedSight last = traverse.isEmpty() ? ReplayedSight() : sights.value(traverse.last());
     if (!last.occupied.isEmpty() && last.adjusted == 0)
         static_cast<PntXYZ &>(found.back())
-            = fromLeg(found[found.size() - 2], find(last.occupied), find(last.backsight), found.back());
+            = fromLeg(found[found.size() - 2], find(last.occupied), find(last.backsight), found.back(), last.turned);
     return found;
 }

@@ -36,6 +36,11 @@ Shot onFaceOne(const Shot &shot)
     return turned;
 }
 
+double angleFrom(const Shot &backsight, const Shot &shot)
+{
+    return onFaceOne(shot).horizontal - onFaceOne(backsight).horizontal;
+}
+
 std::optional<PntXYZ> reduceObservation(const Shot &observed, COrientate &orientation, const ReductionRules &rules)
 {
     if (!orientation.IsComplete(true, rules.units))
@@ -43,8 +48,7 @@ std::optional<PntXYZ> reduceObservation(const Shot &observed, COrientate &orient
     const PntXYZ station = *orientation.GetOccupiedPoint();
     const Shot shot = onFaceOne(observed);
     const ReducedSight sight = reduceSight(shot, rules);
-    const double turned
-        = orientation.backsightAzimuth - onFaceOne(orientation.backsightShot).horizontal + shot.horizontal;
+    const double turned = orientation.backsightAzimuth + angleFrom(orientation.backsightShot, shot);
     const double azimuth = degToRad(rules.units.ApplyDirectionType(turned));
     return PntXYZ{station.x + rules.scale * std::sin(azimuth) * sight.horizontal,
         station.y + rules.scale * std::cos(azimuth) * sight.horizontal,

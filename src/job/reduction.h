@@ -33,6 +33,8 @@ enum class ScaleEvidence {
 
 /// The sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
 Shot onFaceOne(const Shot &shot);
+/// By which the telescope was turned from the backsight, degrees; in whichever faces.
+double angleFrom(const Shot &backsight, const Shot &shot);
 
 /// From the instrument's axis to the target, on the ground: no scale, no heights of instrument and target.
 struct ReducedSight {

@@ -690,7 +690,11 @@ std::optional<Failure> CSvPnts::takeOver(ReplayResult &replayed, const RawRecord
                 storing.step(count - replayed.points.size(), count);
                 const CgPointQM *present = FindPoint(point.record.name);
                 PointToStore stored = replayedPoint(point, present);
-                if (present && isAsReplayed(*present, stored.record))
+                // One that is adjusted by nothing is adjusted all the same, and the next adjustment moves it.
+                const bool isAdjustedNow = present && point.origin == ReplayedPoint::Added
+                    && point.role == EnumSurveyRoleType::calculated
+                    && present->getRole() == EnumSurveyRoleType::measured;
+                if (present && !isAdjustedNow && isAsReplayed(*present, stored.record))
                     continue;
                 constexpr double shotPrecision = 0.0005; // of a point that comes back: long sights round more
                 if (present)

@@ -603,7 +603,7 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
     observed.point.name = takeLastName(name);
     if (m_footing->isKept())
         noteShot(stationOf(observed.from), fields.is("OB"));
-    if (!recomputes() && !m_isNearEnd && !fields.is("TR"))
+    if (!recomputes() && !m_isNearEnd && !m_keepsSights && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
     observed.point.code = codeOf(description);
@@ -623,7 +623,10 @@ void RawReplay::storeObserved(const Observed &observed, int role)
 {
     if (keepsPoint(observed.point))
         return;
-    ReplayedSight sight{.station = nameOf(observed.from), .line = m_result.lines, .backsight = m_backsight};
+    ReplayedSight sight{.station = nameOf(observed.from),
+        .line = m_result.lines,
+        .backsight = m_backsight,
+        .turned = angleFrom(m_state.orientation.backsightShot, observed.shot)};
     if (m_keepsSights && leadsBack(observed.point.name, sight.station, m_result.sights))
         sight = m_result.sights.value(observed.point.name);
     storePoint({.record = observed.point, .role = role, .origin = ReplayedPoint::Computed});

@@ -71,6 +71,7 @@ struct ReplayedSight {
     qint64 line = 0;
     qint64 adjusted = 0; ///< line of the first traverse adjustment since then that moved the point; 0 for none
     QString backsight = {}; ///< of the set-up there; empty where only an azimuth was given
+    double turned = undefined; ///< from the backsight, degrees
     /// Where the instrument stood, if a traverse had closed on that known point with a shot to `station`. Nothing that
     /// a replay knows.
     QString occupied = {};
@@ -221,6 +222,7 @@ private:
     void storeObserved(const Observed &observed, int role);
     void followGivenPoint(const ReplayedPoint &point, bool isOther);
     void takeOverSights();
+    void takeOverAngle();
     void rename(const QString &oldName, const QString &newName);
     void forgetPosition(const QString &name);
     void rememberNewest(const Pnt &point);

@@ -6,6 +6,7 @@
 #include "job/footing/footingnotes.h"
 #include "job/notes/traversenotes.h"
 #include "job/raw/rawlines.h"
+#include "job/reduction.h"
 #include "job/renamedpoint.h"
 #include "job/replay/replaypoints.h"
 
@@ -26,8 +27,10 @@ bool RawReplay::readNote(QByteArrayView line)
         takeOverSights();
         return true;
     }
-    if (readSightNote(line, *m_points, m_result.lines, m_keepsSights ? &m_result.sights : nullptr))
+    if (readSightNote(line, *m_points, m_result.lines, m_keepsSights ? &m_result.sights : nullptr)) {
+        takeOverAngle();
         return true;
+    }
     m_note = ReplayNote::read(line);
     if (!m_note)
         return false;
@@ -73,6 +76,16 @@ void RawReplay::takeOverSights()
         m_result.sights.insert(chain.back().point.name, {chain[chain.size() - 2].point.name, m_result.lines});
     if (!last.travForesight.name.isEmpty())
         m_result.sights.insert(last.travForesight.name, {last.travStation.name, m_result.lines});
+    takeOverAngle();
+}
+
+/// Of the shot that a traverse may close with, which the notes have whole.
+void RawReplay::takeOverAngle()
+{
+    const TscStat::Traverse &last = m_state.station.traverse;
+    const auto sight = m_result.sights.find(last.travForesight.name);
+    if (sight != m_result.sights.end() && sight->station == last.travStation.name)
+        sight->turned = angleFrom(last.previousBacksightShot, last.travShot);
 }
 
 QString RawReplay::takeLastName(QByteArrayView recorded)

@@ -583,6 +583,12 @@ TEST(Traverse, GoesOnFromTheLegThatClosedWhoeverSetsUpOnTheKnownPointItself)
         expectAt(place, expected.x, expected.y, 1e-6);
         EXPECT_NEAR(place.z, 52.05, 1e-6);
     }
+
+    // The known point is corrected since. The shot from it stays where it was, and so does its angle.
+    ASSERT_FALSE(site.points.EditPoint("K", [](CgPointQM &point) { point.setNorthing(0.1); }));
+    Sights sights{{"T1", toT1}, {"C", toC}, {"D", {"C", 30, 0, "T1", angle, "K"}}};
+    const PntXYZ place = pointsOf({"A", "T1", "C", "D"}, sights, site.points).back();
+    EXPECT_NEAR(difazm(azm(end, t1), azm(end, place)), angle, 1e-6);
 }
 
 TEST(Traverse, ADirectionBetweenKnownPointsCountsOnlyWhereItWasMeasured)
