@@ -41,7 +41,7 @@ private:
     void givePosition(qsizetype point, const PntXYZ &move);
     void giveCircle();
     void raise(qsizetype giver, int field, double by);
-    PntXYZ move() const;
+    PntXYZ move(const std::optional<PntXYZ> &stands) const;
 
     const QStringList &m_lines;
     const qsizetype m_line;
@@ -126,14 +126,19 @@ void Givers::raise(qsizetype giver, int field, double by)
     record = fields.join(u',');
 }
 
-/// By how much the coordinates of the record are to change.
-PntXYZ Givers::move() const
+/// By how much the coordinates of the record are to change. Where its point stands elsewhere already, the surveyor
+/// tells the place, and not the difference.
+PntXYZ Givers::move(const std::optional<PntXYZ> &stands) const
 {
-    const auto by = [this](int field) {
-        const double now = numberIn(m_now.join(u','), field), before = numberIn(m_before.join(u','), field);
-        return isDefined(now - before) ? now - before : 0;
+    constexpr double rounding = 0.002;
+    const auto by = [this](int field, std::optional<double> there) {
+        const double now = numberIn(m_now.join(u','), field), before = numberIn(m_before.join(u','), field),
+                     move = now - (there && std::abs(*there - before) > rounding ? *there : before);
+        return isDefined(move) && now != before ? move : 0;
     };
-    return {by(eastField), by(northField), by(elevationField)};
+    const auto at
+        = [&stands](double PntXYZ::*which) { return stands ? std::optional((*stands).*which) : std::nullopt; };
+    return {by(eastField, at(&PntXYZ::x)), by(northField, at(&PntXYZ::y)), by(elevationField, at(&PntXYZ::z))};
 }
 
 /// A point measured by GNSS lies where its position is.
@@ -163,8 +168,8 @@ void Givers::givePosition(qsizetype point, const PntXYZ &move)
 /// A point that was observed lies where its sight leads. Typed coordinates take the place of that.
 void Givers::givePlace()
 {
-    const PntXYZ move = this->move();
     const QString record = m_lines[m_line], name = fieldOf(record, 1);
+    const PntXYZ move = this->move(m_job.isNoted(ReplayNote::Keep, name) ? m_job.place(name) : std::nullopt);
     if (m_now != m_before && m_job.isNoted(ReplayNote::TakeBack, name)) // whose record counts for other readers alone
         m_correction.inserted.emplace_back(m_line, ReplayNote{ReplayNote::Keep, name}.line());
     if (move.x == 0 && move.y == 0 && move.z == 0)

@@ -256,6 +256,17 @@ TEST(RawEdit, WhatTellsAPointAgainFollowsItsShot)
 }
 
 // Such as a backsight, or the end of a wall, of a day in another file.
+// Another crew had the office's first list, and the point stays where our corrected one has it.
+TEST(RawEdit, TheRightPlaceOfAPointThatStandsThereAlreadyMovesNothing)
+{
+    const QStringList lines{"SP,PN3,N 1000.0000,E 2100.0000,EL101.0000,--", "--QM:Keep,PN3",
+        "SP,PN3,N 1000.2000,E 2100.0000,EL101.1000,--"};
+    const RecordChange right = changeBy(lines, {RawEdit::Replace, 2, lines[0]});
+    EXPECT_EQ(right.after, QStringList({lines[0], lines[1], lines[0]}));
+    const QString moved = "SP,PN3,N 1000.0000,E 2100.5000,EL101.0000,--";
+    EXPECT_EQ(changeBy(lines, {RawEdit::Replace, 2, moved}).after, QStringList({moved, lines[1], moved}));
+}
+
 TEST(RawEdit, APointThatIsOnlyLiftedTurnsNothing)
 {
     const QStringList lines{"SP,PN5,N 5,E 5,EL5,--", "--Computed,PN7,BP5", "SP,PN7,N 9,E 9,EL9,--"};
