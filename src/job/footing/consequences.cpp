@@ -72,6 +72,9 @@ void removeDeleted(FootingNotes &notes, const PointSource &project)
 /// Whether a point has moved away from a stake.
 using StakeQuestion = std::function<bool(Footing::Value point, Footing::Value stake)>;
 
+/// That the one in use need not be read with.
+bool hasFormerFiles(const CTDSRaw &raw) { return filesOfProject(raw).size() > 1 && tellsAll(raw); }
+
 /// Of these points: a large job has few stakes.
 std::unordered_map<Footing::Value, QString> namesIn(
     const NamedPoints &named, const std::unordered_set<Footing::Value> &points)
@@ -243,15 +246,15 @@ QString Consequences::text() const
 
 std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes) { return read(raw, notes); }
 
-std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
-    std::optional<qint64> since, const QStringList &lifted)
+static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
+    std::optional<qint64> since, const QStringList &lifted, bool isOfAllFiles)
 {
     Progress::Part work(raw.progress());
     found.savedSurfaces = savedSurfacesWith(raw, points);
     FootingNotes notes;
     {
         const Progress::Part reading(raw.progress(), 0.8);
-        if (auto failure = read(raw, notes, since))
+        if (auto failure = read(raw, notes, since, isOfAllFiles))
             return failure;
     }
     const auto pointOf = [&notes](const QString &name) { // or the one whose name comes back elsewhere
@@ -259,8 +262,8 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         return point != 0 ? point : notes.namedBefore().findFormer(name);
     };
     // A new file leaves out what was deleted before it began.
-    if (std::ranges::any_of(points, [&](const QString &name) { return pointOf(name) == 0; })
-        && filesOfProject(raw).size() > 1 && tellsAll(raw)) {
+    if (!isOfAllFiles && std::ranges::any_of(points, [&](const QString &name) { return pointOf(name) == 0; })
+        && hasFormerFiles(raw)) {
         notes = FootingNotes();
         if (auto failure = read(raw, notes, since, true))
             return failure;
@@ -332,6 +335,17 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     found.standsOnThese = fates.reach(station) || (isTurned && fates.reach(backsight));
     work.reach(0.8); // to free what a large job has noted takes a moment
     return std::nullopt;
+}
+
+std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
+    std::optional<qint64> since, const QStringList &lifted)
+{
+    auto failure = findConsequences(raw, points, found, since, lifted, false);
+    if (failure || found.toMeasureAgain.isEmpty() || !hasFormerFiles(raw))
+        return failure;
+    // Where a new file tells a free station again, only the one before it knows that a correction takes it along.
+    found = {};
+    return findConsequences(raw, points, found, since, lifted, true);
 }
 
 // ---- Changed records

@@ -171,6 +171,8 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
     }
     if (name.isEmpty())
         return;
+    const bool isToldAgain = m_tellsAgain && beginning == SamePoint, wasComputed = isToldAgain && isComputed(before),
+               wasAdjusted = isToldAgain && m_adjusted.contains(before);
     useFound(name);
     if (beginning == MovedPoint) {
         m_footing.use(before);
@@ -210,6 +212,10 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
         return notePresent(0, place);
     }
     notePresent(before, place);
+    if (wasComputed)
+        m_computed.insert(before);
+    if (wasAdjusted)
+        m_adjusted.insert(before);
 }
 
 void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)

@@ -151,6 +151,8 @@ public:
     void giveLeg(const QString &end, bool isMean);
     /// The next point is a station, whose elevation counts the instrument height of its first set-up.
     void awaitHeights() { m_awaitsHeights = true; }
+    /// One that goes on from those before it tells their points again.
+    void beginFile(bool tellsAgain) { m_tellsAgain = tellsAgain; }
     /// The station of the next set-up was found from its own sights, with the heights that come with it.
     void awaitLocalStation() { m_awaitsLocalStation = true; }
     void beginAdjustment();
@@ -275,6 +277,7 @@ private:
     Value m_leg = 0; // of the record
     bool m_isMeanLeg = false;
     bool m_awaitsHeights = false;
+    bool m_tellsAgain = false;
     bool m_awaitsLocalStation = false;
     Value m_raised = 0; // by the heights of the next set-up, if that is on this point
     Value m_adjustment = 0;

@@ -126,6 +126,7 @@ void RawReplay::beginFile(bool isOfOthers)
     }
     forgetTraverse();
     m_points->beginFile();
+    m_footing->beginFile(!isOfOthers);
     m_result.bases.beginFile(isOfOthers);
 }
 

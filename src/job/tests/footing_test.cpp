@@ -1,4 +1,5 @@
 // What rests on what in a raw data file: beside a plain model of random days, and by trying every number of them.
+#include "foundation/files/wholefile.h"
 #include "job/footing/consequences.h"
 #include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
@@ -505,6 +506,19 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
     shoot(other, mean, "4");
     EXPECT_EQ(
         textOfMove(other), "mean, 4. Measure or compute again: mean. You are then told what becomes of the others.");
+
+    // The next day's file only tells where they lie.
+    Job nextDay;
+    begin(nextDay);
+    shootFromFreeStation(nextDay);
+    for (const char *name : {"1", "F", "4"})
+        nextDay.points.add(name, 1, 2); // which the project has still
+    const QString path = nextDay.folder.filePath("tuesday.raw");
+    ASSERT_FALSE(writeWholeFile(path,
+        "--Former,site.raw\n--Computed,PNF,FP1\n--Computed,PN4,FPF\nSP,PNF,N 2000.0000,E 1020.0000,EL100.0000,--\n"
+        "SP,PN4,N 2010.0000,E 1020.0000,EL100.0000,--\nSP,PN1,N 2000.0000,E 1000.0000,EL100.0000,--\n"));
+    ASSERT_FALSE(nextDay.raw.OpenFile(path));
+    EXPECT_EQ(textOfMove(nextDay), "F, 4. A correction in the raw data file takes them along.");
 }
 
 TEST(Footing, SavedSurfacesWithAMovedPointAreNamed)
