@@ -548,6 +548,11 @@ std::vector<FootingNotes::Stake> FootingNotes::stakesAmong(const NamedPoints &na
         for (Value &point : stake.ofLine)
             follow(point, false);
     }
+    std::unordered_set<Value> pegs; // one that was set anew under its name marks what it was set for last
+    const auto isReplaced = [&pegs](const Stake &stake) { return stake.peg != 0 && !pegs.insert(stake.peg).second; };
+    std::ranges::reverse(stakes);
+    std::erase_if(stakes, isReplaced);
+    std::ranges::reverse(stakes);
     return stakes;
 }
 

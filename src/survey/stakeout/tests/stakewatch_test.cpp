@@ -1048,6 +1048,34 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     EXPECT_EQ(known(), edited) << "typed anew";
 }
 
+TEST(StakedNote, APegThatWasSetAnewUnderItsNameIsKnownByItsLastPlace)
+{
+    OpenProject day;
+    CSvPnts &points = day.project.points();
+    const JobState &job = day.project.job();
+    Pnt design(1101, 2000, 100);
+    design.name = "101";
+    day.store(design);
+    for (const double beside : {0.06, 0.0}) {
+        Pnt peg(1101 + beside, 2000, 100 + beside);
+        peg.name = "A1";
+        RawRecords records = points.raw().records();
+        writeStake(records, job,
+            RecordStakeResult(peg, Guide(StakeTarget::ofPoint(*points.pointRecord("101"))), {}, job.units),
+            {.place = peg});
+        ASSERT_FALSE(
+            points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked("101"), .replace = true}, records));
+    }
+    for (const char *file : {"second.raw", "third.raw"}) {
+        reopenWith(day, file);
+        std::vector<LastStake> last;
+        ASSERT_FALSE(readLastStakes(points, job.units, {}, last));
+        ASSERT_EQ(last.size(), 1);
+        EXPECT_NEAR(last[0].offByThen, 0, 1e-6);
+        EXPECT_NEAR(last[0].raisedBy, 0, 1e-6);
+    }
+}
+
 TEST(StakedNote, WhatWasTurnedWithTheSiteIsKnownInEachLaterFile)
 {
     OpenProject day;
