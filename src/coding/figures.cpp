@@ -4,7 +4,7 @@
 
 #include "coding/edfcfdoc.h"
 #include "datamodel/samecode.h"
-#include "foundation/geometry/arcs.h"
+#include "foundation/geometry/longway.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -315,8 +315,10 @@ void CFigures::noteCourse(const figure_rec &now, const Change &change)
     if (change.removed || !change.before)
         return;
     const auto &before = change.before->vertices;
-    const auto isSame = [](const PathVertex &one, const PathVertex &other) {
-        return one.kind == other.kind && one.point.name == other.point.name;
+    const auto isAbout = [](int kind) { return kind == ShortArc || kind == LongArc; }; // a half circle is both
+    const auto isSame = [&](const PathVertex &one, const PathVertex &other) {
+        return (one.kind == other.kind || (isAbout(one.kind) && isAbout(other.kind)))
+            && one.point.name == other.point.name;
     };
     const auto [was, is] = std::ranges::mismatch(before, now.vertices, isSame);
     if (was == before.end() || is == now.vertices.end()) // it has only become longer or shorter at its end
@@ -823,6 +825,43 @@ static std::vector<figure_rec *> eachOnce(std::vector<figure_rec *> figures)
     return figures;
 }
 
+namespace {
+
+/// An arc about a centre that is a half circle, or nearly one. Which way it turns hangs on a millimetre there, so it is
+/// to turn as before when its points are moved.
+struct HalfCircle {
+    figure_rec *line;
+    std::size_t centre;
+    int direction;
+};
+
+std::vector<HalfCircle> halfCirclesIn(const std::vector<figure_rec *> &lines)
+{
+    constexpr double nearly = 10; // degrees
+    std::vector<HalfCircle> found;
+    for (figure_rec *line : lines) {
+        const auto &vertices = line->vertices;
+        for (std::size_t i = 1; i + 1 < vertices.size(); ++i) {
+            if (vertices[i].kind != ShortArc && vertices[i].kind != LongArc)
+                continue;
+            const auto turn
+                = arcTurn(vertices[i - 1].point, vertices[i].point, vertices[i + 1].point, vertices[i].kind == LongArc);
+            if (turn && std::abs(turn->sweep - 180) < nearly)
+                found.push_back({line, i, turn->direction});
+        }
+    }
+    return found;
+}
+
+int presentKind(const HalfCircle &arc)
+{
+    const auto &vertices = arc.line->vertices;
+    const Pnt &start = vertices[arc.centre - 1].point, &end = vertices[arc.centre + 1].point;
+    return isLongWay(start, vertices[arc.centre].point, end, arc.direction) ? LongArc : ShortArc;
+}
+
+} // namespace
+
 std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
 {
     m_lineStep = {};
@@ -860,6 +899,12 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     }
     removeVertices(
         eachOnce(std::move(shorter)), [&gone](const PathVertex &vertex) { return gone.contains(vertex.point.name); });
+    std::vector<figure_rec *> moving;
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Changed)
+            std::ranges::copy(usersOf(point.name), std::back_inserter(moving));
+    }
+    const std::vector<HalfCircle> halfCircles = halfCirclesIn(eachOnce(std::move(moving)));
     for (const PointNews &point : news) {
         following->step(std::size_t(&point - news.data()), news.size());
         if (point.kind == PointNews::Renamed)
@@ -868,6 +913,12 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
             continue;
         movePoint(point.name);
         joinStored(point);
+    }
+    for (const HalfCircle &arc : halfCircles) {
+        if (const int kind = presentKind(arc); kind != arc.line->vertices[arc.centre].kind) {
+            touch(*arc.line);
+            arc.line->vertices[arc.centre].kind = kind;
+        }
     }
     following.reset();
     if (active && !m_active)

@@ -603,6 +603,31 @@ TEST_F(Figures, PointsKnowWhetherTheyLieOnArcs)
     EXPECT_EQ(curved, "3");
 }
 
+TEST_F(Figures, AHalfCircleTurnsAsBeforeWhenItsPointsAreMoved)
+{
+    constexpr double hair = 0.0004;
+    put("S", 0, 10);
+    put("C", hair, 0);
+    put("E", 0, -10);
+    put("F", 8, -6);
+    const figure_rec *half = draw("S-<C-E"), *quarter = draw("S-<C-F");
+    const auto turn = [](const figure_rec *line) { return line->geometry(0)->stacalc_getDir(); };
+    const int before = turn(half);
+    for (const double east : {-hair, hair, -0.3, 0.3, 0.0}) {
+        SCOPED_TRACE(east);
+        put("C", east, 0);
+        EXPECT_EQ(turn(half), before);
+        EXPECT_EQ(turn(quarter), 1);
+        figures.close();
+        ASSERT_FALSE(figures.Open(table(), figuresKey));
+        half = figures.figures()[0].get();
+        quarter = figures.figures()[1].get();
+        EXPECT_EQ(turn(half), before) << "opened again";
+    }
+    put("F", -8, -6);
+    EXPECT_EQ(turn(quarter), -1) << "the short way";
+}
+
 TEST_F(Figures, TellLongArcsFromShortOnes)
 {
     const PntXYZ centre(0, 0), north(0, 1), south(0, -1), west(-1, 0), east(1, 0);
