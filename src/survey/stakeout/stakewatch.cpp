@@ -319,8 +319,7 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
         || (stake.design.isEmpty() && stake.linePoints.isEmpty() && isLeft({})); // a road stays
     const QString key = ofWithin + keyOf(stake);
     const double by = worsenedBy(stake);
-    if (!hasDesignLeft || stake.isStillByLine || !(by > centimetre)
-        || !(std::abs(by - m_told.value(key).by) > centimetre))
+    if (!hasDesignLeft || !(by > centimetre) || !(std::abs(by - m_told.value(key).by) > centimetre))
         return {};
     m_told.insert(key, {.by = by});
     return {CLoadStr(text::StkOffEntry).arg(shownName(stake, m_project.units), m_project.units.FormatDistance(by))};

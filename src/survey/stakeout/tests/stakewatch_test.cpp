@@ -476,7 +476,12 @@ TEST_F(Watch, OnlyACornerThatHasLeftItsStakeIsOffWhenALineBeginsElsewhere)
     stakeAt(10, 1, "A", "B", "kerb");
     stakeAt(40, 0, "A", "B", "end");
     stakeAt(10, 0, "B", "C", "other side");
-    move("A", -0.25);
+    move("A", -0.02);
+    EXPECT_EQ(takeTold(),
+        "Within the stake-out tolerance, but no longer as they were set: stake nail by 0.020m, stake corner by 0.020m, "
+        "stake kerb by 0.020m, stake end by 0.020m")
+        << "columns stand at stations, too";
+    move("A", -0.23);
     EXPECT_EQ(takeTold(),
         "These stakes stand off their design: stake corner by 0.250m. Stake again.\n\nTheir line runs there as before, "
         "but its stations have moved along it: stake nail by 0.250m, stake kerb by 0.250m, stake end by 0.250m. Stake "
