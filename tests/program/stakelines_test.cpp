@@ -36,6 +36,23 @@ struct StakeLines : StakeoutByFake {
     {
         return hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap(button);
     }
+    /// A kerb from there over 1010 to 1100 east.
+    void addDrawing(const QString &folder, const QByteArray &begin, const QByteArray &north, const QByteArray &height)
+    {
+        const QString path = program.projectFolder("Yard") + folder + "/plan.dxf";
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        QByteArray vertices;
+        for (const QByteArray &east : {begin, QByteArray("1010"), QByteArray("1100")})
+            vertices += "\n0\nVERTEX\n8\nKERB\n10\n" + east + "\n20\n" + north + "\n30\n" + height + "\n70\n32";
+        file.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8" + vertices
+            + "\n0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
+        file.close();
+        hand.at({}).then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); });
+        hand.at("Map layers").tap("Add").at("Add layer").then([=, this] { program.chooseFile(path); }).tap("Open");
+        hand.at("Map layers");
+    }
     void correct(const QString &name, const PntXYZ &place)
     {
         Pnt moved(place);
@@ -220,25 +237,9 @@ TEST_F(StakeLines, AManholeBetweenOthersTellsWhichStakesStandBesideThePipe)
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeoutByFake, ALineFollowsItsDrawingUntilThatHasItNoLonger)
+TEST_F(StakeLines, ALineFollowsItsDrawingUntilThatHasItNoLonger)
 {
     begin(InstrumentKind::GnssRover);
-    const auto addDrawing = [this](const QString &folder, const QByteArray &begin, const QByteArray &north,
-                                const QByteArray &height) {
-        const QString path = program.projectFolder("Yard") + folder + "/plan.dxf";
-        QDir().mkpath(QFileInfo(path).path());
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        QByteArray vertices;
-        for (const QByteArray &east : {begin, QByteArray("1010"), QByteArray("1100")})
-            vertices += "\n0\nVERTEX\n8\nKERB\n10\n" + east + "\n20\n" + north + "\n30\n" + height + "\n70\n32";
-        file.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8" + vertices
-            + "\n0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
-        file.close();
-        hand.at({}).then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); });
-        hand.at("Map layers").tap("Add").at("Add layer").then([=, this] { program.chooseFile(path); }).tap("Open");
-        hand.at("Map layers");
-    };
     addDrawing("/first", "1000", "2010", "100");
     hand.tap("Done").menu("Stake out", "Line or arc").tapMap({1030, 2010}).tap("Take").at("Stake line");
     hand.enter("Station", "50").tap("Stake");
@@ -260,6 +261,21 @@ TEST_F(StakeoutByFake, ALineFollowsItsDrawingUntilThatHasItNoLonger)
     hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB)").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
     hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
+{
+    begin(InstrumentKind::GnssRover);
+    addDrawing("/first", "1000", "2010", "100");
+    hand.tap("Done").menu("Calculations", "Parallel, point to line").select("Take", "Whole line").tapMap({1030, 2010});
+    hand.tap("Take").enter("Offset", "3").tap("Store").tap("Done").at("Menu").tap("Map").at({});
+    addDrawing("/longer", "998", "2010", "100");
+    hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
+    addDrawing("/revised", "998", "2010.5", "100");
+    hand.see("another plan.dxf").tap("Replace");
+    hand.at("Stakes").see("stored from a design that has changed since: 2, 3, 4.").tap("Continue");
+    hand.at("Map layers").tap("Done").at({});
     ASSERT_TRUE(run());
 }
 

@@ -53,3 +53,27 @@ std::optional<CornerRecipe> CornerRecipe::read(const QString &recipe)
         place.at(0).toDouble(undefined), place.at(1).toDouble(undefined), place.at(2).toDouble(undefined)};
     return crds_xyDefined(corner) ? std::optional(CornerRecipe{corner, read["drawing"] == "gone"}) : std::nullopt;
 }
+
+QString SidesRecipe::text() const
+{
+    QJsonArray written;
+    for (const std::vector<PntXYZ> &side : sides) {
+        QJsonArray vertices;
+        for (const PntXYZ &vertex : side)
+            vertices.append(QJsonArray{vertex.x, vertex.y});
+        written.append(vertices);
+    }
+    return QString::fromUtf8(QJsonDocument(QJsonObject{{"beside", written}}).toJson(QJsonDocument::Compact));
+}
+
+std::optional<SidesRecipe> SidesRecipe::read(const QString &recipe)
+{
+    SidesRecipe found;
+    for (const QJsonValue side : QJsonDocument::fromJson(recipe.toUtf8()).object()["beside"].toArray()) {
+        std::vector<PntXYZ> &vertices = found.sides.emplace_back();
+        for (const QJsonValue vertex : side.toArray())
+            vertices.push_back(
+                {vertex.toArray().at(0).toDouble(undefined), vertex.toArray().at(1).toDouble(undefined), undefined});
+    }
+    return found.sides.empty() ? std::nullopt : std::optional(found);
+}

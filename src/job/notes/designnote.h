@@ -5,6 +5,7 @@
 #include <QByteArrayView>
 
 #include <optional>
+#include <vector>
 
 /// A comment record that tells from which design a point was stored:
 /// "--PD,PN57,N 2010.0000,E 1006.0000,EL100.8000,--{...}". The point stays there when the road or the drawing is
@@ -27,4 +28,14 @@ struct CornerRecipe {
     QString text() const;
     /// Nothing for any other recipe.
     static std::optional<CornerRecipe> read(const QString &recipe);
+};
+
+/// The recipe of a point that was computed beside a line of a drawing or a design file.
+struct SidesRecipe {
+    /// Of the line, the nearest ones: two vertices each, or the three of an arc, in plan.
+    std::vector<std::vector<PntXYZ>> sides;
+
+    QString text() const;
+    /// Nothing for any other recipe.
+    static std::optional<SidesRecipe> read(const QString &recipe);
 };

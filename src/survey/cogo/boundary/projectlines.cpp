@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/footing/footingnotes.h"
+#include "job/notes/designnote.h"
 #include "job/points/pointstore.h"
 #include "project/projectcoding.h"
 #include "survey/cogo/boundary/side.h"
@@ -68,27 +69,47 @@ static std::vector<SegmentBeside> segmentsBeside(const Path &line, const PntXYZ 
     return segments;
 }
 
+/// One, or both where the place lies in a corner.
+static std::vector<SegmentBeside> nearestSegments(const Path &line, const PntXYZ &place)
+{
+    constexpr double asNear = 0.001;
+    std::vector<SegmentBeside> segments = segmentsBeside(line, place);
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const SegmentBeside &segment : segments)
+        nearest = segment.distance < nearest ? segment.distance : nearest;
+    std::erase_if(
+        segments, [nearest](const SegmentBeside &segment) { return !(segment.distance <= nearest + asNear); });
+    return segments;
+}
+
 QStringList cornersBeside(const Path &line, const PntXYZ &place)
 {
-    constexpr double asNear = 0.001; // as both segments are in a corner
     const std::vector<PathVertex> &vertices = line.vertices;
-    double nearest = std::numeric_limits<double>::infinity();
-    std::vector<std::pair<std::size_t, std::size_t>> segments;
-    for (const auto &[start, end, distance] : segmentsBeside(line, place)) {
-        if (!(distance <= nearest + asNear))
-            continue;
-        if (distance < nearest - asNear)
-            segments.clear();
-        nearest = std::min(nearest, distance);
-        segments.emplace_back(start, end);
-    }
     const std::size_t reach = line.hasSpline() ? 1 : 0; // the next corners bend a smooth curve, too
     QStringList names;
-    for (const auto &[start, end] : segments)
+    for (const auto &[start, end, distance] : nearestSegments(line, place))
         for (std::size_t i = start - std::min(start, reach); i < std::min(end + reach + 1, vertices.size()); ++i)
             names << vertices[i].point.name;
     names.removeDuplicates();
     return names;
+}
+
+std::optional<Failure> noteDrawnLine(CSvPnts &points, const Path &line, const std::vector<Pnt> &computed)
+{
+    const auto hasName = [](const PathVertex &vertex) { return !vertex.point.name.isEmpty(); };
+    if (line.isEmpty() || std::ranges::any_of(line.vertices, hasName))
+        return std::nullopt;
+    RawRecords records = points.raw().records();
+    for (const Pnt &point : computed) {
+        SidesRecipe recipe;
+        for (const auto &[start, end, distance] : nearestSegments(line, point)) {
+            std::vector<PntXYZ> &side = recipe.sides.emplace_back();
+            for (std::size_t i = start; i <= end; ++i)
+                side.push_back(line.vertices[i].point);
+        }
+        records.WriteComment(DesignNote{point.name, point, recipe.text()}.comment());
+    }
+    return points.raw().Append(records);
 }
 
 /// Whether a line leaves another one: between its points both may bend alike.
@@ -188,5 +209,8 @@ std::optional<Failure> storeLines(
             points.add(std::move(figure));
     }
     count = points.count();
-    return points.store(&coding.figures());
+    if (auto failure = points.store(&coding.figures()))
+        return failure;
+    std::erase_if(made, [](const Pnt &point) { return point.id != 0; }); // was there before
+    return noteDrawnLine(project.points(), how.besideLine, made);
 }

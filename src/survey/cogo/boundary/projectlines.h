@@ -23,6 +23,10 @@ void followRenamed(Path &path, const QString &oldName, const QString &newName);
 /// The names of the vertices of the nearest segment, from which a place beside the line was computed.
 QStringList cornersBeside(const Path &line, const PntXYZ &place);
 
+/// These new points were computed beside a line. That of a drawing or a design has no points of the project, so their
+/// records tell where it ran: they stay there when it is revised.
+[[nodiscard]] std::optional<Failure> noteDrawnLine(CSvPnts &points, const Path &line, const std::vector<Pnt> &computed);
+
 struct ReroutedCourse;
 /// What to tell once lines run elsewhere: points that were computed from their former segments stay where they are.
 /// Empty for none. Courses that differ by less than `least` count as one.

@@ -12,6 +12,8 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 
+constexpr double besideMetres = 1; // the next version of a drawing has most corners so near to those of the former one
+
 /// A drawing knows its lines only by where they run. A new version may have them at other heights.
 static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &place)
 {
@@ -40,7 +42,6 @@ static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &
 static PresentDesign designOfCorner(
     const Workbench &bench, const DrawnCorners &corners, const CornerRecipe &before, const PntXYZ &point)
 {
-    constexpr double besideMetres = 1;
     const auto now = corners.at(before.corner);
     if (!now)
         return {.isGone = !before.isDrawingGone
@@ -49,6 +50,21 @@ static PresentDesign designOfCorner(
     const bool hasHeight = now->z != 0 || before.corner.z == 0; // 0 may stand for a missing one
     return {std::make_shared<StakeTarget>(
         StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - before.corner.z : undefined}))};
+}
+
+/// Of a point that was computed beside a line. How far it is off by now, nobody can tell.
+static PresentDesign designBeside(const Workbench &bench, const DrawnCorners &corners, const SidesRecipe &before)
+{
+    const auto &layers = bench.subjects.get<BackgroundLayers>();
+    const std::vector<std::vector<PntXYZ>> now = layers.present(before.sides);
+    const double beside = bench.units.ConvertDistance(besideMetres, unit::Metre, unit::Display);
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        const bool isRevised = now[i].empty() && layers.lengthened(before.sides[i]).empty()
+            && std::ranges::any_of(before.sides[i], [&](const PntXYZ &end) { return corners.hasNear(end, beside); });
+        if (isRevised)
+            return {.isGone = true};
+    }
+    return {};
 }
 
 StakeSources stakeSourcesOf(Workbench &bench)
@@ -67,11 +83,14 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .designOf =
             [&bench, corners = std::make_shared<std::optional<DrawnCorners>>()](
                 const QString &recipe, const PntXYZ &former) {
-                if (const auto corner = CornerRecipe::read(recipe)) {
-                    if (!*corners)
-                        *corners = bench.subjects.get<BackgroundLayers>().corners();
+                const auto corner = CornerRecipe::read(recipe);
+                const auto sides = corner ? std::nullopt : SidesRecipe::read(recipe);
+                if ((corner || sides) && !*corners)
+                    *corners = bench.subjects.get<BackgroundLayers>().corners();
+                if (corner)
                     return designOfCorner(bench, **corners, *corner, former);
-                }
+                if (sides)
+                    return designBeside(bench, **corners, *sides);
                 if (const auto onLine = LineStation::read(recipe))
                     return designOfDrawing(bench, *onLine);
                 const auto &designOfRoad = stakeoutOf(bench).designOfRoad;

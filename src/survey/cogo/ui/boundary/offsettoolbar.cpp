@@ -249,7 +249,11 @@ void COffsetToolbar::store()
 {
     if (kind() == OffsetFigures)
         return StoreOffsetFigures();
-    storeComputedPoint(m_bench, PntXYZ(m_result), cornersBeside(presentLine().value_or(Path()), m_onLine) + givers());
+    const Path line = presentLine().value_or(Path());
+    const auto name = storeComputedPoint(m_bench, PntXYZ(m_result), cornersBeside(line, m_onLine) + givers());
+    const auto point = name ? m_bench.points.pointRecord(*name) : std::nullopt;
+    if (const auto failure = point ? noteDrawnLine(m_bench.points, line, {*point}) : std::nullopt)
+        m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
 }
 
 void COffsetToolbar::StoreOffsetFigures()
