@@ -52,19 +52,22 @@ static PresentDesign designOfCorner(
         StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - before.corner.z : undefined}))};
 }
 
-/// Of a point that was computed beside a line. How far it is off by now, nobody can tell.
+/// Of a point that was computed beside a line. How far it is off by now, nobody can tell. A line may have many of them,
+/// so drawings are only searched where their corners do not tell.
 static PresentDesign designBeside(const Workbench &bench, const DrawnCorners &corners, const SidesRecipe &before)
 {
     const auto &layers = bench.subjects.get<BackgroundLayers>();
-    const std::vector<std::vector<PntXYZ>> now = layers.present(before.sides);
     const double beside = bench.units.ConvertDistance(besideMetres, unit::Metre, unit::Display);
-    for (std::size_t i = 0; i < now.size(); ++i) {
-        const bool isRevised = now[i].empty() && layers.lengthened(before.sides[i]).empty()
-            && std::ranges::any_of(before.sides[i], [&](const PntXYZ &end) { return corners.hasNear(end, beside); });
-        if (isRevised)
-            return {.isGone = true};
-    }
-    return {};
+    const auto isThere = [&corners](const PntXYZ &vertex) { return corners.at(vertex).has_value(); };
+    const auto hasNext = [&](const PntXYZ &vertex) { return corners.hasNear(vertex, beside); };
+    const auto isRevised = [&](const std::vector<PntXYZ> &side) {
+        if (std::ranges::all_of(side, isThere) || std::ranges::none_of(side, hasNext))
+            return false;
+        const bool isStraight = side.size() == 2;
+        return isStraight ? std::ranges::none_of(side, isThere) || layers.lengthened(side).empty()
+                          : layers.present({&side, 1}).front().empty(); // halves of a circle are no corners
+    };
+    return {.isGone = std::ranges::any_of(before.sides, isRevised)};
 }
 
 StakeSources stakeSourcesOf(Workbench &bench)
