@@ -4,7 +4,7 @@
 
 #include "coding/edfcfdoc.h"
 #include "datamodel/samecode.h"
-#include "foundation/geometry/longway.h"
+#include "foundation/geometry/arcs.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -565,10 +565,11 @@ void CFigures::ReportMissingPoint(const QString &name)
 
 bool CFigures::ConfirmDeleteFigure(const figure_rec &figure)
 {
+    const auto isOnLine = [](const PathVertex &vertex) { return !isArcKind(vertex.kind); };
     const QString question = figure.vertices.empty() ? CLoadStr(text::DeleteEmptyFigureQuestion)
                                                      : CLoadStr(text::DeleteFigureQuestion)
                                                            .arg(figure.first()->point.name, figure.last()->point.name)
-                                                           .arg(figure.vertices.size() - 1);
+                                                           .arg(std::ranges::count_if(figure.vertices, isOnLine) - 1);
     return m_questions.askToDo(
                CLoadStr(text::DeleteFigureTitle), question, {text::AnswerDelete, text::AnswerKeep, true})
         && DeleteFigure(figure);
@@ -828,37 +829,37 @@ static std::vector<figure_rec *> eachOnce(std::vector<figure_rec *> figures)
 namespace {
 
 /// An arc about a centre that is a half circle, or nearly one. Which way it turns hangs on a millimetre there, so it is
-/// to turn as before when its points are moved.
+/// to turn as before where its points are moved and it still is one.
 struct HalfCircle {
     figure_rec *line;
     std::size_t centre;
     int direction;
 };
 
+/// Which way the arc about this vertex turns; 0 where it is no half circle.
+int turnOfHalfCircle(const figure_rec &line, std::size_t centre)
+{
+    constexpr double nearly = 15; // degrees
+    const auto &vertices = line.vertices;
+    const int kind = vertices[centre].kind;
+    const auto turn = centre > 0 && centre + 1 < vertices.size() && (kind == ShortArc || kind == LongArc)
+        ? arcTurn(vertices[centre - 1].point, vertices[centre].point, vertices[centre + 1].point, kind == LongArc)
+        : std::nullopt;
+    return turn && std::abs(turn->sweep - 180) < nearly ? turn->direction : 0;
+}
+
 std::vector<HalfCircle> halfCirclesIn(const std::vector<figure_rec *> &lines)
 {
-    constexpr double nearly = 10; // degrees
     std::vector<HalfCircle> found;
     for (figure_rec *line : lines) {
-        const auto &vertices = line->vertices;
-        for (std::size_t i = 1; i + 1 < vertices.size(); ++i) {
-            if (vertices[i].kind != ShortArc && vertices[i].kind != LongArc)
-                continue;
-            const auto turn
-                = arcTurn(vertices[i - 1].point, vertices[i].point, vertices[i + 1].point, vertices[i].kind == LongArc);
-            if (turn && std::abs(turn->sweep - 180) < nearly)
-                found.push_back({line, i, turn->direction});
-        }
+        for (std::size_t i = 0; i < line->vertices.size(); ++i)
+            if (const int direction = turnOfHalfCircle(*line, i); direction != 0)
+                found.push_back({line, i, direction});
     }
     return found;
 }
 
-int presentKind(const HalfCircle &arc)
-{
-    const auto &vertices = arc.line->vertices;
-    const Pnt &start = vertices[arc.centre - 1].point, &end = vertices[arc.centre + 1].point;
-    return isLongWay(start, vertices[arc.centre].point, end, arc.direction) ? LongArc : ShortArc;
-}
+bool hasTurnedRound(const HalfCircle &arc) { return turnOfHalfCircle(*arc.line, arc.centre) == -arc.direction; }
 
 } // namespace
 
@@ -915,10 +916,11 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         joinStored(point);
     }
     for (const HalfCircle &arc : halfCircles) {
-        if (const int kind = presentKind(arc); kind != arc.line->vertices[arc.centre].kind) {
-            touch(*arc.line);
-            arc.line->vertices[arc.centre].kind = kind;
-        }
+        if (!hasTurnedRound(arc))
+            continue;
+        touch(*arc.line);
+        int &kind = arc.line->vertices[arc.centre].kind;
+        kind = kind == ShortArc ? LongArc : ShortArc;
     }
     following.reset();
     if (active && !m_active)

@@ -325,18 +325,22 @@ bool isRevised(const RecordedStake &stake, const StakeTarget &now)
 /// The line beside which it was set still runs there, with a corner where it marked one. Only its station is elsewhere.
 bool isStillByLine(const RecordedStake &stake, const StakeTarget &now, double centimetre)
 {
+    const auto onLine = now.isLinePoint() && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
     const auto isNear = [centimetre](double one, double other) { return !(std::abs(one - other) > centimetre); };
-    const auto onLine = LineStation::read(stake.recipe);
-    const auto place = onLine && now.isLinePoint() && !stake.isToLine
-        ? now.line->StationOffsetOfPoint(stake.design, now.station)
-        : std::nullopt;
-    if (!place || !isNear(place->offset, now.offset) || (!onLine->isBeyond && !now.line->hasStation(place->station)))
-        return false;
-    const PntXYZ foot = now.line->PointAtStation(place->station).value_or(PntXYZ());
-    const auto endsThere = [&](const std::vector<PntXYZ> &piece) {
-        return dist(piece.front(), foot) <= centimetre || dist(piece.back(), foot) <= centimetre;
+    const auto runsThere = [&](double expectedStation) {
+        const auto place = now.line->StationOffsetOfPoint(stake.design, expectedStation);
+        if (!place || !isNear(place->offset, now.offset)
+            || (!onLine->isBeyond && !now.line->hasStation(place->station)))
+            return false;
+        const PntXYZ foot = now.line->PointAtStation(place->station).value_or(PntXYZ());
+        const auto endsThere = [&](const std::vector<PntXYZ> &piece) {
+            return dist(piece.front(), foot) <= centimetre || dist(piece.back(), foot) <= centimetre;
+        };
+        return isNear(foot.z, stake.design.z)
+            && (!onLine->isCorner || std::ranges::any_of(now.line->outline(), endsThere));
     };
-    return isNear(foot.z, stake.design.z) && (!onLine->isCorner || std::ranges::any_of(now.line->outline(), endsThere));
+    // An outline may begin at another corner by now, on the other side.
+    return onLine && (runsThere(now.station) || runsThere(undefined));
 }
 
 /// Its road has been changed since, or the points of its line lie elsewhere: it is compared with the present one as if
