@@ -144,17 +144,18 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
     return std::nullopt;
 }
 
-/// Of the file in use. Its shots, nearly all of a large file, tell nothing of bases.
-[[nodiscard]] std::optional<Failure> readSites(const CTDSRaw &raw, BaseSites &bases)
+/// Of the file in use, or of the whole project. The shots, nearly all of a large file, tell nothing of bases.
+[[nodiscard]] std::optional<Failure> readSites(const CTDSRaw &raw, BaseSites &bases, LinesInUse *ofProject = nullptr)
 {
     RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
     replay.beginPass();
-    auto failure = raw.readRecords([&replay](qint64, QByteArrayView record, bool isDamaged) {
+    const auto read = [&replay](qint64, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             replay.passOver(record);
         else
             replay.read(record.startsWith("SS,") ? QByteArrayView() : record);
-    });
+    };
+    auto failure = ofProject ? readProject(raw, read, ofProject) : raw.readRecords(read);
     bases = replay.finish().bases;
     return failure;
 }
@@ -565,6 +566,22 @@ std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
     return failure;
 }
 
+/// Whoever gives a word counts from the first base of the file in use.
+std::optional<Failure> BaseRecords::basesOfProject(std::vector<Base> &found) const
+{
+    BaseSites bases;
+    LinesInUse inUse;
+    auto failure = readSites(m_project.rawFile(), bases, &inUse);
+    int first = 0;
+    while (first <= bases.last() && bases[first].line < inUse.first)
+        ++first;
+    for (const int number : bases.setups()) {
+        found.push_back(baseOf(bases, number));
+        found.back().reference.number -= first;
+    }
+    return failure;
+}
+
 std::optional<GeodeticPosition> BaseRecords::markAfter(const Base &base, const PntXYZ &before, const PntXYZ &now) const
 {
     Positions present(m_project, m_project.job().station.localization);
@@ -588,7 +605,7 @@ bool BaseRecords::mayHaveStoodOn(const QStringList &points) const
         const bool isNamed = RawFields(record).text(1, "PN", name) && !name.trimmed().isEmpty() && name != u"0";
         isPossible = !isNamed || points.contains(m_project.points().nameInRecords(name.trimmed()));
     };
-    return m_project.rawFile().readRecords(search).has_value() || isPossible;
+    return readProject(m_project.rawFile(), search).has_value() || isPossible;
 }
 
 std::optional<Failure> BaseRecords::find(const BaseReference &said, std::optional<Base> &found) const

@@ -73,8 +73,10 @@ public:
     };
     /// The last one comes last. Several may have stood on one mark.
     [[nodiscard]] std::optional<Failure> bases(std::vector<Base> &found) const;
+    /// Also those of files that the one in use does not tell again, such as another crew's.
+    [[nodiscard]] std::optional<Failure> basesOfProject(std::vector<Base> &found) const;
 
-    /// Whether one was said to stand on such a point, or on none. Much quicker than bases().
+    /// Whether one was said to stand on such a point, or on none. Much quicker than basesOfProject().
     bool mayHaveStoodOn(const QStringList &points) const;
 
     /// The set-up that this record spoke of; nothing where the file has no such record any more.

@@ -598,6 +598,8 @@ void CQuillmarkDoc::joinRawFile()
         m_report.notes << failure->text;
     else if (staysApart)
         m_report.notes << CLoadStr(text::RawFileNotJoined).arg(QFileInfo(rawFile().fileName()).fileName());
+    else
+        m_report.hasJoinedFile = true;
 }
 
 std::unique_ptr<PositionConverter> CQuillmarkDoc::recordedPositions() const

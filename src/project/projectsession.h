@@ -45,6 +45,7 @@ struct OpeningReport {
     std::optional<QString> interruptedPoint; // of the step that the last session did not finish
     bool lostCoordinateSystem = false;
     std::size_t recomputedPoints = 0;
+    bool hasJoinedFile = false; // of another crew; its bases may have stood on points that have moved since
     QStringList notes; // on files that were found empty, made anew or set aside
 
     /// Empty when there is nothing to tell.

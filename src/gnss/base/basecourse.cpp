@@ -49,7 +49,10 @@ BaseCourse::BaseCourse(const Desk &desk)
         m_taken.clear();
         followSoon();
     });
-    connect(&desk.project, &CQuillmarkDoc::opened, this, &BaseCourse::followSoon);
+    connect(&desk.project, &CQuillmarkDoc::opened, this, [this] {
+        m_hasJoinedBases = m_desk.project.report().hasJoinedFile;
+        followSoon();
+    });
     connect(&desk.gnss, &G2::connected, this, &BaseCourse::takeConnection);
     connect(&desk.gnss, &G2::driverChanged, this, &BaseCourse::takeState);
     connect(&desk.gnss, &G2::requestFinished, this, &BaseCourse::takeAnswer);
@@ -533,17 +536,38 @@ void BaseCourse::noteMoved(const std::vector<PointNews> &news)
     followSoon();
 }
 
+/// The points under them may have been corrected before their file came. What lies far away only has the name.
+void BaseCourse::noteJoinedBases()
+{
+    constexpr double otherMark = 5;
+    std::vector<BaseRecords::Base> bases;
+    if (!m_desk.host.Converter() || m_records.basesOfProject(bases))
+        return;
+    for (const BaseRecords::Base &base : bases) {
+        const auto point = m_desk.project.points().pointRecord(base.point);
+        const PntXYZ there
+            = KnownPosition::ofGeodetic(m_desk.host, base.mark.latitude, base.mark.longitude, base.mark.height).place;
+        const auto isNear = [&](double metres) {
+            return point->IsNear(there, m_desk.host.Units().ConvertDistance(metres, unit::Metre, unit::Display));
+        };
+        if (point && !base.isAverage && isNear(otherMark) && !isNear(sameHeightMetres) && !m_moved.contains(base.point))
+            m_moved.insert(base.point, {there});
+    }
+}
+
 /// What rovers measured from a base rests on the mark under it, wherever the base is by now.
 void BaseCourse::followMarks()
 {
     const bool isOpening = !m_desk.host.Converter() && !m_desk.project.system().systemKey.isEmpty();
     if (isOpening) // its records were read anew, and its coordinate system comes last
         return;
+    if (std::exchange(m_hasJoinedBases, false))
+        noteJoinedBases();
     const QHash<QString, Moved> moved = std::exchange(m_moved, {});
     const bool isTaken = std::ranges::any_of(moved, &Moved::hasTakenName);
     std::vector<BaseRecords::Base> bases;
     if (moved.isEmpty() || !m_desk.host.Converter() || !(isTaken || m_records.mayHaveStoodOn(moved.keys()))
-        || m_records.bases(bases))
+        || m_records.basesOfProject(bases))
         return;
     for (const auto &[name, point] : moved.asKeyValueRange()) {
         const auto &[before, hasTakenName, isSure] = point;
@@ -572,7 +596,7 @@ void BaseCourse::followMarks()
                 break;
             settled << base.site;
             bases.clear();
-            if (m_records.bases(bases))
+            if (m_records.basesOfProject(bases))
                 return;
         }
     }

@@ -121,6 +121,7 @@ private:
     void followSoon();
     void followNow();
     void noteMoved(const std::vector<PointNews> &news);
+    void noteJoinedBases();
     void followMarks();
     bool moveMark(const BaseRecords::Base &base, const Pnt &point, const GeodeticPosition &mark, bool isFollowed);
 
@@ -197,6 +198,7 @@ private:
     bool m_hasNews = false;
     bool m_isDue = false;
     bool m_hasNewRecords = false;
+    bool m_hasJoinedBases = false; // of another crew, and nobody has looked at the points under them
     struct Moved {
         PntXYZ before;
         bool hasTakenName = false; // another point lay there

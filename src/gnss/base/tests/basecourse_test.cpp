@@ -184,6 +184,49 @@ TEST(BaseCourse, ItsMeasurementsGoAlongWithItsPoint)
     crew.expectTruth("corrected");
 }
 
+// Both crews set up on the same mark, and the office corrects it before or after their files come together.
+TEST(BaseCourse, OfAnotherCrewFollowsItsPointWhicheverFileIsInUse)
+{
+    Crew crew;
+    const GeodeticPosition first = raised(crew.mark, 0.15);
+    const auto work = [&](const char *measured, const GeodeticPosition &place) {
+        crew.type("1", crew.onGrid(first));
+        crew.connect();
+        ASSERT_TRUE(
+            crew.base->setUp({.mark = first, .origin = BasePlace::OnGrid, .point = crew.points.pointRecord("1")}));
+        crew.start();
+        crew.measure(measured, place);
+        crew.restart();
+    };
+    work("T1", crew.at(10, 20, 3));
+    const QString theirs = crew.project.rawFile().fileName();
+    for (const char *project : {"corrected before", "corrected after"}) {
+        SCOPED_TRACE(project);
+        crew.truth.clear();
+        crew.receiver.restart();
+        crew.newProject(project);
+        work("T2", crew.at(-20, 10, 1));
+        const bool isBefore = QLatin1String(project).endsWith(QLatin1String("before"));
+        if (isBefore)
+            crew.raise("1", -0.15);
+        crew.settle();
+        crew.answers.log.clear();
+        crew.office.surveyor.review = [&theirs](ProjectFiles &files) {
+            files.rawFile = theirs;
+            files.recomputesPoints = true;
+        };
+        crew.openProject(project);
+        crew.office.surveyor.review = {};
+        crew.settle();
+        if (!isBefore)
+            crew.raise("1", -0.15);
+        crew.settle();
+        EXPECT_TRUE(crew.answers.log.contains("place")) << qPrintable(crew.answers.log.join(' '));
+        crew.truth["T1"] = crew.at(10, 20, 3);
+        crew.expectTruth("together");
+    }
+}
+
 TEST(BaseCourse, OnTheWrongPointIsCorrectedByTheRightOne)
 {
     Crew crew;
