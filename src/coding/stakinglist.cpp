@@ -153,21 +153,22 @@ bool StakingListQM::AddPoints(const QStringList &names)
 /// since that takes a while in a large project.
 std::optional<Failure> StakingListQM::readRolesBefore()
 {
-    ReplayResult recorded;
-    if (auto failure = m_points.raw().Replay(ReplayMode::RecomputeAll, recorded))
+    const Progress::Part work(m_points.raw().progress());
+    RawReplay recorded = m_points.raw().newReplay(ReplayMode::RecomputeAll);
+    if (auto failure = m_points.raw().readInto(recorded))
         return failure;
     QHash<QString, Before> all;
     for (const CgPoint *point : m_points.collection()->points()) {
         if (isOfStaking(point->getRole()))
             all.insert(point->getName(), {EnumSurveyRoleType::null, true});
     }
-    for (const ReplayedPoint &point : recorded.points) {
+    recorded.finish([&](const ReplayedPoint &point) {
         const CgPointQM *present = m_points.FindPoint(point.record.name);
         if (present && isOfStaking(present->getRole()))
             all.insert(point.record.name, {point.role, true, point.wasMeasured});
         else if (present && point.wasMeasured && present->getRole() != EnumSurveyRoleType::measured)
             all.insert(point.record.name, {present->getRole(), false, true});
-    }
+    });
     for (const auto &[name, known] : m_before.asKeyValueRange())
         all.insert(name, {known.role, known.isOfRecords, all.value(name).wasMeasured});
     m_before = std::move(all);

@@ -450,7 +450,12 @@ void RawReplay::finishPoints(const PointUse &use, Progress::Part *finishing)
             m_result.basesOfOffsets.insert(measured.key(), measured->base);
         return isUnknown(*measured);
     });
-    m_result.former = m_points->takeFormer();
+    {
+        std::optional<Progress::Part> taking;
+        if (m_progress)
+            taking.emplace(*m_progress, 0.3);
+        m_result.former = m_points->takeFormer(taking ? &*taking : nullptr);
+    }
     for (auto &[name, steps] : m_result.former) {
         const QList<Measured> positions = m_formerPositions.value(name);
         for (std::size_t i = 0; i < steps.size(); ++i) {

@@ -296,10 +296,12 @@ void ReplayPoints::take(const std::function<void(ReplayedPoint &point)> &use, Pr
     }
 }
 
-std::unordered_map<QString, std::vector<ReplayedPoint>> ReplayPoints::takeFormer()
+std::unordered_map<QString, std::vector<ReplayedPoint>> ReplayPoints::takeFormer(Progress::Part *taking)
 {
     std::unordered_map<QString, std::vector<ReplayedPoint>> former;
     for (auto &[name, steps] : m_former) {
+        if (taking)
+            taking->step(former.size(), m_former.size());
         for (Entry &entry : steps)
             former[name].push_back(entry.exists ? entry.take(name) : ReplayedPoint());
     }

@@ -82,7 +82,7 @@ public:
     }
     /// Hands them out in the order in which they were first recorded.
     void take(const std::function<void(ReplayedPoint &point)> &use, Progress::Part *taking = nullptr);
-    std::unordered_map<QString, std::vector<ReplayedPoint>> takeFormer();
+    std::unordered_map<QString, std::vector<ReplayedPoint>> takeFormer(Progress::Part *taking = nullptr);
 
 private:
     /// Small, as there may be a million of them. Its name is known by where it stands, its position to the replay.
