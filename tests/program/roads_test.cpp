@@ -546,6 +546,11 @@ TEST_F(RoadTools, AStartPointThatIsTypedAnewElsewhereCarriesTheRoad)
         program.addPoint("1", {1000.5, 2000.1});
     });
     hand.at("Moved points").see("still run through the old place: Road 1 (point wrong).").tap("Continue");
+    hand.at({}).then([this] {
+        EXPECT_TRUE(bench.points.DeletePoint("wrong", false));
+        program.addPoint("wrong", {1020, 2030});
+    });
+    hand.at("Roads").see("far from the one that had its name: Road 1 (point wrong).").tap("Continue");
     ASSERT_TRUE(program.run());
 }
 

@@ -317,6 +317,7 @@ TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
         hand.at("Profile: P").tap("Save").at(settings).tap("Save");
         reads("North 1.000 | East 1.000 | On grade 0.000").then([this] { bench.points.DeletePoint("2", false); });
         reads("Cut or fill").then([this, east] { program.addPoint("2", {east, 5100, 12}); });
+        hand.at("Roads").see("far from the one that had its name").tap("Continue").at({});
         walk({east + 1, 5049, 16});
         reads("North 1.000 | East 1.000 | On grade 0.000").tap("Stop").at(page).tap("Done");
         ASSERT_TRUE(run());

@@ -9,6 +9,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/formerpoints.h"
+#include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -404,9 +405,15 @@ static QStringList profilesFrom(const AlignmentQM &road, const PntXYZ &former, c
     return profiles;
 }
 
+/// What to tell of roads that have followed their points.
+struct RoadNews {
+    QStringList formerProfiles = {};
+    QStringList otherPoints = {}; // far from those that had their names
+};
+
 /// Whether the news are about one of its points.
 static bool takeNews(
-    AlignmentQM &road, const std::vector<PointNews> &news, CSvPnts &points, QStringList &formerProfiles)
+    AlignmentQM &road, const std::vector<PointNews> &news, CSvPnts &points, double sameMark, RoadNews &told)
 {
     const QSet<QString> names = surveyPointsOf(road);
     if (names.isEmpty())
@@ -415,8 +422,11 @@ static bool takeNews(
     for (const PointNews &each : news) {
         isMeant |= names.contains(each.name);
         const auto former = names.contains(each.name) ? formerPlace(each, points) : std::nullopt;
+        const Pnt now = former ? points.pointRecord(each.name).value_or(Pnt()) : Pnt();
         if (former)
-            formerProfiles << profilesFrom(road, *former, points.pointRecord(each.name).value_or(Pnt()));
+            told.formerProfiles << profilesFrom(road, *former, now);
+        if (former && each.kind != PointNews::Changed && dist(*former, now) > sameMark)
+            told.otherPoints << CLoadStr(text::RoadThroughPoint).arg(road.getName(), each.name);
         if (former && road.getStart() && road.getStart()->getPntRef() == each.name)
             carryWithStart(road, *former);
         if (each.kind == PointNews::Renamed && names.contains(each.oldName())) {
@@ -462,9 +472,10 @@ QString ProjectRoads::tellLeft(const std::vector<Pnt> &marks) const
 void ProjectRoads::followPoints(const std::vector<PointNews> &news)
 {
     bool hasFollowed = false;
-    QStringList formerProfiles;
+    const double sameMark = m_project.job().units.ConvertDistance(5, unit::Metre, unit::Display);
+    RoadNews told;
     for (AlignmentQM *road : allRoads(m_design))
-        if (takeNews(*road, news, m_project.points(), formerProfiles)) {
+        if (takeNews(*road, news, m_project.points(), sameMark, told)) {
             hasFollowed = true;
             if (lostPointOf(*road).isEmpty()) // else it would become shorter
                 measureAnew(*road);
@@ -481,8 +492,10 @@ void ProjectRoads::followPoints(const std::vector<PointNews> &news)
     // longer road, and zones that end before that do so on purpose.
     for (auto road = m_fitted.begin(); road != m_fitted.end(); ++road)
         road->length = std::fmax(road->length, before.value(road.key(), *road).length);
-    if (!formerProfiles.isEmpty())
-        emit noticed(CLoadStr(text::RoadProfilesLeft).arg(someNames(formerProfiles)));
+    if (!told.formerProfiles.isEmpty())
+        emit noticed(CLoadStr(text::RoadProfilesLeft).arg(someNames(told.formerProfiles)));
+    if (!told.otherPoints.isEmpty())
+        emit noticed(CLoadStr(text::RoadThroughOther).arg(someNames(told.otherPoints)));
 }
 
 void ProjectRoads::followGrowth(
