@@ -178,6 +178,17 @@ static bool isOnSamePoints(const COrientate &now, const COrientate &next)
         && nameOf(now.GetBacksightPoint()) == nameOf(next.GetBacksightPoint());
 }
 
+/// One of them is another mark a few metres beside, which no distance tells from the right one.
+static bool isOnMarkBeside(const COrientate &now, const COrientate &next, const CSurveyUtility &units)
+{
+    const double few = units.ConvertDistance(5, unit::Metre, unit::Display);
+    const auto isBeside = [few](const std::optional<Pnt> &one, const std::optional<Pnt> &other) {
+        return one && other && dist(*one, *other) < few;
+    };
+    return isBeside(now.GetOccupiedPoint(), next.GetOccupiedPoint())
+        && isBeside(now.GetBacksightPoint(), next.GetBacksightPoint());
+}
+
 /// The instrument sees the same prism as in the set-up in force, and is said to stand elsewhere, or to see another one.
 /// It may have moved on by a leg of the same length, but then both fit.
 bool CSetupManager::contradictsLast(const SetupRecord &setup) const
@@ -185,11 +196,13 @@ bool CSetupManager::contradictsLast(const SetupRecord &setup) const
     constexpr double minute = 1.0 / 60;
     const COrientate &now = m_bench.job.orientation, &next = setup.orientation;
     const auto isOther = [](double one, double other) { return std::abs(difazm(one, other)) > minute; };
-    const bool isOtherReading = m_station.isTyped() // an instrument's circle may have been turned since
-        && isOther(now.backsightShot.horizontal, onFaceOne(next.backsightShot).horizontal),
-               isOtherAzimuth = setup.isByAzimuth && isOther(now.backsightAzimuth, next.backsightAzimuth);
+    const bool readsOtherwise = isOther(now.backsightShot.horizontal, onFaceOne(next.backsightShot).horizontal),
+               isOtherReading = m_station.isTyped() && readsOtherwise, // an instrument may have been turned since
+        isOtherAzimuth = setup.isByAzimuth && isOther(now.backsightAzimuth, next.backsightAzimuth);
     return m_setup.isBySameSight(next)
-        && (isOnSamePoints(now, next) ? isOtherReading || isOtherAzimuth : isSetUpWrongly(now, next, m_bench.job));
+        && (isOnSamePoints(now, next) ? isOtherReading || isOtherAzimuth
+                                      : isSetUpWrongly(now, next, m_bench.job)
+                    || (!readsOtherwise && isOnMarkBeside(now, next, m_bench.units)));
 }
 
 bool CSetupManager::isOtherHeightOnly(const SetupRecord &setup) const
