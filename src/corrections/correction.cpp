@@ -438,7 +438,7 @@ void SideBySide::noteWrong(qsizetype line, const QString &record, const QString 
     for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
         const QString was = record.section(u',', field, field), is = right.section(u',', field, field);
         if (is != was)
-            m_wrong.insert(station + was, is);
+            m_wrong.insert(station + sameNumber(was), is);
     }
 }
 
@@ -460,7 +460,7 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
         for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
             const bool isKept = fields[field] == record.section(u',', field, field);
             if (isKept && (field == targetField || !station.isEmpty()))
-                fields[field] = m_wrong.value(station + fields[field], fields[field]);
+                fields[field] = m_wrong.value(station + sameNumber(fields[field]), fields[field]);
         }
         alike = fields.join(u',');
     }

@@ -72,7 +72,7 @@ void Givers::read(qsizetype line)
         if (!isToldAgain(instrumentField))
             m_instrument = line;
         if (!isToldAgain(targetField))
-            m_poles.insert(record.section(u',', targetField, targetField), line);
+            m_poles.insert(sameNumber(record.section(u',', targetField, targetField)), line);
     } else if (isRecord(record, "AH")) {
         if (toldIn(m_job, m_job, record, record, next).empty())
             m_poles.insert(record, line);
@@ -212,7 +212,7 @@ Correction Givers::find()
     read(m_line);
     if (isRecord(record, "LS")) {
         giveInstrument();
-        giveAt(m_poles.value(m_before[targetField], -1), targetField, targetField);
+        giveAt(m_poles.value(sameNumber(m_before[targetField]), -1), targetField, targetField);
     } else if (isRecord(record, "AH")) {
         for (int field = 1; field < m_now.size(); ++field)
             giveAt(m_poles.value(record, -1), field, field);

@@ -37,3 +37,12 @@ inline double numberIn(const QString &line, int field)
     const double number = fieldOf(line, field).toDouble(&isNumber);
     return isNumber ? fromStored(number) : undefined;
 }
+
+/// Equal for equal heights: one that was corrected has more decimals.
+inline QString sameNumber(const QString &field)
+{
+    constexpr int decimals = 4;
+    bool isNumber = false;
+    const double number = field.mid(2).toDouble(&isNumber);
+    return isNumber ? field.left(2) + QString::number(number, 'f', decimals) : field;
+}

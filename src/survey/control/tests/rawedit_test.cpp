@@ -235,6 +235,14 @@ TEST(RawEdit, TellsWhichPointsMove)
     EXPECT_EQ(consequencesIn(lines, {RawEdit::Replace, 2, whole("SS,OP1,FP3", 2) + "KERB"}).movedPoints, 0);
 }
 
+// Such as one that was corrected before, and is told again by the next set-up.
+TEST(RawEdit, AHeightIsTheSameWithMoreDecimals)
+{
+    const QStringList setup{"BK,OP1,BP2,BS0.00000,BC0.00000", "BR,OP1,BP2,AR0.00000,ZE90.00000,SD100.0000"};
+    const QStringList lines = QStringList("LS,HI1.500,HR1.5500") + setup + QStringList("LS,HI1.500,HR1.550") + setup;
+    EXPECT_EQ(changeBy(lines, {RawEdit::Replace, 3, "LS,HI1.500,HR1.600"}).after[0], "LS,HI1.500,HR1.600");
+}
+
 // Their points got another code later. Only what moves is computed.
 TEST(RawEdit, WhatTellsAPointAgainFollowsItsShot)
 {
