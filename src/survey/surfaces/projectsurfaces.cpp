@@ -824,8 +824,7 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
         compare(counted.isInsideAlone ? text::VolumeWithOutside : text::VolumeWithoutOutside,
             changed(&GroundCounted::isInsideAlone, !counted.isInsideAlone));
     const auto hasEdge = [&](const SurfaceQM *used) { return used && used->hasEdgeOn(*question.boundary); };
-    if (!counted.typedCorners.empty()
-        || (question.boundary && !counted.isInsideAlone && (hasEdge(&top) || hasEdge(second)))) {
+    if (counted.hasCornersOff || (question.boundary && !counted.isInsideAlone && (hasEdge(&top) || hasEdge(second)))) {
         GroundCounted other = counted;
         other.isInsideAlone = other.hasLinesOnBoundary = false;
         compare(counted.typedCorners.empty() ? text::VolumeWithoutLines : text::VolumeWithoutCorners, other);
@@ -892,9 +891,12 @@ std::vector<PntXYZ> ProjectSurfaces::boundaryOf(const VolumeQuestion &question) 
 
 GroundCounted ProjectSurfaces::countedFor(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary) const
 {
+    std::vector<Pnt> corners = question.boundary ? ofPoints().typedCorners(*question.boundary) : std::vector<Pnt>();
+    const bool areOff = ofPoints().standsOffGround(corners);
     return {.isInsideAlone = question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary),
         .settings = m_module->store().settings(),
-        .typedCorners = question.boundary ? ofPoints().typedCorners(*question.boundary) : std::vector<Pnt>()};
+        .typedCorners = std::move(corners),
+        .hasCornersOff = areOff};
 }
 
 /// The corners of a plan have the height of what will be built there. Where that makes another volume, the surveyor
@@ -909,6 +911,8 @@ std::optional<Failure> ProjectSurfaces::settleCorners(const VolumeQuestion &ques
     {
         const Work work(*this);
         const GroundCounted kept = countedFor(question, boundary);
+        if (!kept.hasCornersOff)
+            return std::nullopt;
         GroundCounted leftOut = kept;
         leftOut.isInsideAlone = leftOut.hasLinesOnBoundary = false;
         const auto volumeOf = [&](const GroundCounted &counted) {
@@ -918,9 +922,8 @@ std::optional<Failure> ProjectSurfaces::settleCorners(const VolumeQuestion &ques
             const auto *volumes = std::get_if<Volumes>(&result);
             return volumes ? cutAndFill(*volumes, m_sources.project.job()) : QString();
         };
-        const QString with = kept.typedCorners.empty() ? QString() : volumeOf(kept);
-        const QString without = with.isEmpty() ? QString() : volumeOf(leftOut);
-        if (without.isEmpty() || with == without)
+        const QString with = volumeOf(kept), without = volumeOf(leftOut);
+        if (with.isEmpty() || without.isEmpty() || with == without)
             return std::nullopt;
         for (const Pnt &corner : kept.typedCorners)
             corners << corner.name;

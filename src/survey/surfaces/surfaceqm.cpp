@@ -14,6 +14,7 @@
 #include "surface/surfacemodule.h"
 #include "surface/surfacexmllogic.h"
 #include "survey/surfaces/groundchoice.h"
+#include "survey/surfaces/measuredground.h"
 #include "survey/surfaces/surfacereports.h"
 #include "text_answers.h"
 #include "text_surface.h"
@@ -524,6 +525,19 @@ std::vector<Pnt> SurfaceQM::typedCorners(const Path &boundary) const
             corners.push_back(point->NewPnt());
     }
     return corners;
+}
+
+bool SurfaceQM::standsOffGround(const std::vector<Pnt> &corners) const
+{
+    std::vector<PntXYZ> measured;
+    for (const CgPointQM *point : corners.empty() ? std::vector<const CgPointQM *>() : groundPoints())
+        if (m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::measured
+            && isDefined(point->getElevation()))
+            measured.push_back(point->NewPnt());
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const MeasuredGround ground(std::move(measured), {}, metre);
+    return std::ranges::any_of(
+        corners, [&ground](const Pnt &corner) { return ground.standOf(corner) == MeasuredGround::Off; });
 }
 
 Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const std::vector<Pnt> &corners) const

@@ -104,6 +104,8 @@ public:
     /// Those of its points at the corners of this boundary that were typed or imported, though other ground was
     /// measured: a design may only outline an area with them.
     std::vector<Pnt> typedCorners(const Path &boundary) const;
+    /// Whether any of these lies above or below the ground that was measured all around it.
+    bool standsOffGround(const std::vector<Pnt> &corners) const;
     /// All of it but the lines that run along this boundary, and without these of its corners.
     Ground groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const std::vector<Pnt> &corners) const;
     /// Its points within the foot of a heap, without those on the foot itself.

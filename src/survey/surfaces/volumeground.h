@@ -25,6 +25,7 @@ struct GroundCounted {
     bool hasBridges = true; ///< between points far apart at the edge
     SurfaceSettings settings = {};
     std::vector<Pnt> typedCorners = {};
+    bool hasCornersOff = false; ///< above or below the ground that was measured around them
 };
 
 /// The two surfaces of a volume. Where they are not counted as they are shown, others stand in for them.

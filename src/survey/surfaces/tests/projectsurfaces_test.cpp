@@ -711,6 +711,12 @@ TEST_F(ProjectSurfacesTest, TheCornersOfAPlanAreGroundOnlyIfTheSurveyorSaysSo)
     question = VolumeQuestion::fromText(question.text());
     EXPECT_TRUE(question.hasGroundCorners);
 
+    const auto heap = [this](const char *name) { return PathVertex{*project.points().pointRecord(name)}; };
+    question = {.top = ofPoints};
+    surfaces->setBoundary(question, Path{{heap("1"), heap("2"), heap("5")}});
+    EXPECT_THAT(report(question), HasSubstr("Net: "));
+    EXPECT_EQ(surveyor.asked.size(), 1) << "typed ground that nobody has measured again";
+
     surveyor.yes = true;
     question = {.top = ofPoints, .elevation = -0.5, .usesInsideAlone = true};
     surfaces->setBoundary(question, pit);
