@@ -10,6 +10,7 @@
 MeasuredGround::MeasuredGround(std::vector<PntXYZ> measured, std::vector<PntXYZ> known, double metre)
     : m_metre(metre),
       m_isMeasured(!measured.empty()),
+      m_isMostlyMeasured(measured.size() >= known.size()),
       m_places(m_isMeasured ? std::move(measured) : std::move(known))
 {
     std::ranges::sort(m_places, {}, &PntXYZ::x);
@@ -40,7 +41,7 @@ MeasuredGround::Stand MeasuredGround::standOf(const PntXYZ &place) const
     // A plane through the nearest points is the ground, and their distances from it tell how rough that is.
     constexpr Eigen::Index enough = 8, unknowns = 3;
     constexpr double leastMetres = 0.05, rough = 3;
-    const std::vector<Near> around = m_isMeasured ? nearestTo(place, enough) : std::vector<Near>();
+    const std::vector<Near> around = m_isMostlyMeasured ? nearestTo(place, enough) : std::vector<Near>();
     if (around.size() < enough)
         return Unknown;
     Eigen::Matrix<double, enough, unknowns> places;

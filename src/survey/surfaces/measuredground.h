@@ -13,7 +13,8 @@ public:
     /// No ground is so steep between the place and most of the nearest points. Where nothing was measured, these may
     /// stand on the wall of a pit or on a heap as well, and have to be so all.
     bool isFarFrom(const PntXYZ &place) const;
-    /// Where ground was measured all around a place, it lies on it, above or below; else nobody can tell.
+    /// Where ground was measured all around a place, it lies on it, above or below; else nobody can tell. Nor can
+    /// anybody where more points are known than measured: then these may be the walls, and the others the ground.
     enum Stand { Unknown, On, Off };
     Stand standOf(const PntXYZ &place) const;
 
@@ -26,6 +27,6 @@ private:
     std::vector<Near> nearestTo(const PntXYZ &place, std::size_t enough) const;
 
     double m_metre;
-    bool m_isMeasured;
+    bool m_isMeasured, m_isMostlyMeasured;
     std::vector<PntXYZ> m_places; // from west to east
 };

@@ -529,13 +529,14 @@ std::vector<Pnt> SurfaceQM::typedCorners(const Path &boundary) const
 
 bool SurfaceQM::standsOffGround(const std::vector<Pnt> &corners) const
 {
-    std::vector<PntXYZ> measured;
-    for (const CgPointQM *point : corners.empty() ? std::vector<const CgPointQM *>() : groundPoints())
-        if (m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::measured
-            && isDefined(point->getElevation()))
-            measured.push_back(point->NewPnt());
+    std::vector<PntXYZ> measured, known;
+    for (const CgPointQM *point : corners.empty() ? std::vector<const CgPointQM *>() : groundPoints()) {
+        const bool isMeasured = m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::measured;
+        if (isDefined(point->getElevation()))
+            (isMeasured ? measured : known).push_back(point->NewPnt());
+    }
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const MeasuredGround ground(std::move(measured), {}, metre);
+    const MeasuredGround ground(std::move(measured), std::move(known), metre);
     return std::ranges::any_of(
         corners, [&ground](const Pnt &corner) { return ground.standOf(corner) == MeasuredGround::Off; });
 }

@@ -537,6 +537,10 @@ TEST_F(ProjectSurfacesTest, WhatIsGroundMeetsTheGroundAround)
         ASSERT_NE(its, groups.end()) << row.name;
         EXPECT_EQ(its->isIn, row.isIn) << row.name;
     }
+    for (int i = 0; i < 30; ++i)
+        store(named(QString("T%1").arg(i), 200 + i, 5 * (i % 7), 0, "SAND"));
+    for (const GroundGroup &group : groundGroups(project, coding))
+        EXPECT_TRUE(group.isIn) << "the measured ones may be walls on that ground";
 }
 
 TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
