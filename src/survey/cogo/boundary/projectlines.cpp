@@ -112,6 +112,16 @@ std::optional<Failure> noteDrawnLine(CSvPnts &points, const Path &line, const st
     return points.raw().Append(records);
 }
 
+QStringList cornersUpTo(const Path &line, const PntXYZ &place)
+{
+    QStringList beside = cornersBeside(line, place), names;
+    for (auto vertex = line.vertices.begin(); !beside.isEmpty() && vertex != line.vertices.end(); ++vertex) {
+        names << vertex->point.name;
+        beside.removeOne(vertex->point.name);
+    }
+    return names;
+}
+
 /// Whether a line leaves another one: between its points both may bend alike.
 static bool leaves(const Path &line, const Path &other, double least)
 {

@@ -22,6 +22,8 @@ void followRenamed(Path &path, const QString &oldName, const QString &newName);
 
 /// The names of the vertices of the nearest segment, from which a place beside the line was computed.
 QStringList cornersBeside(const Path &line, const PntXYZ &place);
+/// These, and all before them: the station of the place counts from the first.
+QStringList cornersUpTo(const Path &line, const PntXYZ &place);
 
 /// These new points were computed beside a line. That of a drawing or a design has no points of the project, so their
 /// records tell where it ran: they stay there when it is revised.

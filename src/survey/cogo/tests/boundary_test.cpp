@@ -503,6 +503,9 @@ TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
         {"in a corner", 50, 5, "EFG"}, {"at the end", 29, 7, "GH"}, {"beside an arc", 106, 5, "BCD"}};
     for (const auto &row : rows)
         EXPECT_EQ(cornersBeside(line, {farEast + row.east, row.north}).join(QString()), row.corners) << row.name;
+    EXPECT_EQ(cornersUpTo(line, {farEast + 55, 5}).join(QString()), "ABCDEF") << "its station counts from A";
+    line.vertices.push_back(line.vertices.front()); // closed
+    EXPECT_EQ(cornersUpTo(line, {farEast + 50, 1}).join(QString()), "AB");
 }
 
 TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
