@@ -112,7 +112,8 @@ std::optional<Failure> noteDrawnLine(CSvPnts &points, const Path &line, const st
     return points.raw().Append(records);
 }
 
-QStringList cornersUpTo(const Path &line, const PntXYZ &place)
+/// Those beside the place, and all before them: its station counts from the first.
+static QStringList cornersUpTo(const Path &line, const PntXYZ &place)
 {
     QStringList beside = cornersBeside(line, place), names;
     for (auto vertex = line.vertices.begin(); !beside.isEmpty() && vertex != line.vertices.end(); ++vertex) {
@@ -120,6 +121,15 @@ QStringList cornersUpTo(const Path &line, const PntXYZ &place)
         beside.removeOne(vertex->point.name);
     }
     return names;
+}
+
+QStringList cornersOfPoint(const Path &line, const PntXYZ &onLine, const PntXYZ &point, bool isByStation)
+{
+    constexpr double onCorner = 0.001; // as stations are typed
+    for (const PathVertex &vertex : line.vertices)
+        if (dist(vertex.point, point) < onCorner)
+            return {vertex.point.name};
+    return isByStation ? cornersUpTo(line, onLine) : cornersBeside(line, onLine);
 }
 
 /// Whether a line leaves another one: between its points both may bend alike.

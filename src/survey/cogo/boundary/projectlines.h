@@ -22,8 +22,9 @@ void followRenamed(Path &path, const QString &oldName, const QString &newName);
 
 /// The names of the vertices of the nearest segment, from which a place beside the line was computed.
 QStringList cornersBeside(const Path &line, const PntXYZ &place);
-/// These, and all before them: the station of the place counts from the first.
-QStringList cornersUpTo(const Path &line, const PntXYZ &place);
+/// What a point rests on that was computed from a place on the line. One that came to lie on a corner goes by that
+/// alone.
+QStringList cornersOfPoint(const Path &line, const PntXYZ &onLine, const PntXYZ &point, bool isByStation);
 
 /// These new points were computed beside a line. That of a drawing or a design has no points of the project, so their
 /// records tell where it ran: they stay there when it is revised.

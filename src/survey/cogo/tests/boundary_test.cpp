@@ -503,9 +503,14 @@ TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
         {"in a corner", 50, 5, "EFG"}, {"at the end", 29, 7, "GH"}, {"beside an arc", 106, 5, "BCD"}};
     for (const auto &row : rows)
         EXPECT_EQ(cornersBeside(line, {farEast + row.east, row.north}).join(QString()), row.corners) << row.name;
-    EXPECT_EQ(cornersUpTo(line, {farEast + 55, 5}).join(QString()), "ABCDEF") << "its station counts from A";
+    const auto ofStation = [&line](double east, double north, double aside = 0) {
+        return cornersOfPoint(line, {farEast + east, north}, {farEast + east, north + aside}, true).join(QString());
+    };
+    EXPECT_EQ(ofStation(55, 6), "ABCDEF") << "it counts from A";
+    EXPECT_EQ(ofStation(60, 6), "E") << "an angle pole stands on its corner";
+    EXPECT_EQ(ofStation(60, 6, 2), "ABCDEF");
     line.vertices.push_back(line.vertices.front()); // closed
-    EXPECT_EQ(cornersUpTo(line, {farEast + 50, 1}).join(QString()), "AB");
+    EXPECT_EQ(ofStation(50, 0), "AB");
 }
 
 TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)

@@ -250,7 +250,7 @@ void COffsetToolbar::store()
     if (kind() == OffsetFigures)
         return StoreOffsetFigures();
     const Path line = presentLine().value_or(Path());
-    const QStringList corners = kind() == PointAtStation ? cornersUpTo(line, m_onLine) : cornersBeside(line, m_onLine);
+    const QStringList corners = cornersOfPoint(line, m_onLine, m_result, kind() == PointAtStation);
     const auto name = storeComputedPoint(m_bench, PntXYZ(m_result), corners + givers());
     const auto point = name ? m_bench.points.pointRecord(*name) : std::nullopt;
     if (const auto failure = point ? noteDrawnLine(m_bench.points, line, {*point}) : std::nullopt)
