@@ -69,8 +69,8 @@ private:
     std::vector<PntXYZ> m_places; // from west to east
 };
 
-/// Tells points apart by how they came to be, by their code, by whether they stand off the ground, and by whether they
-/// came after it was chosen: the inverts of a new drain are none because known points before them are.
+/// Tells points apart by how they came to be, by their code, by whether they stand off the ground, and known ones by
+/// whether they are left out of it so far: the inverts of a new drain are no ground because others before them are.
 class Grouping {
 public:
     using Key = std::tuple<int, QString, bool, bool>;
@@ -83,14 +83,19 @@ public:
     {
         const int role = isStake(point) ? int(Role::storedDuringStakeOut) : m_list.roleBefore(point);
         return {role, codeKey(point.getCode()), m_off.contains(point.getName()),
-            settledKind(role) != 0 && m_rule.waits(point)};
+            settledKind(role) != 0 && isLeftOut(point)};
     }
     static Key keyOf(const GroundGroup &group)
     {
-        return {group.role, codeKey(group.code), group.standsOff, group.waits};
+        return {group.role, codeKey(group.code), group.standsOff, group.isLeftOut};
     }
 
 private:
+    /// They came after the surveyor had chosen, or he has said so. What was staked tells of its like, too.
+    bool isLeftOut(const CgPoint &point) const
+    {
+        return m_rule.waits(point) || (point.getDTMAttribute() == Dtm::donotinclude && !isOfStaking(point));
+    }
     /// Stakes are asked about apart from the ground that was measured with their code. A file takes one for a point
     /// that was staked out, but its own mark tells it from a measured one that was looked for.
     bool isStake(const CgPoint &point) const
@@ -101,32 +106,35 @@ private:
     }
 
     /// Known points far off the ground. And whatever is ground meets that around it, as a heap does at its toe: where
-    /// no point of a code lies on the measured ground, they are the corners of a plan, or inverts.
+    /// no point of a code lies on the measured ground, and half of them beside it, they are the corners of a plan.
+    /// Without a code they may be anything.
     void findOff(CQuillmarkDoc &project)
     {
         struct Alike {
             bool meetsGround = false;
-            QStringList off = {};
+            QStringList all = {}, off = {};
         };
         const MeasuredGround ground = measuredGround(project, m_list);
         std::map<std::pair<int, QString>, Alike> known;
+        const auto take = [this](const QStringList &names) { m_off.unite(QSet(names.begin(), names.end())); };
         eachWithElevation(project, [&](const CgPoint &point) {
             const int role = m_list.roleBefore(point);
             if (settledKind(role) != SettledKnown)
                 return;
-            if (ground.isFarFrom(placeOf(point))) {
-                m_off << point.getName();
-                return;
-            }
+            if (ground.isFarFrom(placeOf(point)))
+                return take({point.getName()});
             Alike &alike = known[{role, codeKey(point.getCode())}];
             const MeasuredGround::Stand stand = ground.standOf(placeOf(point));
             alike.meetsGround |= stand == MeasuredGround::On;
+            alike.all << point.getName();
             if (stand == MeasuredGround::Off)
                 alike.off << point.getName();
         });
-        for (const auto &[key, alike] : known)
-            if (!alike.meetsGround)
-                m_off.unite(QSet(alike.off.begin(), alike.off.end()));
+        for (const auto &[key, alike] : known) {
+            const bool isPlan = !key.second.isEmpty() && 2 * alike.off.size() >= alike.all.size();
+            if (!alike.meetsGround && (isPlan || key.second.isEmpty()))
+                take(isPlan ? alike.all : alike.off);
+        }
     }
 
     StakingListQM &m_list;
@@ -176,7 +184,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
     eachWithElevation(project, [&](const CgPoint &point) {
         const Grouping::Key key = grouping.keyOf(point);
         GroundGroup &group = groups[key];
-        std::tie(group.role, std::ignore, group.standsOff, group.waits) = key;
+        std::tie(group.role, std::ignore, group.standsOff, group.isLeftOut) = key;
         if (group.count == 0)
             group.code = coding.codes().asListed(point.getCode());
         ++group.count;

@@ -16,7 +16,7 @@ struct GroundGroup {
     QStringList names = {}; // of those in the surface, if any are: as many as a message has room for
     /// Known points far above or below the measured ground around them, such as marks on pillars and roofs.
     bool standsOff = false;
-    bool waits = false; // known and computed points that came after the surveyor had chosen
+    bool isLeftOut = false; // known and computed points that are no ground so far
     /// Known points beside measured ones, or far off all others, of which the surveyor has not said whether they are
     /// ground.
     bool isOpen = false;

@@ -527,8 +527,9 @@ TEST_F(ProjectSurfacesTest, WhatIsGroundMeetsTheGroundAround)
         double x, y, above;
         bool isIn;
     } rows[] = {{"Q1", "SAND", 115, 15, 0.4, false}, {"Q2", "SAND", 120, 15, 0.4, false},
-        {"W1", "", 113, 22, -1.2, false}, {"TOE1", "HEAP", 117, 25, 0, true}, {"TOE2", "HEAP", 125, 25, 0, true},
-        {"TOP", "HEAP", 121, 27, 1.5, true}, {"BESIDE", "KERB", 150, 20, 0.5, true}};
+        {"Q3", "SAND", 150, 15, 0.4, false}, {"W1", "", 113, 22, -1.2, false}, {"W2", "", 129, 22, -1.2, false},
+        {"TOE1", "HEAP", 117, 25, 0, true}, {"TOE2", "HEAP", 125, 25, 0, true}, {"TOP", "HEAP", 121, 27, 1.5, true},
+        {"BESIDE", "KERB", 150, 20, 0.5, true}};
     for (const auto &row : rows)
         store(named(row.name, row.x, row.y, 0.1 * row.x + row.above, row.code));
     const std::vector<GroundGroup> groups = groundGroups(project, coding);
@@ -670,6 +671,11 @@ TEST_F(ProjectSurfacesTest, AChoiceThatIsLeftAsItIsTakesNoInvertIn)
     ASSERT_FALSE(chooseGround(project, coding, groups));
     EXPECT_EQ(countGround(project, coding), std::pair(6, 7));
     EXPECT_THAT(report({ofPoints}), testing::Not(HasSubstr("MH1"))) << "he has seen it";
+    std::vector<GroundGroup> all = groundGroups(project, coding);
+    for (GroundGroup &group : all)
+        group.isIn = true;
+    ASSERT_FALSE(chooseGround(project, coding, all));
+    EXPECT_EQ(countGround(project, coding), std::pair(7, 7)) << "he thinks otherwise";
 }
 
 TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
