@@ -1,5 +1,6 @@
 #include "survey/localization/pointmover.h"
 
+#include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/pointcriteria.h"
@@ -35,6 +36,36 @@ std::optional<Failure> PointMover::whyNot(const PointMove &move) const
     if (!isUsableScale(move.scale))
         return Failure{CLoadStr(text::FitScaleRefused)};
     return std::nullopt;
+}
+
+std::optional<PointMover::PlanOnMap> PointMover::planOnMap(const PointMove &move, const QStringList &names) const
+{
+    constexpr double farAwayMetres = 10'000; // no site is moved as far to correct it
+    const CSurveyUtility &units = m_project.job().units;
+    const double scale = m_project.job().scale.cogoCalc_getScaleFactor();
+    if (whyNot(move) || move.hasScaling() || scale == 1 || names.isEmpty())
+        return std::nullopt;
+    std::vector<Pnt> plan;
+    for (const QString &name : names) {
+        const CgPointQM *point = m_project.points().FindPoint(name);
+        const int role = point ? point->getRole() : int(EnumSurveyRoleType::measured);
+        if (role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::storedDuringStakeOut)
+            return std::nullopt;
+        if (const Pnt place = point->NewPnt(); crds_xyDefined(place))
+            plan.push_back(place);
+    }
+    if (plan.empty())
+        return std::nullopt;
+    const Pnt &from = plan.front(), laid = movedPoints({from}, move, m_project.points(), scale).front();
+    const Pnt &to = *std::ranges::max_element(plan, {}, [&from](const Pnt &point) { return dist(from, point); });
+    const double inPlan = dist(from, to), onGround = inPlan / scale;
+    if (!(dist(from, laid) > units.ConvertDistance(farAwayMetres, unit::Metre, unit::Display))
+        || units.FormatDistance(inPlan) == units.FormatDistance(onGround))
+        return std::nullopt;
+    PlanOnMap found{from.name, to.name, inPlan, onGround, move};
+    found.scaled.scale = scale;
+    found.scaled.base = names.contains(move.from) ? move.from : move.to.isEmpty() ? from.name : move.to;
+    return found;
 }
 
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)

@@ -22,6 +22,14 @@ public:
 
     /// The project's points that a typed list such as "1-20, 35" names.
     [[nodiscard]] std::optional<Failure> findPoints(const QString &list, QStringList &names) const;
+    /// A plan in its own coordinates has lengths on the ground. Laid onto the map without the project's scale factor,
+    /// they would be others there.
+    struct PlanOnMap {
+        QString from, to; // far apart
+        double inPlan, onGround;
+        PointMove scaled; // with the factor
+    };
+    std::optional<PlanOnMap> planOnMap(const PointMove &move, const QStringList &names) const;
     /// A move that is not active writes nothing, and the one before it can still be undone.
     Outcome ApplyToPoints(const PointMove &move, const QStringList &names);
 

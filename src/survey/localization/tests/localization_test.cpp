@@ -496,6 +496,24 @@ TEST_F(Site, TheNotesOfAMoveCountDirectionsAsTheProjectDoes)
         EXPECT_TRUE(notes.contains(direction)) << qPrintable(notes);
 }
 
+TEST_F(Site, APlanThatIsLaidOntoTheMapIsOfferedTheScaleFactor)
+{
+    type("A", 10, 5, undefined), type("B", 40, 5, undefined);
+    type("T", 536390, 5455371, 512), type("U", 536420, 5455371, 512);
+    const PointMover mover(project);
+    const PointMove move{.from = "A", .to = "T"};
+    EXPECT_FALSE(mover.planOnMap(move, {"A", "B"})) << "without a factor";
+    project.job().scale.cogoCalc_setScaleFactor(0.9996);
+    EXPECT_FALSE(mover.planOnMap({.offset = {0.25, 0, 0}}, {"T", "U"})) << "a correction";
+    EXPECT_FALSE(mover.planOnMap({.from = "A", .to = "T", .base = "A", .scale = 0.9996}, {"A", "B"}));
+    const auto plan = mover.planOnMap(move, {"A", "B"});
+    ASSERT_TRUE(plan);
+    EXPECT_NEAR(plan->onGround, 30 / 0.9996, 1e-9);
+    ASSERT_EQ(PointMover(project).ApplyToPoints(plan->scaled, {"A", "B"}).count, 2);
+    expectAt("A", {536390, 5455371, undefined});
+    expectAt("B", {536390 + 30 * 0.9996, 5455371, undefined});
+}
+
 TEST_F(Site, AMoveThatCannotActChangesNothingAndKeepsTheUndo)
 {
     type("1", 100, 200, 10);

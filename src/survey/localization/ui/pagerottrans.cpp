@@ -207,6 +207,20 @@ QStringList CPageRotTrans::askForPoints()
     return names;
 }
 
+PointMove CPageRotTrans::moveWithScale(const QStringList &names)
+{
+    const auto plan = m_memory.mover.planOnMap(m_move, names);
+    if (!plan)
+        return m_move;
+    const CSurveyUtility &units = m_bench.units;
+    const QString question = CLoadStr(text::MovePlanScale)
+                                 .arg(plan->from, plan->to, units.FormatDistance(plan->inPlan),
+                                     units.FormatDistance(plan->onGround), QString::number(plan->scaled.scale, 'f', 6));
+    const bool isScaled
+        = CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveScalePanel), CLoadStr(text::MoveKeep));
+    return isScaled ? plan->scaled : m_move;
+}
+
 void CPageRotTrans::OnOK()
 {
     if (!takeFields() || !isComplete())
@@ -219,7 +233,7 @@ void CPageRotTrans::OnOK()
     if (names.isEmpty())
         return;
     m_bench.subjects.get<MemoryCheck>().warnWhenLow(); // each point is copied for Undo
-    const PointMover::Outcome outcome = m_memory.mover.ApplyToPoints(m_move, names);
+    const PointMover::Outcome outcome = m_memory.mover.ApplyToPoints(moveWithScale(names), names);
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;

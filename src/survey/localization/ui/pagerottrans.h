@@ -56,6 +56,8 @@ private:
     bool takeFields();
     bool isComplete();
     QStringList askForPoints();
+    /// The surveyor is asked whether a plan in its own coordinates gets the project's scale factor.
+    PointMove moveWithScale(const QStringList &names);
     void OnUndo();
     void tellOfDesign(const QStringList &moved);
     void tellOutcome(const PointMover::Outcome &outcome, int words);
