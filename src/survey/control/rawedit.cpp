@@ -195,6 +195,32 @@ bool isGivenElsewhere(const QString &name, const QStringList &lines, qsizetype e
 
 } // namespace
 
+std::vector<qsizetype> otherPlacesOf(const QStringList &lines, qsizetype line)
+{
+    const QString name = isRecord(lines[line], "SP") ? fieldOf(lines[line], 1).trimmed() : QString();
+    const auto isOfPoint = [&](const QString &record, const char *kind) {
+        return isRecord(record, kind) && fieldOf(record, 1).trimmed() == name;
+    };
+    const auto isElsewhere = [&](const QString &record) {
+        return std::ranges::any_of(std::initializer_list<int>{northField, eastField, elevationField}, [&](int field) {
+            return std::abs(numberIn(record, field) - numberIn(lines[line], field)) > 2 * recordedPrecision;
+        });
+    };
+    const QString takenBack = ReplayNote{ReplayNote::TakeBack, name}.line();
+    std::vector<qsizetype> others;
+    for (qsizetype other = 0; !name.isEmpty() && other < lines.size(); ++other) {
+        if (isOfPoint(lines[other], "DP") && other > line) // its name is another one's from there on
+            break;
+        if (isOfPoint(lines[other], "DP"))
+            others.clear();
+        else if (lines[other] == takenBack && !others.empty())
+            others.pop_back();
+        else if (isOfPoint(lines[other], "SP") && isElsewhere(lines[other]))
+            others.push_back(other);
+    }
+    return others;
+}
+
 /// Nothing for records without coordinates.
 static std::optional<Pnt> placeIn(const QString &line)
 {

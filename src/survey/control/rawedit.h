@@ -56,6 +56,9 @@ QStringList checksOutOfReach(const RecordChange &change);
 /// The point that the edited record gave and that no record gives any more. It stays as it is, whatever is corrected.
 /// Empty when there is none.
 QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit);
+/// Other lines, counted from 0, that give the point of this record another place. It was typed anew since, or before,
+/// and what was measured from there keeps to that one.
+std::vector<qsizetype> otherPlacesOf(const QStringList &lines, qsizetype line);
 /// The station and the backsight that the edit gives to a record, as far as no record tells where they are.
 QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit);
 

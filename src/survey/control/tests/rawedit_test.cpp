@@ -868,6 +868,18 @@ TEST(HeightCorrection, ANewFileLeadsToThePositionThatWasMeasured)
     EXPECT_EQ(RecordedHeights(lines).sharing(1, MeasuredHeight::Antenna), (std::vector<qsizetype>{1, 9}));
 }
 
+TEST(RawEdit, KnowsWhereElseItsPointWasTyped)
+{
+    const QString place = "SP,PN2,N 1100.0000,E 2000.%1,EL100.0000,--";
+    const QStringList lines{place.arg("8000"), "--QM:Replace,PN2", place.arg("2000"),
+        "SP,PN1,N 1.0000,E 2.0000,EL3.0000,--", "--QM:Replace,PN2", place.arg("5000"), "--QM:TakeBack,PN2",
+        place.arg("2000"), "DP,PN2", place.arg("9000")};
+    EXPECT_EQ(otherPlacesOf(lines, 2), std::vector<qsizetype>{0});
+    EXPECT_EQ(otherPlacesOf(lines, 0), (std::vector<qsizetype>{2, 7}));
+    EXPECT_TRUE(otherPlacesOf(lines, 3).empty());
+    EXPECT_TRUE(otherPlacesOf(lines, 9).empty()) << "another point";
+}
+
 // Its sight stands in a note, which holds for the next record alone.
 TEST(RawEdit, InsertedHeightsReachACornerThatWasFoundFromSeveralSights)
 {

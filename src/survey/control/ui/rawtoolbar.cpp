@@ -390,6 +390,19 @@ QStringList CRawToolbar::askChange(AskedEdit &asked, RawEdit &edit) const
     edit.endsSetup = found.standsOnThese;
     QStringList parts{question};
     parts << tellConsequences(m_bench, found, corrected);
+    if (edit.kind == RawEdit::Replace) {
+        const QStringList after = change.after.mid(files.begin, before.size());
+        QStringList numbers;
+        for (const qsizetype line : otherPlacesOf(after, edit.line)) {
+            const auto comments // of the new file, each above a changed record
+                = std::inner_product(before.begin(), before.begin() + line + 1, after.begin(), qsizetype(0),
+                    std::plus(), std::not_equal_to<QString>());
+            numbers << QString::number(line + 1 + comments);
+        }
+        if (!numbers.isEmpty() && after[edit.line] != before[edit.line])
+            parts << CLoadStr(text::RawOtherPlaces)
+                         .arg(fieldOf(after[edit.line], 1).trimmed(), numbers.join(QStringLiteral(", ")));
+    }
     if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
         parts << CLoadStr(text::RawWithoutRecord).arg(left);
     return parts;
