@@ -127,6 +127,8 @@ void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
         = mixedHeights(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), type).remarks(m_bench.job);
     if (const QString off = remarkOnStakesOff(); !off.isEmpty())
         remarks.prepend(off);
+    if (type == StakeReportType::Stations)
+        remarks.prepend(CLoadStr(text::CutSheetAlong).arg(CLoadStr(text::CutSheetBoth)));
     if (type != StakeReportType::Slopes)
         remarks.prepend(CLoadStr(text::CutSheetSigns)); // not in the header, which has room for long names of files
     view(path, heading, remarks);
