@@ -1,6 +1,7 @@
 #include "survey/stakeout/recordedstake.h"
 
 #include "datamodel/xml/enumerations.h"
+#include "foundation/geometry/cogocalc.h"
 #include "job/jobstate.h"
 #include "job/notes/computednote.h"
 #include "job/notes/replaynote.h"
@@ -339,6 +340,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         // One that a receiver had measured would lie elsewhere under a later local transformation.
         if (!row.isFromMeasured && !names.contains(row.designNow) && m_deleted.contains(row.designNow))
             stake.deletedDesign = m_deleted[row.designNow];
+        stake.designThen = stake.design;
         followCorrections(stake, point.has_value(), now, points, units, project);
         stake.isEarlier |= !inUse.contains(row.line);
         // It lay elsewhere than the records of the stake have it, and nobody has typed it anew.
@@ -423,6 +425,11 @@ double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(
 
 double RecordedStake::miss() const { return std::hypot(northDifference, eastDifference); }
 double RecordedStake::missThen() const { return std::hypot(told.northDifference, told.eastDifference); }
+double RecordedStake::leastMissThen() const
+{
+    const double seemed = missThen(), was = dist(staked, designThen);
+    return was < seemed ? was : seemed;
+}
 
 std::optional<Failure> readStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes)

@@ -29,6 +29,7 @@ struct RecordedStake : TscStat::Stake {
     struct {
         double northDifference, eastDifference, elevationDifference, gradeDifference, missesCatch = undefined;
     } told = {}; // when it was set
+    PntXYZ designThen; // in plan
     QStringList linePoints; // of the project, that its line runs through beside it
     QStringList lineEnds; // of the project, where its records tell them
     QStringList groundPoints; // of the project, between which it was staked on the ground that they make
@@ -49,6 +50,8 @@ struct RecordedStake : TscStat::Stake {
     /// In the plan, from where it should stand.
     double miss() const;
     double missThen() const; // when it was set
+    /// Its place may have been corrected since, and was nearer then than it seemed.
+    double leastMissThen() const;
 
     // What it marks, to tell whether another one was set for the same (countedstakes.h).
     bool isPoint = false; // of the project, still

@@ -208,8 +208,8 @@ LastStake lastStakeOf(const RecordedStake &stake)
     }
     last.raisedBy = stake.told.elevationDifference - stake.elevationDifference;
     last.offBy = stake.miss();
-    last.offByThen = stake.missThen();
-    last.standsAsSet = std::abs(last.offBy - last.offByThen) <= 2 * stakeRounding;
+    last.offByThen = stake.leastMissThen();
+    last.standsAsSet = std::abs(last.offBy - stake.missThen()) <= 2 * stakeRounding;
     return last;
 }
 

@@ -352,6 +352,16 @@ TEST_F(Watch, ADesignThatMovesWithinTheToleranceIsToldToo)
         << "though its height was told before";
 }
 
+TEST_F(Watch, AStakeThatOnlySeemedOffWhenItWasSetIsJudgedByItsTruePlace)
+{
+    add("105", 1105, 2000, 100);
+    stake(StakeTarget::ofPoint(*points.pointRecord("105")), {1105.4, 2000, 100}, "115"); // by a wrong backsight
+    correct({"115"}, {-0.4, 0, 0});
+    EXPECT_EQ(takeTold(), "");
+    move("105", 0.25);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 105 by 0.250m. Stake again.");
+}
+
 TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
 {
     StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath({{{{1101, 2000}}, {{1102, 2000}}}}, 0, 1), 0.5, 0);
