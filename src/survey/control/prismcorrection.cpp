@@ -27,12 +27,15 @@ Correction correctionOfPrism(const QStringList &lines, const QString &prism, dou
 {
     Correction correction;
     bool isInUse = false, isOther = false;
+    std::map<QString, bool> backsights; // by their readings: a set-up is told again behind points with another prism
     for (qsizetype line = 0; line < lines.size(); ++line) {
         const QString &record = lines[line];
         if (const auto noted = readPrismNote(record))
             isInUse = *noted == prism;
         isOther = isOther || (record.startsWith(u"--") && isWithoutPrism(record));
-        const int field = isInUse ? fieldOfDistance(record) : 0;
+        const bool isToPrism
+            = isRecord(record, "BR") ? backsights.try_emplace(record.section(u',', 3), isInUse).first->second : isInUse;
+        const int field = isToPrism ? fieldOfDistance(record) : 0;
         const double distance = field > 0 ? numberIn(record, field) : 0;
         if (distance > 0 && !isOther) {
             QStringList fields = record.split(u',');

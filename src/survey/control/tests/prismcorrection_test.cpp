@@ -15,3 +15,18 @@ TEST(PrismCorrection, ReachesAllDistancesThatWereMeasuredToThePrism)
         expected.emplace(line, QString(lines[line]).replace("50.0000", "50.0175"));
     EXPECT_EQ(correctionOfPrism(lines, "Mini", 0.0175).given, expected);
 }
+
+TEST(PrismCorrection, ASetupToldAgainKeepsThePrismOfItsSight)
+{
+    const QString backsight = "BR,OP1,BP2,AR0.00000,ZE90.00000,SD100.0000",
+                  shot = "SS,OP1,FP3,AR0.00000,ZE90.00000,SD50.0000,--";
+    const QStringList lines{"--Prism,Round", backsight, "--Prism,Mini", shot, "--Former,L1.raw", backsight};
+    const auto corrected = [&lines](const QString &prism) {
+        std::vector<qsizetype> found;
+        for (const auto &[line, record] : correctionOfPrism(lines, prism, 0.0175).given)
+            found.push_back(line);
+        return found;
+    };
+    EXPECT_EQ(corrected("Mini"), std::vector<qsizetype>{3});
+    EXPECT_EQ(corrected("Round"), (std::vector<qsizetype>{1, 5}));
+}
