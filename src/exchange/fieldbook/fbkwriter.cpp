@@ -45,7 +45,7 @@ FbkWriter::FbkWriter(CQuillmarkDoc &project, ProjectCoding &coding)
 
 ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectName, const ExchangeProgress &progress)
 {
-    ExportFile file(path, m_project.points().GetCount() + m_figures.GetFigureCount(), progress);
+    ExportFile file(path, 2 * m_project.points().GetCount() + m_figures.GetFigureCount(), progress); // names first
     writeHeader(file, projectName);
     const int points = WritePoints(file);
     const QStringList withoutElevation = m_withoutElevation;
@@ -86,8 +86,10 @@ int FbkWriter::WritePoints(ExportFile &file)
 {
     int count = 0;
     CgPointsQM &points = *m_project.points().collection();
-    for (const CgPoint *point : points.points())
+    for (const CgPoint *point : points.points()) {
+        file.step();
         m_pointNames.reserve(point->getName());
+    }
     for (const int record : exportedRecords(points)) {
         if (const CgPointQM *point = points.pointOfRecord(record)) {
             Pnt plain = point->NewPnt();

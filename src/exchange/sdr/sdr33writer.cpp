@@ -91,15 +91,15 @@ Sdr33Writer::Sdr33Writer(const JobState &job, const PointSource &points)
 
 ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress)
 {
-    qint64 lines = 0;
-    auto failure = raw.readRecords([&](qint64 line, QByteArrayView record, bool) {
-        lines = line;
+    constexpr qint64 shortRecord = 45; // few files have shorter ones on average
+    ExportFile file(path, 2 * raw.size() / shortRecord, progress);
+    auto failure = raw.readRecords([&](qint64, QByteArrayView record, bool) {
+        file.step();
         const RawFields fields(record);
         reserveNames(fields, m_names);
         if (QString known; fields.is("RS") && fields.text(1, "PN", known))
             m_known.insert(known, {});
     });
-    ExportFile file(path, lines, progress);
     file << header(m_job);
     int damaged = 0;
     const auto write = [&](qint64, QByteArrayView record, bool isDamaged) {
