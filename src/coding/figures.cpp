@@ -311,7 +311,10 @@ static ReroutedCourse courseBetween(
 
 void CFigures::noteCourse(const figure_rec &now, const Change &change)
 {
-    m_hasRerouted |= change.removed != nullptr;
+    if (change.removed) {
+        m_hasRerouted = true;
+        m_courses.push_back({.before = change.before ? *change.before : now});
+    }
     if (change.removed || !change.before)
         return;
     const auto &before = change.before->vertices;

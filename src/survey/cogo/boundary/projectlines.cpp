@@ -158,6 +158,41 @@ static bool isFromFormer(const QStringList &bases, const ReroutedCourse &course)
            });
 }
 
+/// Between the ends of a line that is gone, as another one runs that was drawn since.
+static Path drawnAnew(const Path &gone, const CFigures &figures)
+{
+    const PathVertex &first = gone.vertices.front(), &last = gone.vertices.back();
+    const VertexId newest = std::ranges::max(gone.vertices, {}, &PathVertex::id).id;
+    for (const figure_rec *figure : figures.linesThrough(first.point.name)) {
+        const auto &vertices = figure->vertices;
+        const auto at = [&](const PathVertex &end) {
+            return std::ranges::find_if(vertices,
+                [&](const PathVertex &vertex) { return vertex.id > newest && vertex.point.name == end.point.name; });
+        };
+        const auto from = at(first), to = at(last);
+        if (from != vertices.end() && to != vertices.end() && from != to)
+            return Path{{std::min(from, to), std::max(from, to) + 1}};
+    }
+    return {};
+}
+
+std::vector<ReroutedCourse> DeletedLines::settle(std::vector<ReroutedCourse> courses, const CFigures &figures)
+{
+    constexpr std::size_t mostKept = 50;
+    for (ReroutedCourse &course : courses) {
+        if (course.now.isEmpty() && !course.before.isEmpty() && m_lines.size() < mostKept)
+            m_lines.push_back(std::move(course.before));
+    }
+    std::erase_if(courses, [](const ReroutedCourse &course) { return course.now.isEmpty(); });
+    std::erase_if(m_lines, [&](const Path &line) {
+        const Path now = drawnAnew(line, figures);
+        if (!now.isEmpty())
+            courses.push_back({line, now});
+        return !now.isEmpty();
+    });
+    return courses;
+}
+
 QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least)
 {
     std::vector<ReroutedCourse> elsewhere;

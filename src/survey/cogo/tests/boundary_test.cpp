@@ -529,8 +529,9 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     put("Q", 103, 30, {"C", "D"});
     addFigure({}, {{a, Straight}, {c, Straight}, {d, Straight}});
     QString told;
+    DeletedLines deleted;
     QObject::connect(&coding.figures(), &CFigures::linesRerouted, [&](const std::vector<ReroutedCourse> &courses) {
-        told += computedFromFormer(courses, project.points(), 0.01);
+        told += computedFromFormer(deleted.settle(courses, coding.figures()), project.points(), 0.01);
     });
     CFigures &figures = coding.figures();
     const auto line = [&]() -> const figure_rec & { return *figures.figures().front(); };
@@ -550,6 +551,9 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
         "The line runs elsewhere now: C to A. What was computed from its former course stays where it is: point R. "
         "Compute again what belongs to the line.");
     EXPECT_EQ(afterwards(figures.TakePointOut(line(), "D")), "") << "it has become shorter";
+    EXPECT_EQ(afterwards(figures.DeleteFigure(line())), "");
+    addFigure({}, {{c, Straight}, {*project.points().pointRecord("forgotten"), Straight}, {a, Straight}});
+    EXPECT_TRUE(afterwards(true).find("stays where it is: point P.") != std::string::npos) << "drawn anew";
 }
 
 TEST(LinePartition, CountsItsPoints)

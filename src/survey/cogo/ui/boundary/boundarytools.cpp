@@ -20,6 +20,26 @@
 #include "text_job_ui.h"
 #include "units/surveyutility.h"
 
+/// Names what was computed from a line as it ran before.
+static void watchLines(Workbench &bench)
+{
+    using Courses = std::vector<ReroutedCourse>;
+    bench.subjects.make<PerProject<DeletedLines>>(bench.project, [] { return std::make_unique<DeletedLines>(); });
+    const auto settle = [&bench](const Courses &changed) {
+        DeletedLines *deleted = bench.subjects.get<PerProject<DeletedLines>>().get();
+        const Courses courses = deleted ? deleted->settle(changed, bench.coding.figures()) : Courses();
+        const double centimetre = bench.units.ConvertDistance(0.01, unit::Metre, unit::Display);
+        const QString told = courses.empty() ? QString() : computedFromFormer(courses, bench.points, centimetre);
+        if (!told.isEmpty())
+            bench.questions.tell(CLoadStr(text::FiguresTitle), told);
+    };
+    // Later: the line is changed in a step that others are still to hear of.
+    const CFigures *figures = &bench.coding.figures();
+    QObject::connect(figures, &CFigures::linesRerouted, &bench.frame, settle, Qt::QueuedConnection);
+    QObject::connect(
+        figures, &CFigures::figuresChanged, &bench.frame, [settle] { settle({}); }, Qt::QueuedConnection);
+}
+
 void installBoundaryTools(Workbench &bench)
 {
     bench.menu.bind(MenuId::Area, [&bench] { ToolBar::of<CAreaToolbar>(bench).ShowAreaDlg(); });
@@ -46,16 +66,7 @@ void installBoundaryTools(Workbench &bench)
     bench.commands.bind(
         MapCommand::AreaFromLine, [&bench](const MapPick &line) { ToolBar::of<CAreaToolbar>(bench).beginWith(line); });
 
-    // Later: the line is changed in a step that others are still to hear of.
-    QObject::connect(
-        &bench.coding.figures(), &CFigures::linesRerouted, &bench.frame,
-        [&bench](const std::vector<ReroutedCourse> &courses) {
-            const double centimetre = bench.units.ConvertDistance(0.01, unit::Metre, unit::Display);
-            const QString told = computedFromFormer(courses, bench.points, centimetre);
-            if (!told.isEmpty())
-                bench.questions.tell(CLoadStr(text::FiguresTitle), told);
-        },
-        Qt::QueuedConnection);
+    watchLines(bench);
 
     bench.subjects.make<PerProject<ParcelListState>>(bench.project, [] { return std::make_unique<ParcelListState>(); });
     bench.menu.bind(MenuId::Parcels, [&bench] { CParcelsDlg(bench).DoModal(); });
