@@ -34,6 +34,8 @@ public:
     QString shownDescription() const;
     /// Empty when there is none.
     QString code() const { return m_description; }
+    /// The surveyor has chosen it, and no point has it yet.
+    bool isCodeFresh() const { return !m_isCodeUsed && !m_description.isEmpty(); }
     /// As points get it.
     QString GetDescription() const;
     /// Empty when a new point gets none: one that does not join the line being drawn does not take its code either.

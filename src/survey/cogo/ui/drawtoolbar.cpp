@@ -211,12 +211,13 @@ void CDrawToolbar::run(int command)
     }
 }
 
-/// The points may have another code than the next one that is measured, or none: a boundary is no ground because that
-/// was measured last.
+/// A line has the code of its points: a boundary is no ground because that was measured last. But another code may have
+/// been chosen for it.
 const FEATURE_CONTROL *CDrawToolbar::featureOfNewLine(const Pnt &start, const Pnt &end)
 {
     CEdFcfDoc &codes = m_bench.coding.codes();
-    const FEATURE_CONTROL &next = m_bench.coding.topo().GetCurrentFeatureCode();
+    const TopoState &topo = m_bench.coding.topo();
+    const FEATURE_CONTROL &next = topo.GetCurrentFeatureCode();
     const QString &shared = start.code;
     if (!m_steps.beginsLine(start) || !isSameCode(shared, end.code) || isSameCode(shared, next.code))
         return &next;
@@ -224,8 +225,7 @@ const FEATURE_CONTROL *CDrawToolbar::featureOfNewLine(const Pnt &start, const Pn
     const QString question = shared.isEmpty()
         ? CLoadStr(text::DrawLineNoCodeQuestion).arg(start.name, end.name, other)
         : CLoadStr(text::DrawLineCodeQuestion).arg(start.name, end.name, own, other);
-    const bool isOpen = !next.code.isEmpty();
-    if (isOpen && CPrompt(CLoadStr(text::DrawLineCodeTitle)).AskYesNo(question, 1, {}, own, other) != 1)
+    if (topo.isCodeFresh() && CPrompt(CLoadStr(text::DrawLineCodeTitle)).AskYesNo(question, 1, {}, own, other) != 1)
         return &next;
     if (!shared.isEmpty() && !codes.hasFeature(shared)) { // a line has no other code than those in the list
         if (const auto failure = codes.addToList(shared))
