@@ -452,7 +452,13 @@ int BackgroundLayers::unitOf(const DxfDrawing &drawing, QString &remark) const
         return std::ranges::find(names, length, &std::pair<int, QString>::first)->second;
     };
     const bool fitsAsItStands = fits(asItStands), fitsConverted = fits(converted);
-    if (!fitsConverted || (fitsAsItStands && isOftenUnasked)) {
+    // An architect's plan has coordinates of its own, which tell nothing. Its size does.
+    constexpr double largestSiteMetres = 10'000;
+    const scene::Point size = asItStands.high - asItStands.low;
+    const bool isTooLarge
+        = units.ConvertDistance(std::max(size.x, size.y), unit::Display, unit::Metre) > largestSiteMetres;
+    const bool isAsStated = isOftenUnasked && fitsAsItStands == fitsConverted ? isTooLarge : fitsConverted;
+    if (!isAsStated) {
         if (fitsConverted)
             remark = CLoadStr(text::DxfUnitNotTaken).arg(nameOf(stated), nameOf(own));
         return unit::Display;

@@ -164,6 +164,19 @@ TEST_F(Layers, ANewDrawingHasTheUnitThatItsFileNamesWhereItFitsSo)
     }
 }
 
+TEST_F(Layers, APlanOfItsOwnCoordinatesIsInMillimetresIfItsWallsWouldBeKilometresLong)
+{
+    const QByteArray wall = "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n4\n0\nENDSEC\n"
+                            "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nWALL\n10\n10000\n20\n5000\n11\n40000\n21\n5000\n"
+                            "0\nENDSEC\n0\nEOF\n";
+    for (const bool isAlone : {true, false}) { // in an empty project, and where nothing fits
+        layers.fits = [isAlone](const scene::Box &) { return isAlone; };
+        const ExchangeOutcome outcome = layers.add(given(isAlone ? "first.dxf" : "second.dxf", wall));
+        EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Millimetres"));
+        EXPECT_NEAR(layers.LayerExtents(layers.layers().back()).high.x, 40, 1e-9);
+    }
+}
+
 TEST_F(Layers, ADrawingThatShowedNothingLeavesTheUnitToItsNextVersion)
 {
     const QByteArray millimetres = "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n4\n0\nENDSEC\n";
