@@ -376,6 +376,20 @@ QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
     return CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
 }
 
+double ProjectCoordSys::zoneInEasting(const scene::Box &area) const
+{
+    constexpr double stepMetres = 1'000'000;
+    constexpr int zones = 60;
+    if (area.isEmpty() || doubtAbout(area).isEmpty())
+        return 0;
+    const double step = m_project.job().units.ConvertDistance(stepMetres, unit::Metre, unit::Display);
+    const double zone = std::floor(area.low.x / step);
+    scene::Box without = area;
+    without.low.x -= zone * step;
+    without.high.x -= zone * step;
+    return zone >= 1 && zone <= zones && doubtAbout(without).isEmpty() ? zone * step : 0;
+}
+
 std::optional<FileAxes> ProjectCoordSys::axesThatFit(const scene::Box &area) const
 {
     const auto fits = [&](const FileAxes &axes) { return doubtAbout(axes.inProject(area)).isEmpty(); };

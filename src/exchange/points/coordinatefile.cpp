@@ -488,6 +488,7 @@ void CoordinateFile::convertLengths(CoordinateLine &line) const
     for (double *length : {&line.point.x, &line.point.y, &line.point.z, &position.height, &position.northDeviation,
              &position.eastDeviation, &position.verticalDeviation})
         *length *= m_layout.lengthFactor;
+    line.point.x -= m_layout.zoneInEasting;
     if (m_layout.hasOtherSigns) {
         line.point.x = 0 - line.point.x;
         line.point.y = 0 - line.point.y;

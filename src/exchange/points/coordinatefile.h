@@ -22,6 +22,7 @@ struct CoordinateLayout {
     bool isNorthingFirst = true;
     double lengthFactor = 1; // from the file's lengths to those of the project
     bool hasOtherSigns = false; // it counts to the south and west what the project counts to the north and east
+    double zoneInEasting = 0; // which all eastings begin with, such as 32 000 000; it is taken away
 };
 
 /// What the headings of a list tell of its coordinates.

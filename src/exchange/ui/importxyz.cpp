@@ -192,7 +192,8 @@ ImportOptions CDlgImportXYZ::options() const
         .separator = m_separator->currentIndex() == 1 ? ' ' : ',',
         .isNorthingFirst = m_order->currentIndex() == 0,
         .lengthFactor = m_desk.job.units.ConvertDistance(1, m_unit->GetSelectedData(), unit::Display),
-        .hasOtherSigns = m_hasOtherSigns};
+        .hasOtherSigns = m_hasOtherSigns,
+        .zoneInEasting = m_zoneInEasting};
     options.role = m_role->GetSelectedData();
     options.replaces = m_replaces->isChecked();
     options.writesRecords = m_writesRecords->isChecked();
@@ -203,7 +204,11 @@ void CDlgImportXYZ::makePlan()
 {
     if (m_isOpen) {
         PatientProgress progress(title(), CLoadStr(text::ImportLooking), wholeFile, this);
+        m_zoneInEasting = 0;
         m_plan = m_import.plan(options(), std::ref(progress));
+        m_zoneInEasting = m_desk.coordSys.zoneInEasting(m_plan.area);
+        if (m_zoneInEasting != 0)
+            m_plan = m_import.plan(options(), std::ref(progress));
     }
     showPlan();
 }
@@ -214,6 +219,7 @@ void CDlgImportXYZ::showPlan()
     if (m_isOpen && m_desk.coordSys.axesThatFit(m_plan.area))
         warning += CLoadStr(text::ImportOffersSigns);
     m_orderNote->setText(!warning.isEmpty() ? warning
+            : m_zoneInEasting != 0          ? CLoadStr(text::ImportZoneTaken)
             : haveElevationsOther()         ? CLoadStr(text::ImportElevationUnit)
             : m_hasOtherSigns               ? CLoadStr(text::ImportSignsChanged)
             : m_isOrderByPlace              ? CLoadStr(text::ImportOrderByPlace)

@@ -68,6 +68,7 @@ private:
     int m_elevationUnit = 0; // by the headings
     bool m_hasLetters = false; // X and Y stand over the coordinates, and the surveyor has not chosen their order
     bool m_hasOtherSigns = false; // than the project's, said the surveyor of this file
+    double m_zoneInEasting = 0; // of this file, beside the project's eastings
     CComboEx *m_unit;
     int m_chosenUnit; // by the surveyor
     CComboEx *m_separator;
