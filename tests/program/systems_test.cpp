@@ -129,6 +129,13 @@ TEST_F(Systems, AListWithTheZoneBeforeTheEastingComesInWithoutIt)
     hand.see("number of their zone").picture("import-zone").tap("Import").see("2 points").tap("G3").backToMap();
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(point("G1").IsNear({438511.804, 5712338.487, undefined}, 1e-6));
+    const auto zoneIn = [this](double east) {
+        scene::Box area;
+        area.add(scene::Point{east, 5712338, 0});
+        return bench.coordSys.zoneInEasting(area);
+    };
+    EXPECT_EQ(zoneIn(32438000), 32e6);
+    EXPECT_EQ(zoneIn(33438000), 0) << "another zone";
 }
 
 TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
