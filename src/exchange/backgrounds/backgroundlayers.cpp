@@ -430,6 +430,18 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
     return outcome;
 }
 
+/// Without what lies astray, such as a forgotten line at 0, 0.
+static double widthOf(const std::vector<scene::Point> &points, double scene::Point::*coordinate)
+{
+    constexpr std::size_t astray = 10; // one in so many, on each side
+    std::vector<double> values;
+    for (const scene::Point &point : points)
+        values.push_back(point.*coordinate);
+    std::ranges::sort(values);
+    const std::size_t left = values.size() / astray;
+    return values[values.size() - 1 - left] - values[left];
+}
+
 /// Many programs write millimetres or inches unasked, whatever the numbers are. So where the drawing comes to lie
 /// counts for more.
 int BackgroundLayers::unitOf(const DxfDrawing &drawing, QString &remark) const
@@ -454,9 +466,8 @@ int BackgroundLayers::unitOf(const DxfDrawing &drawing, QString &remark) const
     const bool fitsAsItStands = fits(asItStands), fitsConverted = fits(converted);
     // An architect's plan has coordinates of its own, which tell nothing. Its size does.
     constexpr double largestSiteMetres = 10'000;
-    const scene::Point size = asItStands.high - asItStands.low;
-    const bool isTooLarge
-        = units.ConvertDistance(std::max(size.x, size.y), unit::Display, unit::Metre) > largestSiteMetres;
+    const double size = std::max(widthOf(drawing.points, &scene::Point::x), widthOf(drawing.points, &scene::Point::y));
+    const bool isTooLarge = units.ConvertDistance(size, unit::Display, unit::Metre) > largestSiteMetres;
     const bool isAsStated = isOftenUnasked && fitsAsItStands == fitsConverted ? isTooLarge : fitsConverted;
     if (!isAsStated) {
         if (fitsConverted)

@@ -175,6 +175,13 @@ TEST_F(Layers, APlanOfItsOwnCoordinatesIsInMillimetresIfItsWallsWouldBeKilometre
         EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Millimetres"));
         EXPECT_NEAR(layers.LayerExtents(layers.layers().back()).high.x, 40, 1e-9);
     }
+    QByteArray site = "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n4\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n"
+                      "0\nPOINT\n8\nX\n10\n0\n20\n0\n";
+    for (int east = 438000; east < 438100; east += 5)
+        site += "0\nPOINT\n8\nX\n10\n" + QByteArray::number(east) + "\n20\n5712000\n";
+    layers.fits = [](const scene::Box &) { return true; };
+    EXPECT_NEAR(layers.LayerExtents(added("site.dxf", site + "0\nENDSEC\n0\nEOF\n")).high.x, 438095, 1e-9)
+        << "one point lies astray";
 }
 
 TEST_F(Layers, ADrawingThatShowedNothingLeavesTheUnitToItsNextVersion)
