@@ -1,6 +1,7 @@
 #include "job/raw/measuredheight.h"
 
 #include "job/footing/namedpoints.h"
+#include "job/notes/basenote.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/sightnote.h"
@@ -41,6 +42,7 @@ private:
     std::optional<ReplayNote> m_note, m_nextNote; // on the next record, and on the one after it
     std::optional<SightNote> m_sight;
     bool m_isMean = false;
+    bool m_isOfBase = false; // the next position is that of its mark, which a new file tells like a rover's
     bool m_isLaterFile = false;
     QSet<QString> m_given; // since it began
 };
@@ -54,7 +56,9 @@ bool isOne(QByteArrayView record, std::initializer_list<const char *> codes)
 
 void HeightSearch::readComment(QByteArrayView record)
 {
-    if (recordWords::isComment(record, recordWords::reciprocalLeg))
+    if (const auto base = readHeardBase(record))
+        m_isOfBase = base->isMark;
+    else if (recordWords::isComment(record, recordWords::reciprocalLeg))
         m_isMean = true;
     else if (record.startsWith("--SI,"))
         m_sight = SightNote::read(record);
@@ -102,7 +106,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
     else if (record.startsWith("AH,DC2"))
         m_antenna = record.toByteArray();
     else if (isOne(record, {"EP", "BP"}))
-        m_position = record.startsWith("EP") ? line : 0;
+        m_position = std::exchange(m_isOfBase, false) || !record.startsWith("EP") ? 0 : line;
     else if (isOne(record, {"BK", "BR"}))
         readSetup(line, RawFields(record));
     else if (const QString name = pointIn(record); m_names.contains(name))

@@ -3,6 +3,7 @@
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "corrections/told.h"
+#include "job/notes/basenote.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
 #include "job/raw/rawfields.h"
@@ -157,6 +158,7 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
     qsizetype position = -1, setup = -1, backsight = -1;
     QHash<QString, qsizetype> positions; // by the names of their points
     bool isSameBacksight = false; // as in the set-up before
+    bool isOfBase = false; // the next position: a new file tells that of its mark like a rover's
     double prism = undefined;
     QString antenna; // that was set last; behind a corrected point it comes back
     for (qsizetype line = 0; line < lines.size(); ++line) {
@@ -166,7 +168,9 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
             continue;
         }
         const Heights &heights = job.heights();
-        if (isRecord(record, "LS")) {
+        if (record.startsWith(u"--Heard,")) {
+            isOfBase = readHeardBase(record.toUtf8()).value_or(BaseTie()).isMark;
+        } else if (isRecord(record, "LS")) {
             const auto told = toldIn(job, job, record, record, ahead.heightsFor(line));
             const bool isSameInstrument = !told.empty()
                 && std::abs(numberIn(record, instrumentField) - told.front().before) < told.front().rounding;
@@ -216,7 +220,7 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
         if (isRecord(record, {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || job.isFoundBySight()) {
             made.instrument = now.instrument;
             made.target = now.target;
-        } else if (isRecord(record, "EP")) {
+        } else if (isRecord(record, "EP") && !std::exchange(isOfBase, false)) {
             made.antenna = now.antenna;
             position = line;
         }

@@ -880,6 +880,24 @@ TEST(RawEdit, KnowsWhereElseItsPointWasTyped)
     EXPECT_TRUE(otherPlacesOf(lines, 9).empty()) << "another point";
 }
 
+// A new raw data file tells the mark of a base like a point of the rover.
+TEST(HeightCorrection, OfTheRoversPoleLeavesTheBaseAlone)
+{
+    const QString epoch = "EP,TM1,LA48,LN11,HT500.0000,RH0,RV0", point = "GS,PN%1,N 1.0000,E 2.0000,EL450.0000,--";
+    const QStringList lines{"AH,DC1,MA1.600,ME2,RA1.600", "BP,PNNAIL,LA48,LN11,HT500.0000,SG0", point.arg("NAIL"),
+        "AH,DC2,MA2.000,ME2,RA2.000", epoch, point.arg("G"), "--Former,L1.raw", "--Heard,NR0,--Mark", epoch,
+        point.arg("NAIL"), "--Heard,NR0", epoch, point.arg("G")};
+    EXPECT_EQ(RecordedHeights(lines).sharing(4, MeasuredHeight::Antenna), std::vector<qsizetype>{4});
+    const auto heights = findMeasuredHeights(
+        [&lines](const CTDSRaw::Reader &reader) {
+            for (qsizetype line = 0; line < lines.size(); ++line)
+                reader(line + 1, lines[line].toUtf8(), false);
+            return std::optional<Failure>();
+        },
+        {"NAIL", "G"});
+    EXPECT_EQ(heights.keys(), QStringList("G"));
+}
+
 // Its sight stands in a note, which holds for the next record alone.
 TEST(RawEdit, InsertedHeightsReachACornerThatWasFoundFromSeveralSights)
 {
