@@ -313,6 +313,26 @@ TEST_F(StakeLines, LinesSurfacesAndElevations)
         "-50.000,Centre,0.000,-0.500,101.500,101.000,1-2\n");
 }
 
+TEST_F(StakeLines, StakesOnASurfaceFileFollowItOnceItIsSavedAgain)
+{
+    beginLine({{1100, 2000, 100}, {1050, 1900, 100}});
+    const QString ground = surfacesOf(bench)->ofPoints().name(), file = program.projectFolder("Yard") + "/Paving.nvb";
+    const auto save = [=, this] { EXPECT_FALSE(surfacesOf(bench)->write(ground, file, "PAVING")); };
+    hand.then([=, this] { surfacesOf(bench)->toggle(ground); }).at("Surfaces").tap("Continue").at({}).then([=, this] {
+        save();
+        EXPECT_FALSE(surfacesOf(bench)->AddSurfaceSet(file));
+        surfacesOf(bench)->toggle("PAVING");
+    });
+    hand.menu("Stake out", "Surface").at("Choose a surface").select("Surface", "PAVING").tap("Use");
+    walk({1050, 1950, 100.3}).tap("Measure").at("Staked point").tap("Store").at({}).tap("Stop").at({}).then([=, this] {
+        correct("3", {1050, 1900, 100.2});
+        save();
+    });
+    hand.at("Stakes").see("marked wrong on these stakes: stake 4 by 0.084 m").tap("Continue");
+    hand.at("Moved points").see("Paving.nvb").tap("Continue").at({});
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, TheCutSheetTakesTheElevationBelowAStakeThatWasCorrected)
 {
     begin(InstrumentKind::GnssRover);

@@ -39,7 +39,7 @@ struct StakeSources {
     double scale = undefined;
     /// Whether the project still has a surface, switched on or not. Without it, each is there.
     std::function<bool(const QString &surface)> hasSurface = {};
-    /// Whether a surface is of the project's design. What was staked on it follows a new one of its name.
+    /// Whether a surface is of the design or kept in a file. What was staked on it follows a new one of its name.
     std::function<bool(const QString &surface)> isOfDesign = {};
     /// Of several places that have the station, the one nearest to where the design lay counts. Without it, stakes keep
     /// the design that they were set for.

@@ -599,6 +599,7 @@ std::optional<Failure> ProjectSurfaces::LoadSurfaceFile(const QString &path)
             build(*m_sets.back().surfaces.back(), false);
         }
     }
+    emit fileRead();
     return failure;
 }
 

@@ -99,6 +99,8 @@ public:
 signals:
     /// Surfaces came, went, were switched or built anew, or another one was selected.
     void changed();
+    /// A surface file was opened, or was written over and is another one now.
+    void fileRead();
     /// Something went wrong while the surface of the points followed a change.
     void noticed(const QString &text);
 

@@ -81,7 +81,7 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .isOfDesign =
             [surfaces = surfacesOf(bench)](const QString &name) {
                 const SurfaceQM *found = surfaces ? surfaces->find(name) : nullptr;
-                return found && found->source() == SurfaceQM::LandXml;
+                return found && found->source() != SurfaceQM::PointDatabase; // a design may be kept in a file
             },
         .designOf =
             [&bench, corners = std::make_shared<std::optional<DrawnCorners>>()](

@@ -107,6 +107,8 @@ struct StkManager::Memory : QObject {
           scale(bench.project, [this] { watch.checkDesigns(); })
     {
         connect(&bench.coding.figures(), &CFigures::linesRerouted, &watch, &StakeWatch::checkDesigns);
+        if (const ProjectSurfaces *surfaces = surfacesOf(bench))
+            connect(surfaces, &ProjectSurfaces::fileRead, &watch, &StakeWatch::checkDesigns);
         const CSvPnts &points = bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
