@@ -219,11 +219,14 @@ std::vector<PntXYZ> withUprightWalls(const TinInput &input, const Triangulation 
     return points;
 }
 
+std::optional<Triangulation> triangulateWithWalls(const TinInput &input, const KeepGoing &keepGoing, int timesLeft);
+
 /// The surface again with the walls that stand in it.
-std::optional<Triangulation> triangulateWalls(
-    const TinInput &input, const Triangulation &flat, const GroundWalls &walls, const KeepGoing &keepGoing)
+std::optional<Triangulation> triangulateWalls(const TinInput &input, const Triangulation &flat,
+    const GroundWalls &walls, const KeepGoing &keepGoing, int timesLeft)
 {
-    if (const std::vector<TinIndex> lines = walls.linesAlong(input); !lines.empty()) {
+    if (const std::vector<TinIndex> lines = timesLeft > 0 ? walls.linesAlong(input) : std::vector<TinIndex>();
+        !lines.empty()) {
         std::vector<TinIndex> vertices(input.breakVertices.begin(), input.breakVertices.end()),
             starts(input.breakLineStarts.begin(), input.breakLineStarts.end());
         for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -234,7 +237,7 @@ std::optional<Triangulation> triangulateWalls(
         TinInput fixed = input;
         fixed.breakVertices = vertices;
         fixed.breakLineStarts = starts;
-        return triangulate(fixed, keepGoing);
+        return triangulateWithWalls(fixed, keepGoing, timesLeft - 1);
     }
     auto result
         = triangulate({.points = walls.points(), .faces = walls.faces(), .maximumSide = input.maximumSide}, keepGoing);
@@ -279,9 +282,8 @@ std::optional<Triangulation> triangulateFlat(const TinInput &input, const KeepGo
     return result;
 }
 
-} // namespace
-
-std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing &keepGoing)
+/// A wall that is put upright may show another one. Where points lie a hair beside a line, that would never end.
+std::optional<Triangulation> triangulateWithWalls(const TinInput &input, const KeepGoing &keepGoing, int timesLeft)
 {
     if (std::ranges::any_of(input.points, [](const PntXYZ &point) { return isTiny(point.x) || isTiny(point.y); })) {
         std::vector<PntXYZ> points(input.points.begin(), input.points.end());
@@ -289,7 +291,7 @@ std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing 
             point = {isTiny(point.x) ? 0 : point.x, isTiny(point.y) ? 0 : point.y, point.z};
         TinInput rounded = input;
         rounded.points = points;
-        return triangulate(rounded, keepGoing);
+        return triangulateWithWalls(rounded, keepGoing, timesLeft);
     }
     auto result = triangulateFlat(input, keepGoing);
     if (!result)
@@ -299,16 +301,25 @@ std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing 
             return triangulateSteep(input, *steep, keepGoing);
     }
     if (input.faces.empty()) {
-        if (const std::vector<PntXYZ> upright = withUprightWalls(input, *result); !upright.empty()) {
+        const std::vector<PntXYZ> upright = timesLeft > 0 ? withUprightWalls(input, *result) : std::vector<PntXYZ>();
+        if (!upright.empty()) {
             TinInput moved = input;
             moved.points = upright;
-            return triangulate(moved, keepGoing);
+            return triangulateWithWalls(moved, keepGoing, timesLeft - 1);
         }
         if (haveCommonPlaces(*result))
             if (const GroundWalls walls(input.points, *result); !walls.isEmpty())
-                return triangulateWalls(input, *result, walls, keepGoing);
+                return triangulateWalls(input, *result, walls, keepGoing, timesLeft);
     }
     if (input.maximumSide > 0)
         result->remarks.longTrianglesArea = hideLongTriangles(result->tin, input.maximumSide);
     return result;
+}
+
+} // namespace
+
+std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing &keepGoing)
+{
+    constexpr int mostTimes = 8;
+    return triangulateWithWalls(input, keepGoing, mostTimes);
 }
