@@ -291,7 +291,10 @@ std::optional<StationOffset> AlignmentGeometry::nearestPlace(
         if (!foot || !isBeyond(foot->station))
             return;
         const double distance = element.start + foot->station;
-        const bool isFarther = referenceDistance && best
+        // A point beside the end is at the end only where something may follow.
+        const double end = foot->station < 0 ? element.start : element.end();
+        const bool isAtEnd = best && std::abs(best->station - end) < rounding;
+        const bool isFarther = referenceDistance && best && !isAtEnd
             && std::abs(*referenceDistance - distance) - std::abs(*referenceDistance - best->station) >= rounding;
         if (!best || (std::abs(foot->offset) < std::abs(best->offset) && !isFarther))
             best = StationOffset{distance, foot->offset};

@@ -122,6 +122,8 @@ TEST_F(Road, APointWithoutAFootSaysSo)
     EXPECT_NEAR(line.StationOffsetOfPoint({10, 95})->station, 110, 1e-9) << "inside it the nearer one counts";
     EXPECT_NEAR(line.StationOffsetOfPoint({10, 95}, false, 95)->station, 95, 1e-9)
         << "unless a station near the other is expected";
+    EXPECT_NEAR(line.StationOffsetOfPoint({100.003, 150}, false, 195)->station, 200.003, 1e-9)
+        << "beside the end, but not at it";
     EXPECT_FALSE(line.StationOffsetOfPoint({}));
 
     Alignment curve;

@@ -53,7 +53,8 @@ std::optional<PntXYZ> PathStations::PointAtStation(double station, double offset
 std::optional<StationOffset> PathStations::StationOffsetOfPoint(const PntXYZ &point) const
 {
     auto found = m_geometry.DistanceOffsetOfPoint(point, true);
-    if (!found && !m_isClosed)
+    const bool isAtEnd = found && (found->station <= 0 || found->station >= m_geometry.length());
+    if ((!found || isAtEnd) && !m_isClosed)
         found = m_geometry.DistanceOffsetOfPoint(point);
     if (!found)
         return std::nullopt;

@@ -488,6 +488,13 @@ TEST(PathStations, GoOnBeyondAStraightEndOfAnOpenLine)
     // Where a side lies square to the point, what runs on does not count, however near.
     const PathStations hook(pathOf({{0, 0}, {100, 0}, {100, 50}, {-50, 50}}), 0, 1);
     EXPECT_NEAR(hook.StationOffsetOfPoint({farEast - 20, 5})->offset, -45, 1e-5);
+    // A few millimetres are beyond it, too, however far aside.
+    const PathStations axis(pathOf({{0, 0}, {25, 0}}), 0, 1);
+    for (const double along : {-0.02, -0.003, 25.003, 25.02}) {
+        const StationOffset found = axis.StationOffsetOfPoint({farEast + along, 50}).value();
+        EXPECT_NEAR(found.station, along, 1e-5);
+        EXPECT_NEAR(found.offset, -50, 1e-5);
+    }
 }
 
 TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
