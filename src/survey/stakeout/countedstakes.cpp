@@ -21,10 +21,12 @@ QString markOfPoint(const RecordedStake &stake)
         .join(u'\n');
 }
 
-/// Such as the foot and the top of a wall that is checked against its line.
-bool areAboveEachOther(const RecordedStake &one, const RecordedStake &other, double centimetre)
+/// Such as the foot and the top of a wall that is checked against its line, or both sides of a basin.
+bool areApartByLine(const RecordedStake &one, const RecordedStake &other, double centimetre)
 {
-    return one.isToLine && other.isToLine && std::abs(one.elevation - other.elevation) > 10 * centimetre;
+    return one.isToLine && other.isToLine
+        && (dist(one.staked, other.staked) > 10 * centimetre
+            || std::abs(one.elevation - other.elevation) > 10 * centimetre);
 }
 
 /// The line or road of both leads to one place by now. The station may differ: a correction moves the middle of a line.
@@ -34,7 +36,7 @@ bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double
     const bool isSameSegment = one.linePoints == other.linePoints,
                isSameLine = isSameSegment || (!one.lineEnds.isEmpty() && one.lineEnds == other.lineEnds);
     if (areSlopes != (other.kind >= RecordedStake::SlopeStake) || !isSameLine || one.wanting != other.wanting
-        || areAboveEachOther(one, other, centimetre))
+        || areApartByLine(one, other, centimetre))
         return false;
     return (isSameSegment && !one.recipe.isEmpty() && one.recipe == other.recipe)
         || (dist(one.wanted, other.wanted) <= centimetre && !(std::abs(one.wanted.z - other.wanted.z) > centimetre));

@@ -124,16 +124,18 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
     EXPECT_TRUE(rowsOf(StakeReportType::Stations).ends_with("\n-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n"));
 }
 
-// Set again at nearly the same height, a stake takes the place of the one before.
-TEST_F(Staking, FootAndTopOfAWallAreBothCompared)
+// Set again at nearly the same place, a stake takes the place of the one before.
+TEST_F(Staking, FootTopAndOppositeSideOfAWallAreAllCompared)
 {
     const StakeTarget wall = StakeTarget::ofLine(*StakeLine::ofPath({{{{0, 0, 10}}, {{100, 0, 10}}}}, 0, 1));
     stake(wall, {20, 0.021, 5}, "foot");
     stake(wall, {20, 0.03, 8}, "top");
     stake(wall, {20.004, 0.004, 8.02}, "top again");
+    stake(wall, {20.002, 12.5, 8.02}, "opposite");
     const std::string rows = rowsOf(StakeReportType::Stations);
-    EXPECT_EQ(std::ranges::count(rows, '\n'), 2) << rows;
-    EXPECT_NE(rows.find(",0.021,"), std::string::npos) << rows;
+    EXPECT_EQ(std::ranges::count(rows, '\n'), 3) << rows;
+    for (const char *const offset : {",0.021,", ",0.004,", ",12.500,"})
+        EXPECT_NE(rows.find(offset), std::string::npos) << offset << rows;
     EXPECT_EQ(rows.find(",0.030,"), std::string::npos) << rows;
 }
 
