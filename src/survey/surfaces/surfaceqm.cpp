@@ -466,12 +466,12 @@ public:
             m_boundary.push_back({corner.x, corner.y});
     }
     const std::vector<PntXYZ> &sides() const { return m_sides; }
-    bool isOnSide(const PntXYZ &place) const { return hasOnOneSide(place, place); }
-    bool hasOnOneSide(const PntXYZ &place, const PntXYZ &other) const
+    static constexpr double onSide = 0.001;
+    bool isOnSide(const PntXYZ &place, double beside = onSide) const { return hasOnOneSide(place, place, beside); }
+    bool hasOnOneSide(const PntXYZ &place, const PntXYZ &other, double beside = onSide) const
     {
-        constexpr double onSide = 0.001;
         return std::ranges::adjacent_find(m_sides, [&](const PntXYZ &from, const PntXYZ &to) {
-            return distanceToSegment(place, from, to) < onSide && distanceToSegment(other, from, to) < onSide;
+            return distanceToSegment(place, from, to) < beside && distanceToSegment(other, from, to) < beside;
         }) != m_sides.end();
     }
     bool has(const PntXYZ &place) const { return nv_point_in_polygon(m_boundary, place); }
@@ -483,13 +483,38 @@ private:
 
 } // namespace
 
+/// Sections are never quite straight: a ditch ends at the points that were measured there, not at the side between its
+/// edges.
+static std::vector<PntXYZ> through(const std::vector<PntXYZ> &points, const std::vector<PntXYZ> &sides, double beside)
+{
+    std::vector<PntXYZ> line;
+    for (std::size_t i = 0; i + 1 < sides.size(); ++i) {
+        const PntXYZ &from = sides[i], &to = sides[i + 1];
+        std::vector<PntXYZ> between;
+        for (const PntXYZ &point : points)
+            if (distanceToSegment(point, from, to) < beside && dist(point, from) > beside && dist(point, to) > beside)
+                between.push_back(point);
+        std::ranges::sort(between, {}, [&from](const PntXYZ &point) { return dist(from, point); });
+        line.push_back(from);
+        line.insert(line.end(), between.begin(), between.end());
+    }
+    line.push_back(sides.back());
+    return line;
+}
+
 Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring) const
 {
     const Inside inside(ring);
-    const auto isWithin = [&](const PntXYZ &place) { return inside.has(place) || inside.isOnSide(place); };
+    const double beside = m_sources.project.job().units.ConvertDistance(0.05, unit::Metre, unit::Display);
+    const auto isWithin = [&](const PntXYZ &place) { return inside.has(place) || inside.isOnSide(place, beside); };
     GroundSoFar all;
     collect(all);
-    Ground ground{.lines = {{-1, inside.sides()}}}; // the first line, whose elevations count where another crosses it
+    std::vector<PntXYZ> onSides;
+    for (const auto &[id, place] : all.found.points)
+        if (isWithin(place) && !(inside.has(place) && !inside.isOnSide(place)))
+            onSides.push_back(place);
+    // The first line, whose elevations count where another crosses it.
+    Ground ground{.lines = {{-1, through(onSides, inside.sides(), beside)}}};
     std::ranges::copy_if(
         all.found.points, std::back_inserter(ground.points), [&](const auto &point) { return isWithin(point.second); });
     for (const auto &[id, vertices] : all.found.lines) {

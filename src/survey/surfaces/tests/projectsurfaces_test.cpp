@@ -796,6 +796,34 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
 }
 
+TEST_F(ProjectSurfacesTest, ADitchEndsAtItsLastSectionThoughThatIsNotQuiteStraight)
+{
+    // Three sections, 5.6 m wide at the edges, 1.6 at the bed, 1.4 deep: 5.04 m² by 80 m.
+    for (const double beside : {0.0, 0.001, 0.002, 0.01, -0.01, 0.03}) {
+        OpenProject office;
+        ProjectSurfaces ditch(office.project, office.coding, office.model, office.surveyor);
+        std::vector<Pnt> points;
+        for (const double across : {2.8, 0.8, -0.8, -2.8}) {
+            std::vector<std::pair<Pnt, int>> line;
+            for (int i = 0; i < 3; ++i) {
+                const bool isBed = std::abs(across) < 1;
+                points.push_back(office.store(named(
+                    QString::number(points.size() + 1), 40 * i + (isBed ? beside : 0), across, isBed ? 98.6 : 100)));
+                line.emplace_back(points.back(), Straight);
+            }
+            office.addFigure("DITCH", line);
+        }
+        ditch.toggle(ofPoints);
+        VolumeQuestion question{.top = ofPoints, .boundary = Path(), .isToFoot = true};
+        for (const std::size_t corner : {0, 1, 2, 11, 10, 9})
+            question.boundary->vertices.push_back({points[corner]});
+        const auto result = ditch.volumeReport(question);
+        const QString text = result.index() == 0 ? std::get<QString>(result) : std::get<Failure>(result).text;
+        const double fill = QRegularExpression("Net: ([0-9.]+) m³ fill").match(text).captured(1).toDouble();
+        EXPECT_NEAR(fill, 403.2, 0.3) << beside << text.toStdString();
+    }
+}
+
 TEST_F(ProjectSurfacesTest, ABoundaryThatItsDrawingHasNoLongerIsToldOf)
 {
     std::vector<PntXYZ> outline;
