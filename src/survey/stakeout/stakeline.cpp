@@ -159,7 +159,9 @@ StationOffset StakeLine::besideFigure(const PntXYZ &place, double expectedDistan
             std::tie(best, lowestCost) = std::pair(found, cost);
     };
     for (int number = 0; number < pieceCount(); ++number) {
-        if (const auto foot = m_geometry->piece(number).footOf(place))
+        const PlanPiece &piece = m_geometry->piece(number);
+        const auto foot = piece.footOf(place);
+        if (foot && foot->station > 0 && foot->station < piece.length()) // its ends are corners
             offer({m_geometry->pieceStart(number) + foot->station, foot->offset});
     }
     // The way to a corner decides, so that an end which is drawn out never reaches across the rest of the figure.
