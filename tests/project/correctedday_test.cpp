@@ -1154,13 +1154,9 @@ TEST(CorrectedDay, AStationThatHasSunkLeavesWhatWasMeasuredFromIt)
         shoot(day);
         if (!day.corrections.empty() || day.pole.isWrong())
             continue;
-        ++sunk;
-        const QString mark = day.anyBacksight();
-        day.truth[day.station].z -= 0.2;
-        RawRecords records = day.project.rawFile().records();
-        writeBenchmark(records, {onFaceOne(day.sight(mark, day.pole)), day.instrument.typed, day.truth[mark].z, mark},
-            day.project.job(), true);
-        ASSERT_FALSE(day.project.Adjust(records));
+        const double before = day.truth[day.station].z;
+        lowerStation(day);
+        sunk += day.truth[day.station].z < before;
         EXPECT_TRUE(day.isSetUp());
         shoot(day);
         day.expectTruth("sunk");

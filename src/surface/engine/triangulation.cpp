@@ -208,15 +208,17 @@ std::vector<PntXYZ> withUprightWalls(const TinInput &input, const Triangulation 
             isOnLine[surface.vertexOfPoint[point]] = true;
     std::erase_if(walls, [&](const auto &wall) { return isOnLine[wall.first] && isOnLine[wall.second]; });
     std::ranges::sort(walls);
-    std::vector<PntXYZ> points;
-    for (std::size_t point = 0; !walls.empty() && point < input.points.size(); ++point) {
-        points.push_back(input.points[point]);
+    std::vector<PntXYZ> points(input.points.begin(), input.points.end());
+    bool isAnyMoved = false; // a crown where lines cross is no point, and stays
+    for (std::size_t point = 0; !walls.empty() && point < points.size(); ++point) {
         const auto wall = std::ranges::lower_bound(walls, std::pair(surface.vertexOfPoint[point], TinIndex(0)));
-        if (wall != walls.end() && wall->first == surface.vertexOfPoint[point])
-            std::tie(points.back().x, points.back().y)
-                = std::pair(tin.vertices[wall->second].x, tin.vertices[wall->second].y);
+        if (wall == walls.end() || wall->first != surface.vertexOfPoint[point])
+            continue;
+        const PntXYZ &foot = tin.vertices[wall->second];
+        isAnyMoved |= points[point].x != foot.x || points[point].y != foot.y;
+        std::tie(points[point].x, points[point].y) = std::pair(foot.x, foot.y);
     }
-    return points;
+    return isAnyMoved ? points : std::vector<PntXYZ>();
 }
 
 std::optional<Triangulation> triangulateWithWalls(const TinInput &input, const KeepGoing &keepGoing, int timesLeft);
