@@ -44,8 +44,8 @@ QString textOf(const QHash<QString, StakeFault> &told)
     QStringList words;
     for (const auto &[key, fault] : told.asKeyValueRange())
         words << QStringList{QString::fromLatin1(QUrl::toPercentEncoding(key)),
-            fault.isDesignGone ? goneDesign : QString::number(int(fault.isOff)), QString::number(fault.by),
-            QString::number(fault.raisedBy)}
+            QString::number(int(fault.isOff)) + (fault.isDesignGone ? goneDesign : QString()),
+            QString::number(fault.by), QString::number(fault.raisedBy)}
                      .join(u':');
     words.sort();
     return words.join(u' ');
@@ -58,7 +58,7 @@ QHash<QString, StakeFault> toldIn(const QString &text)
         const QStringList parts = word.split(u':');
         if (parts.size() == 4)
             told.insert(QUrl::fromPercentEncoding(parts[0].toLatin1()),
-                {parts[1] == u"1", parts[2].toDouble(), parts[3].toDouble(), parts[1] == goneDesign});
+                {parts[1].startsWith(u'1'), parts[2].toDouble(), parts[3].toDouble(), parts[1].endsWith(goneDesign)});
     }
     return told;
 }
@@ -88,7 +88,7 @@ StakeFault faultOf(const LastStake &stake, double tolerance)
         const double raisedBy = stake.isOffInHeight(tolerance) ? stake.raisedBy : 0;
         return {.by = raisedBy, .raisedBy = raisedBy, .isDesignGone = true};
     }
-    return {isOff, isOff ? stake.offBy : stake.raisedBy, stake.raisedBy};
+    return {isOff, isOff ? stake.offBy : stake.raisedBy, stake.raisedBy, stake.isDesignGone};
 }
 
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units)
@@ -97,7 +97,10 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
     for (const LastStake &stake : wrong) {
         const StakeFault fault = faultOf(stake, tolerance);
         if (fault.isDesignGone) {
-            withoutDesign << CLoadStr(text::StkOnGoneEntry).arg(shownName(stake, units), stake.wording);
+            const QString by = units.FormatDistance(fault.by);
+            const QString last
+                = fault.isOff ? CLoadStr(text::StkOffLastDesign).arg(stake.wording, by) : stake.wording;
+            withoutDesign << CLoadStr(text::StkOnGoneEntry).arg(shownName(stake, units), last);
             continue;
         }
         QStringList &alike = fault.isOff && stake.isStillByLine ? byLine
@@ -283,7 +286,7 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
     if (const StakeFault fault = faultOf(stake, m_project.tolerance());
-        fault.isDesignGone && (m_hasNewDesigns || fault.raisedBy == 0))
+        fault.isDesignGone && (m_hasNewDesigns || (!fault.isOff && fault.raisedBy == 0)))
         return m_hasNewDesigns;
     if (std::ranges::any_of(stake.groundPoints, [&](const QString &point) { return moved.contains(point); }))
         return true;

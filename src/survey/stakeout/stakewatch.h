@@ -13,7 +13,7 @@ struct StakeFault {
     bool isOff = false; ///< else its cut or fill is wrong
     double by = 0; ///< in height below 0 for what was lowered
     double raisedBy = 0; ///< also of one that is off
-    bool isDesignGone = false; ///< and it stood at its place beside the last one
+    bool isDesignGone = false; ///< and `isOff` is from the last one
 };
 StakeFault faultOf(const LastStake &stake, double tolerance);
 /// What to do about stakes that are at fault.

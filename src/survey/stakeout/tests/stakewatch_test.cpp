@@ -593,6 +593,7 @@ TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
         = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, 0, 1), 50, 0);
     edge.isRoad = true;
     edge.recipe = "{\"road\":\"A, B\"}";
+    road = edge;
     add("D", 1150, 2000, 100);
     const struct {
         const char *name;
@@ -805,6 +806,31 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
         "The design of these stakes is no longer in the project, so nobody can tell whether they stand right: stake "
         "133 "
         "(Surface Pitch).");
+}
+
+TEST_F(Watch, AStakeThatStandsOffIsNamedAgainWhenItsLineGoes)
+{
+    StakeTarget edge = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000}}, {{1200, 2000}}}}, 0, 1), 50, 0);
+    edge.recipe = "drawn";
+    edge.design.code = "Pool";
+    road = edge;
+    stake(edge, {1150, 2000, 101}, "136");
+    correct({"136"}, {0, 0.066, 0});
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 136 by 0.066m. Stake again.");
+    const auto change = [](StakeWatch &of) {
+        of.checkDesigns();
+        QCoreApplication::processEvents();
+    };
+    road = std::nullopt;
+    change(watch);
+    EXPECT_EQ(takeTold(),
+        "The design of these stakes is no longer in the project, so nobody can tell whether they stand right: stake "
+        "136 (Pool, 0.066m off the last one).");
+    StakeWatch nextMorning(project(remembered));
+    change(nextMorning);
+    EXPECT_EQ(takeTold(), "") << "it is told once";
+    correct({"136"}, {0, 0.3, 0});
+    EXPECT_THAT(takeTold(), testing::HasSubstr("136 (Pool, 0.366m off the last one)"));
 }
 
 TEST_F(Watch, AStakeWithAWrongHeightIsStillNamedWhenItsLineGoes)
