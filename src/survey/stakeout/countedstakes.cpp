@@ -21,25 +21,46 @@ QString markOfPoint(const RecordedStake &stake)
         .join(u'\n');
 }
 
-/// Such as the foot and the top of a wall that is checked against its line, or both sides of a basin.
+/// Design minus staked, when it was set.
+PntXYZ differenceThen(const RecordedStake &stake)
+{
+    return {stake.told.eastDifference, stake.told.northDifference, stake.told.elevationDifference};
+}
+
+/// Neither set nor standing beside each other, such as the foot and the top of a wall that is checked against its line,
+/// or both sides of a basin.
 bool areApartByLine(const RecordedStake &one, const RecordedStake &other, double centimetre)
 {
-    return one.isToLine && other.isToLine
-        && (dist(one.staked, other.staked) > 10 * centimetre
-            || std::abs(one.elevation - other.elevation) > 10 * centimetre);
+    const PntXYZ oneThen = differenceThen(one), otherThen = differenceThen(other);
+    const auto isNear = [centimetre](double distance) { return distance <= 10 * centimetre; };
+    return !(isNear(dist(one.staked, other.staked)) || isNear(dist(oneThen, otherThen)))
+        || !(isNear(std::abs(one.elevation - other.elevation)) || isNear(std::abs(oneThen.z - otherThen.z)));
+}
+
+/// How far from each other two stakes mark one place of the line. Who stakes it again after a correction sets the new
+/// peg beside the old one, and not at its very station.
+double reachAlongLine(const RecordedStake &one, const RecordedStake &other, double centimetre)
+{
+    const auto leftSince = [](const RecordedStake &stake) {
+        const PntXYZ then = differenceThen(stake);
+        return PntXYZ(then.x - stake.eastDifference, then.y - stake.northDifference);
+    };
+    const double corrected = dist(leftSince(one), leftSince(other)); // between the two
+    return corrected > centimetre ? 2 * corrected + 10 * centimetre : centimetre;
 }
 
 /// The line or road of both leads to one place by now. The station may differ: a correction moves the middle of a line.
 bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double centimetre)
 {
-    const bool areSlopes = one.kind >= RecordedStake::SlopeStake;
+    const bool areSlopes = one.kind >= RecordedStake::SlopeStake, areToLine = one.isToLine && other.isToLine;
     const bool isSameSegment = one.linePoints == other.linePoints,
                isSameLine = isSameSegment || (!one.lineEnds.isEmpty() && one.lineEnds == other.lineEnds);
     if (areSlopes != (other.kind >= RecordedStake::SlopeStake) || !isSameLine || one.wanting != other.wanting
-        || areApartByLine(one, other, centimetre))
+        || (areToLine && areApartByLine(one, other, centimetre)))
         return false;
+    const double near = areToLine ? reachAlongLine(one, other, centimetre) : centimetre;
     return (isSameSegment && !one.recipe.isEmpty() && one.recipe == other.recipe)
-        || (dist(one.wanted, other.wanted) <= centimetre && !(std::abs(one.wanted.z - other.wanted.z) > centimetre));
+        || (dist(one.wanted, other.wanted) <= near && !(std::abs(one.wanted.z - other.wanted.z) > near));
 }
 
 class Counting {

@@ -808,6 +808,23 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
         "(Surface Pitch).");
 }
 
+TEST_F(Watch, APegOfALineIsDoneWithWhenItIsSetAgainBesideItsFormerPlace)
+{
+    const StakeTarget fence = StakeTarget::ofLine(*StakeLine::ofPath({{{{1100, 2000}}, {{1200, 2000}}}}, 0, 1));
+    stake(fence, {1150, 2000, 100}, "1");
+    stake(fence, {1150, 2000.24, 100}, "inner face");
+    correct({"1", "inner face"}, {0, 0.15, 0});
+    EXPECT_EQ(
+        takeTold(), "These stakes stand off their design: stake 1 by 0.150m, stake inner face by 0.390m. Stake again.");
+    stake(fence, {1149.9, 2000.01, 100}, "2");
+    correct({}, {});
+    std::vector<LastStake> stakes;
+    ASSERT_FALSE(readLastStakes(points, job.units, sources(), stakes));
+    ASSERT_EQ(stakes.size(), 5);
+    EXPECT_EQ(stakes[3].name, "inner face");
+    EXPECT_EQ(stakes[4].name, "2");
+}
+
 TEST_F(Watch, AStakeThatStandsOffIsNamedAgainWhenItsLineGoes)
 {
     StakeTarget edge = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000}}, {{1200, 2000}}}}, 0, 1), 50, 0);
