@@ -106,6 +106,8 @@ std::optional<StationOffset> StakedPlace::moveTo(const PntXYZ &now, double offse
     return std::abs(moved.station * scale) <= reach ? std::optional(moved) : std::nullopt;
 }
 
+double StakedPlace::hingeOffset(double offset) const { return movedBeside(*this, hinge, offset).offset; }
+
 QString SurfacePlace::comment() const
 {
     QString comment = QStringLiteral("SZ,N %1,E %2,EL%3").arg(fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4));

@@ -28,6 +28,8 @@ struct StakedPlace {
     /// How much farther along the line the point lies now, and its offset, which was `offset`. Nothing where the line
     /// may run otherwise.
     std::optional<StationOffset> moveTo(const PntXYZ &now, double offset) const;
+    /// Of the hinge, as `offset` is that of the stake. The side slope runs square to the road.
+    double hingeOffset(double offset) const;
 };
 
 /// Where a stake stood whose design elevation is that of a surface. The records carry it likewise.

@@ -110,11 +110,11 @@ void takeSlope(RecordedStake &hub, const RecordedStake &stake)
         return;
     // It stands behind its stake as before, but the road lies elsewhere.
     const double scale = hub.besideLine->scale, up = hub.elevation - stake.elevation;
-    hub.hingeDistance = dist(stake.wanted, hub.staked, scale);
     hub.hingeHeight = stake.hingeHeight + up;
     hub.gradeDifference = stake.gradeDifference + up;
     const double aside = seenFrom(stake.staked, hub.besideLine->forward, hub.staked).offset / scale;
     hub.stakedOffset = std::abs((stake.side == 2 ? -stake.stakedOffset : stake.stakedOffset) + aside);
+    hub.hingeDistance = stake.hingeDistance + hub.stakedOffset - stake.stakedOffset;
     hub.stationDifference
         = stake.stationDifference + seenFrom(stake.staked, hub.besideLine->forward, hub.staked).station / scale;
 }
@@ -129,18 +129,33 @@ void forgetPlaceBesideLine(RecordedStake &stake)
         stake.side = 0;
 }
 
+/// Positive to the right.
+double signedOffset(RecordedStake &stake) { return stake.side == 2 ? -recordedOffset(stake) : recordedOffset(stake); }
+
 void followBesideLine(RecordedStake &stake, const PntXYZ &now)
 {
     const StakedPlace &before = *stake.besideLine;
-    double &offset = recordedOffset(stake);
-    if (const auto moved = before.moveTo(now, stake.side == 2 ? -offset : offset)) {
-        offset = std::abs(moved->offset);
+    const double hinge = before.hingeOffset(signedOffset(stake));
+    if (const auto moved = before.moveTo(now, signedOffset(stake))) {
+        recordedOffset(stake) = std::abs(moved->offset);
         setSide(stake, moved->offset);
         stake.stationDifference += moved->station;
+        stake.hingeDistance = std::abs(moved->offset - hinge);
     } else {
         forgetPlaceBesideLine(stake);
+        stake.hingeDistance = dist(before.hinge, now, before.scale);
     }
-    stake.hingeDistance = dist(before.hinge, now, before.scale);
+}
+
+/// Older records have the way to the hinge slantwise, where the stake does not stand at its station.
+void measureHingeSquare(RecordedStake &stake)
+{
+    const double offset = signedOffset(stake), square = std::abs(offset - stake.besideLine->hingeOffset(offset));
+    if (!(std::abs(square - stake.hingeDistance) > stakeRounding))
+        return;
+    if (tellsOwnSlope(stake))
+        stake.observedSlope = std::abs(square / stake.hingeHeight);
+    stake.hingeDistance = square;
 }
 
 /// False where the point has not moved.
@@ -164,9 +179,7 @@ bool followInPlan(RecordedStake &stake, const PntXYZ &now, double centimetre)
 /// How far the stake stands from where its slope would meet level ground at its height.
 double missOfCatch(const RecordedStake &stake)
 {
-    const double along = stake.stationDifference,
-                 out = std::sqrt(std::max(0.0, stake.hingeDistance * stake.hingeDistance - along * along));
-    return std::hypot(along, out - std::abs(stake.hingeHeight) * stake.designSlope);
+    return std::hypot(stake.stationDifference, stake.hingeDistance - std::abs(stake.hingeHeight) * stake.designSlope);
 }
 
 /// The slope runs from the hinge and not from the ground: it stays when the stake turns out to lie higher or lower,
@@ -481,6 +494,8 @@ void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility 
 void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const CSvPnts &points,
     const CSurveyUtility &units, const StakeSources &project)
 {
+    if (stake.kind >= SlopeStake && stake.besideLine)
+        measureHingeSquare(stake);
     const RecordedStake recorded = stake;
     const double centimetre = centimetreIn(units);
     if (isPoint || crds_xyDefined(now))

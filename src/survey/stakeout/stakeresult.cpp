@@ -56,12 +56,12 @@ void measureFromHinge(StakeResult &result, const StakeLine &line, const SlopeDes
     result.kind = StakeResult::Slope;
     stake.elevation = stake.staked.z;
     stake.stationDifference = line.distanceBetween(stake.station, here.station);
-    stake.hingeDistance = dist(slope.hinge, stake.staked, line.scale());
     stake.hingeHeight = stake.staked.z - slope.hinge.z;
     stake.stakedOffset = std::abs(here.offset);
     stake.gradeDifference = stake.staked.z - slope.centreElevation;
     result.besideLine = StakedPlace::beside(line, here.station, stake.staked);
     result.besideLine->hinge = slope.hinge;
+    stake.hingeDistance = std::abs(here.offset - result.besideLine->hingeOffset(here.offset));
     result.besideLine->line = stake.design.code;
 }
 

@@ -98,8 +98,7 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
         const StakeFault fault = faultOf(stake, tolerance);
         if (fault.isDesignGone) {
             const QString by = units.FormatDistance(fault.by);
-            const QString last
-                = fault.isOff ? CLoadStr(text::StkOffLastDesign).arg(stake.wording, by) : stake.wording;
+            const QString last = fault.isOff ? CLoadStr(text::StkOffLastDesign).arg(stake.wording, by) : stake.wording;
             withoutDesign << CLoadStr(text::StkOnGoneEntry).arg(shownName(stake, units), last);
             continue;
         }

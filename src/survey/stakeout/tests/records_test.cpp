@@ -340,7 +340,7 @@ TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
     for (const auto &now : places) {
         SCOPED_TRACE(now.station);
         const PntXYZ place = besideCircle(now.station, now.offset, 103);
-        const double fromHinge = std::hypot(place.x - hinge.x, place.y - hinge.y) / gridScale;
+        const double fromHinge = std::abs(now.offset + 5); // square to the line, whatever the station
         correct(place);
         for (const char *name : {"slope", "hub"}) {
             const QStringList cells = cellsOf(StakeReportType::Slopes, name);
