@@ -738,10 +738,11 @@ TEST_P(MeasuredRoadStakes, AStationThatIsCorrectedTakesItsStakesAlongInTheCutShe
     ASSERT_TRUE(sheet.open(QIODevice::ReadOnly));
     const QStringList cells = QString::fromUtf8(sheet.readAll().trimmed().split('\n').last()).split(',');
     ASSERT_EQ(cells.size(), 15);
-    const auto here = roadsOf(bench)->find("Main")->geometry().StationOffsetOfPoint(peg, false, {});
-    ASSERT_TRUE(here);
+    const AlignmentGeometry &road = roadsOf(bench)->find("Main")->geometry();
+    const auto here = road.StationOffsetOfPoint(peg, false, {}), edge = road.StationOffsetOfPoint(rightEdge, false, {});
+    ASSERT_TRUE(here && edge);
     EXPECT_NEAR(cells[8].toDouble(), here->station - 1230, 0.002);
-    EXPECT_NEAR(cells[9].toDouble(), dist(peg, rightEdge), 0.002);
+    EXPECT_NEAR(cells[9].toDouble(), here->offset - edge->offset, 0.002);
     EXPECT_NEAR(cells[11].toDouble(), here->offset, 0.002);
 }
 

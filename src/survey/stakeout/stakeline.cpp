@@ -140,10 +140,30 @@ std::optional<StationOffset> StakeLine::StationOffsetOfPoint(const PntXYZ &place
     if (!crds_xyDefined(place))
         return std::nullopt;
     const auto expected = isDefined(expectedStation) ? std::optional(distanceOf(expectedStation)) : std::nullopt;
-    if (!m_isFigure)
-        return m_geometry->StationOffsetOfPoint(place, false, expected);
+    if (!m_isFigure) {
+        const auto found = m_geometry->StationOffsetOfPoint(place, false, expected);
+        return found ? found : besideRoadEnd(place);
+    }
     const StationOffset found = besideFigure(place, expected.value_or(undefined));
     return StationOffset{m_startStation + found.station / m_scale, found.offset / m_scale};
+}
+
+std::optional<StationOffset> StakeLine::besideRoadEnd(const PntXYZ &place) const
+{
+    constexpr double farthestApart = 0.05; // of the curve, if it ran on, and its tangent
+    std::optional<StationOffset> nearest;
+    for (const bool atEnd : {false, true}) {
+        if (pieceCount() == 0 || !crds_xyDefined(place))
+            break;
+        const int number = atEnd ? pieceCount() - 1 : 0;
+        const PlanPiece &piece = m_geometry->piece(number);
+        const StationOffset found = besideExtension(place, number, atEnd);
+        const double way = atEnd ? found.station - m_geometry->length() : -found.station,
+                     apart = way * way * std::abs(curvatureOf(piece, atEnd ? piece.length() : 0)) / 2;
+        if (way > 0 && apart <= farthestApart && (!nearest || std::abs(found.offset) < std::abs(nearest->offset)))
+            nearest = {m_geometry->stations().DistanceToStation(found.station), found.offset};
+    }
+    return nearest;
 }
 
 // The three functions below return the distance along the line and the offset as grid lengths.
@@ -204,13 +224,11 @@ StationOffset StakeLine::besideExtension(const PntXYZ &place, int number, bool a
 {
     const PlanPiece &piece = m_geometry->piece(number);
     const double from = atEnd ? piece.length() : 0;
-    double along = seenFrom(piece.pointAt(from), piece.azimuthAt(from), place).station;
-    if (piece.shape() == PlanPiece::Arc) {
-        const double curvature = curvatureOf(piece, 0);
-        const double right = seenFrom(piece.pointAt(from), piece.azimuthAt(from), place).offset;
-        along = std::atan2(curvature * along, 1 - curvature * right) / curvature;
-    }
-    const double foot = from + along;
+    const StationOffset seen = seenFrom(piece.pointAt(from), piece.azimuthAt(from), place);
+    if (piece.shape() != PlanPiece::Arc)
+        return {m_geometry->pieceStart(number) + from + seen.station, seen.offset};
+    const double curvature = curvatureOf(piece, 0);
+    const double foot = from + std::atan2(curvature * seen.station, 1 - curvature * seen.offset) / curvature;
     return {m_geometry->pieceStart(number) + foot, seenFrom(piece.pointAt(foot), piece.azimuthAt(foot), place).offset};
 }
 

@@ -72,6 +72,9 @@ private:
     int pieceCount() const;
     int pieceAt(double distance) const;
     bool isClosed() const;
+    /// A road that begins or ends in a curve has stations a little farther on, too: a peg for its first one stands some
+    /// millimetres before it as often as not.
+    std::optional<StationOffset> besideRoadEnd(const PntXYZ &place) const;
     StationOffset besideFigure(const PntXYZ &place, double expectedDistance) const;
     StationOffset besideCorner(const PntXYZ &place, int corner, double expectedDistance) const;
     StationOffset besideExtension(const PntXYZ &place, int piece, bool atEnd) const;

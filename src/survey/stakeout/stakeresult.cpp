@@ -18,7 +18,7 @@ void fillBesideLine(StakeResult &result, const StakeTarget &target, double stati
     const StationOffset &here = result.way.onLine;
     TscStat::Stake &stake = result.stake;
     stake.station = station;
-    stake.side = std::abs(here.offset) < 0.001 ? OnLine : here.offset > 0 ? Right : Left;
+    stake.side = here.offset > 0.001 ? Right : here.offset < -0.001 ? Left : OnLine; // or nobody can tell
     stake.offset = std::abs(here.offset);
     result.besideLine = StakedPlace::beside(*target.line, here.station, stake.staked);
     result.besideLine->designPerScale = target.line->movePerScale(station, offset);

@@ -1,7 +1,9 @@
 #include "coding/path.h"
+#include "datamodel/tables/figuretable.h"
 #include "document/landxml.h"
 #include "document/lxdocqm.h"
 #include "document/roads/alignmentqm.h"
+#include "document/roads/coordgeomqm.h"
 #include "foundation/geometry/stationstate.h"
 #include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/stakeresult.h"
@@ -141,6 +143,25 @@ TEST(StakeLine, PassesThePointThatWasMeasuredOnAnArc)
     // Between two levelled ends a point without elevation changes nothing.
     const StakeLine level = lineOf({{{0, 0, 10}}, {{5, 0.1}, ArcThrough}, {{10, 0, 11}}});
     EXPECT_NEAR(level.PointAtStation(level.length() / 2)->z, 10.5, 1e-9);
+}
+
+TEST(StakeLine, ARoadThatBeginsInACurveHasStationsALittleBeforeIt)
+{
+    // A quarter of a circle of radius 50 around the origin, clockwise from the west; its right is inwards.
+    const segment_pnt ends[] = {{.point = Pnt(-50, 0)}, {.point = Pnt(0, 0), .kind = ShortArc}, {.point = Pnt(0, 50)}};
+    CoordGeomQM curve;
+    curve.BuildFromFigure(ends);
+    const StakeLine road = StakeLine::ofAlignment(AlignmentGeometry(curve));
+    ASSERT_NEAR(road.length(), 78.5398, 1e-4);
+    for (const double station : {-1.5, -0.004, 0.0, 30.0, 78.5458, 80.0}) {
+        SCOPED_TRACE(station);
+        const double angle = station / 50;
+        const auto found = road.StationOffsetOfPoint({-47 * std::cos(angle), 47 * std::sin(angle)}, 0);
+        ASSERT_TRUE(found);
+        EXPECT_NEAR(found->station, station, 1e-3);
+        EXPECT_NEAR(found->offset, 3, 1e-3);
+    }
+    EXPECT_FALSE(road.StationOffsetOfPoint({-50, -20}, 0)) << "nobody knows what comes before it";
 }
 
 TEST(StakeLine, FindsThePlacesThatAScriptComputedBesideARoad)
