@@ -1,10 +1,11 @@
 #include "corrections/giver.h"
 #include "corrections/rawfiles.h"
+#include "job/notes/reprocessednote.h"
 #include "job/tests/jobfixture.h"
 
 namespace {
 
-void write(const Job &job, const char *name, const char *former, const char *time, const char *records)
+void write(const Job &job, const char *name, const char *former, const char *time, const QByteArray &records)
 {
     QFile file(job.folder.filePath(name));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -70,6 +71,35 @@ TEST(RawFiles, WhatWasSaidInAFormerFileSinceHolds)
             places[point.record.name] = point.record.x;
         EXPECT_EQ(places, (std::map<QString, double>{{"changed", 3}, {"moved", 2}}));
     }
+}
+
+// A traverse is adjusted on the second day, and once more in the first day's file. Side shots of both days go along.
+TEST(RawFiles, ShotsFollowTheLastAdjustmentOfTheirStationInWhicheverFile)
+{
+    Job job;
+    const QByteArray adjusted = "AP,PNT,N 1000.0000,E 2050.0000,EL100.", station = "OC,OPT,N 1000.0000,E 2050.0000,EL";
+    const auto shotTo = [&](const char *name) {
+        return "LS,HI1.500,HR1.500\n" + station + "100.0000,--\nBK,OPT,BP0,BS0.00000,BC0.00000\nSS,OPT,FP" + name
+            + ",AR90.00000,ZE90.00000,SD10.0000,--\n";
+    };
+    RawRecords records = job.raw.records();
+    records.WriteJob(true);
+    records.putLine("SP,PNT,N 1000.0000,E 2050.0000,EL100.0000,--");
+    records.putLine(shotTo("monday").trimmed());
+    write(job, "b.raw", "site.raw", "03-05-2026,TM08:00:00",
+        "SP,PNT,N 1000.0000,E 2050.0000,EL100.0000,--\n" + shotTo("tuesday") + inAllFilesNote.toByteArray() + '\n'
+            + adjusted + "4000,--\n");
+    job.state.now = [] { return QDateTime(QDate(2026, 3, 6), QTime(7, 0)); };
+    records.WriteJob(true);
+    records.putLine(inAllFilesNote.toByteArray());
+    records.putLine(adjusted + "2000,--");
+    ASSERT_FALSE(job.raw.Append(records));
+    ReplayResult found;
+    ASSERT_FALSE(replayFiles(job.raw, ReplayMode::RecomputeAll, found, nullptr));
+    std::map<QString, double> elevations;
+    for (const ReplayedPoint &point : found.points)
+        elevations[point.record.name] = point.record.z;
+    EXPECT_EQ(elevations, (std::map<QString, double>{{"T", 100.2}, {"monday", 100.2}, {"tuesday", 100.2}}));
 }
 
 // Somebody corrects a known point in today's file, which only tells it again.
