@@ -323,7 +323,12 @@ void SideBySide::readLine(qsizetype line)
     }
     const QString adjusted = m_change.after[line]; // with the points of its traverse
     const HeightsFor next = m_ahead.heightsFor(line);
-    if (m_correction.bases && isRecord(record, {"GS", "GK"}))
+    const bool isPoint = isRecord(record, {"GS", "GK"});
+    if (m_correction.bases && (isPoint || record.startsWith(u"--Checked,"))) {
+        m_job.findBase();
+        m_right.findBase();
+    }
+    if (m_correction.bases && isPoint)
         noteMoveByBase(line);
     const QString named = withGiven(line, followed(record, namesIn(m_job, m_right, record, next)));
     const std::vector<Told> told = isTorn() ? std::vector<Told>() : toldIn(m_job, m_right, record, named, next);
@@ -391,8 +396,6 @@ void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
 
 void SideBySide::noteMoveByBase(qsizetype line)
 {
-    m_job.findBase();
-    m_right.findBase();
     const double move = moveByBase(m_job, m_right, m_lines[line]);
     if (!isDefined(move))
         m_corrected.m_heldMeasured << nameSince(m_lines, line, fieldOf(m_lines[line], 1));

@@ -3,6 +3,7 @@
 #include "coordsys/localtransformation.h"
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
+#include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
@@ -362,17 +363,20 @@ void JobSoFar::passBy(const QString &shot)
     m_replay.read({});
 }
 
-std::optional<PntXYZ> JobSoFar::placeOfShot(const QString &shot) const
+std::optional<PntXYZ> JobSoFar::placeOfShot(const QString &shot, int circleField) const
 {
     COrientate setup = state().orientation;
-    return reduceObservation(
-        {angleIn(shot, 3), angleIn(shot, 4), numberIn(shot, 5), m_heights.target}, setup, reductionRules(state()));
+    const Shot read{
+        angleIn(shot, circleField), angleIn(shot, circleField + 1), numberIn(shot, circleField + 2), m_heights.target};
+    return reduceObservation(read, setup, reductionRules(state()));
 }
 
 void JobSoFar::readComment(const QString &record)
 {
     const QByteArray comment = record.toUtf8();
     m_isPutByHand = m_isPutByHand || recordWords::isComment(comment, recordWords::heightsInserted);
+    if (CheckNote::isNote(comment))
+        m_position = {};
     if (recordWords::isComment(comment, recordWords::reciprocalLeg))
         m_isMeanLeg = true;
     else if (const auto use = useIn(record))

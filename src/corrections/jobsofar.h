@@ -59,8 +59,8 @@ public:
     void read(const QString &record);
     /// Nothing rests on this shot, and its point is not computed.
     void passBy(const QString &shot);
-    /// Where it leads from the set-up in force.
-    std::optional<PntXYZ> placeOfShot(const QString &shot) const;
+    /// Where it leads from the set-up in force. Its readings begin at that field.
+    std::optional<PntXYZ> placeOfShot(const QString &shot, int circleField = 3) const;
     /// Above the next one, and without a line of its own.
     void readInserted(const QString &record);
 

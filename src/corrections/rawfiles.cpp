@@ -162,7 +162,8 @@ std::optional<Failure> reprocessFiles(
 {
     if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, result, positions, coming))
         return failure;
-    if (tellsAll(raw))
+    const bool isWhole = tellsAll(raw);
+    if (isWhole && (filesOfProject(raw).size() < 2 || !haveChecks(raw)))
         return std::nullopt;
     RawFiles all;
     if (auto failure = all.read(raw))
@@ -170,6 +171,9 @@ std::optional<Failure> reprocessFiles(
     const QStringList records = coming ? recordText(coming->lines()).split(u'\n', Qt::SkipEmptyParts) : QStringList();
     std::ranges::copy(records, all.lines.begin() + all.expectAtEnd(records.size()));
     ReplayResult together = replayLines(raw, all.lines, ReplayMode::ReprocessPositions, positions);
+    result.checks = std::move(together.checks);
+    if (isWhole)
+        return std::nullopt;
     result.reprocessed = std::move(together.reprocessed);
     result.withoutPosition = std::move(together.withoutPosition);
     result.ofOtherBases = std::move(together.ofOtherBases);

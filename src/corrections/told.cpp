@@ -3,6 +3,7 @@
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
 #include "corrections/sitefitrecords.h"
+#include "job/notes/checknote.h"
 #include "job/notes/recordwords.h"
 #include "units/unitcodes.h"
 
@@ -141,6 +142,17 @@ void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ>
 {
     if (!both.job.knowsBases() || (was && is && moveByBase(both.right, record, *was, *is) > 0))
         both.place(was, is, anyNumber);
+}
+
+/// Where a known point was measured, but not stored.
+void tellCheck(Both &both, const QString &comment)
+{
+    constexpr int circleField = elevationField + 1;
+    const auto check = CheckNote::read(comment.toUtf8());
+    if (check && check->isShot)
+        both.place(both.job.placeOfShot(comment, circleField), both.right.placeOfShot(comment, circleField), anyNumber);
+    else if (check)
+        tellMeasured(both, comment, both.job.measured(), both.right.measured());
 }
 
 bool isToldAgain(const JobSoFar &job, const QString &point)
@@ -304,7 +316,9 @@ std::vector<Told> toldIn(
     const JobSoFar &job, const JobSoFar &right, const QString &record, const QString &named, const HeightsFor &next)
 {
     Both both{job, right};
-    if (record.startsWith(u"--"))
+    if (record.startsWith(u"--Checked,"))
+        tellCheck(both, record);
+    else if (record.startsWith(u"--"))
         tellComment(both, record);
     else if (isRecord(record, "LS"))
         tellHeights(both, record, next);

@@ -47,7 +47,10 @@ struct BaseEffect {
     QStringList remarks; ///< on what was adjusted again, and on what has to be done anew before work goes on
     bool wasMeasuredFromIt = false; ///< the point that the word names, so that base cannot have stood there
 
-    bool isNothing() const { return movedPoints == 0 && !carriesFit && !needsNewFit && left.isEmpty(); }
+    bool isNothing() const
+    {
+        return movedPoints == 0 && !carriesFit && !needsNewFit && left.isEmpty() && remarks.isEmpty();
+    }
     /// For the surveyor, before it happens; empty where nothing was measured from the base.
     QString text(const CSurveyUtility &units) const;
 };

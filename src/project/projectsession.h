@@ -12,6 +12,8 @@
 #include <optional>
 #include <vector>
 
+struct ReplayedCheck;
+
 /// The files that a project works with, for the surveyor to review whenever a project is created or opened.
 struct ProjectFiles {
     ProjectPlace place;
@@ -154,6 +156,7 @@ public:
     std::unique_ptr<PositionConverter> recordedPositions() const;
     struct Reprocessing {
         std::vector<ReplayedPoint> points; ///< those observed from GNSS stations included
+        std::vector<ReplayedCheck> checks; ///< by GNSS
         QStringList ofOtherBases; ///< GNSS points that the local transformation was not made for, so they stay
     };
     /// What Replay(ReprocessPositions) would do. Nothing is written.

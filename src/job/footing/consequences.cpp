@@ -213,6 +213,8 @@ QStringList Consequences::inForce() const
     later.removeIf([this](const QString &name) { return staked.contains(name); });
     if (!later.isEmpty())
         parts << CLoadStr(text::ConsequenceStakedBehind).arg(shortList(later, mostToDo));
+    if (!checked.isEmpty())
+        parts << CLoadStr(text::ConsequenceChecked).arg(shortList(checked, mostToDo));
     return parts;
 }
 
@@ -329,6 +331,12 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
     found.staked = stakesLeft(notes, notes.namedBefore(), isLeft) + stakesOfRenamed(notes, renamed);
     found.staked.removeDuplicates();
     found.stakedBehind = stakesOfWrong(notes, fates, {Footing::Follows}, found.behind);
+    for (const auto &[point, measured] : notes.checks()) {
+        const bool isWrongAlike = fates.reach(notes.named().find(point)),
+                   isToldInReport = themselves.contains(point); // that it has changed
+        if (fates.reach(measured) && !isWrongAlike && !isToldInReport)
+            found.checked << point;
+    }
     found.ofFit = fates.reach(notes.inForce(FootingNotes::Fit));
     const auto [station, backsight] = notes.pointsOfSetup();
     const bool isTurned = lifted.size() < points.size();
@@ -341,11 +349,16 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     std::optional<qint64> since, const QStringList &lifted)
 {
     auto failure = findConsequences(raw, points, found, since, lifted, false);
-    if (failure || found.toMeasureAgain.isEmpty() || !hasFormerFiles(raw))
+    if (failure || !hasFormerFiles(raw) || (found.toMeasureAgain.isEmpty() && !haveChecks(raw)))
         return failure;
     // Where a new file tells a free station again, only the one before it knows that a correction takes it along.
-    found = {};
-    return findConsequences(raw, points, found, since, lifted, true);
+    Consequences ofAll;
+    failure = findConsequences(raw, points, ofAll, since, lifted, true);
+    if (found.toMeasureAgain.isEmpty())
+        found.checked = ofAll.checked;
+    else
+        found = ofAll;
+    return failure;
 }
 
 // ---- Changed records
@@ -437,18 +450,38 @@ bool isLiftOnly(const RecordChange &change, const Recomputed &before, const Reco
     });
 }
 
+PntXYZ moveOf(Footing::Value value, const Recomputed &before, const Recomputed &after)
+{
+    const Recomputed::Point *was = before.find(value), *is = after.find(value);
+    if (!was || !is)
+        return {0, 0, 0};
+    const double rise = is->place.z - was->place.z; // undefined for a boundary mark without an elevation
+    return {is->place.x - was->place.x, is->place.y - was->place.y, isDefined(rise) ? rise : 0};
+}
+
 /// A point that was measured with the same fault as its stake moves as far, and is still marked by it.
 bool isStakeLeft(const Recomputed &before, const Recomputed &after, Footing::Value point, Footing::Value stake)
 {
-    const auto moveOf = [&](Footing::Value value) {
-        const Recomputed::Point *was = before.find(value), *is = after.find(value);
-        if (!was || !is)
-            return PntXYZ{0, 0, 0};
-        const double rise = is->place.z - was->place.z; // undefined for a boundary mark without an elevation
-        return PntXYZ{is->place.x - was->place.x, is->place.y - was->place.y, isDefined(rise) ? rise : 0};
-    };
-    const Pnt move(moveOf(point));
-    return !move.IsNear({0, 0, 0}, 2 * recordedPrecision) && !move.IsNear(moveOf(stake), 2 * recordedPrecision);
+    const Pnt move(moveOf(point, before, after));
+    return !move.IsNear({0, 0, 0}, 2 * recordedPrecision)
+        && !move.IsNear(moveOf(stake, before, after), 2 * recordedPrecision);
+}
+
+/// The report keeps how far each known point lay from where it was measured. That is still right where both have moved
+/// alike.
+QStringList checksLeft(const Recomputed &before, const Recomputed &after, const Footing::Fates &fates)
+{
+    constexpr double seen = 0.001; // in a report
+    QStringList left;
+    for (const auto &[point, measured] : after.notes().checks()) {
+        const Pnt move(moveOf(after.notes().named().find(point), before, after));
+        const Footing::Fate fate = fates.of(measured);
+        const bool isOff = after.find(measured) ? !move.IsNear(moveOf(measured, before, after), seen)
+                                                : fate != Footing::Untouched; // of an older report
+        if (isOff || fate >= Footing::Held)
+            left << point;
+    }
+    return left;
 }
 
 /// There may be a million of them.
@@ -709,6 +742,7 @@ static Consequences findComputed(
         .staked = stakesLeft(after.notes(), after.notes().named(),
             [&](Footing::Value point, Footing::Value stake) { return isStakeLeft(before, after, point, stake); }),
         .stakedBehind = stakesOfWrong(after.notes(), fates, {Footing::Held, Footing::Behind}, named),
+        .checked = checksLeft(before, after, fates),
         .ofFit = change.holdsFit ? !*change.holdsFit : fates.reach(after.notes().inForce(FootingNotes::Fit)),
         .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
         .standsOnThese = standsOnThese};

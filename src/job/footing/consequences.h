@@ -28,6 +28,7 @@ struct Consequences {
     QStringList staked; ///< where they lay, with the names of their stakes: on lines, those without a recipe, and all
                         ///< of a point that has another name by now
     QStringList stakedBehind; ///< stakes of points that are held or behind, or on lines through these
+    QStringList checked; ///< known points: where they were last checked lies elsewhere now, and they do not
     QStringList savedSurfaces; ///< files that keep the ground with the moved points where they lay
     bool ofBorrowed = false; ///< the lifted point had the elevation of another one until now
     bool ofFit = false; ///< the local transformation in force was computed from it

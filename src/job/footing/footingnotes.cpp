@@ -639,6 +639,26 @@ void FootingNotes::placeStakes(const QHash<qint64, Pnt> &places)
     }
 }
 
+void FootingNotes::giveCheck(const QString &name, const PntXYZ &place)
+{
+    if (!isKept())
+        return;
+    std::erase_if(m_checks, [&name](const Check &check) { return check.point == name; });
+    m_checks.push_back({name, here()});
+    m_named.use(name);
+    m_footing.give(here());
+    if (crds_xyDefined(place))
+        m_places[here()] = place;
+    m_computed.insert(here());
+}
+
+std::vector<FootingNotes::Check> FootingNotes::checks() const
+{
+    std::vector<Check> present = m_checks;
+    std::erase_if(present, [this](const Check &check) { return m_named.find(check.point) == 0; });
+    return present;
+}
+
 /// A point is turned together with the site, and may be turned back.
 void FootingNotes::noteSiteMove(const ReplayNote &note)
 {
@@ -664,6 +684,10 @@ void FootingNotes::readNote(const ReplayNote &note)
     noteSiteMove(note);
     if (note.kind == ReplayNote::Rename && before != 0)
         m_lastNames[before] = note.text;
+    for (Check &check : m_checks) {
+        if (note.kind == ReplayNote::Rename && check.point == note.name)
+            check.point = note.text;
+    }
     if (note.kind == ReplayNote::TakeBack || note.kind == ReplayNote::Restore)
         passOn(before, {.point = m_named.find(note.name)});
     // The surveyor has put a stake elsewhere, and it is still the stake.

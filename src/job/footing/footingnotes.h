@@ -146,6 +146,16 @@ public:
     /// For a new raw data file: those that are points still, and those that were only recorded.
     std::vector<StakedNote> stakedPoints() const;
 
+    // What was checked.
+    /// A known point was measured there, and the report keeps the difference.
+    void giveCheck(const QString &name, const PntXYZ &place);
+    struct Check {
+        QString point; ///< by its present name
+        Value measured = 0;
+    };
+    /// Of each point that is still there, the last one.
+    std::vector<Check> checks() const;
+
     // What joins several sights, which a replay cannot compute anew.
     /// The record is a leg of the traverse to this point. A mean one counts the leg before and the sight back, too.
     void giveLeg(const QString &end, bool isMean);
@@ -261,6 +271,7 @@ private:
     std::vector<Standing> m_setups;
     QHash<QString, std::vector<Value>> m_forNamed;
     std::vector<Stake> m_stakes;
+    std::vector<Check> m_checks;
     QSet<QByteArray> m_knownStakes;
     Stake m_nextStake;
     std::unordered_map<Value, Successor> m_successors;

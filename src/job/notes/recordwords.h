@@ -27,6 +27,9 @@ inline constexpr QLatin1StringView anglesAdjusted("Angles adjusted evenly"),
     coordinatesAdjusted("Coordinates adjusted by the compass rule"),
     elevationsAdjusted("Elevations adjusted by distance");
 
+// Of a known point that was checked with a total station.
+inline constexpr QLatin1StringView checkedPoint("Known point: "), checkObserved("Observed ");
+
 inline constexpr QLatin1StringView resectionPrecision("Precision of the resection: "),
     usedForElevation("used for the elevation");
 

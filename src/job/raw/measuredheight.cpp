@@ -2,6 +2,7 @@
 
 #include "job/footing/namedpoints.h"
 #include "job/notes/basenote.h"
+#include "job/notes/checknote.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/sightnote.h"
@@ -60,6 +61,8 @@ void HeightSearch::readComment(QByteArrayView record)
         m_isOfBase = base->isMark;
     else if (recordWords::isComment(record, recordWords::reciprocalLeg))
         m_isMean = true;
+    else if (CheckNote::isNote(record))
+        m_position = 0;
     else if (record.startsWith("--SI,"))
         m_sight = SightNote::read(record);
     else if (isFormerFileNote(record)) {

@@ -1,6 +1,8 @@
 #include "job/raw/projectfiles.h"
 
+#include "job/notes/checknote.h"
 #include "job/notes/formerfilenote.h"
+#include "job/notes/recordwords.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/rawreplay.h"
 
@@ -144,6 +146,15 @@ std::optional<Failure> readAllFiles(const CTDSRaw &raw, const CTDSRaw::Reader &r
     if (inUse)
         *inUse = found;
     return failure;
+}
+
+bool haveChecks(const CTDSRaw &raw)
+{
+    bool isFound = false;
+    const auto search = [&isFound](qint64, QByteArrayView record, bool) {
+        isFound = isFound || CheckNote::isNote(record) || recordWords::beginsComment(record, recordWords::checkedPoint);
+    };
+    return !readAllFiles(raw, search) && isFound;
 }
 
 std::optional<Failure> readProject(const CTDSRaw &raw, const CTDSRaw::Reader &reader, LinesInUse *inUse)

@@ -77,6 +77,14 @@ struct ReplayedSight {
     QString occupied = {};
 };
 
+/// A known point that a receiver has measured to check it.
+struct ReplayedCheck {
+    QString point;
+    PntXYZ reported; ///< where it was measured
+    GnssPosition position = {};
+    PntXYZ place = {}; ///< where that is now
+};
+
 struct ReplayResult {
     JobState state;
     RawMemory memory = {};
@@ -97,6 +105,7 @@ struct ReplayResult {
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
+    std::vector<ReplayedCheck> checks = {}; ///< with the places of reprocessed positions
     QStringList ofOtherBases = {}; ///< not reprocessed: the local transformation was made for others
     /// What the pairs of the local transformation were measured from, as far as anyone can tell.
     QHash<QString, BaseTie> basesOfPairs = {};
@@ -154,6 +163,8 @@ private:
     bool interpret(Fields fields);
     void readComment(QByteArrayView line);
     void readWall(Fields fields);
+    void readCheck(QByteArrayView line);
+    void noteCheck(QByteArrayView line);
     void noteComment(QByteArrayView line);
     void noteOther(Fields fields);
     void noteSetup();
@@ -278,6 +289,8 @@ private:
     QHash<QByteArray, QString> m_codes; // read last
     bool m_isInserted = false; // the record being read
     bool m_isMeanLeg = false; // the next leg
+    bool m_isCheckNoted = false; // the report that comes
+    QString m_checked; // by a report without a note
     bool m_hasPosition = false; // for the next GNSS point
     std::optional<BaseNote> m_baseNote; // for the next BP
     BaseTie m_heardBase; // of the next position

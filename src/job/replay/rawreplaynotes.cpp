@@ -1,6 +1,7 @@
 // What a replay notes of its records: which values each of them used.
 #include "coordsys/localtransformation.h"
 #include "job/footing/footingnotes.h"
+#include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/nextnamenote.h"
@@ -67,8 +68,41 @@ void RawReplay::readComment(QByteArrayView line)
     }
     if (m_keepsSights && areFollowedByAdjustedPoints(line))
         m_isTraverseAdjustment = true;
+    if (CheckNote::isNote(line))
+        readCheck(line);
     if (m_footing->isKept())
         noteComment(line);
+}
+
+/// The position above it belongs to no point.
+void RawReplay::readCheck(QByteArrayView line)
+{
+    const auto check = CheckNote::read(line);
+    if (!check)
+        return;
+    if (check->isShot)
+        noteShot(m_station, false);
+    else
+        m_footing->use({FootingNotes::Position});
+    const QString name = nameOf(check->point.toUtf8());
+    m_footing->giveCheck(name, check->place);
+    m_isCheckNoted = true;
+    std::erase_if(m_result.checks, [&name](const ReplayedCheck &before) { return before.point == name; });
+    if (m_mode == ReplayMode::ReprocessPositions && m_hasPosition && !check->isShot)
+        m_result.checks.push_back({name, check->place, nextPosition()});
+    m_hasPosition = m_hasPosition && check->isShot;
+}
+
+/// Older files only have the report of it, which tells no shot but that of a total station.
+void RawReplay::noteCheck(QByteArrayView line)
+{
+    if (beginsComment(line, checkedPoint)) {
+        const QString name = nameOf(line.sliced(2 + checkedPoint.size()));
+        m_checked = std::exchange(m_isCheckNoted, false) ? QString() : name;
+    } else if (beginsComment(line, checkObserved) && !m_checked.isEmpty()) {
+        noteShot(m_station, false);
+        m_footing->giveCheck(std::exchange(m_checked, QString()), {});
+    }
 }
 
 void RawReplay::readWall(Fields fields)
@@ -84,6 +118,7 @@ void RawReplay::noteComment(QByteArrayView line)
         m_footing->beginStake(m_project.nameInRecords(staked->design));
         m_footing->giveEarlierStake(m_project.nameInRecords(staked->stake), staked->moved);
     }
+    noteCheck(line);
     for (const QLatin1StringView closing : {closingPoint, closingStation}) {
         if (beginsComment(line, closing))
             m_footing->useForAdjustment(nameOf(line.sliced(2 + closing.size())));

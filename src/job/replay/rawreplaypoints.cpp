@@ -104,6 +104,8 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     if (recomputes())
         m_points->rename(oldName, newName);
     forgetPosition(newName);
+    for (ReplayedCheck &check : m_result.checks)
+        check.point = check.point == oldName ? newName : check.point;
     if (m_result.positions.contains(oldName))
         m_result.positions.insert(newName, m_result.positions.take(oldName));
     if (m_reprocessed.contains(oldName))
@@ -486,6 +488,12 @@ void RawReplay::finishReprocessing()
 {
     if (m_mode == ReplayMode::ReprocessPositions)
         findBasesOfPairs();
+    std::erase_if(m_result.checks, [this](ReplayedCheck &check) {
+        const GnssPosition position = m_result.bases.carried(check.position, m_state.units);
+        const auto place = m_positions ? placeOf(position, *m_positions) : std::nullopt;
+        check.place = place.value_or(PntXYZ());
+        return !place || !fitsTransformation(position.base);
+    });
     std::vector<std::pair<qint64, QString>> byLine;
     for (const auto &[name, measured] : m_reprocessed.asKeyValueRange())
         byLine.emplace_back(measured.line, name);

@@ -26,7 +26,18 @@ bool isPosition(const QString &line) { return isRecord(line, {"EP", "BP"}); }
 bool isMeasured(const QString &line) { return isRecord(line, {"GS", "GK"}); }
 /// They stand between a position and its point.
 bool isBetween(const QString &line) { return isRecord(line, {"BL", "CV", "GO"}); }
+bool isCheck(const QString &line) { return line.startsWith(u"--Checked,"); }
 bool isShot(const QString &line) { return isRecord(line, {"SS", "TR", "SK", "EP", "SP"}); }
+
+/// Of the point or the pair that it gives, or of the known point that was checked by it.
+qsizetype recordOfPosition(const QStringList &lines, qsizetype position)
+{
+    const auto isBefore = [](const QString &line) { return isBetween(line) || (isRemark(line) && !isCheck(line)); };
+    do {
+        ++position;
+    } while (position < lines.size() && isBefore(lines[position]));
+    return position;
+}
 
 QLatin1String codeOfHeights(Of of) { return of == MeasuredHeight::Antenna ? roverAntenna : QLatin1String("LS,"); }
 bool isHeights(const QString &line, Of of) { return line.startsWith(codeOfHeights(of)); }
@@ -220,6 +231,8 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
         if (isRecord(record, {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || job.isFoundBySight()) {
             made.instrument = now.instrument;
             made.target = now.target;
+        } else if (isRecord(record, "EP") && isCheck(lines.value(recordOfPosition(lines, line)))) {
+            position = -1; // it gives no point, and goes along with the heights that stand above
         } else if (isRecord(record, "EP") && !std::exchange(isOfBase, false)) {
             made.antenna = now.antenna;
             position = line;
@@ -323,14 +336,6 @@ qsizetype RecordedHeights::setupOf(qsizetype sight) const
             return line;
     }
     return -1;
-}
-
-static qsizetype recordOfPosition(const QStringList &lines, qsizetype position)
-{
-    do {
-        ++position;
-    } while (position < lines.size() && (isRemark(lines[position]) || isBetween(lines[position])));
-    return position;
 }
 
 bool RecordedHeights::isOnControl(qsizetype line) const

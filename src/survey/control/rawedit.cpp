@@ -232,28 +232,6 @@ static std::optional<Pnt> placeIn(const QString &line)
     return isPlace ? std::optional(place) : std::nullopt;
 }
 
-QStringList checksOutOfReach(const RecordChange &change)
-{
-    const QString title = "--" + CLoadStr(text::CheckShotReport), point = "--" + CLoadStr(text::CheckShotReportPoint);
-    QStringList names;
-    QMap<QString, std::pair<QString, QString>> inForce; // by kind, as it was and as it is right
-    auto inserted = change.inserted.begin();
-    bool isCheck = false;
-    for (qsizetype line = 0; line < change.before.size(); ++line) {
-        const QString &record = change.before[line];
-        for (; inserted != change.inserted.end() && inserted->first == line; ++inserted)
-            inForce[inserted->second.left(2)].second = inserted->second;
-        if (isRecord(record, {"LS", "OC", "BK"}))
-            inForce[record.left(2)] = {record, change.after[line]};
-        const auto isCorrected = [](const auto &values) { return values.first != values.second; };
-        if (isCheck && record.startsWith(point) && std::ranges::any_of(inForce, isCorrected))
-            names << record.sliced(point.size()).trimmed();
-        isCheck = record == title;
-    }
-    names.removeDuplicates();
-    return names;
-}
-
 QStringList pairsOutOfReach(const RecordChange &change)
 {
     constexpr double rounding = 0.001;
@@ -277,7 +255,7 @@ QStringList pairsOutOfReach(const RecordChange &change)
             pairs.remove(nameIn(line));
         if (isRecord(lines[line], "EP"))
             isMeasuredAnew = after[line] != lines[line];
-        else if (isRecord(lines[line], {"GS", "GK"})) // a point of its own
+        else if (isRecord(lines[line], {"GS", "GK"}) || lines[line].startsWith(u"--Checked,")) // its own
             isMeasuredAnew = false;
         const bool isPair = isRecord(lines[line], "RP");
         const auto before = isPair || after[line] != lines[line] ? placeIn(lines[line]) : std::nullopt;

@@ -50,9 +50,6 @@ qsizetype countTakenOut(const QStringList &lines, const RawEdit &edit);
 /// The control points whose pairs in the local transformation have coordinates that the change corrects. These stay, so
 /// that the transformation would no longer put what was measured on the control.
 QStringList pairsOutOfReach(const RecordChange &change);
-/// The known points that were checked from a set-up, or with heights, that the change corrects. The differences that
-/// were found stand in the records and in the report.
-QStringList checksOutOfReach(const RecordChange &change);
 /// The point that the edited record gave and that no record gives any more. It stays as it is, whatever is corrected.
 /// Empty when there is none.
 QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit);

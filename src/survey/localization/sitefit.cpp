@@ -11,6 +11,7 @@
 #include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
+#include "text_job.h"
 #include "text_localization.h"
 
 #include <algorithm>
@@ -51,9 +52,12 @@ public:
     /// The stations of which either the station or its backsight moves, but not both. A point that was replaced, moved
     /// by hand or deleted since stays where it was measured from. A new height turns no set-up.
     QStringList tornSetups() const;
+    /// Known points that stay, and were checked from what moves or by such a position.
+    QStringList checks(const std::vector<ReplayedCheck> &byGnss) const;
 
 private:
     Footing::Fate fateOf(Footing::Value value) const;
+    std::vector<Footing::Value> moved() const;
 
     struct Point {
         QString name;
@@ -85,15 +89,42 @@ Footing::Fate Moves::fateOf(Footing::Value value) const
     return point->second.isComputed ? Footing::Untouched : Footing::Held;
 }
 
-QStringList Moves::leftBehind() const
+std::vector<Footing::Value> Moves::moved() const
 {
     std::vector<Footing::Value> moved;
     for (const auto &[value, point] : m_points) {
         if (point.move.length > 0)
             moved.push_back(value);
     }
-    const auto fates = m_notes.footing().fatesAfter(moved, [this](Footing::Value value) { return fateOf(value); });
+    return moved;
+}
+
+QStringList Moves::leftBehind() const
+{
+    const auto fates = m_notes.footing().fatesAfter(moved(), [this](Footing::Value value) { return fateOf(value); });
     return m_notes.names(fates, {Footing::Held, Footing::Behind});
+}
+
+QStringList Moves::checks(const std::vector<ReplayedCheck> &byGnss) const
+{
+    constexpr double seen = 0.001; // in a report
+    const auto fates = m_notes.footing().fatesAfter(moved());
+    const auto stays = [this](const QString &name) {
+        const auto point = m_points.find(m_notes.named().find(name));
+        return point == m_points.end() || point->second.move.length == 0;
+    };
+    QStringList names;
+    for (const auto &[point, measured] : m_notes.checks()) {
+        if (fates.reach(measured))
+            names << point;
+    }
+    for (const ReplayedCheck &check : byGnss) {
+        if (!Pnt(check.place).IsNear(check.reported, seen))
+            names << check.point;
+    }
+    names.removeIf(std::not_fn(stays));
+    names.removeDuplicates();
+    return names;
 }
 
 QStringList Moves::tornSetups() const
@@ -127,6 +158,7 @@ QString SiteFit::Effect::remarks() const
     add(text::FitLeavesComputed, computed);
     add(text::FitLeavesMoved, movedByHand);
     add(text::FitLeavesOtherBases, ofOtherBases);
+    add(text::ConsequenceChecked, checked);
     return savedSurfaces.isEmpty() ? remarks : remarks + "\n\n" + remarkOnSavedSurfaces(savedSurfaces);
 }
 
@@ -311,6 +343,7 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
         [this, isNamed = isAmong(effect.ofFormerStations)](
             const QString &name) { return !isNamed(name) && m_project.points().PointExists(name); });
     effect.tornSetups = moves.tornSetups();
+    effect.checked = moves.checks(reprocessed.checks);
     effect.movedByHand = pointsElsewhere(present);
     effect.movedByHand.removeIf([&notes](const QString &name) { return !notes.isMovedByHand(name); });
     part->reach(0.8);

@@ -53,6 +53,7 @@ public:
         QStringList computed; // or measured from points that move, and stay
         QStringList movedByHand; // GNSS points that stay where they were put
         QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
+        QStringList checked; // known points that lie otherwise to where they were measured than the report says
         QStringList savedSurfaces; // files that keep the ground as it was
         bool endsSetup = false; // there is one
 

@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
+#include "instrument/reading.h"
 #include "job/points/ellipsoidalheight.h"
 
 class CSurveyUtility;
@@ -42,12 +43,17 @@ struct ShotCheck {
     PntXYZ measured;
     std::optional<Shot> shot = {};
     HeightKinds heights = {}; // of both
+    std::optional<GnssReading> gnss = {};
 
     PntXYZ difference() const { return {known.x - measured.x, known.y - measured.y, known.z - measured.z}; }
     double distance() const { return std::hypot(difference().x, difference().y); }
 };
 
 void writeReport(RawWriter &records, const ShotCheck &check, const CSurveyUtility &units);
+
+/// What was measured, to stand above the report: a correction finds by it which checks are no longer right.
+void writeMeasured(RawWriter &records, const ShotCheck &check, const JobState &job);
+void writeMeasured(RawWriter &records, const BacksightCheck &check, const JobState &job);
 
 /// A shot to a mark of known elevation, which gives the station's.
 struct Benchmark {

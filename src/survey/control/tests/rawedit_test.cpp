@@ -1,3 +1,4 @@
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
@@ -124,17 +125,52 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
         EXPECT_EQ(RecordedHeights(staked).editAt(line).line, 3);
 }
 
+// From K1, and then with a receiver. A is a point of the same day, so that its check goes along with the station.
 TEST(RawEdit, NamesThePointsThatWereCheckedWithACorrectedValue)
 {
-    const QStringList lines{"LS,HI1.500,HR1.600", "OC,OPK1,N 1000.0000,E 2000.0000,EL100.0000,--", "--Check shot",
-        "--Known point: S", "--Delta Elevation: 0.010m", "SS,OPK1,FPX,AR56.18358,ZE91.26448,SD36.0670,--",
-        "LS,HI1.500,HR2.000", "--Check shot", "--Known point: T"};
-    const auto checks
-        = [&lines](const RawEdit &edit) { return checksOutOfReach(changeBy(lines, edit)).join(' ').toStdString(); };
-    EXPECT_EQ(checks({RawEdit::Replace, 0, "LS,HI1.510,HR1.600"}), "S T");
-    EXPECT_EQ(checks({RawEdit::Replace, 1, "OC,OPK1,N 1000.0000,E 2000.0000,EL100.1000,--"}), "S T");
-    EXPECT_EQ(checks({RawEdit::Replace, 6, "LS,HI1.500,HR2.100"}), "T");
-    EXPECT_EQ(checks({RawEdit::Replace, 5, "SS,OPK1,FPX,AR56.18358,ZE91.26448,SD36.1670,--"}), "");
+    const QStringList lines{"SP,PNK1,N 1000.0000,E 2000.0000,EL100.0000,--",
+        "SP,PNS,N 1000.0000,E 2050.0000,EL100.0000,--", "SP,PNT,N 1000.0000,E 2050.0000,EL100.5000,--",
+        "LS,HI1.500,HR1.500", "OC,OPK1,N 1000.0000,E 2000.0000,EL100.0000,--", "BK,OPK1,BP0,BS0.00000,BC0.00000",
+        "SS,OPK1,FPA,AR90.00000,ZE90.00000,SD10.0000,--",
+        "--Checked,PNA,N 1000.0000,E 2010.0000,EL100.0000,AR90.00000,ZE90.00000,SD10.0000",
+        "--Checked,PNS,N 1000.0000,E 2050.0000,EL100.0000,AR90.00000,ZE90.00000,SD50.0000", "LS,HI1.500,HR2.000",
+        "--Checked,PNT,N 1000.0000,E 2050.0000,EL99.5000,AR90.00000,ZE90.00000,SD50.0000", "AH,DC2,MA2.000,ME2,RA2.000",
+        "EP,TM1,LA51,LN-115,HT100.0000,RH0,RV0", "--Checked,PNG,N 1000.0000,E 2090.0000,EL100.0000",
+        "SP,PNG,N 1000.0000,E 2090.0000,EL100.0000,--"};
+    const auto checks = [](const QStringList &records, qsizetype line, const char *text) {
+        Job job;
+        const RecordChange change = correctedBy(job.raw, records, {RawEdit::Replace, line, text}).change();
+        return findConsequences(job.raw, change, nullptr).checked.join(' ').toStdString();
+    };
+    const char *const raised = "SP,PNK1,N 1000.0000,E 2000.0000,EL100.1000,--";
+    EXPECT_EQ(checks(lines, 3, "LS,HI1.600,HR1.500"), "S T");
+    EXPECT_EQ(checks(lines, 0, raised), "S T");
+    EXPECT_EQ(checks(lines, 9, "LS,HI1.500,HR2.100"), "T");
+    EXPECT_EQ(checks(lines, 6, "SS,OPK1,FPA,AR90.00000,ZE90.00000,SD11.0000,--"), "A");
+    EXPECT_EQ(checks(lines, 11, "AH,DC2,MA1.800,ME2,RA1.800"), "G");
+    const QStringList again = lines + QStringList("--Checked,PNS,N 1000.0000,E 2050.0000,EL100.0000");
+    EXPECT_EQ(checks(again, 0, raised), "T") << "the last check counts";
+    const QStringList older = lines.first(6)
+        + QStringList{"--Check shot", "--Known point: S", "--Observed circle 90", "--Check shot", "--Known point: G",
+            "--Horizontal distance: 0.1"};
+    EXPECT_EQ(checks(older, 0, raised), "S") << "by a report alone; G was measured with a receiver";
+
+    Job job; // the point is moved by hand, also after a new file has begun
+    RawRecords records = job.raw.records();
+    records.putLine(lines.join(u'\n').toUtf8());
+    ASSERT_FALSE(job.raw.Append(records));
+    for (const char *name : {"K1", "A", "S", "T", "G"})
+        job.points.add(name, 1, 2);
+    for (const char *day : {"site", "tuesday"}) {
+        Consequences found, ofKnown;
+        ASSERT_FALSE(findConsequences(job.raw, {"K1"}, found));
+        EXPECT_EQ(found.checked.join(' ').toStdString(), "S T") << day;
+        ASSERT_FALSE(findConsequences(job.raw, {"K1", "T"}, ofKnown));
+        EXPECT_EQ(ofKnown.checked.join(' ').toStdString(), "S") << "the report tells that T has changed";
+        const QString path = job.folder.filePath("tuesday.raw");
+        ASSERT_FALSE(writeWholeFile(path, "--Former,site.raw\nSP,PNK1,N 1000.0000,E 2000.0000,EL100.0000,--\n"));
+        ASSERT_FALSE(job.raw.OpenFile(path));
+    }
 }
 
 TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)

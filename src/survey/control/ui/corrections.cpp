@@ -98,8 +98,7 @@ QStringList tellConsequences(Workbench &bench, const Consequences &found, const 
     // Those that they were measured from may be gone by now.
     const int behind = found.held.isEmpty() ? text::RawOutOfReach : text::RawBehind;
     for (const auto &[text, names] : {std::pair<int, QStringList>{text::RawOutOfReach, held}, {behind, found.behind},
-             {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairsOutOfReach(corrected.change())},
-             {text::RawChecksOutOfReach, checksOutOfReach(corrected.change())}}) {
+             {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairsOutOfReach(corrected.change())}}) {
         QStringList present = names;
         present.removeIf(
             [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });

@@ -121,7 +121,7 @@ public:
         const double metres = reading.shot ? m_manager.station().station().GetProfile().ToleranceDistance
                                            : bench.settings->staking.tolerance;
         const double tolerance = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
-        const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, heightsOf(reading)};
+        const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, heightsOf(reading), reading.gnss};
         if (known && CDlgCheckShot(bench, check, tolerance).Run() == CXGDialog::Ok)
             m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)});
         if (reading.shot)
