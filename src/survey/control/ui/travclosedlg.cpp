@@ -1,6 +1,8 @@
 #include "survey/control/ui/travclosedlg.h"
 
 #include "corrections/adjustment.h"
+#include "corrections/traversestart.h"
+#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
@@ -11,6 +13,7 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
+#include "survey/control/ui/corrections.h"
 #include "survey/setup/setupcommit.h"
 #include "text_answers.h"
 #include "text_control.h"
@@ -39,6 +42,44 @@ static std::optional<MeasuredTraverse> measuredTraverse(
         : std::nullopt;
 }
 
+/// The points are computed anew from the records that this changes.
+static bool changeRecords(
+    Workbench &bench, const QString &title, const std::function<std::optional<Failure>(CTDSRaw &)> &change)
+{
+    auto failure = editMarked(bench.project, change);
+    const QString nextName = bench.project.nextPointId().GetNextPointIdString();
+    if (!failure)
+        failure = bench.project.Replay(ReplayMode::RecomputeAll);
+    bench.project.nextPointId().SetNextPointIdText(nextName);
+    if (failure)
+        bench.questions.tell(title, failure->text);
+    return !failure;
+}
+
+bool correctRevisedStart(Workbench &bench, const QStringList &traverse)
+{
+    const QString title = CLoadStr(text::TravAdjustCaption);
+    CTDSRaw &raw = bench.project.rawFile();
+    RawFiles files;
+    const bool isRead = !files.read(raw);
+    const auto positions = bench.project.recordedPositions();
+    const RevisedStart revised
+        = revisedStartOf(raw, traverse, isRead ? files.lines : QStringList(), bench.points, positions.get());
+    if (revised.points.isEmpty())
+        return false;
+    const Corrected corrected = correct(raw, files.lines, revised.correction, positions.get());
+    const Consequences found = findConsequences(raw, corrected.change(), positions.get());
+    const QStringList question = QStringList(CLoadStr(text::TravStartRevised).arg(shortList(revised.points)))
+        + tellConsequences(bench, found, corrected);
+    if (!bench.questions.askToDo(
+            title, question.join(QStringLiteral("\n\n")), {text::RawAlikeWrong, text::RawAlikeRight}))
+        return false;
+    return changeRecords(bench, title, [&](CTDSRaw &file) {
+        QString backup;
+        return files.write(file, corrected, {}, found.standsOnThese, backup);
+    });
+}
+
 bool takeBackOutdated(
     Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights)
 {
@@ -48,15 +89,8 @@ bool takeBackOutdated(
         || !bench.questions.askToDo(title, CLoadStr(text::TravOutdated), {text::TravStartAgain, text::AnswerNotNow}))
         return false;
     const auto positions = bench.project.recordedPositions();
-    auto failure
-        = editMarked(bench.project, [&](CTDSRaw &raw) { return takeOutAdjustments(raw, traverse, positions.get()); });
-    const QString nextName = bench.project.nextPointId().GetNextPointIdString();
-    if (!failure)
-        failure = bench.project.Replay(ReplayMode::RecomputeAll);
-    bench.project.nextPointId().SetNextPointIdText(nextName);
-    if (failure)
-        bench.questions.tell(title, failure->text);
-    return !failure;
+    return changeRecords(
+        bench, title, [&](CTDSRaw &raw) { return takeOutAdjustments(raw, traverse, positions.get()); });
 }
 
 CTravCloseDlg::CTravCloseDlg(

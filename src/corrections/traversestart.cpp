@@ -1,0 +1,94 @@
+#include "corrections/traversestart.h"
+
+#include "corrections/editedrecords.h"
+#include "corrections/giver.h"
+#include "corrections/recordline.h"
+#include "job/orientate.h"
+#include "job/raw/rawwriter.h"
+
+namespace {
+
+/// A point on the way up through the records, where it may have had another name.
+struct PointAbove {
+    QString now;
+    QString then = inRecord(now);
+
+    bool isIn(const QString &line, int field) const { return fieldOf(line, field).trimmed() == then; }
+};
+
+void passRename(const QString &line, std::initializer_list<PointAbove *> points)
+{
+    const auto note = renameIn(line);
+    for (PointAbove *point : points) {
+        if (note && inRecord(note->text) == point->then)
+            point->then = inRecord(note->name);
+    }
+}
+
+/// The line that told then where the point is. Nothing where a total station measured it or an adjustment moved it:
+/// what moves such a point takes along what rests on it.
+std::optional<qsizetype> placeAbove(const QStringList &lines, qsizetype line, PointAbove point)
+{
+    while (--line >= 0) {
+        passRename(lines[line], {&point});
+        if (point.isIn(lines[line], 1) && isRecord(lines[line], {"SP", "GS", "GK"}))
+            return line;
+        if (point.isIn(lines[line], 1) && isRecord(lines[line], {"AP", "DP"}))
+            break;
+    }
+    return std::nullopt;
+}
+
+QString withPlace(const QString &record, const PntXYZ &place)
+{
+    constexpr int decimals = 4;
+    QStringList fields = record.split(u',');
+    for (const auto &[field, value] :
+        {std::pair(northField, place.y), {eastField, place.x}, {elevationField, place.z}}) {
+        if (isDefined(value))
+            fields[field] = fields[field].left(2) + QString::number(value, 'f', decimals);
+    }
+    return fields.join(u',');
+}
+
+} // namespace
+
+RevisedStart revisedStartOf(const CTDSRaw &raw, const QStringList &traverse, const QStringList &lines,
+    const PointSource &points, PositionConverter *positions)
+{
+    RevisedStart revised;
+    if (traverse.size() < 3) // a single shot is no traverse yet
+        return revised;
+    PointAbove start{traverse[0]}, end{traverse[1]};
+    qsizetype line = lines.size() - 1;
+    const auto isFirstLeg = [&] {
+        return !isRemark(lines[line]) && lines[line].section(u',', 2, 2).startsWith(u"FP") && start.isIn(lines[line], 1)
+            && end.isIn(lines[line], 2);
+    };
+    for (; line >= 0 && !isFirstLeg(); --line)
+        passRename(lines[line], {&start, &end});
+    const qsizetype leg = line;
+    while (line >= 0 && !isRecord(lines[line], "BK"))
+        --line;
+    if (line < 0 || !start.isIn(lines[line], 1))
+        return revised;
+    const QString to = fieldOf(lines[line], 2).trimmed();
+    const bool hasBacksight
+        = to != u"0" || (line > 0 && lines[line - 1] == ReplayNote{ReplayNote::BacksightZero}.line());
+    const PointAbove backsight{hasBacksight ? nameSince(lines, line, to) : QString(), hasBacksight ? to : QString()};
+    for (const PointAbove &point : {start, backsight}) {
+        const auto place = points.pointRecord(points.nameInRecords(point.now));
+        const auto given = place ? placeAbove(lines, leg, point) : std::nullopt;
+        if (!given)
+            continue;
+        const QString &record = lines[*given];
+        if (isAtPlace(
+                {numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)}, *place))
+            continue;
+        revised.points << place->name;
+        Correction correction = correctionOf(raw, lines, *given, withPlace(record, *place), positions);
+        revised.correction.given.merge(correction.given);
+        std::ranges::move(correction.inserted, std::back_inserter(revised.correction.inserted));
+    }
+    return revised;
+}
