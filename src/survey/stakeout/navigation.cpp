@@ -97,7 +97,8 @@ Navigation ComputeNavigation(const PntXYZ &position, const StakeTarget &target, 
         return way;
     way.position = position;
     if (target.line)
-        way.onLine = target.line->StationOffsetOfPoint(position, target.station).value_or(StationOffset());
+        way.onLine
+            = target.line->StationOffsetOfPoint(position, target.station, target.offset).value_or(StationOffset());
     way.facing = facingOf(way, target, rules.reference);
     if (target.hasPlace())
         leadToPlace(way, target.design, rules.scale);

@@ -62,6 +62,11 @@ double StakeLine::distanceOf(double station) const
         : std::ranges::min(distances, {}, [this](double distance) { return std::abs(distance - m_workedAt); });
 }
 
+double StakeLine::stationOf(double distance) const
+{
+    return m_isFigure ? m_startStation + distance / m_scale : m_geometry->stations().DistanceToStation(distance);
+}
+
 int StakeLine::pieceCount() const
 {
     const auto &elements = m_geometry->elements();
@@ -135,17 +140,20 @@ std::optional<PntXYZ> StakeLine::pointAhead(double station, double way) const
     return m_geometry->piece(number).pointAt(distance - m_geometry->pieceStart(number));
 }
 
-std::optional<StationOffset> StakeLine::StationOffsetOfPoint(const PntXYZ &place, double expectedStation) const
+std::optional<StationOffset> StakeLine::StationOffsetOfPoint(
+    const PntXYZ &place, double expectedStation, double expectedOffset) const
 {
     if (!crds_xyDefined(place))
         return std::nullopt;
+    if (const auto found = besideDesign(place, distanceOf(expectedStation), expectedOffset * m_scale))
+        return StationOffset{stationOf(found->station), found->offset / m_scale};
     const auto expected = isDefined(expectedStation) ? std::optional(distanceOf(expectedStation)) : std::nullopt;
     if (!m_isFigure) {
         const auto found = m_geometry->StationOffsetOfPoint(place, false, expected);
         return found ? found : besideRoadEnd(place);
     }
     const StationOffset found = besideFigure(place, expected.value_or(undefined));
-    return StationOffset{m_startStation + found.station / m_scale, found.offset / m_scale};
+    return StationOffset{stationOf(found.station), found.offset / m_scale};
 }
 
 std::optional<StationOffset> StakeLine::besideRoadEnd(const PntXYZ &place) const
@@ -161,12 +169,43 @@ std::optional<StationOffset> StakeLine::besideRoadEnd(const PntXYZ &place) const
         const double way = atEnd ? found.station - m_geometry->length() : -found.station,
                      apart = way * way * std::abs(curvatureOf(piece, atEnd ? piece.length() : 0)) / 2;
         if (way > 0 && apart <= farthestApart && (!nearest || std::abs(found.offset) < std::abs(nearest->offset)))
-            nearest = {m_geometry->stations().DistanceToStation(found.station), found.offset};
+            nearest = {stationOf(found.station), found.offset};
     }
     return nearest;
 }
 
-// The three functions below return the distance along the line and the offset as grid lengths.
+// The functions below take and return the distance along the line and the offset as grid lengths.
+
+std::optional<StationOffset> StakeLine::besideDesign(
+    const PntXYZ &place, double expectedDistance, double expectedOffset) const
+{
+    const int count = pieceCount();
+    if (!isDefined(expectedDistance + expectedOffset) || count < 2)
+        return std::nullopt;
+    const int number = pieceAt(expectedDistance);
+    const PlanPiece &piece = m_geometry->piece(number);
+    const double start = m_geometry->pieceStart(number), aside = std::abs(expectedOffset);
+    const auto isAtDesign = [&](const StationOffset &found) {
+        return std::abs(found.station - expectedDistance) + std::abs(found.offset - expectedOffset) <= aside / 2;
+    };
+    if (const auto foot = piece.footOf(place))
+        if (const StationOffset found{start + foot->station, foot->offset}; isAtDesign(found))
+            return found;
+    for (const int joint : {number, number + 1}) {
+        if ((joint == 0 || joint == count) && !isClosed())
+            continue;
+        const PlanPiece &before = m_geometry->piece((joint + count - 1) % count),
+                        &behind = m_geometry->piece(joint % count);
+        const double turn = difazm(before.azimuthAt(before.length()), behind.azimuthAt(0));
+        if (!(turn * expectedOffset > 0))
+            continue;
+        const StationOffset found = besideExtension(place, number, joint > number);
+        const double beyond = joint > number ? found.station - start - piece.length() : start - found.station;
+        if (beyond >= 0 && beyond <= aside * std::tan(degToRad(std::abs(turn) / 2)) && isAtDesign(found))
+            return found;
+    }
+    return std::nullopt;
+}
 
 StationOffset StakeLine::besideFigure(const PntXYZ &place, double expectedDistance) const
 {

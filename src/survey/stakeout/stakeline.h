@@ -50,8 +50,9 @@ public:
     /// A figure goes on beyond its ends as its first and last segments do.
     std::optional<PntXYZ> PointAtStation(double station, double offset = 0) const;
     /// Outside a corner of a figure the corner is the nearest place. Near `expectedStation` a place counts from the
-    /// segment that holds this station.
-    std::optional<StationOffset> StationOffsetOfPoint(const PntXYZ &place, double expectedStation = undefined) const;
+    /// segment that holds this station; inside a bend only if it lies near `expectedOffset`, too.
+    std::optional<StationOffset> StationOffsetOfPoint(
+        const PntXYZ &place, double expectedStation = undefined, double expectedOffset = undefined) const;
     /// How far that place moves for each 1 that the scale grows by. Not at all where its lengths are none on the
     /// ground.
     PntXYZ movePerScale(double station, double offset) const;
@@ -69,9 +70,14 @@ public:
 private:
     StakeLine() = default;
     double distanceOf(double station) const;
+    double stationOf(double distance) const;
     int pieceCount() const;
     int pieceAt(double distance) const;
     bool isClosed() const;
+    /// Square to both legs of a bend lie the places inside it. Of a peg at its design that leg counts from which it was
+    /// to be set; nothing elsewhere.
+    std::optional<StationOffset> besideDesign(
+        const PntXYZ &place, double expectedDistance, double expectedOffset) const;
     /// A road that begins or ends in a curve has stations a little farther on, too: a peg for its first one stands some
     /// millimetres before it as often as not.
     std::optional<StationOffset> besideRoadEnd(const PntXYZ &place) const;

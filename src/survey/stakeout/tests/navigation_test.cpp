@@ -145,6 +145,29 @@ TEST(StakeLine, PassesThePointThatWasMeasuredOnAnArc)
     EXPECT_NEAR(level.PointAtStation(level.length() / 2)->z, 10.5, 1e-9);
 }
 
+TEST(StakeLine, APegInsideABendCountsFromTheLegThatItWasSetFrom)
+{
+    for (const double turn : {15, 30, 90, 130, -30}) {
+        SCOPED_TRACE(turn);
+        const double azimuth = turn * M_PI / 180, side = turn > 0 ? 1 : -1;
+        const StakeLine line = lineOf({{{0, 0}}, {{0, 50}}, {{40 * std::sin(azimuth), 50 + 40 * std::cos(azimuth)}}});
+        for (const StationOffset &aside : {StationOffset{0, 0}, {0.003, 0.002}, {-0.004, -0.003}}) {
+            for (const double station : {50.0, 50.001}) { // of the first leg, and of the second
+                const double forward = station > 50 ? azimuth : 0, offset = side * 2;
+                const PntXYZ peg = *line.PointAtStation(station, offset);
+                const PntXYZ set{peg.x + aside.station * std::sin(forward) + aside.offset * std::cos(forward),
+                    peg.y + aside.station * std::cos(forward) - aside.offset * std::sin(forward)};
+                const auto found = line.StationOffsetOfPoint(set, station, offset);
+                ASSERT_TRUE(found);
+                EXPECT_NEAR(found->station, station + aside.station, 1e-6);
+                EXPECT_NEAR(found->offset, offset + aside.offset, 1e-6);
+            }
+        }
+    }
+    const StakeLine square = lineOf({{{0, 0}}, {{0, 50}}, {{40, 50}}});
+    EXPECT_NEAR(square.StationOffsetOfPoint({10, 50}, 45, 2)->station, 60, 1e-6) << "still far from its design";
+}
+
 TEST(StakeLine, ARoadThatBeginsInACurveHasStationsALittleBeforeIt)
 {
     // A quarter of a circle of radius 50 around the origin, clockwise from the west; its right is inwards.
