@@ -375,8 +375,10 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
         target->design.z = stake.design.z;
         target->surface = [surface = stake.design.z](double, double) { return surface; };
     }
-    if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now)
-        || !isRevised(stake, *target))
+    if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now))
+        return;
+    const bool hasChanged = isRevised(stake, *target);
+    if (!hasChanged && isDefined(recordedOffset(stake))) // else it was moved at a corner, say
         return;
     if (!isSlope && !isDefined(target->design.z))
         target->design.z = stake.design.z;
@@ -396,6 +398,8 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
     stake.northDifference = stake.design.y - staked.y;
     stake.eastDifference = stake.design.x - staked.x;
+    if (!hasChanged)
+        return;
     // Its line may run through other points, or is that of a drawing, or stations have another length by now.
     const bool isRescaled = stake.besideLine && std::abs(project.scale - stake.besideLine->scale) > 1e-8;
     stake.isStillByLine = isByLine;

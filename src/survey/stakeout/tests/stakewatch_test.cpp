@@ -825,6 +825,18 @@ TEST_F(Watch, APegOfALineIsDoneWithWhenItIsSetAgainBesideItsFormerPlace)
     EXPECT_EQ(stakes[4].name, "2");
 }
 
+TEST_F(Watch, AStakeAtABendKeepsItsPlaceBesideTheLineWhenItIsCorrected)
+{
+    const StakeLine bend = *StakeLine::ofPath({{{{1100, 2000}}, {{1150, 2000}}, {{1180, 1980}}}}, 0, 1);
+    StakeTarget peg = *StakeTarget::onLine(bend, 50, 2);
+    peg.recipe = "drawn";
+    road = peg;
+    stake(peg, {1150.005, 1998, 101}, "137");
+    correct({"137"}, {0.02, -0.25, 0});
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 137 by 0.251m. Stake again.");
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "50.000,Right,2.250,,101.000,,");
+}
+
 TEST_F(Watch, AStakeThatStandsOffIsNamedAgainWhenItsLineGoes)
 {
     StakeTarget edge = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000}}, {{1200, 2000}}}}, 0, 1), 50, 0);
