@@ -209,8 +209,17 @@ LastStake lastStakeOf(const RecordedStake &stake)
     last.raisedBy = stake.told.elevationDifference - stake.elevationDifference;
     last.offBy = stake.miss();
     last.offByThen = stake.leastMissThen();
+    last.seemedOffBy = stake.missThen();
     last.standsAsSet = std::abs(last.offBy - stake.missThen()) <= 2 * stakeRounding;
     return last;
+}
+
+/// Such as one that was left beside a wall, after a correction was taken back.
+bool standsAsLeft(const RecordedStake &stake, const CSurveyUtility &units)
+{
+    const double north = stake.northDifference - stake.told.northDifference,
+                 east = stake.eastDifference - stake.told.eastDifference;
+    return std::hypot(north, east) <= centimetreIn(units) + 2 * stakeRounding;
 }
 
 } // namespace
@@ -255,6 +264,9 @@ std::optional<Failure> readLastStakes(
             found.name = points.nameInRecords(stake->staked.name.trimmed());
         found.isEarlier = stake->isEarlier;
         found.fill = stake->elevationDifference;
+        const double nearer = project.leastMiss ? project.leastMiss(found) : undefined;
+        if (nearer < found.offByThen && !standsAsLeft(*stake, units))
+            found.offByThen = nearer;
         last.push_back(found);
     }
     std::ranges::reverse(last);

@@ -14,6 +14,7 @@
 #include <vector>
 
 class PositionConverter;
+struct LastStake;
 struct LineStation;
 struct StakeTarget;
 
@@ -49,6 +50,9 @@ struct StakeSources {
     std::function<PresentDesign(
         const LineStation &place, const QStringList &segment, const QStringList &ends, double scale)>
         designOnLine = {};
+    /// How near to its design a stake has been seen that seemed farther off when it was set; undefined for others. The
+    /// records only have what it seemed, and the place that all corrections together lead to.
+    std::function<double(const LastStake &stake)> leastMiss = {};
 };
 
 /// A comma-separated file with one row for each stake of the raw data file that counts, at the place that its point has
@@ -71,7 +75,8 @@ struct LastStake {
     double offBy = undefined; ///< in the plan, by now; undefined where it has no place to miss
     QDate day; ///< on which the project was opened for it
     QString design = {}; ///< its point; empty for none
-    double offByThen = undefined; ///< when it was set
+    double offByThen = undefined; ///< when it was set, or when it was seen nearer since
+    double seemedOffBy = undefined; ///< when it was set
     double fill = undefined; ///< by now; below 0 to be cut
     double raisedBy = undefined; ///< since its cut or fill was told
     bool standsAsSet = false; ///< beside its design, even if both lie elsewhere now

@@ -35,8 +35,16 @@ QString shownName(const LastStake &stake, const CSurveyUtility &units)
 }
 
 const QString goneDesign = QStringLiteral("gone");
-// These begin the keys of points that are no stakes, and of stakes that are still right by the tolerance.
-const QString ofPoint = QStringLiteral("point "), ofWithin = QStringLiteral("within ");
+// These begin the keys of points that are no stakes, of stakes that are still right by the tolerance, and of those that
+// have been seen nearer to their design than when they were set.
+const QString ofPoint = QStringLiteral("point "), ofWithin = QStringLiteral("within "),
+              ofNearer = QStringLiteral("nearer ");
+
+/// A stake that is set again under its name seems to be off by something else.
+QString keyOfNearer(const LastStake &stake)
+{
+    return ofNearer + QString::number(stake.seemedOffBy, 'f', 3) + u' ' + keyOf(stake);
+}
 
 /// One word for each: its key, whether it is off, and by how much.
 QString textOf(const QHash<QString, StakeFault> &told)
@@ -80,6 +88,14 @@ LastStake withHeightAsSet(LastStake stake)
 double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 2 * stakeRounding; }
 
 } // namespace
+
+std::function<double(const LastStake &stake)> leastMissesOf(const QString &told)
+{
+    return [misses = toldIn(told)](const LastStake &stake) {
+        const auto seen = misses.constFind(keyOfNearer(stake));
+        return seen == misses.cend() ? undefined : seen->by;
+    };
+}
 
 StakeFault faultOf(const LastStake &stake, double tolerance)
 {
@@ -363,7 +379,7 @@ void StakeWatch::check()
     const double tolerance = m_project.tolerance();
     std::vector<LastStake> wrong, toldBefore;
     QStringList within;
-    QSet<QString> stillWrong, pointsOff, pointsTold;
+    QSet<QString> toKeep, pointsOff, pointsTold;
     for (const LastStake &stake : stakes) { // a point may have others beside it
         if (stake.isOff(tolerance))
             pointsOff << stake.design;
@@ -380,7 +396,11 @@ void StakeWatch::check()
                 right << stake.design;
         }
         if (isWrong || worsenedBy(stake) > leastMarked(m_project.units))
-            stillWrong << (isWrong ? QString() : ofWithin) + keyOf(stake);
+            toKeep << (isWrong ? QString() : ofWithin) + keyOf(stake);
+        if (stake.offByThen + leastMarked(m_project.units) < stake.seemedOffBy) {
+            toKeep << keyOfNearer(stake);
+            m_told.insert(keyOfNearer(stake), {.by = stake.offByThen});
+        }
         if (!concerns(stake, moved))
             continue;
         if (!isWrong) {
@@ -404,9 +424,8 @@ void StakeWatch::check()
     // Whoever stakes a point again hears of all its stakes.
     std::ranges::copy_if(toldBefore, std::back_inserter(wrong),
         [&pointsTold](const LastStake &stake) { return pointsTold.contains(stake.design); });
-    m_told.removeIf([&stillWrong](const auto &told) {
-        return !stillWrong.contains(told.key()) && !told.key().startsWith(ofPoint);
-    });
+    m_told.removeIf(
+        [&toKeep](const auto &told) { return !toKeep.contains(told.key()) && !told.key().startsWith(ofPoint); });
     const QStringList leftPoints = takeLeftPoints();
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);

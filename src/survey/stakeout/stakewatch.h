@@ -16,6 +16,8 @@ struct StakeFault {
     bool isDesignGone = false; ///< and `isOff` is from the last one
 };
 StakeFault faultOf(const LastStake &stake, double tolerance);
+/// StakeSources::leastMiss, from what StakeWatch remembers.
+std::function<double(const LastStake &stake)> leastMissesOf(const QString &told);
 /// What to do about stakes that are at fault.
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units);
 

@@ -99,7 +99,8 @@ struct Watch : testing::Test, PointProject {
             .designOf =
                 [this](const QString &, const PntXYZ &) {
                     return PresentDesign{road ? std::make_shared<StakeTarget>(*road) : nullptr, !road};
-                }};
+                },
+            .leastMiss = leastMissesOf(remembered)};
     }
 
     std::optional<StakeTarget> road;
@@ -360,6 +361,13 @@ TEST_F(Watch, AStakeThatOnlySeemedOffWhenItWasSetIsJudgedByItsTruePlace)
     EXPECT_EQ(takeTold(), "");
     move("105", 0.25);
     EXPECT_EQ(takeTold(), "These stakes stand off their design: 105 by 0.250m. Stake again.");
+    move("105", -0.25);
+    EXPECT_EQ(takeTold(), "");
+    correct({"115"}, {0, 0.02, 0}); // its control point lies elsewhere
+    EXPECT_EQ(takeTold(), "Within the stake-out tolerance, but no longer as they were set: 105 by 0.020m");
+    const StakeWatch nextMorning(project(remembered));
+    correct({"115"}, {0, 0.23, 0});
+    EXPECT_THAT(takeTold(), testing::StartsWith("These stakes stand off their design: 105 by 0.250m. Stake again."));
 }
 
 TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)

@@ -8,6 +8,7 @@
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/presentlines.h"
+#include "survey/stakeout/stakewatch.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -101,5 +102,6 @@ StakeSources stakeSourcesOf(Workbench &bench)
             },
         .designOnLine = [lines = std::make_shared<PresentLines>(bench.coding.figures())](const LineStation &place,
                             const QStringList &segment, const QStringList &ends,
-                            double scale) { return lines->designOf(place, segment, ends, scale); }};
+                            double scale) { return lines->designOf(place, segment, ends, scale); },
+        .leastMiss = leastMissesOf(bench.project.settings().toldStakes)};
 }
