@@ -145,12 +145,12 @@ void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ>
 }
 
 /// Where a known point was measured, but not stored.
-void tellCheck(Both &both, const QString &comment)
+void tellCheck(Both &both, const QString &comment, const QString &right)
 {
     constexpr int circleField = elevationField + 1;
     const auto check = CheckNote::read(comment.toUtf8());
     if (check && check->isShot)
-        both.place(both.job.placeOfShot(comment, circleField), both.right.placeOfShot(comment, circleField), anyNumber);
+        both.place(both.job.placeOfShot(comment, circleField), both.right.placeOfShot(right, circleField), anyNumber);
     else if (check)
         tellMeasured(both, comment, both.job.measured(), both.right.measured());
 }
@@ -317,7 +317,7 @@ std::vector<Told> toldIn(
 {
     Both both{job, right};
     if (record.startsWith(u"--Checked,"))
-        tellCheck(both, record);
+        tellCheck(both, record, named);
     else if (record.startsWith(u"--"))
         tellComment(both, record);
     else if (isRecord(record, "LS"))

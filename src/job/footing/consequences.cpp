@@ -331,7 +331,7 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
     found.staked = stakesLeft(notes, notes.namedBefore(), isLeft) + stakesOfRenamed(notes, renamed);
     found.staked.removeDuplicates();
     found.stakedBehind = stakesOfWrong(notes, fates, {Footing::Follows}, found.behind);
-    for (const auto &[point, measured] : notes.checks()) {
+    for (const auto &[point, reported, measured] : notes.checks()) {
         const bool isWrongAlike = fates.reach(notes.named().find(point)),
                    isToldInReport = themselves.contains(point); // that it has changed
         if (fates.reach(measured) && !isWrongAlike && !isToldInReport)
@@ -468,17 +468,19 @@ bool isStakeLeft(const Recomputed &before, const Recomputed &after, Footing::Val
 }
 
 /// The report keeps how far each known point lay from where it was measured. That is still right where both have moved
-/// alike.
+/// alike, and where a correction is taken back.
 QStringList checksLeft(const Recomputed &before, const Recomputed &after, const Footing::Fates &fates)
 {
     constexpr double seen = 0.001; // in a report
     QStringList left;
-    for (const auto &[point, measured] : after.notes().checks()) {
+    for (const auto &[point, reported, measured] : before.notes().checks()) {
         const Pnt move(moveOf(after.notes().named().find(point), before, after));
         const Footing::Fate fate = fates.of(measured);
-        const bool isOff = after.find(measured) ? !move.IsNear(moveOf(measured, before, after), seen)
-                                                : fate != Footing::Untouched; // of an older report
-        if (isOff || fate >= Footing::Held)
+        const Recomputed::Point *place = after.find(measured);
+        const bool isBack = place && move.IsNear({0, 0, 0}, seen) && Pnt(place->place).IsNear(reported, seen),
+                   isOff = place ? !move.IsNear(moveOf(measured, before, after), seen)
+                                 : fate != Footing::Untouched; // of an older report
+        if ((isOff && !isBack) || fate >= Footing::Held)
             left << point;
     }
     return left;
@@ -641,8 +643,10 @@ RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Foo
     });
 }
 
-/// What rests on records that keep the corrected value. In plan nothing does where only an elevation is in doubt.
-QStringList namesOfAlike(const RecordChange &change, const FootingNotes &after)
+/// What rests on records that keep the corrected value. In plan nothing does where only an elevation is in doubt. A
+/// shot that has got the right one is not among them, though its station may be.
+QStringList namesOfAlike(
+    const RecordChange &change, const FootingNotes &after, const std::vector<Footing::Value> &corrected)
 {
     std::vector<Footing::Value> kept;
     std::unordered_set<Footing::Value> plans;
@@ -656,7 +660,16 @@ QStringList namesOfAlike(const RecordChange &change, const FootingNotes &after)
     const Footing::Fates fates = after.footing().fatesAfter(kept, [&](Footing::Value value) {
         return areLifted && plans.contains(value) ? Footing::Untouched : Footing::Follows;
     });
-    return after.names(fates, {Footing::Follows});
+    QStringList names = after.names(fates, {Footing::Follows});
+    const auto atFirstHand = [&after](const std::vector<Footing::Value> &values) {
+        return after.footing().fatesAfter(values, [](Footing::Value) { return Footing::Held; });
+    };
+    const Footing::Fates ofCorrected = atFirstHand(corrected), ofKept = atFirstHand(kept);
+    names.removeIf([&](const QString &name) {
+        const Footing::Value point = after.named().find(name);
+        return ofCorrected.of(point) == Footing::Held && ofKept.of(point) != Footing::Held;
+    });
+    return names;
 }
 
 } // namespace
@@ -729,7 +742,7 @@ static Consequences findComputed(
     work.reach(0.6);
     QStringList held = after.notes().names(fates, {Footing::Held}),
                 behind = after.notes().names(fates, {Footing::Behind});
-    QStringList alike = namesOfAlike(change, after.notes());
+    QStringList alike = namesOfAlike(change, after.notes(), changed);
     const QStringList named = held + behind;
     const QSet<QString> others(named.begin(), named.end());
     alike.removeIf([&](const QString &name) { return others.contains(name); });

@@ -639,13 +639,14 @@ void FootingNotes::placeStakes(const QHash<qint64, Pnt> &places)
     }
 }
 
-void FootingNotes::giveCheck(const QString &name, const PntXYZ &place)
+void FootingNotes::giveCheck(const Check &check, const PntXYZ &place)
 {
     if (!isKept())
         return;
-    std::erase_if(m_checks, [&name](const Check &check) { return check.point == name; });
-    m_checks.push_back({name, here()});
-    m_named.use(name);
+    std::erase_if(m_checks, [&check](const Check &before) { return before.point == check.point; });
+    m_checks.push_back(check);
+    m_checks.back().measured = here();
+    m_named.use(check.point);
     m_footing.give(here());
     if (crds_xyDefined(place))
         m_places[here()] = place;

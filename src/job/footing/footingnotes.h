@@ -147,12 +147,13 @@ public:
     std::vector<StakedNote> stakedPoints() const;
 
     // What was checked.
-    /// A known point was measured there, and the report keeps the difference.
-    void giveCheck(const QString &name, const PntXYZ &place);
     struct Check {
         QString point; ///< by its present name
+        PntXYZ reported = {}; ///< where it was measured as the report has it; older reports don't tell
         Value measured = 0;
     };
+    /// A known point was measured there, by what was corrected since.
+    void giveCheck(const Check &check, const PntXYZ &place);
     /// Of each point that is still there, the last one.
     std::vector<Check> checks() const;
 

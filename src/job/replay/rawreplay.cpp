@@ -98,6 +98,8 @@ void RawReplay::beginPass()
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isTraverseAdjustment = false;
     m_baseNote.reset();
+    m_reportedCheck.reset();
+    m_checked.clear();
     m_heardBase = {};
     m_reference.clear();
     m_measured.clear();

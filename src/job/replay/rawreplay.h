@@ -289,6 +289,7 @@ private:
     QHash<QByteArray, QString> m_codes; // read last
     bool m_isInserted = false; // the record being read
     bool m_isMeanLeg = false; // the next leg
+    std::optional<PntXYZ> m_reportedCheck; // of the next one, before it was corrected the first time
     bool m_isCheckNoted = false; // the report that comes
     QString m_checked; // by a report without a note
     bool m_hasPosition = false; // for the next GNSS point

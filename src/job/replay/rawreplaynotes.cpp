@@ -70,6 +70,9 @@ void RawReplay::readComment(QByteArrayView line)
         m_isTraverseAdjustment = true;
     if (CheckNote::isNote(line))
         readCheck(line);
+    else if (beginsComment(line, editedWas) && !m_reportedCheck)
+        if (const auto before = CheckNote::read(line.sliced(2 + editedWas.size())))
+            m_reportedCheck = before->place;
     if (m_footing->isKept())
         noteComment(line);
 }
@@ -85,11 +88,12 @@ void RawReplay::readCheck(QByteArrayView line)
     else
         m_footing->use({FootingNotes::Position});
     const QString name = nameOf(check->point.toUtf8());
-    m_footing->giveCheck(name, check->place);
+    const PntXYZ reported = std::exchange(m_reportedCheck, std::nullopt).value_or(check->place);
+    m_footing->giveCheck({name, reported}, check->place);
     m_isCheckNoted = true;
     std::erase_if(m_result.checks, [&name](const ReplayedCheck &before) { return before.point == name; });
     if (m_mode == ReplayMode::ReprocessPositions && m_hasPosition && !check->isShot)
-        m_result.checks.push_back({name, check->place, nextPosition()});
+        m_result.checks.push_back({name, reported, nextPosition()});
     m_hasPosition = m_hasPosition && check->isShot;
 }
 
@@ -101,7 +105,7 @@ void RawReplay::noteCheck(QByteArrayView line)
         m_checked = std::exchange(m_isCheckNoted, false) ? QString() : name;
     } else if (beginsComment(line, checkObserved) && !m_checked.isEmpty()) {
         noteShot(m_station, false);
-        m_footing->giveCheck(std::exchange(m_checked, QString()), {});
+        m_footing->giveCheck({std::exchange(m_checked, QString())}, {});
     }
 }
 

@@ -11,6 +11,7 @@ int fieldOfDistance(const QString &record)
 {
     return isRecord(record, {"SS", "TR", "SK", "BR", "RB", "RF"})       ? 5
         : isRecord(record, {"RS", "RE"}) || record.startsWith(u"--SI,") ? 4
+        : record.startsWith(u"--Checked,")                              ? 7
                                                                         : 0;
 }
 

@@ -114,7 +114,7 @@ QStringList Moves::checks(const std::vector<ReplayedCheck> &byGnss) const
         return point == m_points.end() || point->second.move.length == 0;
     };
     QStringList names;
-    for (const auto &[point, measured] : m_notes.checks()) {
+    for (const auto &[point, reported, measured] : m_notes.checks()) {
         if (fates.reach(measured))
             names << point;
     }

@@ -150,6 +150,13 @@ TEST(RawEdit, NamesThePointsThatWereCheckedWithACorrectedValue)
     EXPECT_EQ(checks(lines, 11, "AH,DC2,MA1.800,ME2,RA1.800"), "G");
     const QStringList again = lines + QStringList("--Checked,PNS,N 1000.0000,E 2050.0000,EL100.0000");
     EXPECT_EQ(checks(again, 0, raised), "T") << "the last check counts";
+    QStringList back = lines;
+    back[3] = "LS,HI1.600,HR1.500";
+    back[8].replace("EL100.0000", "EL100.1000");
+    back.insert(8, "--Edited, was: " + lines[8]);
+    EXPECT_EQ(checks(back, 3, "LS,HI1.500,HR1.500"), "") << "the report is right again";
+    back.removeAt(8);
+    EXPECT_EQ(checks(back, 3, "LS,HI1.500,HR1.500"), "S");
     const QStringList older = lines.first(6)
         + QStringList{"--Check shot", "--Known point: S", "--Observed circle 90", "--Check shot", "--Known point: G",
             "--Horizontal distance: 0.1"};
