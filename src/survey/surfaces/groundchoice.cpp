@@ -206,7 +206,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
     std::vector<GroundGroup> all;
     for (auto &[key, group] : groups) {
         group.isOpen &= hasMeasured || group.standsOff;
-        group.isIn = group.isNew || (group.used > 0 && !(group.isOpen && (group.standsOff || group.isDesign)));
+        group.isIn = group.used > 0 && !(group.isOpen && (group.standsOff || group.isDesign));
         all.push_back(std::move(group));
     }
     std::ranges::stable_sort(all, [](const GroundGroup &a, const GroundGroup &b) {

@@ -601,7 +601,7 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     EXPECT_TRUE(isGroundOpen(project, coding)) << "nobody has said whether the new code is ground";
     groups = groundGroups(project, coding);
     for (GroundGroup &group : groups) {
-        EXPECT_EQ(group.isIn, group.used > 0 || group.code == "WALL, OLD") << group.code.toStdString();
+        EXPECT_EQ(group.isIn, group.used > 0) << group.code.toStdString();
         group.isIn = true;
     }
     ASSERT_FALSE(chooseGround(project, coding, groups));
