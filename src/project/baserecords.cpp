@@ -553,8 +553,8 @@ QString BaseEffect::text(const CSurveyUtility &units) const
 static BaseRecords::Base baseOf(const BaseSites &bases, int number)
 {
     const BaseSites::Said base = bases.now(number);
-    return {base.mark, base.antennaHeight, base.measuredHeight, base.point, base.isAverage, base.isOwnAverage,
-        bases.reference(number), base.fit, bases.siteOf(number)};
+    return {base.mark, base.antennaHeight, base.measuredHeight, base.point, base.isAverage, base.isOnGrid,
+        base.isOwnAverage, bases.reference(number), base.fit, bases.siteOf(number)};
 }
 
 std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
@@ -580,6 +580,29 @@ std::optional<Failure> BaseRecords::basesOfProject(std::vector<Base> &found) con
         found.back().reference.number -= first;
     }
     return failure;
+}
+
+std::optional<Failure> BaseRecords::basesOn(const QStringList &points, std::vector<Base> &found) const
+{
+    auto failure = basesOfProject(found);
+    std::erase_if(found, [&points](const Base &base) { return !points.contains(base.point); });
+    return failure;
+}
+
+/// The antenna is where it was, so it is the mark under an average that lies elsewhere.
+BaseWord BaseRecords::withHeight(const Base &base, double measuredHeight, double antennaHeight)
+{
+    BaseWord word{.mark = base.mark,
+        .antennaHeight = antennaHeight,
+        .measuredHeight = measuredHeight,
+        .point = base.point,
+        .isAverage = base.isAverage,
+        .isOnGrid = base.isOnGrid,
+        .how = BaseNote::SameBase,
+        .of = base.reference};
+    if (base.isOwnAverage)
+        word.mark.height += base.antennaHeight - antennaHeight;
+    return word;
 }
 
 std::optional<GeodeticPosition> BaseRecords::markAfter(const Base &base, const PntXYZ &before, const PntXYZ &now) const
@@ -668,15 +691,9 @@ std::optional<Failure> BaseRecords::readCorrection(
         ++number;
     if (number > bases.last() || (!isHeight && bases[number].line != line))
         return std::nullopt;
-    const BaseSites::Said &said = bases[number], now = bases.now(number);
-    BaseWord corrected{.mark = now.mark,
-        .antennaHeight = now.antennaHeight,
-        .measuredHeight = now.measuredHeight,
-        .point = now.point,
-        .isAverage = now.isAverage,
-        .isOnGrid = now.isOnGrid,
-        .how = BaseNote::SameBase,
-        .of = bases.reference(number)};
+    const BaseSites::Said &said = bases[number];
+    const Base now = baseOf(bases, number);
+    BaseWord corrected = withHeight(now, now.measuredHeight, now.antennaHeight);
     // What the surveyor left as it was may have been corrected since.
     const auto take = [&fields](int field, const char(&key)[3], double before, double toMetres, double &value) {
         double typed = undefined;
@@ -695,8 +712,7 @@ std::optional<Failure> BaseRecords::readCorrection(
     if (isHeight) {
         take(2, "MA", said.measuredHeight, toMetres, corrected.measuredHeight);
         take(4, "RA", said.antennaHeight, toMetres, corrected.antennaHeight);
-        if (now.isOwnAverage)
-            corrected.mark.height += now.antennaHeight - corrected.antennaHeight;
+        corrected = withHeight(now, corrected.measuredHeight, corrected.antennaHeight);
     } else {
         take(2, "LA", said.mark.latitude, 1, corrected.mark.latitude);
         take(3, "LN", said.mark.longitude, 1, corrected.mark.longitude);

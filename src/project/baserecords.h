@@ -69,6 +69,7 @@ public:
         double measuredHeight = undefined; ///< as the surveyor has measured it
         QString point; ///< empty for none
         bool isAverage = false;
+        bool isOnGrid = false; ///< see BaseNote
         bool isOwnAverage = false; ///< of this set-up's antenna, so it is the mark that moves with a wrong height
         BaseReference reference;
         LocalTransformation fit; ///< the site's when that was said
@@ -78,6 +79,9 @@ public:
     [[nodiscard]] std::optional<Failure> bases(std::vector<Base> &found) const;
     /// Also those of files that the one in use does not tell again, such as another crew's.
     [[nodiscard]] std::optional<Failure> basesOfProject(std::vector<Base> &found) const;
+
+    /// Of these, those that stood on such a point.
+    [[nodiscard]] std::optional<Failure> basesOn(const QStringList &points, std::vector<Base> &found) const;
 
     /// Whether one was said to stand on such a point, or on none. Much quicker than basesOfProject().
     bool mayHaveStoodOn(const QStringList &points) const;
@@ -91,6 +95,9 @@ public:
     /// Where the mark of that base lies once the point under it has moved from one place to another; nothing where it
     /// did not stand there. One that was set up before the present fit of the site lies by the one of then.
     std::optional<GeodeticPosition> markAfter(const Base &base, const PntXYZ &before, const PntXYZ &now) const;
+
+    /// What a surveyor means who has measured the height of its antenna wrongly; in metres.
+    static BaseWord withHeight(const Base &base, double measuredHeight, double antennaHeight);
 
     /// What a surveyor means who gives a BP record, or the height of a base's antenna, this other text. The record
     /// stays, since it tells what rovers heard. Nothing for a record of another kind; its line counts from 1.

@@ -7,6 +7,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/shownunits.h"
 
 #include <QPlainTextEdit>
 
@@ -364,6 +365,33 @@ TEST(Base, SendsWhatIsCorrectedInTheRawData)
     base.seeMarkRaised(1 / feet);
     ASSERT_TRUE(base.program.run());
     EXPECT_EQ(base.records().count("BP,PN1,"), 2);
+}
+
+TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
+{
+    KnownBase base;
+    base.start();
+    ASSERT_TRUE(base.program.run());
+    const auto baseOnPoint = [&base] {
+        std::vector<BaseRecords::Base> bases;
+        EXPECT_FALSE(BaseRecords(base.bench.project).basesOn({"1"}, bases));
+        return bases.empty() ? BaseRecords::Base() : bases.back();
+    };
+    const BaseRecords::Base before = baseOnPoint();
+    const auto shown = [&base](double metres) {
+        return withSpacedUnits(base.bench.units.FormatDistance(metres, false, unit::Metre));
+    };
+    const double raised = before.measuredHeight + base.bench.units.ConvertDistance(1, unit::Display, unit::Metre);
+    base.seeBar("Base").menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
+    base.hand.tap("Antenna height " + shown(before.measuredHeight)).at("Antenna height").picture("base-height");
+    base.hand.enter("Antenna height", shown(raised)).tap("Correct").see("of the base to " + shown(raised));
+    base.hand.tap("Change").at("Edit point").tap("Antenna height " + shown(raised)).at("Antenna height");
+    base.hand.tap("Cancel").at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
+    ASSERT_TRUE(base.program.run());
+    const BaseRecords::Base now = baseOnPoint();
+    EXPECT_NEAR(now.measuredHeight, raised, 1e-4);
+    EXPECT_NEAR(now.antennaHeight - before.antennaHeight, raised - before.measuredHeight, 1e-4);
+    EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
 }
 
 TEST(Base, IsStartedAgainWithAnotherAntenna)

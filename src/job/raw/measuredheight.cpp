@@ -32,13 +32,14 @@ private:
     QString pointIn(QByteArrayView record) const;
     void readPoint(qint64 line, QByteArrayView record, const QString &name);
     void readSetup(qint64 line, const RawFields &fields);
+    void readBase(qint64 line, const RawFields &fields);
     std::optional<MeasuredHeight> measuredBy(qint64 line, const RawFields &fields, const QString &name) const;
 
     QSet<QString> m_names;
     NamedPoints m_points;
     std::unordered_map<NamedPoints::Value, MeasuredHeight> m_heights;
-    QHash<QString, MeasuredHeight> m_stations, m_backsights; // of the last set-up
-    QByteArray m_target, m_antenna; // the records in force
+    QHash<QString, MeasuredHeight> m_stations, m_backsights, m_bases; // of the last set-up
+    QByteArray m_target, m_antenna, m_baseAntenna; // the records in force
     qint64 m_position = 0; // of the next point
     std::optional<ReplayNote> m_note, m_nextNote; // on the next record, and on the one after it
     std::optional<SightNote> m_sight;
@@ -78,7 +79,7 @@ void HeightSearch::readComment(QByteArrayView record)
         m_note->text = inRecord(m_note->text);
         if (m_names.contains(m_note->text))
             m_names.insert(m_note->name);
-        for (auto *setups : {&m_stations, &m_backsights}) {
+        for (auto *setups : {&m_stations, &m_backsights, &m_bases}) {
             setups->remove(m_note->text);
             if (setups->contains(m_note->name))
                 setups->insert(m_note->text, setups->take(m_note->name));
@@ -108,8 +109,12 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         m_target = record.toByteArray();
     else if (record.startsWith("AH,DC2"))
         m_antenna = record.toByteArray();
-    else if (isOne(record, {"EP", "BP"}))
-        m_position = std::exchange(m_isOfBase, false) || !record.startsWith("EP") ? 0 : line;
+    else if (record.startsWith("AH,DC1"))
+        m_baseAntenna = record.toByteArray();
+    else if (record.startsWith("BP,"))
+        readBase(line, RawFields(record));
+    else if (record.startsWith("EP,"))
+        m_position = std::exchange(m_isOfBase, false) ? 0 : line;
     else if (isOne(record, {"BK", "BR"}))
         readSetup(line, RawFields(record));
     else if (const QString name = pointIn(record); m_names.contains(name))
@@ -139,6 +144,16 @@ void HeightSearch::readSetup(qint64 line, const RawFields &fields)
         note(m_backsights, 2, "BP", {.of = MeasuredHeight::Backsight, .line = line}, "HR");
 }
 
+void HeightSearch::readBase(qint64 line, const RawFields &fields)
+{
+    m_position = 0;
+    QString name;
+    MeasuredHeight found{.of = MeasuredHeight::Base, .line = line};
+    if (fields.text(1, "PN", name) && m_names.contains(name.trimmed())
+        && RawFields(m_baseAntenna).number(2, "MA", found.height) && isDefined(found.height))
+        m_bases.insert(name.trimmed(), found);
+}
+
 void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &name)
 {
     const RawFields fields(record);
@@ -149,8 +164,8 @@ void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &
             return;
         }
         m_points.remove(name);
-        m_stations.remove(name);
-        m_backsights.remove(name);
+        for (auto *setups : {&m_stations, &m_backsights, &m_bases})
+            setups->remove(name);
         return;
     }
     const bool isOther = isNoted(ReplayNote::Replace), isStake = fields.is("SK") || fields.is("GK");
@@ -194,7 +209,7 @@ std::optional<MeasuredHeight> HeightSearch::heightOf(const QString &name) const
 {
     if (const auto found = m_heights.find(m_points.find(name)); found != m_heights.end())
         return found->second;
-    for (const auto *setups : {&m_stations, &m_backsights}) {
+    for (const auto *setups : {&m_stations, &m_backsights, &m_bases}) {
         if (const auto found = setups->constFind(name); found != setups->cend())
             return *found;
     }

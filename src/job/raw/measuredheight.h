@@ -18,6 +18,7 @@ struct MeasuredHeight {
         Antenna, ///< of the receiver, as it is measured
         Instrument, ///< that stood on it last
         Backsight, ///< of the prism that stood on it, when an instrument was last oriented to it
+        Base, ///< of the GNSS base that stood on it last; it may have been corrected since, which BaseRecords know
     };
     Of of = Target;
     double height = undefined; ///< in the project's unit
@@ -25,7 +26,7 @@ struct MeasuredHeight {
 };
 
 /// By name: what each point was measured with. Where it was typed, computed, moved by hand or is a mean, that of the
-/// instrument or the prism that stood on it. The others are left out.
+/// instrument, the prism or the base that stood on it. The others are left out.
 QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points);
 /// Of records that somebody hands over, as often as he is asked: those of several raw data files, one after the other.
 using RecordSource = std::function<std::optional<Failure>(

@@ -1,7 +1,6 @@
 #include "points/ui/editpoints.h"
 
 #include "coding/ui/featuredlg.h"
-#include "corrections/rawfiles.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointreport.h"
@@ -41,10 +40,18 @@ constexpr int widthOfCoordinates = 360; // pixels, also for those in the million
 
 int labelOf(MeasuredHeight::Of of)
 {
-    return of == MeasuredHeight::Antenna   ? text::FieldAntennaHeight
-        : of == MeasuredHeight::Instrument ? text::FieldInstrumentHeight
-        : of == MeasuredHeight::Backsight  ? text::FieldBacksightHeight
-                                           : text::FieldTargetHeight;
+    switch (of) {
+    case MeasuredHeight::Antenna:
+    case MeasuredHeight::Base:
+        return text::FieldAntennaHeight;
+    case MeasuredHeight::Instrument:
+        return text::FieldInstrumentHeight;
+    case MeasuredHeight::Backsight:
+        return text::FieldBacksightHeight;
+    case MeasuredHeight::Target:
+        break;
+    }
+    return text::FieldTargetHeight;
 }
 
 void setCoordinate(PntXYZ &point, int which, double value, const CSurveyUtility &units)
@@ -545,14 +552,11 @@ void CDlgEditPnts::showMeasuredHeight()
     const QString name = m_course.entry.point.name;
     const bool canCorrect = m_course.entry.isStored() && !isNewPoint && !(m_flags & PointEntry::IsViewOnly)
         && std::ranges::count(m_desk.commands, text::DatabaseHeight, &PointCommand::caption);
-    const auto heights
-        = canCorrect ? findHeightsInFiles(m_desk.points.raw(), {name}) : QHash<QString, MeasuredHeight>();
-    form()->setShown(m_measuredHeight, !heights.isEmpty());
-    if (heights.isEmpty())
-        return;
-    const MeasuredHeight found = *heights.cbegin();
-    m_measuredHeight->setText(CLoadStr(labelOf(found.of)) + u' '
-        + withSpacedUnits(m_desk.job.units.FormatDistance(found.height, false, unit::Display)));
+    const auto found = canCorrect ? m_desk.heightOf(name) : std::nullopt;
+    form()->setShown(m_measuredHeight, found.has_value());
+    if (found)
+        m_measuredHeight->setText(CLoadStr(labelOf(found->of)) + u' '
+            + withSpacedUnits(m_desk.job.units.FormatDistance(found->height, false, unit::Display)));
 }
 
 /// The point may lie elsewhere then. What was typed for it meanwhile stays.

@@ -1,7 +1,12 @@
 #include "points/ui/pointdesk.h"
 
 #include "coding/ui/automaplistdlg.h"
+#include "corrections/rawfiles.h"
+#include "job/jobstate.h"
+#include "job/points/pointstore.h"
+#include "job/raw/measuredheight.h"
 #include "job/replay/projectpositionconverter.h"
+#include "project/baserecords.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
@@ -17,6 +22,18 @@ void PointDesk::run(int caption, const QStringList &names) const
     const auto command = std::ranges::find(commands, caption, &PointCommand::caption);
     if (command != commands.end())
         command->run(names);
+}
+
+std::optional<MeasuredHeight> PointDesk::heightOf(const QString &point) const
+{
+    const auto heights = findHeightsInFiles(points.raw(), {point});
+    if (heights.isEmpty())
+        return std::nullopt;
+    MeasuredHeight found = *heights.cbegin();
+    std::vector<BaseRecords::Base> bases;
+    if (found.of == MeasuredHeight::Base && !BaseRecords(m_project).basesOn({point}, bases) && !bases.empty())
+        found.height = job.units.ConvertDistance(bases.back().measuredHeight, unit::Metre, unit::Display);
+    return found;
 }
 
 std::unique_ptr<PositionConverter> PointDesk::positions() const

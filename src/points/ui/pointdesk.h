@@ -11,6 +11,7 @@
 #include <vector>
 
 class CQuillmarkDoc;
+struct MeasuredHeight;
 class PositionConverter;
 class QWidget;
 
@@ -46,6 +47,8 @@ public:
     std::function<void()> showDeleted;
     /// As if the points were chosen in the list, and this button tapped.
     void run(int caption, const QStringList &names) const;
+    /// With which the point was measured, or which something had that stood on it; as it is known by now.
+    std::optional<MeasuredHeight> heightOf(const QString &point) const;
     /// The target's height comes from the instrument's profile and is not typed.
     std::function<bool()> hasTargetProfile = [] { return false; };
 

@@ -938,7 +938,9 @@ TEST(HeightCorrection, OfTheRoversPoleLeavesTheBaseAlone)
             return std::optional<Failure>();
         },
         {"NAIL", "G"});
-    EXPECT_EQ(heights.keys(), QStringList("G"));
+    EXPECT_EQ(heights["G"].of, MeasuredHeight::Antenna);
+    EXPECT_EQ(heights["NAIL"].of, MeasuredHeight::Base);
+    EXPECT_EQ(heights["NAIL"].height, 1.6);
 }
 
 // Its sight stands in a note, which holds for the next record alone.

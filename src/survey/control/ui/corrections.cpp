@@ -7,6 +7,7 @@
 #include "job/footing/savedsurfaces.h"
 #include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
+#include "project/baserecords.h"
 #include "project/cogohistory.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
@@ -19,6 +20,7 @@
 #include "survey/control/setupcorrection.h"
 #include "survey/localization/ui/fitscale.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_app_ui.h"
 #include "text_control.h"
 #include "text_job.h"
@@ -222,6 +224,23 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
                                              : CLoadStr(text::RawRecomputed).arg(changed.size()));
     if (bench.job.station.localization.scale != scaleOfFit)
         correctScaleOfFit(bench, title);
+}
+
+bool correctBase(Workbench &bench, const QString &title, const QString &question, const BaseWord &word)
+{
+    BaseRecords bases(bench.project);
+    BaseEffect effect;
+    auto failure = bases.preview(word, effect);
+    const QStringList asked{question, effect.text(bench.units)};
+    if (!failure
+        && CPrompt(title).AskYesNo(asked.join(QStringLiteral("\n\n")).trimmed(), 1, {}, CLoadStr(text::AnswerChange),
+               CLoadStr(text::AnswerCancel))
+            != 1)
+        return false;
+    failure = failure ? failure : bases.record(word);
+    if (failure)
+        bench.questions.tell(title, failure->text);
+    return !failure;
 }
 
 void offerTargetHeight(CSetupManager &manager, double before, double now)

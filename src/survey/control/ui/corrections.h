@@ -4,6 +4,7 @@
 
 class CSetupManager;
 class Corrected;
+struct BaseWord;
 struct Consequences;
 struct SetupRecord;
 struct Workbench;
@@ -25,6 +26,10 @@ Recomputing tellRecomputing(Workbench &bench);
 
 /// Reads the records as they are now. The points are computed anew, or only the set-up and all else that is in force.
 void replayRecords(CSetupManager &manager, const QString &title, bool recomputesPoints);
+
+/// What is said of a base takes along all that was measured from it, which the surveyor sees with the question. False
+/// when it stays as it was.
+bool correctBase(Workbench &bench, const QString &title, const QString &question, const BaseWord &word);
 
 // The pole or the antenna that is in use may have had the wrong height, or another one by now. Only the surveyor knows
 // what the next shot is measured with.

@@ -11,6 +11,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
+#include "survey/control/ui/baseheightdlg.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -362,6 +363,15 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     const auto heights = findHeightsInFiles(raw, points);
     if (heights.isEmpty())
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
+    const BaseRecords records(bench.project);
+    std::vector<BaseRecords::Base> bases;
+    if (const auto failure = records.mayHaveStoodOn(points) ? records.basesOn(points, bases) : std::nullopt)
+        return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
+    const auto of = std::ranges::min(heights, {}, &MeasuredHeight::of).of;
+    if (of == MeasuredHeight::Base && !bases.empty()) {
+        BaseHeightDlg(manager, bases).DoModal();
+        return;
+    }
     std::optional<Progress::Part> work(std::in_place, raw.progress());
     RawFiles files;
     const QStringList &lines = files.lines;
@@ -369,7 +379,6 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     if (const auto failure = files.read(raw))
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
     work->expect(std::size_t(lines.size()));
-    const auto of = std::ranges::min(heights, {}, &MeasuredHeight::of).of;
     const RecordedHeights recorded(lines);
     std::optional<HeightCorrection> chosen;
     for (const QString &point : points) {
@@ -394,6 +403,8 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     std::ranges::sort(chosen->lines);
     MeasuredHeightDlg dialog(manager, lines, recorded, *chosen, measured);
     dialog.tellLeftOut(leftOut);
+    if (points.size() == 1)
+        offerBases(manager, dialog, bases);
     work.reset();
     dialog.DoModal();
 }

@@ -318,28 +318,19 @@ void CRawToolbar::applyEdit()
     endEdit();
 }
 
-/// What is said of a base takes along all that was measured from it. False: the edit is about something else.
+/// False: the edit is about something else.
 bool CRawToolbar::correctBase(const RawEdit &edit)
 {
     BaseRecords bases(m_bench.project);
     std::optional<BaseWord> word;
-    BaseEffect effect;
-    auto failure
+    const auto failure
         = edit.kind == RawEdit::Replace ? bases.readCorrection(edit.line + 1, edit.record(), word) : std::nullopt;
     if (!failure && !word)
         return false;
-    const auto ask = [&] {
-        const QStringList question{CLoadStr(text::RawAskBase), effect.text(m_bench.units)};
-        return CPrompt(title()).AskYesNo(question.join(QStringLiteral("\n\n")).trimmed(), 1, {},
-                   CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
-            == 1;
-    };
-    if (!failure)
-        failure = bases.preview(*word, effect);
-    if (!failure && ask() && !(failure = bases.record(*word)))
-        showRecords();
     if (failure)
         m_bench.questions.tell(title(), failure->text);
+    else if (::correctBase(m_bench, title(), CLoadStr(text::RawAskBase), *word))
+        showRecords();
     endEdit();
     return true;
 }

@@ -323,6 +323,13 @@ TEST(BaseDays, ACorrectedPlaceNamesTheKnownPointThatStaysAtTheOldOne)
     BaseEffect along;
     ASSERT_FALSE(lot.base.preview(*height, along));
     EXPECT_EQ(along.left, QStringList()) << "the mark stays";
+    std::vector<BaseRecords::Base> bases;
+    ASSERT_FALSE(lot.base.basesOn({"M1"}, bases));
+    ASSERT_EQ(bases.size(), 1u);
+    const BaseWord atItsPoint = BaseRecords::withHeight(bases[0], 1.6, 1.6);
+    EXPECT_EQ(atItsPoint.of.number, height->of.number);
+    EXPECT_EQ(atItsPoint.mark.height, height->mark.height);
+    EXPECT_EQ(atItsPoint.antennaHeight, height->antennaHeight);
     EXPECT_EQ(lot.say(*place).left, QStringList("M1"));
     EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
 }
