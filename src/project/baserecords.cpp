@@ -279,10 +279,6 @@ std::optional<BaseWord> BaseStep::wordIn(std::size_t file, const BaseWord &word)
     const BaseSites &bases = m_before.bases;
     const bool isKnown = word.how != BaseNote::Anew && word.of.number >= 0 && word.of.number <= bases.last();
     BaseWord there = word;
-    if (file == m_inUse && (!isKnown || word.how == BaseNote::SameMark)) {
-        there.of = isKnown ? referenceIn(file, word.of.number) : word.of;
-        return there;
-    }
     const auto lastIn = [&](bool (BaseSites::*isLike)(int, int) const) {
         int said = file + 1 < m_files.files.size() ? firstIn(file + 1) : bases.last() + 1;
         do {
@@ -290,6 +286,13 @@ std::optional<BaseWord> BaseStep::wordIn(std::size_t file, const BaseWord &word)
         } while (said >= firstIn(file) && !(bases.*isLike)(said, word.of.number));
         return said;
     };
+    if (file == m_inUse && (!isKnown || word.how == BaseNote::SameMark)) {
+        const int of = isKnown ? lastIn(&BaseSites::isSameMark) : -1;
+        if (isKnown && of < firstIn(file)) // only other files know the mark
+            there.how = BaseNote::Anew;
+        there.of = isKnown ? referenceIn(file, of) : word.of;
+        return there;
+    }
     const int setup = isKnown && word.how != BaseNote::SameMark ? lastIn(&BaseSites::isSameSetup) : -1,
               onMark = isKnown && word.how != BaseNote::OtherMark ? lastIn(&BaseSites::isSameMark) : -1;
     if (setup < firstIn(file) && onMark < firstIn(file))
@@ -456,9 +459,11 @@ std::optional<Failure> BaseStep::make(BaseWord word, bool findsEffect)
         return failure;
     if (word.how != BaseNote::Anew) {
         word.of.number += firstIn(m_inUse);
-        const auto of = m_before.bases.known(word.of);
-        if (!of) // another raw data file was in use when it was set up, and this one knows nothing of it
-            word.how = BaseNote::Anew;
+        auto of = m_before.bases.known(word.of);
+        if (!of) { // another raw data file was in use when it was set up, and this one knows at most its mark
+            of = m_before.bases.known({word.of.number, word.of.latitude, word.of.longitude});
+            word.how = of ? BaseNote::SameMark : BaseNote::Anew;
+        }
         word.of = of.value_or(BaseReference());
     }
     say(word);
@@ -567,17 +572,22 @@ std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
 }
 
 /// Whoever gives a word counts from the first base of the file in use.
+static int firstInUse(const BaseSites &bases, const LinesInUse &inUse)
+{
+    int first = 0;
+    while (first <= bases.last() && bases[first].line < inUse.first)
+        ++first;
+    return first;
+}
+
 std::optional<Failure> BaseRecords::basesOfProject(std::vector<Base> &found) const
 {
     BaseSites bases;
     LinesInUse inUse;
     auto failure = readSites(m_project.rawFile(), bases, &inUse);
-    int first = 0;
-    while (first <= bases.last() && bases[first].line < inUse.first)
-        ++first;
     for (const int number : bases.setups()) {
         found.push_back(baseOf(bases, number));
-        found.back().reference.number -= first;
+        found.back().reference.number -= firstInUse(bases, inUse);
     }
     return failure;
 }
@@ -790,6 +800,22 @@ std::optional<Failure> BaseRecords::record(const BaseWord &word)
     BaseStep step(m_project);
     auto failure = step.make(word, m_project.job().orientation.GetOccupiedPoint().has_value());
     return failure ? failure : step.write();
+}
+
+std::optional<Failure> BaseRecords::tellFileInUse(const BaseReference &said)
+{
+    BaseSites bases;
+    LinesInUse inUse;
+    if (auto failure = readSites(m_project.rawFile(), bases, &inUse))
+        return failure;
+    const auto number = bases.lastOf(said);
+    if (!number)
+        return std::nullopt;
+    Base base = baseOf(bases, *number);
+    base.reference.number -= firstInUse(bases, inUse);
+    BaseWord word = withHeight(base, base.measuredHeight, base.antennaHeight);
+    word.how = BaseNote::SameMark;
+    return record(word);
 }
 
 std::optional<Failure> BaseRecords::followGeoid(const QString &before)

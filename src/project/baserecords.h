@@ -114,6 +114,8 @@ public:
 
     [[nodiscard]] std::optional<Failure> preview(const BaseWord &word, BaseEffect &effect) const;
     [[nodiscard]] std::optional<Failure> record(const BaseWord &word);
+    /// A former raw data file is in use, and a rover measures on there from this base of another one.
+    [[nodiscard]] std::optional<Failure> tellFileInUse(const BaseReference &said);
     /// The project has another geoid than this now. A base that was given the project's coordinates keeps them, with
     /// all that was measured from it: its height above the ellipsoid is another one.
     [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);

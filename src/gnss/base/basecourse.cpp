@@ -51,6 +51,7 @@ BaseCourse::BaseCourse(const Desk &desk)
     });
     connect(&desk.project, &CQuillmarkDoc::opened, this, [this] {
         m_hasJoinedBases = m_desk.project.report().hasJoinedFile;
+        m_isTold = false;
         followSoon();
     });
     connect(&desk.gnss, &G2::connected, this, &BaseCourse::takeConnection);
@@ -104,7 +105,7 @@ void BaseCourse::takeState(const G2DriverState &state)
         if (state.Given || isEnded)
             m_sent = state.Given;
         if (isNew || isEnded) {
-            m_offRecords = 0;
+            m_recorded.reset();
             m_desk.host.SaveSettings(); // the program may end without a word
         }
     }
@@ -726,17 +727,24 @@ bool BaseCourse::isStillThere()
     return !m_mayHaveMoved;
 }
 
+/// As the raw data file has it by now. Another one may know nothing of this set-up.
+std::optional<BaseRecords::Base> BaseCourse::findRecorded()
+{
+    const auto said = m_place->projects.find(m_desk.host.ProjectFolder());
+    std::optional<BaseRecords::Base> base;
+    if (said == m_place->projects.end() || m_records.find(said->second.last, base) || !base)
+        return std::nullopt;
+    said->second.last = base->reference;
+    return base;
+}
+
 /// The surveyor may have corrected in the raw data what they say of it.
 void BaseCourse::followRecords()
 {
-    std::optional<BaseRecords::Base> base;
-    if (!std::exchange(m_hasNewRecords, false) || !isKnownHere())
+    const auto base = std::exchange(m_hasNewRecords, false) ? findRecorded() : std::nullopt;
+    if (!base)
         return;
     BasePlace place = *m_place;
-    BaseReference &last = place.projects[m_desk.host.ProjectFolder()].last;
-    if (m_records.find(last, base) || !base)
-        return;
-    last = base->reference;
     place.mark = base->mark;
     place.isAverage = base->isAverage;
     if (const auto point = m_desk.project.points().pointRecord(base->point);
@@ -897,17 +905,13 @@ void BaseCourse::followHeight()
     keep(place);
 }
 
-/// By how much the surveyor has corrected in the raw data what it sends.
-double BaseCourse::offRecords() const
+/// What rovers hear is the antenna. A wrong height under an average has only moved the mark.
+double BaseCourse::offSent(GeodeticPosition mark, double antennaHeight) const
 {
-    const auto said = m_place->projects.find(m_desk.host.ProjectFolder());
-    std::optional<BaseRecords::Base> base;
-    if (said == m_place->projects.end() || m_records.find(said->second.last, base) || !base)
-        return 0;
     GeodeticPosition sent = markOf(*m_sent);
     sent.height += m_sent->AntennaHeight;
-    base->mark.height += base->antennaHeight;
-    const double metres = metresBetween(base->mark, sent);
+    mark.height += antennaHeight;
+    const double metres = metresBetween(mark, sent);
     return metres > 2 * sameHeightMetres ? metres : 0;
 }
 
@@ -916,11 +920,12 @@ void BaseCourse::tellOfLeft()
 {
     const auto now = placeInProject();
     if (std::exchange(m_hasNewRecords, false))
-        m_offRecords = offRecords();
-    const double reckoned = now ? metresBetween(now->mark, markOf(*m_sent)) : 0,
-                 moved = std::max(reckoned, m_offRecords),
+        m_recorded = findRecorded();
+    const double height = m_recorded ? m_recorded->antennaHeight : m_sent->AntennaHeight,
+                 reckoned = now ? offSent(now->mark, height) : 0,
+                 corrected = m_recorded ? offSent(m_recorded->mark, height) : 0, moved = std::max(reckoned, corrected),
                  raised = isOurs() ? std::abs(antennaHeight() - m_sent->AntennaHeight) : 0;
-    const bool isElsewhere = moved > 2 * sameHeightMetres;
+    const bool isElsewhere = moved > 0;
     const double off = isElsewhere ? moved : raised;
     if (isSameHeight(off, 0)) {
         m_toldOff.reset();
@@ -928,7 +933,7 @@ void BaseCourse::tellOfLeft()
     }
     if (m_toldOff && std::abs(*m_toldOff - off) <= 2 * sameHeightMetres)
         return;
-    if (isElsewhere && m_offRecords == 0) {
+    if (isElsewhere && corrected == 0) {
         BasePlace place = *m_place;
         place.mark = now->mark;
         BaseEffect along;
@@ -945,8 +950,12 @@ void BaseCourse::tellOfLeft()
 bool BaseCourse::noteHeard(const GnssPointRecord &measured)
 {
     const GeodeticPosition heard = heardBase(measured);
-    if (m_sent && m_place && isOnMark(heard, markOf(*m_sent)))
-        return !isKnownHere() && introduce();
+    if (m_sent && m_place && isOnMark(heard, markOf(*m_sent))) {
+        if (!isKnownHere())
+            return introduce();
+        tellFileInUse();
+        return false;
+    }
     // Another crew's, or a network's. Of a receiver that tells nothing of it, it would stand where the rover does.
     const bool isTold
         = metresBetween(heard, geodeticAt(measured.latitude, measured.longitude, measured.height)) > sameHeardMetres;
@@ -994,6 +1003,15 @@ bool BaseCourse::introduce()
     m_place->projects[project] = place.projects[project];
     m_desk.host.SaveSettings();
     return true;
+}
+
+/// Else what is measured there would count as measured from the base that stood on that mark on another day.
+void BaseCourse::tellFileInUse()
+{
+    if (std::exchange(m_isTold, true) || findRecorded())
+        return;
+    if (const auto failure = m_records.tellFileInUse(m_place->projects[m_desk.host.ProjectFolder()].last))
+        m_desk.questions.tellFailure(*failure);
 }
 
 /// It was told its elevation in place of its height, and this project has a geoid.

@@ -142,7 +142,8 @@ private:
     bool hasLink() const;
     bool startAgain(bool mayHaveMoved);
     void end(double moved);
-    double offRecords() const;
+    std::optional<BaseRecords::Base> findRecorded();
+    double offSent(GeodeticPosition mark, double antennaHeight) const;
     void tellOfLeft();
 
     struct Present {
@@ -172,6 +173,7 @@ private:
     bool storePoint(BasePlace &place, BaseNote::How how);
     bool tie(const BasePlace &place);
     bool introduce();
+    void tellFileInUse();
     bool liftToGeoid(BaseWord word, BasePlace &place);
     void introduceOther(const GeodeticPosition &heard);
     bool isHere() const { return m_place->project == m_desk.host.ProjectFolder(); }
@@ -190,7 +192,7 @@ private:
     int m_request = 0; // asks whether it still is a base
     bool m_wasSilent = false; // before that
     std::vector<BaseDoubt> m_answered;
-    double m_offRecords = 0; // what a base out of reach sends, metres
+    std::optional<BaseRecords::Base> m_recorded; // a base out of reach, as the raw data file has it
     std::optional<double> m_toldOff; // what the surveyor was told of it
     std::pair<QString, GeodeticPosition> m_otherPlace; // a project, and the base of others that a rover has heard in it
     std::pair<QString, QString> m_otherBase; // a project, and the station of others that a rover has heard in it
@@ -198,6 +200,7 @@ private:
     bool m_hasNews = false;
     bool m_isDue = false;
     bool m_hasNewRecords = false;
+    bool m_isTold = false; // to the raw data file in use, which may be another one than when it was set up
     bool m_hasJoinedBases = false; // of another crew, and nobody has looked at the points under them
     struct Moved {
         PntXYZ before;

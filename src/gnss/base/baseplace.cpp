@@ -27,7 +27,10 @@ QString textOf(const Numbers &numbers)
 
 Numbers numbersOf(const GeodeticPosition &position) { return {position.latitude, position.longitude, position.height}; }
 Numbers numbersOf(const PntXYZ &place) { return {place.x, place.y, place.z}; }
-Numbers numbersOf(const BaseReference &said) { return {double(said.number), said.latitude, said.longitude}; }
+Numbers numbersOf(const BaseReference &said)
+{
+    return {double(said.number), said.latitude, said.longitude, said.antennaHeight};
+}
 Numbers numbersOf(const BaseWord &word)
 {
     return {word.mark.latitude, word.mark.longitude, word.mark.height, word.antennaHeight, word.measuredHeight,
@@ -85,10 +88,12 @@ std::map<QString, BasePlace::Said> readProjects(const Reader &read)
 {
     std::map<QString, BasePlace::Said> projects;
     for (int project = 0;; ++project) {
-        const auto last = read.numbers(keyOf(project, "Said"), 3);
+        auto last = read.numbers(keyOf(project, "Said"), 4);
+        if (!last && (last = read.numbers(keyOf(project, "Said"), 3))) // earlier versions lack the height
+            last->push_back(undefined);
         if (!last)
             return projects;
-        BasePlace::Said said{.last = {int((*last)[0]), (*last)[1], (*last)[2]}};
+        BasePlace::Said said{.last = {int((*last)[0]), (*last)[1], (*last)[2], (*last)[3]}};
         for (int owed = 0; owed < mostOwed; ++owed) {
             if (const auto word = read.word(keyOf(project, "Owed") + QByteArray::number(owed)))
                 said.owed.push_back(*word);

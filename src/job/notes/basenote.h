@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/undefined.h"
 #include "job/raw/rawmemory.h"
 
 #include <QByteArrayView>
@@ -14,6 +15,8 @@ struct BaseReference {
     int number = -1;
     double latitude = 0;
     double longitude = 0;
+    /// In another raw data file it tells the set-ups on one mark apart; metres to the phase centre. Notes lack it.
+    double antennaHeight = undefined;
 };
 
 /// A comment record that tells what the next BP record says of a base, and no fixed record has room for:

@@ -13,6 +13,7 @@ constexpr double sameMetres = 0.01; // receivers round what they tell
 constexpr double sameBroadcastMetres = 0.004;
 constexpr double highestTripod = 5; // some tell the mark, others the antenna's reference point or its phase centre
 constexpr double sameDegrees = 1e-10; // of eleven decimals
+constexpr double roundingMetres = 0.001; // of recorded heights
 
 } // namespace
 
@@ -63,18 +64,15 @@ void BaseSites::beginFile(bool isOfOthers)
 /// it, so any place and height that it may have been told by then counts.
 const BaseSites::Word *BaseSites::takeToldAgain(const Said &said)
 {
-    constexpr double rounding = 0.001; // of heights
     const auto isSameMark = [&said](const Word &word) {
         return std::abs(word.mark.latitude - said.mark.latitude) < sameDegrees
             && std::abs(word.mark.longitude - said.mark.longitude) < sameDegrees
-            && std::abs(word.mark.height - said.mark.height) < rounding;
+            && std::abs(word.mark.height - said.mark.height) < roundingMetres;
     };
     const auto mayBe = [&](int number) {
         const Word &last = m_said[std::size_t(number)];
         return std::ranges::any_of(m_said, [&](const Word &word) { return word.site == last.site && isSameMark(word); })
-            && std::ranges::any_of(m_said, [&](const Word &word) {
-                   return word.setup == last.setup && std::abs(word.antennaHeight - said.antennaHeight) < rounding;
-               });
+            && hadHeight(last.setup, said.antennaHeight);
     };
     const auto former = std::ranges::find_if(m_former, mayBe);
     if (former == m_former.end()) {
@@ -102,7 +100,16 @@ bool BaseSites::has(const BaseReference &said) const
 {
     return said.number >= 0 && said.number <= last()
         && std::abs(m_said[said.number].mark.latitude - said.latitude) < sameDegrees
-        && std::abs(m_said[said.number].mark.longitude - said.longitude) < sameDegrees;
+        && std::abs(m_said[said.number].mark.longitude - said.longitude) < sameDegrees
+        && (!isDefined(said.antennaHeight) || hadHeight(m_said[said.number].setup, said.antennaHeight));
+}
+
+/// By what was ever said of it.
+bool BaseSites::hadHeight(int setup, double antennaHeight) const
+{
+    return std::ranges::any_of(m_said, [&](const Word &word) {
+        return word.setup == setup && std::abs(word.antennaHeight - antennaHeight) < roundingMetres;
+    });
 }
 
 void BaseSites::tie(int said, const QString &knownPoint)
@@ -206,7 +213,7 @@ BaseSites::Said BaseSites::now(int said) const
 
 BaseReference BaseSites::reference(int said) const
 {
-    return {said, m_said[said].mark.latitude, m_said[said].mark.longitude};
+    return {said, m_said[said].mark.latitude, m_said[said].mark.longitude, m_said[said].antennaHeight};
 }
 
 std::optional<BaseReference> BaseSites::known(const BaseReference &said) const
@@ -214,7 +221,7 @@ std::optional<BaseReference> BaseSites::known(const BaseReference &said) const
     if (has(said))
         return said;
     for (int number = last(); number >= 0; --number) {
-        if (has({number, said.latitude, said.longitude}))
+        if (has({number, said.latitude, said.longitude, said.antennaHeight}))
             return reference(number);
     }
     return std::nullopt;

@@ -84,6 +84,7 @@ private:
     std::optional<int> siteAt(const Said &said) const;
     const Word *takeToldAgain(const Said &said);
     bool has(const BaseReference &said) const;
+    bool hadHeight(int setup, double antennaHeight) const;
     const Word &lastOf(int Word::*which, int value, int until) const;
     /// Where that set-up stood, as it was known when that was the last word on any base.
     int siteOf(int said, int when) const { return lastOf(&Word::setup, m_said[said].setup, when).site; }

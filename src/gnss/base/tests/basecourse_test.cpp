@@ -768,6 +768,64 @@ TEST(BaseCourse, OutOfReachIsToldAboutWhenItIsCorrectedInTheRawData)
     crew.expectMisfit(0);
 }
 
+// Another day it stood on the same mark, with another height of its antenna.
+TEST(BaseCourse, IsNotMistakenForThatOfAFormerDay)
+{
+    Crew crew;
+    crew.startOnPoint();
+    crew.measure("T1", crew.at(20, 10, 2));
+    const QString monday = crew.project.rawFile().fileName();
+    const auto open = [&crew](const QString &file, bool isNew) {
+        crew.office.surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = file;
+            files.startsNewRawFile = isNew;
+        };
+        crew.openProject("Mill Lane");
+        crew.office.surveyor.review = {};
+        crew.settle();
+    };
+    crew.gnss.Disconnect();
+    const QString tuesday = freeName(crew.project.place().folder, "Tuesday.raw");
+    open(tuesday, true);
+    crew.receiver.restart();
+    crew.setPole(1.7);
+    crew.profile.Antenna.AntHeight = 1.7;
+    crew.answers.wasWrong = false;
+    crew.startOnPoint();
+    crew.measure("T2", crew.at(-30, 8, 1));
+    crew.gnss.Disconnect();
+    crew.settle();
+    crew.answers.log.clear();
+    open(monday, false);
+    EXPECT_EQ(crew.answers.log, QStringList()) << crew.answers.metres;
+    crew.measure("T3", crew.at(12, -9, 1));
+    crew.measure("T4", crew.at(13, -9, 1));
+    crew.expectTruth("measured on in Monday's file");
+    EXPECT_EQ(crew.countOf("BP,"), 2);
+
+    std::vector<BaseRecords::Base> bases;
+    ASSERT_FALSE(BaseRecords(crew.project).basesOn({"1"}, bases));
+    ASSERT_EQ(bases.size(), 2u);
+    const auto correct = [&](const BaseRecords::Base &base, double by) {
+        ASSERT_FALSE(BaseRecords(crew.project)
+                         .record(BaseRecords::withHeight(base, base.measuredHeight + by, base.antennaHeight + by)));
+        crew.settle();
+    };
+    correct(bases[0], 0.1);
+    crew.truth["T1"].height += 0.1;
+    crew.expectTruth("Monday's height corrected");
+    open(tuesday, false);
+    bases.clear();
+    ASSERT_FALSE(BaseRecords(crew.project).basesOn({"1"}, bases));
+    ASSERT_EQ(bases.size(), 2u);
+    correct(bases[1], 0.2);
+    for (const char *name : {"T2", "T3", "T4"})
+        crew.truth[name].height += 0.2;
+    open(monday, false);
+    ASSERT_FALSE(crew.project.Replay(ReplayMode::RecomputeAll));
+    crew.expectTruth("Tuesday's height corrected");
+}
+
 TEST(BaseCourse, SwitchedOffAndOnIsSilentOrCannotTell)
 {
     for (const quint32 model : {proMark, oem3}) {
