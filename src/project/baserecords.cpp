@@ -261,10 +261,10 @@ int BaseStep::lengthUnitIn(std::size_t file) const
                                  : lengthUnitOfRecord(fieldOf(*modes, 2).toInt());
 }
 
-/// That set-up stood on this mark, too.
+/// That set-up stood on this mark, too. Its height may have been corrected just now.
 BaseWord BaseStep::ofOther(int said, BaseWord word) const
 {
-    const BaseSites::Said base = m_before.bases.now(said);
+    const BaseSites::Said base = m_now.now(said);
     word.how = BaseNote::SameBase;
     word.of = m_before.bases.reference(said);
     word.antennaHeight = base.antennaHeight;

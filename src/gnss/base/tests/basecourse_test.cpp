@@ -795,30 +795,32 @@ TEST(BaseCourse, IsNotMistakenForThatOfAFormerDay)
     crew.measure("T2", crew.at(-30, 8, 1));
     crew.gnss.Disconnect();
     crew.settle();
+    const auto correct = [&crew](std::size_t number, double by) {
+        BaseRecords records(crew.project);
+        const BaseRecords::Base base = crew.basesOn("1").at(number);
+        ASSERT_FALSE(records.record(BaseRecords::withHeight(base, base.measuredHeight + by, base.antennaHeight + by)));
+        crew.settle();
+    };
+    correct(0, 0.3);
+    crew.truth["T1"].height += 0.3;
+    crew.expectTruth("Monday's height corrected on Tuesday");
     crew.answers.log.clear();
     open(monday, false);
+    ASSERT_FALSE(crew.project.Replay(ReplayMode::RecomputeAll));
+    crew.expectTruth("and in Monday's file");
+    std::vector<BaseRecords::Base> ofMonday;
+    ASSERT_FALSE(BaseRecords(crew.project).bases(ofMonday));
+    ASSERT_EQ(ofMonday.size(), 1u);
+    EXPECT_NEAR(ofMonday[0].measuredHeight, 2.3, exact) << "by the last word there";
     EXPECT_EQ(crew.answers.log, QStringList()) << crew.answers.metres;
     crew.measure("T3", crew.at(12, -9, 1));
     crew.measure("T4", crew.at(13, -9, 1));
     crew.expectTruth("measured on in Monday's file");
-    EXPECT_EQ(crew.countOf("BP,"), 2);
-
-    std::vector<BaseRecords::Base> bases;
-    ASSERT_FALSE(BaseRecords(crew.project).basesOn({"1"}, bases));
-    ASSERT_EQ(bases.size(), 2u);
-    const auto correct = [&](const BaseRecords::Base &base, double by) {
-        ASSERT_FALSE(BaseRecords(crew.project)
-                         .record(BaseRecords::withHeight(base, base.measuredHeight + by, base.antennaHeight + by)));
-        crew.settle();
-    };
-    correct(bases[0], 0.1);
+    correct(0, 0.1);
     crew.truth["T1"].height += 0.1;
     crew.expectTruth("Monday's height corrected");
     open(tuesday, false);
-    bases.clear();
-    ASSERT_FALSE(BaseRecords(crew.project).basesOn({"1"}, bases));
-    ASSERT_EQ(bases.size(), 2u);
-    correct(bases[1], 0.2);
+    correct(1, 0.2);
     for (const char *name : {"T2", "T3", "T4"})
         crew.truth[name].height += 0.2;
     open(monday, false);

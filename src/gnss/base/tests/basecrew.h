@@ -244,6 +244,13 @@ struct Crew : GnssHost {
         return count;
     }
 
+    std::vector<BaseRecords::Base> basesOn(const QString &point)
+    {
+        std::vector<BaseRecords::Base> bases;
+        EXPECT_FALSE(BaseRecords(project).basesOn({point}, bases));
+        return bases;
+    }
+
     // The rover
     void measure(const QString &name, const GeodeticPosition &truly)
     {
