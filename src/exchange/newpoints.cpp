@@ -25,6 +25,14 @@ Pnt NewPoints::add(Pnt point, const PointOrigin &origin)
 
 void NewPoints::add(std::unique_ptr<figure_rec> figure) { m_figures.push_back(std::move(figure)); }
 
+QStringList NewPoints::names() const
+{
+    QStringList names;
+    for (const PointToStore &point : m_points)
+        names << point.record.name;
+    return names;
+}
+
 std::optional<Failure> NewPoints::store(CFigures *figures)
 {
     if (m_points.empty() && m_figures.empty())

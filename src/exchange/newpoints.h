@@ -19,6 +19,7 @@ public:
     Pnt add(Pnt point, const PointOrigin &origin);
     void add(std::unique_ptr<figure_rec> figure);
     int count() const { return int(m_points.size()); }
+    QStringList names() const;
 
     /// All or nothing; afterwards the project's next name lies behind them. Figures need their keeper.
     [[nodiscard]] std::optional<Failure> store(CFigures *figures = nullptr);

@@ -131,7 +131,7 @@ struct Origins : SetupInTheProgram, Kerb, testing::WithParamInterface<Trial> {
         ASSERT_FALSE(list.run({.layout = list.likelyLayout(), .role = role}, result, 0, {}));
     }
 
-    int count = 0;
+    QStringList stored;
 };
 
 const struct Door {
@@ -197,7 +197,8 @@ const struct Door {
         }},
     {"a pattern", "user entered point, not ground, beside it, no code, from 1",
         [](Origins &o) {
-            ASSERT_FALSE(storePattern(o.bench.project, {{1, 2}, {3, 4}}, *o.bench.points.pointRecord("1"), 0, {"1"}));
+            ASSERT_FALSE(
+                storePattern(o.bench.project, {{1, 2}, {3, 4}}, *o.bench.points.pointRecord("1"), 0, {"1"}, o.stored));
         }},
     {"a template", "user entered point, not ground, beside it, no code, from 2",
         [](Origins &o) {
@@ -214,18 +215,18 @@ const struct Door {
             for (PathVertex &vertex : copy.vertices)
                 vertex.point.y += 0.4;
             ASSERT_FALSE(
-                storeLines(o.bench.project, o.bench.coding, {copy}, {.code = "KERB", .besideLine = kerb}, o.count));
+                storeLines(o.bench.project, o.bench.coding, {copy}, {.code = "KERB", .besideLine = kerb}, o.stored));
         }},
     {"a part of the kerb", "user entered point, ground, in the line, no code, from the kerb",
         [](Origins &o) {
             const FigureVertex start = o.kerb();
             const auto half = partitionPoints(*sideAt(*start.figure, 0), PartitionBy::Parts, 2, 1);
-            ASSERT_FALSE(StorePartition(o.bench.project, o.bench.coding.figures(), start, *half, o.count));
+            ASSERT_FALSE(StorePartition(o.bench.project, o.bench.coding.figures(), start, *half, o.stored));
         }},
     {"a line of a drawing", "null, not ground, beside it, KERB",
         [](Origins &o) {
             const Path line{{{Pnt(1080, 2080, 50)}, {Pnt(1090, 2080, 50)}}};
-            ASSERT_FALSE(CreatePointsFromLinework(o.bench.project, o.bench.coding, line, false));
+            ASSERT_FALSE(CreatePointsFromLinework(o.bench.project, o.bench.coding, line, false, o.stored));
         }},
     {"a list of points", "user entered point, ground, beside it, TREE",
         [](Origins &o) { o.import(EnumSurveyRoleType::userEnteredPoint); }},

@@ -6,7 +6,7 @@
 #include "text_exchange.h"
 
 std::optional<Failure> CreatePointsFromLinework(
-    CQuillmarkDoc &project, ProjectCoding &coding, const Path &linework, bool withFigure)
+    CQuillmarkDoc &project, ProjectCoding &coding, const Path &linework, bool withFigure, QStringList &stored)
 {
     constexpr double samePlace = 0.0001;
     if (linework.isEmpty())
@@ -30,5 +30,6 @@ std::optional<Failure> CreatePointsFromLinework(
     }
     if (withFigure && figure->vertices.size() > 1)
         points.add(std::move(figure));
+    stored = points.names();
     return points.store(&coding.figures());
 }

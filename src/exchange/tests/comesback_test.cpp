@@ -125,7 +125,9 @@ void takeFromDrawing(const DXFObjectQM &layer, scene::Key segment, OpenProject &
     for (const scene::Key item : map.items(segment)) {
         if (const auto point = layer.PointFromMarker(item))
             points.push_back(*point);
-        EXPECT_FALSE(CreatePointsFromLinework(next.project, next.coding, layer.LineworkFromSelection(item), true));
+        QStringList stored;
+        EXPECT_FALSE(
+            CreatePointsFromLinework(next.project, next.coding, layer.LineworkFromSelection(item), true, stored));
     }
     for (const scene::Key child : map.children(segment))
         takeFromDrawing(layer, child, next, points);

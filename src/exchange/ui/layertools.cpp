@@ -24,7 +24,6 @@
 #include "shell/ui/viewcontrolbar.h"
 #include "shell/ui/workbench.h"
 #include "text_exchange.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 namespace {
@@ -191,12 +190,12 @@ void LayerTools::storeLine(const MapPick &pick)
     const int answer = question.PromptWithExtraButton(CLoadStr(text::DxfStoreLineQuestion).arg(pick.name));
     if (answer == 0)
         return;
-    const int before = m_bench.points.GetCount();
+    QStringList stored;
     if (const auto failure
-        = CreatePointsFromLinework(m_bench.project, m_bench.coding, pick.path, answer == CPrompt::Extra))
+        = CreatePointsFromLinework(m_bench.project, m_bench.coding, pick.path, answer == CPrompt::Extra, stored))
         m_bench.questions.tell(question.title(), failure->text);
     else
-        PassingNotice::say(CLoadStr(text::DxfLineStored).arg(m_bench.points.GetCount() - before));
+        sayStored(stored);
 }
 
 } // namespace

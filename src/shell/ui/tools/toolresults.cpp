@@ -1,5 +1,6 @@
 #include "shell/ui/tools/toolresults.h"
 
+#include "foundation/somenames.h"
 #include "points/ui/editpoints.h"
 #include "project/cogohistory.h"
 #include "project/projectdesign.h"
@@ -12,6 +13,7 @@
 #include "text_answers.h"
 #include "text_app_ui.h"
 #include "text_shell.h"
+#include "uikit/ui/controls/passingnotice.h"
 
 namespace {
 
@@ -37,6 +39,12 @@ std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place,
     const auto giver = std::ranges::find_if(computedFrom, gaveElevation);
     return storeNew(bench, place, PointOrigin::computed(computedFrom, PointOrigin::OfOther),
         giver == computedFrom.end() ? QString() : CLoadStr(text::ComputedElevationOf).arg(*giver));
+}
+
+void sayStored(const QStringList &points)
+{
+    PassingNotice::say(
+        points.isEmpty() ? CLoadStr(text::NoPointsStored) : CLoadStr(text::PointsStored).arg(namedPoints(points)));
 }
 
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title)

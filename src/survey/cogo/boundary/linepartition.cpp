@@ -29,8 +29,8 @@ std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy
     return places;
 }
 
-std::optional<Failure> StorePartition(
-    CQuillmarkDoc &project, CFigures &figures, FigureVertex start, const std::vector<PntXYZ> &places, int &count)
+std::optional<Failure> StorePartition(CQuillmarkDoc &project, CFigures &figures, FigureVertex start,
+    const std::vector<PntXYZ> &places, QStringList &stored)
 {
     const auto side = sideAt(*start.figure, start.index);
     if (!side)
@@ -64,7 +64,7 @@ std::optional<Failure> StorePartition(
     }
     for (FigureVertex rest = end; rest; rest = rest.next())
         divided->vertices.push_back(*rest);
-    count = points.count();
+    stored = points.names();
     points.add(std::move(divided));
     return points.store(&figures);
 }

@@ -13,6 +13,6 @@ inline constexpr int mostPartitionPoints = 10000;
 std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy method, double value, double scale);
 
 /// Stores the points and puts them into the straight or the centre arc that starts at the vertex: all or nothing.
-/// `count` gets the number of new points: a piece that is a half circle gets one more.
-[[nodiscard]] std::optional<Failure> StorePartition(
-    CQuillmarkDoc &project, CFigures &figures, FigureVertex start, const std::vector<PntXYZ> &places, int &count);
+/// `stored` gets the names of the new points: a piece that is a half circle gets one more.
+[[nodiscard]] std::optional<Failure> StorePartition(CQuillmarkDoc &project, CFigures &figures, FigureVertex start,
+    const std::vector<PntXYZ> &places, QStringList &stored);

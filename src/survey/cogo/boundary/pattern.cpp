@@ -54,8 +54,8 @@ PntXYZ placed(const PatternEntry &entry, const PntXYZ &base, double azimuth)
     return traversed(traversed(base, azimuth, entry.y), azimuth + 90, entry.x);
 }
 
-std::optional<Failure> storePattern(
-    CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base, double azimuth, const QStringList &givers)
+std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base, double azimuth,
+    const QStringList &givers, QStringList &stored)
 {
     // All get the elevation of the base point.
     NewPoints points(project);
@@ -65,5 +65,6 @@ std::optional<Failure> storePattern(
         point.note = CLoadStr(text::PatternPointNote);
         points.add(point, PointOrigin::laidOut(givers, PointOrigin::OfOther));
     }
+    stored = points.names();
     return points.store();
 }

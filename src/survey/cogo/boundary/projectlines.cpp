@@ -231,8 +231,8 @@ static bool isDrawn(const figure_rec &line, const CFigures &figures)
     });
 }
 
-std::optional<Failure> storeLines(
-    CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines, const LineStoring &how, int &count)
+std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines,
+    const LineStoring &how, QStringList &stored)
 {
     constexpr double samePlace = 0.0001;
     NewPoints points(project);
@@ -263,7 +263,7 @@ std::optional<Failure> storeLines(
         if (how.hasFigures && !line.isEmpty() && !isDrawn(*figure, coding.figures()))
             points.add(std::move(figure));
     }
-    count = points.count();
+    stored = points.names();
     if (auto failure = points.store(&coding.figures()))
         return failure;
     std::erase_if(made, [](const Pnt &point) { return point.id != 0; }); // was there before

@@ -57,6 +57,6 @@ struct LineStoring {
     QStringList givers = {}; // points between which the distance from it was taken
 };
 /// Each vertex without a name becomes a new point, and each path a figure: all or nothing. A place that comes again,
-/// such as the first corner of a closed line, is one point. `count` gets the number of new points.
-[[nodiscard]] std::optional<Failure> storeLines(
-    CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines, const LineStoring &how, int &count);
+/// such as the first corner of a closed line, is one point. `stored` gets the names of the new points.
+[[nodiscard]] std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
+    const std::vector<Path> &lines, const LineStoring &how, QStringList &stored);

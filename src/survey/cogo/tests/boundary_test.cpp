@@ -90,15 +90,15 @@ TEST(ClosedLine, IsMeantByATapNearerToItsMiddleThanToASide)
 struct Stored : testing::Test, OpenProject {
     const figure_rec &add(const Path &path)
     {
-        int count = 0;
-        EXPECT_FALSE(storeLines(project, coding, {path}, {.isFinished = true}, count));
+        QStringList stored;
+        EXPECT_FALSE(storeLines(project, coding, {path}, {.isFinished = true}, stored));
         return *coding.figures().figures().back();
     }
     std::optional<Failure> divide(FigureVertex start, PartitionBy method, double value)
     {
         const Side side = *sideAt(*start.figure, start.index);
-        int count = 0;
-        return StorePartition(project, coding.figures(), start, *partitionPoints(side, method, value, 1), count);
+        QStringList stored;
+        return StorePartition(project, coding.figures(), start, *partitionPoints(side, method, value, 1), stored);
     }
     Path firstLine() { return Path::of(*coding.figures().figures().front()); }
 };

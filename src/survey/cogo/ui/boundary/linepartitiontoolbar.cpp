@@ -3,11 +3,11 @@
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/mapcommands.h"
+#include "shell/ui/tools/toolresults.h"
 #include "text_boundary.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "units/surveyutility.h"
 
 namespace {
@@ -102,10 +102,10 @@ ToolBar::Outcome CLinePartitionToolbar::recompute(scene::Key sketch)
 void CLinePartitionToolbar::store()
 {
     const std::vector<PntXYZ> places = m_places; // storing computes them anew
-    int count = 0;
-    if (const auto failure = StorePartition(m_bench.project, m_bench.coding.figures(), vertex(), places, count))
+    QStringList stored;
+    if (const auto failure = StorePartition(m_bench.project, m_bench.coding.figures(), vertex(), places, stored))
         return m_bench.questions.tell(CLoadStr(text::LinePartition), failure->text);
-    PassingNotice::say(CLoadStr(text::BoundaryPointsStored).arg(count));
+    sayStored(stored);
     end();
 }
 

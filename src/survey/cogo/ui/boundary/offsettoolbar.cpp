@@ -16,7 +16,6 @@
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "units/surveyutility.h"
 
 static double distanceToCorner(const Path &line, const PntXYZ &place)
@@ -259,16 +258,16 @@ void COffsetToolbar::store()
 
 void COffsetToolbar::StoreOffsetFigures()
 {
-    int count = 0;
+    QStringList stored;
     const std::vector<Path> copies = m_copies; // storing computes them anew
     const figure_rec *line = m_bench.coding.figures().FindFigureById(m_figure);
     const LineStoring how{.code = line ? line->code : lineCodeFor(m_bench.coding, m_lineName),
         .besideLine = presentLine().value_or(Path()),
         .givers = giversOfValues()};
-    if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, count))
+    if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, stored))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else
-        PassingNotice::say(CLoadStr(text::BoundaryPointsStored).arg(count));
+        sayStored(stored);
 }
 
 void COffsetToolbar::run(int command)

@@ -4,13 +4,13 @@
 #include "document/roads/coordgeomqm.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
+#include "shell/ui/tools/toolresults.h"
 #include "survey/cogo/boundary/parcelboundary.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/ui/boundary/parcelsdlg.h"
 #include "text_boundary.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 void storeParcel(Workbench &bench, const ParcelQM &parcel)
@@ -27,12 +27,12 @@ void storeParcel(Workbench &bench, const ParcelQM &parcel)
     const int answer = box.PromptWithExtraButton(CLoadStr(text::ParcelStoreQuestion).arg(parcel.getName()) + caution);
     if (answer != CXGDialog::Ok && answer != CXGDialog::Extra)
         return;
-    int count = 0;
+    QStringList stored;
     const LineStoring how{.hasFigures = answer == CXGDialog::Extra, .isFinished = true, .reusesPoints = true};
-    if (const auto failure = storeLines(bench.project, bench.coding, {boundary.path}, how, count))
+    if (const auto failure = storeLines(bench.project, bench.coding, {boundary.path}, how, stored))
         CPrompt(title).ShowMessage(failure->text);
     else
-        PassingNotice::say(CLoadStr(text::BoundaryPointsStored).arg(count));
+        sayStored(stored);
 }
 
 CParcelTool::CParcelTool(Workbench &bench) : CogoBar(bench, barMode)

@@ -1,10 +1,10 @@
 #include "survey/cogo/ui/boundary/patterntoolbar.h"
 
 #include "project/ui/dialogquestions.h"
+#include "shell/ui/tools/toolresults.h"
 #include "survey/cogo/ui/boundary/patterndlg.h"
 #include "text_boundary.h"
 #include "text_cogo.h"
-#include "uikit/ui/controls/passingnotice.h"
 
 #include <QFileInfo>
 
@@ -43,10 +43,11 @@ ToolBar::Outcome CPatternToolbar::recompute(scene::Key sketch)
 
 void CPatternToolbar::store()
 {
-    if (const auto failure = storePattern(m_bench.project, m_pattern, *m_base->point(), azimuth(), givers()))
+    QStringList stored;
+    if (const auto failure = storePattern(m_bench.project, m_pattern, *m_base->point(), azimuth(), givers(), stored))
         m_bench.questions.tell(CLoadStr(text::PatternTitle), failure->text);
     else
-        PassingNotice::say(CLoadStr(text::BoundaryPointsStored).arg(m_pattern.size()));
+        sayStored(stored);
 }
 
 void CPatternToolbar::run(int command)
