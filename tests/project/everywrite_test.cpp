@@ -69,9 +69,9 @@ struct Session {
 bool divideFirstLine(Session &s)
 {
     const FigureVertex start = s.coding.figures().figures().front()->first();
-    int count = 0;
+    QStringList stored;
     const auto places = partitionPoints(*sideAt(*start.figure, 0), PartitionBy::Parts, 4, 1);
-    return !StorePartition(s.project, s.coding.figures(), start, *places, count);
+    return !StorePartition(s.project, s.coding.figures(), start, *places, stored);
 }
 bool takeBack(Session &s)
 {

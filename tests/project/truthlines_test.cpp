@@ -373,8 +373,8 @@ bool divide(SiteDay &day, const figure_rec &line)
     auto places = side ? partitionPoints(*side, PartitionBy::Parts, 2 + day.pick(3), 1) : std::nullopt;
     if (places)
         std::ranges::for_each(*places, roundOff);
-    int count = 0;
-    return places && !places->empty() && !StorePartition(day.project, day.coding.figures(), from, *places, count);
+    QStringList stored;
+    return places && !places->empty() && !StorePartition(day.project, day.coding.figures(), from, *places, stored);
 }
 
 /// From a stored corner over new points to another one, as a parcel has it, or beside the line, as an offset has it.
@@ -394,9 +394,9 @@ bool drawBeside(SiteDay &day, const figure_rec &line)
             vertex.kind = Straight;
         }
     }
-    int count = 0;
-    EXPECT_FALSE(storeLines(day.project, day.coding, {path}, {.isFinished = true}, count));
-    return count > 0;
+    QStringList stored;
+    EXPECT_FALSE(storeLines(day.project, day.coding, {path}, {.isFinished = true}, stored));
+    return !stored.isEmpty();
 }
 
 /// Around a parcel: some of its corners may be stored points, and the last is the first once more.
@@ -411,9 +411,9 @@ bool drawParcel(SiteDay &day)
         ring.vertices.push_back({isThere ? Pnt(PntXYZ(day.pointAt())) : *stored});
     }
     ring.vertices.push_back(ring.vertices.front());
-    int count = 0;
-    EXPECT_FALSE(storeLines(day.project, day.coding, {ring}, {.isFinished = true, .reusesPoints = true}, count));
-    return count > 0;
+    QStringList stored;
+    EXPECT_FALSE(storeLines(day.project, day.coding, {ring}, {.isFinished = true, .reusesPoints = true}, stored));
+    return !stored.isEmpty();
 }
 
 /// From the end of a line to a new point, as the drawing bar does it.
