@@ -38,6 +38,7 @@ struct RecordedStake : TscStat::Stake {
     QString designSource; // where its road has another one by now
     std::optional<PointPlace> besidePoint; // of the project, whose name the design has
     std::optional<Pnt> deletedDesign; // where that point lay last
+    bool hasReplacedDesign = false; // stored under its name: only the records still have the design
     double scale = 1; // of the ground, when it was set
     bool followsLine = false; // it is compared with the line as its points lie now, or with what gave its offset
     bool isRedesigned = false;

@@ -516,7 +516,9 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     if (!stake.besidePoint)
         return;
     followGivers(stake, points, units);
-    const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed()));
+    const QString name = points.nameInRecords(stake.design.name.trimmed());
+    stake.hasReplacedDesign = isPoint && name == points.nameInRecords(stake.staked.name.trimmed());
+    const auto design = stake.hasReplacedDesign ? std::nullopt : points.pointRecord(name);
     if (const auto last = design ? design : stake.deletedDesign)
         followDesign(stake, *last, units);
 }

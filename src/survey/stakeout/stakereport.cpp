@@ -245,8 +245,9 @@ std::optional<Failure> readLastStakes(
         return failure;
     QSet<QString> known; // design points, and places beside them
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
-        const auto design = stake->besidePoint ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
-                                               : std::nullopt;
+        const auto design = stake->besidePoint && !stake->hasReplacedDesign
+            ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
+            : std::nullopt;
         LastStake found = lastStakeOf(*stake);
         if (design) {
             const QString side = stake->besidePoint->side();

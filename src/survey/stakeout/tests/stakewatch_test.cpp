@@ -370,6 +370,25 @@ TEST_F(Watch, AStakeThatOnlySeemedOffWhenItWasSetIsJudgedByItsTruePlace)
     EXPECT_THAT(takeTold(), testing::StartsWith("These stakes stand off their design: 105 by 0.250m. Stake again."));
 }
 
+TEST_F(Watch, AStakeThatHasReplacedItsDesignIsStillComparedWithIt)
+{
+    add("106", 1106, 2000, 100);
+    Pnt staked(1106.02, 2000, 100.1);
+    staked.name = "106";
+    RawRecords records = points.raw().records();
+    writeStake(records, job,
+        RecordStakeResult(staked, Guide(StakeTarget::ofPoint(*points.pointRecord("106"))), {}, job.units),
+        {.place = staked});
+    ASSERT_FALSE(
+        points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked("106"), .replace = true}, records));
+    const std::string row = "106,106,-0.100,2000.000,1106.000,100.000,0.000,-0.020,,";
+    EXPECT_EQ(lastRow(StakeReportType::Points), row);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "");
+    correct({"106"}, {0.1, 0, 0});
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 106 by 0.120m. Stake again.");
+}
+
 TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
 {
     StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath({{{{1101, 2000}}, {{1102, 2000}}}}, 0, 1), 0.5, 0);
