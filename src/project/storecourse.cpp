@@ -159,8 +159,14 @@ static QString comparisonWith(const Pnt &stored, const Pnt &measured, const JobS
 QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) const
 {
     QStringList question{verdict.text};
-    if (const auto stored = m_desk.points.pointRecord(m_name); stored && crds_xyDefined(entry.point))
-        question << comparisonWith(*stored, entry.point, m_desk.job, measuredWith ? verdict.freeName : QString());
+    const CgPointQM *taken = m_desk.points.FindPoint(m_name);
+    const bool losesDesign = taken && taken->getRole() != EnumSurveyRoleType::storedDuringStakeOut
+        && entry.origin.purpose() == PointOrigin::Stake;
+    const QString nameForMean = measuredWith && !losesDesign ? verdict.freeName : QString();
+    if (taken && crds_xyDefined(taken->NewPnt()) && crds_xyDefined(entry.point))
+        question << comparisonWith(taken->NewPnt(), entry.point, m_desk.job, nameForMean);
+    if (losesDesign)
+        question << CLoadStr(text::EntryNameOfDesign).arg(m_name);
     // A corner that is measured again stays one. A stake would bend the line.
     if (!entry.origin.joinsLine())
         question << figures().warningOfReplacement(m_name);

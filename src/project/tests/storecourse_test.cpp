@@ -118,6 +118,12 @@ TEST_F(StoreCourses, ATakenNameIsSettledBeforeAnythingIsStored)
     EXPECT_EQ(desk.points.FindPoint("1")->getNorthing(), north);
     EXPECT_EQ(desk.points.GetCount(), 2);
     EXPECT_FALSE(measure({}, nameIt("")));
+    asked();
+    for (const char *const question :
+        {"would be lost", "0.000m in height. ["}) { // a stake may take another one's place
+        ASSERT_TRUE(enter(PointOrigin::staked({}), nameIt("1")));
+        EXPECT_THAT(asked(), testing::HasSubstr(question));
+    }
 
     desk.names = {.allowsLetters = false, .lowest = 1, .highest = 9};
     asked();
