@@ -11,6 +11,24 @@
 
 namespace {
 
+/// The surveyor has gone back to a former file: what is adjusted now lies there in the later ones, too, wherever these
+/// had adjusted it to.
+void adjustInLaterFiles(const RawFiles &files, const QStringList &adjustment, Correction &correction)
+{
+    const auto placeIn = [](const QString &record) { return record.section(u',', northField, elevationField); };
+    QHash<QString, QString> places;
+    for (const QString &record : adjustment) {
+        if (isRecord(record, "AP"))
+            places.insert(fieldOf(record, 1).trimmed(), placeIn(record));
+    }
+    for (qsizetype line = files.end(); line < files.lines.size(); ++line) {
+        const QString &record = files.lines[line];
+        const QString place = isRecord(record, "AP") ? places.value(fieldOf(record, 1).trimmed()) : QString();
+        if (!place.isEmpty())
+            correction.given.emplace(line, QString(record).replace(placeIn(record), place));
+    }
+}
+
 /// The files are read already.
 void adjust(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, AdjustedFiles &adjusted)
 {
@@ -22,6 +40,7 @@ void adjust(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter 
     qsizetype line = files.expectAtEnd(records.size());
     for (const QString &record : std::as_const(records))
         correction.given.emplace(line++, record);
+    adjustInLaterFiles(files, records, correction);
     adjusted.corrected = correct(raw, files.lines, correction, positions);
 }
 

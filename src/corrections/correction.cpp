@@ -376,7 +376,8 @@ QString SideBySide::withPlaceThen(qsizetype line, const std::vector<Told> &told,
 void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
 {
     const QString &record = m_lines[line];
-    if (record.isEmpty()) // one that is to come adjusts its point rightly
+    const bool isAdjustedNow = !m_new.isEmpty() && isRecord(record, "AP") && m_correction.given.contains(line);
+    if (record.isEmpty() || isAdjustedNow) // one that is to come adjusts its point rightly
         m_change.adjusted.insert(line);
     if (isRecord(record, "TR") && m_job.isMeanLeg() && !told.empty())
         m_change.adjusted.insert(line);

@@ -1,7 +1,6 @@
 #include "corrections/rawfiles.h"
 
 #include "corrections/editedrecords.h"
-#include "corrections/recordline.h"
 #include "job/notes/replaynote.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/rawreplay.h"
@@ -78,32 +77,13 @@ std::map<QString, std::size_t> LastWords::overruled() const
     return files;
 }
 
-/// An adjusted point lies where it was adjusted to last, in whichever file, with all that was measured from it.
-QStringList withLastAdjustments(const RawFiles &files, const std::map<QString, std::size_t> &overruled)
-{
-    const auto placeOf = [](const QString &record) { return record.section(u',', northField, elevationField); };
-    QStringList lines = files.lines;
-    std::map<QString, QString> places; // by the files so far
-    std::size_t file = 0;
-    for (qsizetype line = 0; line < lines.size(); ++line) {
-        file += file + 1 < files.files.size() && files.files[file + 1].begin == line;
-        QString &record = lines[line];
-        const QString name = isRecord(record, "AP") ? fieldOf(record, 1).trimmed() : QString();
-        const auto last = name.isEmpty() ? overruled.end() : overruled.find(name);
-        if (last == overruled.end())
-            continue;
-        if (last->second == file)
-            places[name] = placeOf(record);
-        else if (const auto place = places.find(name); place != places.end())
-            record.replace(placeOf(record), place->second);
-    }
-    return lines;
-}
-
 /// Each of these points as its file tells it alone, or none where it was deleted there.
-void takeLastWords(const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions, const RawFiles &files,
-    const std::map<QString, std::size_t> &overruled, ReplayResult &together)
+void takeLastWords(
+    const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions, const RawFiles &files, ReplayResult &together)
 {
+    const auto overruled = LastWords(files).overruled();
+    if (overruled.empty())
+        return;
     std::map<std::size_t, std::map<QString, ReplayedPoint>> alone;
     std::map<QString, std::size_t> wanted;
     const RawReplay names = raw.newReplay(mode);
@@ -149,11 +129,9 @@ ReplayResult replayLines(const CTDSRaw &raw, const QStringList &lines, ReplayMod
 
 ReplayResult RawFiles::replay(const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions) const
 {
-    const auto overruled = files.size() > 1 ? LastWords(*this).overruled() : std::map<QString, std::size_t>();
-    if (overruled.empty())
-        return replayLines(raw, lines, mode, positions);
-    ReplayResult together = replayLines(raw, withLastAdjustments(*this, overruled), mode, positions);
-    takeLastWords(raw, mode, positions, *this, overruled, together);
+    ReplayResult together = replayLines(raw, lines, mode, positions);
+    if (files.size() > 1)
+        takeLastWords(raw, mode, positions, *this, together);
     return together;
 }
 

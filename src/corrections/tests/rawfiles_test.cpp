@@ -1,3 +1,4 @@
+#include "corrections/adjustment.h"
 #include "corrections/giver.h"
 #include "corrections/rawfiles.h"
 #include "job/notes/reprocessednote.h"
@@ -73,33 +74,42 @@ TEST(RawFiles, WhatWasSaidInAFormerFileSinceHolds)
     }
 }
 
-// A traverse is adjusted on the second day, and once more in the first day's file. Side shots of both days go along.
+// A station is adjusted on the second day, and once more in the first day's file. Shots of both days go along, and do
+// so when they are corrected later.
 TEST(RawFiles, ShotsFollowTheLastAdjustmentOfTheirStationInWhicheverFile)
 {
     Job job;
-    const QByteArray adjusted = "AP,PNT,N 1000.0000,E 2050.0000,EL100.", station = "OC,OPT,N 1000.0000,E 2050.0000,EL";
+    const QByteArray station = "PNT,N 1000.0000,E 2050.0000,EL100.";
     const auto shotTo = [&](const char *name) {
-        return "LS,HI1.500,HR1.500\n" + station + "100.0000,--\nBK,OPT,BP0,BS0.00000,BC0.00000\nSS,OPT,FP" + name
-            + ",AR90.00000,ZE90.00000,SD10.0000,--\n";
+        return "LS,HI1.500,HR1.500\nOC,OPT,N 1000.0000,E 2050.0000,EL100.0000,--\nBK,OPT,BP0,BS0.00000,BC0.00000\n"
+               "SS,OPT,FP"
+            + QByteArray(name) + ",AR90.00000,ZE90.00000,SD10.0000,--";
     };
-    RawRecords records = job.raw.records();
-    records.WriteJob(true);
-    records.putLine("SP,PNT,N 1000.0000,E 2050.0000,EL100.0000,--");
-    records.putLine(shotTo("monday").trimmed());
+    RawRecords monday = job.raw.records();
+    monday.WriteJob(true);
+    monday.putLine("SP," + station + "0000,--\n" + shotTo("monday"));
+    ASSERT_FALSE(job.raw.Append(monday));
     write(job, "b.raw", "site.raw", "03-05-2026,TM08:00:00",
-        "SP,PNT,N 1000.0000,E 2050.0000,EL100.0000,--\n" + shotTo("tuesday") + inAllFilesNote.toByteArray() + '\n'
-            + adjusted + "4000,--\n");
+        "SP," + station + "0000,--\n" + shotTo("tuesday") + '\n' + inAllFilesNote.toByteArray() + "\nAP," + station
+            + "4000,--\n");
     job.state.now = [] { return QDateTime(QDate(2026, 3, 6), QTime(7, 0)); };
-    records.WriteJob(true);
-    records.putLine(inAllFilesNote.toByteArray());
-    records.putLine(adjusted + "2000,--");
-    ASSERT_FALSE(job.raw.Append(records));
-    ReplayResult found;
-    ASSERT_FALSE(replayFiles(job.raw, ReplayMode::RecomputeAll, found, nullptr));
-    std::map<QString, double> elevations;
-    for (const ReplayedPoint &point : found.points)
-        elevations[point.record.name] = point.record.z;
-    EXPECT_EQ(elevations, (std::map<QString, double>{{"T", 100.2}, {"monday", 100.2}, {"tuesday", 100.2}}));
+    job.raw.WriteJob(true);
+    RawRecords adjustment = job.raw.records();
+    adjustment.putLine("AP," + station + "2000,--");
+    std::optional<AdjustedFiles> adjusted;
+    ASSERT_FALSE(findStationsAnew(job.raw, adjustment, nullptr, adjusted));
+    ASSERT_TRUE(adjusted);
+    ASSERT_FALSE(adjusted->write(job.raw));
+    for (const char *inUse : {"site.raw", "b.raw"}) {
+        SCOPED_TRACE(inUse);
+        ASSERT_FALSE(job.raw.OpenFile(job.folder.filePath(inUse)));
+        ReplayResult found;
+        ASSERT_FALSE(replayFiles(job.raw, ReplayMode::RecomputeAll, found, nullptr));
+        std::map<QString, double> elevations;
+        for (const ReplayedPoint &point : found.points)
+            elevations[point.record.name] = point.record.z;
+        EXPECT_EQ(elevations, (std::map<QString, double>{{"T", 100.2}, {"monday", 100.2}, {"tuesday", 100.2}}));
+    }
 }
 
 // Somebody corrects a known point in today's file, which only tells it again.
