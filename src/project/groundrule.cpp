@@ -70,7 +70,8 @@ bool isInPlace(const CgPoint &point, StakingListQM &list)
 }
 
 GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
-    : m_coding(coding),
+    : m_project(project),
+      m_coding(coding),
       m_settled(project.settings().surfaces.pointsDisplay & SettledAll),
       m_codes(GroundCodes::fromText(project.settings().surfaces.groundCodes))
 {
@@ -97,8 +98,28 @@ bool GroundRule::includes(const CgPoint &point) const
     return isGround(point) && !(isGroundByCode(point) && m_coding.codes().staysOutOfSurfaces(point.getCode()));
 }
 
+/// A layer that is checked against the one below consists of stakes, and the surveyor has taken in the first ones.
+bool GroundRule::isLikeStakesTakenIn(const CgPoint &point) const
+{
+    const auto isStake = [](const CgPoint &each, int attribute) {
+        return each.getRole() == Role::storedDuringStakeOut && each.getDTMAttribute() == attribute;
+    };
+    if (!isStake(point, Dtm::donotinclude))
+        return false;
+    if (!m_stakesTakenIn) {
+        m_stakesTakenIn.emplace();
+        for (const CgPoint *each : m_project.points().collection()->points()) {
+            if (isStake(*each, Dtm::ground))
+                m_stakesTakenIn->insert(codeKey(each->getCode()));
+        }
+    }
+    return m_stakesTakenIn->contains(codeKey(point.getCode()));
+}
+
 bool GroundRule::waits(const CgPoint &point) const
 {
+    if (isLikeStakesTakenIn(point))
+        return true;
     const bool isDecided = m_codes && m_codes->isIn.contains(codeKey(point.getCode()))
         && m_coding.stakingList().roleBefore(point) == Role::measured;
     return isGroundByCode(point) && !isDecided && !isGround(point) && isInPlace(point, m_coding.stakingList())

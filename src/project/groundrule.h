@@ -53,7 +53,11 @@ public:
     bool isGround(int role, const QString &code) const;
 
 private:
+    bool isLikeStakesTakenIn(const CgPoint &point) const;
+
+    CQuillmarkDoc &m_project;
     ProjectCoding &m_coding;
     int m_settled; // which kinds, see SettledGround
     std::optional<GroundCodes> m_codes; // once the surveyor has chosen among them
+    mutable std::optional<QSet<QString>> m_stakesTakenIn; // their codes, once somebody asks
 };

@@ -2,6 +2,7 @@
 
 #include "datamodel/samecode.h"
 #include "drawing/ndcmodel.h"
+#include "job/footing/savedsurfaces.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/pointstore.h"
@@ -50,16 +51,19 @@ ProjectCoding::~ProjectCoding()
     m_project.points().setFollower(nullptr);
 }
 
-/// Who measures, types or computes a point of the ground again has a better place for it. Of another kind than before,
-/// it would leave a hole in the surface and a gap in its lines.
+/// Who measures, types or computes a point of the ground again has a better place for it, and so has who checks a layer
+/// against the one below by staking. Of another kind than before, it would leave a hole in the surface and a gap in its
+/// lines.
 static void keepOnGround(PointToStore &point, const CgPoint &replaced, const GroundRule &rule)
 {
     PointAttributes attributes = point.chosen.value_or(PointAttributes::of(point.origin));
     const int role = attributes.role ? attributes.role : replaced.getRole();
     const QString &code = point.record.code;
     const bool isSameThing = code.isEmpty() || isSameCode(code, replaced.getCode());
-    if (!isSameThing || attributes.dtmAttribute != EnumDTMAttributeType::determinebyfeature || rule.isGround(role, code)
-        || !rule.includes(replaced))
+    const bool isStake
+        = point.origin.purpose() == PointOrigin::Stake && attributes.dtmAttribute == point.origin.surfaceUse(),
+        isByCode = attributes.dtmAttribute == EnumDTMAttributeType::determinebyfeature;
+    if (!isSameThing || !(isByCode ? !rule.isGround(role, code) : isStake) || !rule.includes(replaced))
         return;
     attributes.dtmAttribute = EnumDTMAttributeType::ground;
     point.chosen = attributes;
@@ -107,7 +111,8 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
 
 QString ProjectCoding::warningOfDeletion(const QStringList &points) const
 {
-    QStringList warnings{m_figures.warningOfDeletion(points), m_attributes.warningOfDeletion(points)};
+    QStringList warnings{m_figures.warningOfDeletion(points), m_attributes.warningOfDeletion(points),
+        remarkOnSavedSurfaces(savedSurfacesWith(m_project.rawFile(), points))};
     warnings.removeAll(QString());
     return warnings.join(QStringLiteral("\n\n"));
 }

@@ -299,7 +299,8 @@ std::optional<Failure> chooseGround(
         // Its code is ticked, but it stands on a roof.
         const bool wouldBelong
             = group.role == Role::userEnteredPoint && codes.ofTyped.contains(codeKey(point.getCode()));
-        const bool wasOutAlone = group.used > 0 && !belongs && point.getDTMAttribute() == Dtm::donotinclude;
+        const bool wasOutAlone
+            = group.used > 0 && !belongs && point.getDTMAttribute() == Dtm::donotinclude && !before.waits(point);
         // One that is out already, as it is yet to be staked, must not be called ground in a file either.
         const auto *stored = dynamic_cast<const CgPointQM *>(&point);
         if (!group.isIn && (belongs || wouldBelong || (stored && stored->dtmAttributeInFile() == Dtm::ground)))

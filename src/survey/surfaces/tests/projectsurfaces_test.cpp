@@ -453,6 +453,7 @@ TEST_F(ProjectSurfacesTest, APointOfTheGroundThatIsReplacedLeavesNoHole)
         int ground;
     } rows[] = {{"mean", PointOrigin::computed({"11", "12"}, PointOrigin::OfGround), "RT", 2},
         {"typed without its code", PointOrigin::typed(), "", 2}, {"measured again", measured, "RT", 2},
+        {"checked while staking", PointOrigin::staked({}), "RT", 2}, {"once more", PointOrigin::staked({}), "RT", 2},
         {"aloft", PointOrigin::computed({"12"}, PointOrigin::OfOther), "RT", 1}, {"on the ground", measured, "RT", 2},
         {"something else", PointOrigin::typed(), "TREE", 1}};
     for (const auto &row : rows) {
@@ -462,6 +463,11 @@ TEST_F(ProjectSurfacesTest, APointOfTheGroundThatIsReplacedLeavesNoHole)
         ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
         reopen();
         EXPECT_EQ(countGround(project, coding).first, row.ground);
+        put(PointOrigin::staked({}), "RT", "15");
+        EXPECT_EQ(GroundRule(project, coding).waits(*project.points().FindPoint("15")),
+            QByteArray(row.name).contains("once") || QByteArray(row.name).contains("staking"))
+            << "as the stakes of its kind that are ground";
+        ASSERT_FALSE(project.points().DeletePoints({"15"}, project.rawFile().records()));
     }
     put(PointOrigin::computed({"11", "12"}, PointOrigin::OfGround), "RT", "14");
     EXPECT_EQ(countGround(project, coding).first, 1) << "a new computed point waits to be chosen";
