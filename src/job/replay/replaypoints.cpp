@@ -117,13 +117,19 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
     return true;
 }
 
+/// It has another place by then, such as one that a benchmark gives it later, and is the point that it was.
 bool ReplayPoints::occupy(const ReplayedPoint &station, qint64 line)
 {
     const Entry *own = find(station.record.name);
-    const qint32 liftedAt = own ? own->liftedAt : 0;
+    const Entry before = own ? *own : Entry();
     if (!store(station, line))
         return false;
-    m_own[station.record.name].liftedAt = liftedAt;
+    if (before.exists) {
+        Entry &entry = m_own[station.record.name];
+        entry.liftedAt = before.liftedAt;
+        entry.role = before.role;
+        entry.wasMeasured = before.wasMeasured;
+    }
     return true;
 }
 

@@ -356,6 +356,18 @@ TEST(RawReplay, AStationStaysThePointThatWasMeasured)
 }
 
 // A side shot stored as a leg would else end the traverse for good.
+// Its set-up may have been corrected to the elevation that a benchmark gives it only later.
+TEST(RawReplay, AFreeStationStaysMeasuredThoughItsSetupHasAnotherElevation)
+{
+    Job job;
+    Pnt station = makePoint("FS", 1050, 2000, 100);
+    job.raw.WriteStorePoint(station);
+    job.raw.WriteNote({ReplayNote::Measured, station.name});
+    station.z = 100.25;
+    job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+    EXPECT_EQ(find(job.replay(ReplayMode::RecomputeAll), "FS")->role, EnumSurveyRoleType::measured);
+}
+
 TEST(RawReplay, ATraverseGoesOnWithoutALegThatWasTakenBack)
 {
     const QByteArray mistake = "TR,OPA,FP9,AR90.0,ZE90.0,SD50.0,--\n", other = "SP,PN9,N 9,E 9,EL9,--\n";
