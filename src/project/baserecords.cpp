@@ -12,6 +12,7 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/recordedunits.h"
 #include "job/replay/rawreplay.h"
+#include "job/replay/recordedpoints.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
 #include "text_gnss_base.h"
@@ -185,6 +186,7 @@ private:
     int firstIn(std::size_t file) const;
     BaseReference referenceIn(std::size_t file, int said) const;
     void say(const BaseWord &word);
+    bool givesPoint(std::size_t file, const QString &point) const;
     int lengthUnitIn(std::size_t file) const;
     BaseWord ofOther(int said, BaseWord word) const;
     std::optional<BaseWord> wordIn(std::size_t file, const BaseWord &word) const;
@@ -243,12 +245,24 @@ void BaseStep::say(const BaseWord &word)
         if (there && file != m_inUse)
             job.units.SetDistanceUnits(lengthUnitIn(file));
         RawRecords records(job, RawMemory());
-        if (there && file == m_inUse)
+        if (there && file == m_inUse && givesPoint(file, word.point))
             writeWithPoint(m_project, records, *there);
         else if (there)
             BaseRecords::write(records, *there);
         m_files.coming[file] += records.lines();
     }
+}
+
+/// A former one may not know it, and would give it from now on in place of its measurement.
+bool BaseStep::givesPoint(std::size_t file, const QString &point) const
+{
+    RecordedPoints points;
+    const QString name = inRecord(point).trimmed();
+    return std::ranges::any_of(m_files.linesOf(file), [&](const QString &line) {
+        const QByteArray record = line.toUtf8();
+        const auto told = points.read(RawFields(record), record);
+        return told && told->name == name;
+    });
 }
 
 /// At its end.

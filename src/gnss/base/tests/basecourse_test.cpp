@@ -775,18 +775,9 @@ TEST(BaseCourse, IsNotMistakenForThatOfAFormerDay)
     crew.startOnPoint();
     crew.measure("T1", crew.at(20, 10, 2));
     const QString monday = crew.project.rawFile().fileName();
-    const auto open = [&crew](const QString &file, bool isNew) {
-        crew.office.surveyor.review = [&](ProjectFiles &files) {
-            files.rawFile = file;
-            files.startsNewRawFile = isNew;
-        };
-        crew.openProject("Mill Lane");
-        crew.office.surveyor.review = {};
-        crew.settle();
-    };
     crew.gnss.Disconnect();
     const QString tuesday = freeName(crew.project.place().folder, "Tuesday.raw");
-    open(tuesday, true);
+    crew.openFile(tuesday, true);
     crew.receiver.restart();
     crew.setPole(1.7);
     crew.profile.Antenna.AntHeight = 1.7;
@@ -805,7 +796,7 @@ TEST(BaseCourse, IsNotMistakenForThatOfAFormerDay)
     crew.truth["T1"].height += 0.3;
     crew.expectTruth("Monday's height corrected on Tuesday");
     crew.answers.log.clear();
-    open(monday, false);
+    crew.openFile(monday, false);
     ASSERT_FALSE(crew.project.Replay(ReplayMode::RecomputeAll));
     crew.expectTruth("and in Monday's file");
     std::vector<BaseRecords::Base> ofMonday;
@@ -819,13 +810,60 @@ TEST(BaseCourse, IsNotMistakenForThatOfAFormerDay)
     correct(0, 0.1);
     crew.truth["T1"].height += 0.1;
     crew.expectTruth("Monday's height corrected");
-    open(tuesday, false);
+    crew.openFile(tuesday, false);
     correct(1, 0.2);
     for (const char *name : {"T2", "T3", "T4"})
         crew.truth[name].height += 0.2;
-    open(monday, false);
+    crew.openFile(monday, false);
     ASSERT_FALSE(crew.project.Replay(ReplayMode::RecomputeAll));
     crew.expectTruth("Tuesday's height corrected");
+}
+
+// On Monday it stood on the neighbouring mark, which was measured on Tuesday from the right one.
+TEST(BaseCourse, OnAMeasuredMarkFollowsItFromOneFileToTheOther)
+{
+    Crew crew;
+    const GeodeticPosition there = crew.mark, beside = crew.at(0.3, 0.2, 0.1);
+    crew.type("1", crew.onGrid(beside));
+    const auto work = [&crew, &beside](const char *measured, const GeodeticPosition &place) {
+        crew.connect();
+        ASSERT_TRUE(
+            crew.base->setUp({.mark = beside, .origin = BasePlace::OnGrid, .point = crew.points.pointRecord("1")}));
+        crew.start();
+        crew.measure(measured, place);
+        crew.gnss.Disconnect();
+    };
+    work("T1", crew.at(20, 10, 2));
+    const QString monday = crew.project.rawFile().fileName(),
+                  tuesday = freeName(crew.project.place().folder, "Tuesday.raw");
+    crew.openFile(tuesday, true);
+    crew.receiver.restart();
+    crew.receiver.with([&beside](ReceiverWorld &world) {
+        world.mark = {beside.latitude, beside.longitude, beside.height};
+    });
+    crew.profile.Antenna.AntHeight = 2.1; // it is 2
+    crew.answers.wasWrong = false;
+    work("2", there);
+
+    crew.openFile(monday, false);
+    qint64 line = 0;
+    QString record;
+    ASSERT_FALSE(crew.project.rawFile().readRecords([&](qint64 at, QByteArrayView text, bool) {
+        if (text.startsWith("BP,PN1,") && line == 0) {
+            line = at;
+            record = QString::fromUtf8(text);
+        }
+    }));
+    BaseRecords records(crew.project);
+    std::optional<BaseWord> word;
+    ASSERT_FALSE(records.readCorrection(line, record.replace("PN1,", "PN2,"), word));
+    ASSERT_TRUE(word);
+    ASSERT_FALSE(records.record(*word));
+    crew.openFile(tuesday, false);
+    const BaseRecords::Base base = crew.basesOn("1").back();
+    ASSERT_FALSE(records.record(BaseRecords::withHeight(base, 2, base.antennaHeight - 0.1)));
+    crew.settle();
+    crew.expectTruth("both corrected");
 }
 
 TEST(BaseCourse, SwitchedOffAndOnIsSilentOrCannotTell)

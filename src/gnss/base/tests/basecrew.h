@@ -135,6 +135,18 @@ struct Crew : GnssHost {
         ASSERT_TRUE(project.OnOpenDocument(office.folder.filePath(name)));
         ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
     }
+    /// Of the project that is open.
+    void openFile(const QString &rawFile, bool isNew)
+    {
+        const QString name = project.place().name;
+        office.surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = rawFile;
+            files.startsNewRawFile = isNew;
+        };
+        openProject(name);
+        office.surveyor.review = {};
+        settle();
+    }
     PntXYZ onGrid(const GeodeticPosition &place) const
     {
         return coordSys.positionsOnGrid().toProject(place.latitude, place.longitude, place.height).point;
