@@ -852,16 +852,25 @@ TEST_F(Watch, APegOfALineIsDoneWithWhenItIsSetAgainBesideItsFormerPlace)
     EXPECT_EQ(stakes[4].name, "2");
 }
 
-TEST_F(Watch, AStakeAtABendKeepsItsPlaceBesideTheLineWhenItIsCorrected)
+TEST_F(Watch, AStakeInsideABendKeepsItsPlaceBesideTheLine)
 {
-    const StakeLine bend = *StakeLine::ofPath({{{{1100, 2000}}, {{1150, 2000}}, {{1180, 1980}}}}, 0, 1);
-    StakeTarget peg = *StakeTarget::onLine(bend, 50, 2);
-    peg.recipe = "drawn";
-    road = peg;
-    stake(peg, {1150.005, 1998, 101}, "137");
+    const auto trench = [](double begin) { return Path{{{{begin, 2000}}, {{1150, 2000}}, {{1180, 1980}}}}; };
+    const auto peg = [&](double begin) {
+        StakeTarget target
+            = *StakeTarget::onLine(*StakeLine::ofPath(trench(begin), 0, LineLengths::ofDrawing()), 50, 2);
+        target.recipe = LineStation::on(trench(begin), 0, 50, 2, LineLengths::ofDrawing())->recipe();
+        return target;
+    };
+    road = peg(1100);
+    stake(*road, {1150.005, 1998, 101}, "137");
     correct({"137"}, {0.02, -0.25, 0});
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 137 by 0.251m. Stake again.");
     EXPECT_EQ(lastRow(StakeReportType::Stations), "50.000,Right,2.250,,101.000,,");
+    correct({"137"}, {-0.02, 0.25, 0});
+    road = peg(1097);
+    watch.checkDesigns();
+    QCoreApplication::processEvents();
+    EXPECT_THAT(takeTold(), testing::StartsWith("Their line runs there as before, but its stations have moved"));
 }
 
 TEST_F(Watch, AStakeThatStandsOffIsNamedAgainWhenItsLineGoes)
