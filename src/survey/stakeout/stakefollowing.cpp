@@ -412,6 +412,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     // Its line may run through other points, or is that of a drawing, or stations have another length by now.
     const bool isRescaled = stake.besideLine && std::abs(project.scale - stake.besideLine->scale) > 1e-8;
     stake.isStillByLine = isByLine;
+    stake.designHeightThere = before.design.z;
     stake.isRedesigned |= target->isRoad || !present.isEmpty() || stake.linePoints.isEmpty() || isRescaled;
 }
 

@@ -206,7 +206,8 @@ LastStake lastStakeOf(const RecordedStake &stake)
         last.runPerRise = isCaught ? stake.designSlope : 0;
         return last;
     }
-    last.raisedBy = stake.told.elevationDifference - stake.elevationDifference;
+    last.raisedBy = stake.told.elevationDifference
+        - (stake.isStillByLine ? stake.designHeightThere - stake.elevation : stake.elevationDifference);
     last.offBy = stake.miss();
     last.offByThen = stake.leastMissThen();
     last.seemedOffBy = stake.missThen();

@@ -84,6 +84,12 @@ LastStake withHeightAsSet(LastStake stake)
     return stake;
 }
 
+LastStake withPlaceAsSet(LastStake stake)
+{
+    stake.offBy = stake.offByThen;
+    return stake;
+}
+
 /// A centimetre, and what records round.
 double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 2 * stakeRounding; }
 
@@ -112,17 +118,19 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
     QStringList off, inHeight, earlierInHeight, withoutDesign, byLine;
     for (const LastStake &stake : wrong) {
         const StakeFault fault = faultOf(stake, tolerance);
+        const auto entryOf = [&](double by) {
+            return CLoadStr(text::StkOffEntry).arg(shownName(stake, units), units.FormatDistance(std::abs(by)));
+        };
         if (fault.isDesignGone) {
             const QString by = units.FormatDistance(fault.by);
             const QString last = fault.isOff ? CLoadStr(text::StkOffLastDesign).arg(stake.wording, by) : stake.wording;
             withoutDesign << CLoadStr(text::StkOnGoneEntry).arg(shownName(stake, units), last);
             continue;
         }
-        QStringList &alike = fault.isOff && stake.isStillByLine ? byLine
-            : fault.isOff                                       ? off
-            : stake.isEarlier                                   ? earlierInHeight
-                                                                : inHeight;
-        alike << CLoadStr(text::StkOffEntry).arg(shownName(stake, units), units.FormatDistance(std::abs(fault.by)));
+        if (fault.isOff)
+            (stake.isStillByLine ? byLine : off) << entryOf(fault.by);
+        if (!fault.isOff || (stake.isStillByLine && stake.isOffInHeight(tolerance))) // who leaves it there goes by that
+            (stake.isEarlier ? earlierInHeight : inHeight) << entryOf(fault.raisedBy);
     }
     QStringList parts;
     if (!off.isEmpty())
@@ -416,6 +424,8 @@ void StakeWatch::check()
         }
         if (!isOff && !stake.isDesignGone) // its height is told, but nothing of its place
             within << takeWorsened(withHeightAsSet(stake), moved);
+        if (isOff && stake.isStillByLine && !stake.isOffInHeight(tolerance))
+            within << takeWorsened(withPlaceAsSet(stake), moved);
         if (isOff)
             m_project.staked.stakeAgain(stake.design);
         if (isOff && design && design->getRole() == EnumSurveyRoleType::stakedOut)

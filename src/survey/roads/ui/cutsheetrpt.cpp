@@ -112,6 +112,8 @@ QString CCutSheetRpt::remarkOnStakesOff() const
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
     std::erase_if(
         stakes, [tolerance](const LastStake &stake) { return !stake.isOff(tolerance) && !stake.isDesignGone; });
+    for (LastStake &stake : stakes) // its row has the right cut or fill
+        stake.raisedBy = 0;
     remarks << adviceOn(stakes, tolerance, m_bench.units);
     remarks.removeAll(QString());
     return remarks.join(u'\n');

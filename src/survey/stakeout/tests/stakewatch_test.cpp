@@ -854,7 +854,9 @@ TEST_F(Watch, APegOfALineIsDoneWithWhenItIsSetAgainBesideItsFormerPlace)
 
 TEST_F(Watch, AStakeInsideABendKeepsItsPlaceBesideTheLine)
 {
-    const auto trench = [](double begin) { return Path{{{{begin, 2000}}, {{1150, 2000}}, {{1180, 1980}}}}; };
+    const auto trench = [](double begin) {
+        return Path{{{{begin, 2000, 100}}, {{1150, 2000, 100}}, {{1180, 1980, 100}}}};
+    };
     const auto peg = [&](double begin) {
         StakeTarget target
             = *StakeTarget::onLine(*StakeLine::ofPath(trench(begin), 0, LineLengths::ofDrawing()), 50, 2);
@@ -865,12 +867,14 @@ TEST_F(Watch, AStakeInsideABendKeepsItsPlaceBesideTheLine)
     stake(*road, {1150.005, 1998, 101}, "137");
     correct({"137"}, {0.02, -0.25, 0});
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 137 by 0.251m. Stake again.");
-    EXPECT_EQ(lastRow(StakeReportType::Stations), "50.000,Right,2.250,,101.000,,");
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "50.000,Right,2.250,-1.000,101.000,100.000,");
     correct({"137"}, {-0.02, 0.25, 0});
     road = peg(1097);
     watch.checkDesigns();
     QCoreApplication::processEvents();
     EXPECT_THAT(takeTold(), testing::StartsWith("Their line runs there as before, but its stations have moved"));
+    correct({"137"}, {0, 0, 0.2});
+    EXPECT_THAT(takeTold(), testing::HasSubstr("Cut or fill is marked wrong on these stakes: stake 137 by 0.200m"));
 }
 
 TEST_F(Watch, AStakeThatStandsOffIsNamedAgainWhenItsLineGoes)
