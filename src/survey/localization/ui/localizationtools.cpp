@@ -1,5 +1,6 @@
 #include "survey/localization/ui/localizationtools.h"
 
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
@@ -17,6 +18,7 @@
 #include "survey/localization/ui/pagerottrans.h"
 #include "survey/localization/ui/pairtool.h"
 #include "text_answers.h"
+#include "text_job.h"
 #include "text_job_ui.h"
 #include "text_localization.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -66,8 +68,12 @@ void offerNewPlaces(Workbench &bench)
     SiteFit fit(bench.project);
     SiteFit::Effect effect;
     auto failure = fit.preview(bench.positions, effect);
-    if (!failure && effect.movedPoints == 0)
+    if (!failure && effect.movedPoints == 0) {
+        if (!effect.checked.isEmpty())
+            bench.questions.tell(
+                CLoadStr(text::PlacesTitle), CLoadStr(text::ConsequenceChecked).arg(shortList(effect.checked)));
         return;
+    }
     const QString title = CLoadStr(effect.movesInPlan ? text::PlacesTitle : text::HeightsTitle),
                   off = bench.units.FormatDistance(effect.largestMove);
     const int one = effect.movesInPlan ? text::PlaceKept : text::HeightKept,
