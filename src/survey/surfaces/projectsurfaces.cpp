@@ -810,6 +810,7 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
         const auto *other = std::get_if<Volumes>(&result);
         if (other && cutAndFill(*other, job) != cutAndFill(shown, job))
             lines << CLoadStr(wording).arg(cutAndFill(*other, job));
+        return other ? other->area : 0;
     };
     const auto changed = [&counted](auto GroundCounted::*way, auto value) {
         GroundCounted other = counted;
@@ -836,7 +837,9 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
         compare(text::VolumeWithLowPoints, set(&SurfaceSettings::minimumElevation, undefined));
     if (settings > 1 && !lines.isEmpty())
         compare(text::VolumeWithoutAll, {.settings = {.minimumElevation = undefined, .maximumSide = 0}});
-    compare(text::VolumeWithoutBridges, changed(&GroundCounted::hasBridges, false));
+    const double measured = compare(text::VolumeWithoutBridges, changed(&GroundCounted::hasBridges, false));
+    lines << remarkOnBridges(shown.area - measured, job);
+    lines.removeAll(QString());
     return lines;
 }
 

@@ -342,14 +342,15 @@ static QString countedCodes(const std::vector<const CgPointQM *> &points, const 
 QStringList SurfaceQM::contentRemarks(
     const std::vector<PntXYZ> &boundary, std::shared_ptr<const Triangulation> counted) const
 {
+    const bool isOfVolume = counted != nullptr; // which tells of the bridges that it has in it
     if (!counted)
         counted = m_sources.module.nvGetPointsCurrentSurface(m_name);
     QStringList lines = remarksOn(counted.get());
     const JobState &job = m_sources.project.job();
     if (counted)
         lines << remarkOnLongTriangles(*counted, boundary, job);
-    if (counted && m_source == PointDatabase && m_isBuilt)
-        lines << remarkOnBridges(*counted, boundary, job);
+    if (counted && !isOfVolume && m_source == PointDatabase && m_isBuilt)
+        lines << remarkOnBridges(bridgesArea(*counted), job);
     lines.removeAll(QString());
     if (m_source != PointDatabase || !m_isBuilt)
         return lines;

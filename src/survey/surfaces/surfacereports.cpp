@@ -155,10 +155,13 @@ QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<Pn
     return area > 0 ? line(text::SurfaceLongTriangles, GroundFormat(job).area(area)) : QString();
 }
 
-QString remarkOnBridges(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job)
+double bridgesArea(const Triangulation &surface)
 {
-    const double area
-        = longTrianglesArea(withoutBridges(surface.tin), boundary) - longTrianglesArea(surface.tin, boundary);
+    return longTrianglesArea(withoutBridges(surface.tin), {}) - longTrianglesArea(surface.tin, {});
+}
+
+QString remarkOnBridges(double area, const JobState &job)
+{
     const GroundFormat format(job);
     return format.area(area) == format.area(0) ? QString() : line(text::SurfaceBridges, format.area(area));
 }

@@ -301,6 +301,17 @@ TEST_F(ProjectSurfacesTest, ALineBesideTheGroundLeavesItAlone)
     EXPECT_NEAR(at(10, 5), 3, 1e-9);
 }
 
+TEST_F(ProjectSurfacesTest, AVolumeNamesOnlyTheBridgesThatAreInIt)
+{
+    DesignLayer layer(project, model, surveyor);
+    ASSERT_TRUE(layer.bringIn(given("pad.xml", design), false, {}).isDone());
+    surfaces->toggle("Pad");
+    store(named("far", 120, 10, 0));
+    const auto isNamed = HasSubstr("Not measured, between points far apart at its edge: 1000.000");
+    EXPECT_THAT(report({ofPoints}), isNamed);
+    EXPECT_THAT(report({ofPoints, "Pad"}), testing::AllOf(HasSubstr("300.0 m³ cut"), testing::Not(HasSubstr("far"))));
+}
+
 TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
 {
     DesignLayer layer(project, model, surveyor);
