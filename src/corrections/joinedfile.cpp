@@ -2,10 +2,15 @@
 
 #include "corrections/editedrecords.h"
 #include "corrections/rawfiles.h"
+#include "corrections/recordline.h"
+#include "foundation/files/wholefile.h"
 #include "job/notes/formerfilenote.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/rawreplay.h"
 #include "job/replay/recordedpoints.h"
+
+#include <QDir>
+#include <QFile>
 
 #include <set>
 
@@ -110,7 +115,123 @@ Correction Apart::settled(const RawFiles &files) const
     return correction;
 }
 
+/// As the raw data file keeps them beside it.
+QString copyOf(const QFileInfo &file, int number)
+{
+    return file.dir().filePath(file.completeBaseName() + QStringLiteral("_bak%1.").arg(number) + file.suffix());
+}
+
+/// What the project has taken over of a file, and kept as it was.
+struct TakenOver {
+    QString file = {}; ///< of the project
+    QString copy = {};
+    qsizetype size = 0;
+};
+
+/// The newest, of which the file that comes now is longer by what was measured since.
+TakenOver findTakenOver(const CTDSRaw &raw, const QByteArray &incoming)
+{
+    TakenOver found;
+    const QDir folder = QFileInfo(raw.fileName()).dir();
+    for (const QString &name : filesOfProject(raw)) {
+        constexpr qsizetype beginning = 20;
+        QStringList first;
+        const QFileInfo file(folder.filePath(name));
+        if (raw.readOther(file.filePath(), first, beginning)
+            || std::ranges::none_of(first, [](const QString &line) { return isJoinedFileNote(line.toUtf8()); }))
+            continue;
+        for (int number = 1; QFile::exists(copyOf(file, number)); ++number) {
+            QFile copy(copyOf(file, number));
+            if (copy.size() > found.size && copy.size() <= incoming.size() && copy.open(QIODevice::ReadOnly)
+                && incoming.startsWith(copy.readAll()))
+                found = {file.filePath(), copy.fileName(), copy.size()};
+        }
+    }
+    return found;
+}
+
+/// Whether the records need nothing that was in force before them. The project's file may have gone on otherwise.
+bool beginAnew(const QStringList &records, bool hasSameBases)
+{
+    bool hasSetup = false, hasHeights = false, hasAntenna = false;
+    return std::ranges::all_of(records, [&](const QString &record) {
+        hasSetup |= isRecord(record, "BK");
+        hasHeights |= isRecord(record, "LS");
+        hasAntenna |= record.startsWith(u"AH,DC2");
+        return isRecord(record, "BP")                          ? hasSameBases // which are known by their numbers
+            : isRecord(record, "EP")                           ? hasSameBases && hasAntenna
+            : isRecord(record, {"SS", "TR", "SK", "OB", "RE"}) ? hasSetup && hasHeights
+                                                               : true;
+    });
+}
+
+/// Nothing that the project has becomes another point by them.
+bool addOnly(const CTDSRaw &raw, const RawFiles &files, std::size_t file, const QStringList &records,
+    const PointSource &project, PositionConverter *positions)
+{
+    constexpr double samePlace = 0.002;
+    RawFiles with = files;
+    const qsizetype end = file + 1 < files.files.size() ? files.files[file + 1].begin : files.lines.size();
+    with.lines = files.lines.first(end) + records + files.lines.sliced(end);
+    for (std::size_t later = file + 1; later < with.files.size(); ++later)
+        with.files[later].begin += records.size();
+    with.begin += files.begin >= end ? records.size() : 0;
+    const auto before = placesIn(raw, files, positions), after = placesIn(raw, with, positions);
+    const bool isSame = std::ranges::all_of(before, [&](const auto &point) {
+        const auto now = after.find(point.first);
+        return now != after.end() && now->second.IsNear(point.second, samePlace)
+            && now->second.code == point.second.code;
+    });
+    RecordedPoints points;
+    return isSame && std::ranges::all_of(records, [&](const QString &line) {
+        const QByteArray record = line.toUtf8();
+        const auto told = points.read(RawFields(record), record);
+        return !told || after.contains(project.nameInRecords(told->name));
+    });
+}
+
 } // namespace
+
+std::optional<Failure> extendJoinedFile(
+    CTDSRaw &raw, const QString &incoming, const PointSource &project, PositionConverter *positions, QString &extended)
+{
+    extended.clear();
+    QFile file(incoming);
+    if (!file.open(QIODevice::ReadOnly))
+        return std::nullopt; // whoever joins it tells why
+    const QByteArray whole = file.readAll();
+    const TakenOver taken = findTakenOver(raw, whole);
+    if (taken.size == 0)
+        return std::nullopt;
+    QStringList before, records;
+    RawFiles files;
+    for (auto failure : {raw.readOther(taken.copy, before), raw.readOther(incoming, records), files.read(raw)}) {
+        if (failure)
+            return failure;
+    }
+    records = records.mid(before.size());
+    const auto there = std::ranges::find(files.files, taken.file, &FilesAsOne::File::path);
+    const std::size_t which = std::size_t(there - files.files.begin());
+    const auto countBases = [](const QStringList &lines) {
+        return std::ranges::count_if(lines, [](const QString &line) { return isRecord(line, "BP"); });
+    };
+    if (there == files.files.end() || !beginAnew(records, countBases(files.linesOf(which)) == countBases(before))
+        || !addOnly(raw, files, which, records, project, positions))
+        return std::nullopt;
+    if (!records.isEmpty()) {
+        const QStringList now = files.linesOf(which) + records;
+        const bool isInUse = there->begin == files.begin;
+        if (auto failure = isInUse ? raw.BackupFile(now) : raw.backupOther(taken.file, now))
+            return failure;
+        int number = 1;
+        while (QFile::exists(copyOf(QFileInfo(taken.file), number)))
+            ++number;
+        if (auto failure = writeWholeFile(copyOf(QFileInfo(taken.file), number), whole))
+            return failure;
+    }
+    extended = taken.file;
+    return std::nullopt;
+}
 
 std::optional<Failure> joinRawFile(
     CTDSRaw &raw, const QString &former, const PointSource &project, PositionConverter *positions, bool &staysApart)

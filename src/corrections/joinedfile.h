@@ -14,3 +14,9 @@ class QString;
 /// project by the surveyor's choice, and what was measured from there its own. Where they cannot, `staysApart` says so.
 [[nodiscard]] std::optional<Failure> joinRawFile(
     CTDSRaw &raw, const QString &former, const PointSource &project, PositionConverter *positions, bool &staysApart);
+
+/// That crew hands its file in each evening, and it has grown. Where the project has taken it over before, only what is
+/// new goes behind that, so each point is measured once, with all that was corrected since. Answers the project's file
+/// then; empty for one that has to be joined whole.
+[[nodiscard]] std::optional<Failure> extendJoinedFile(
+    CTDSRaw &raw, const QString &incoming, const PointSource &project, PositionConverter *positions, QString &extended);

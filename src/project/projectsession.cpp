@@ -519,12 +519,19 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
             return false;
     } else if (isOther && !files.startsNewRawFile) {
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
+        QString extended;
         if (QFileInfo::exists(m_previousRawFile) && openRawFile(false)) {
             RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
             if (!rawFile().readInto(replay))
                 before = replay.finish();
+            const bool isFromElsewhere = QFileInfo(next).dir() != QDir(m_place.folder);
+            if (const auto failure = files.recomputesPoints && isFromElsewhere
+                    ? extendJoinedFile(rawFile(), next, m_points, recordedPositions().get(), extended)
+                    : std::nullopt)
+                m_report.notes << failure->text;
+            m_report.hasJoinedFile = !extended.isEmpty();
         }
-        m_settings.rawFile = insideProject(next);
+        m_settings.rawFile = extended.isEmpty() ? insideProject(next) : extended;
     }
     if (!openRawFile(files.isNewProject || files.startsNewRawFile))
         return false;

@@ -615,6 +615,52 @@ TEST_F(Session, WhatAnotherCrewMeasuredFollowsCorrections)
     }
 }
 
+// That crew hands it in each evening.
+TEST_F(Session, AnotherCrewsFileThatHasGrownKeepsWhatWasCorrected)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+    add("K", 0, 100);
+    add("T", 100, 100);
+    const QByteArray setup = "LS,HI1.500,HR1.500\nOC,OPT,N 100.0000,E 100.0000,EL3.0000,--\n"
+                             "BK,OPT,BPK,BS270.00000,BC0.00000\nBR,OPT,BPK,AR0.00000,ZE90.00000,SD100.0000\n";
+    const auto shot
+        = [](const char *name) { return QByteArray("SS,OPT,FP") + name + ",AR90.00000,ZE90.00000,SD10.0000,--\n"; };
+    QByteArray theirs = "JB,NMCrew2,DT01-02-2026,TM08:00:00\nMO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0\n"
+                        "SP,PNK,N 100.0000,E 0.0000,EL3.0000,--\nSP,PNT,N 100.0000,E 100.0000,EL3.0000,--\n"
+        + setup + shot("B");
+    const auto takeOver = [&](qsizetype filesThen) {
+        bringForeignRawFile(theirs);
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        surveyor.review = {};
+        RawFiles files;
+        ASSERT_FALSE(files.read(project.rawFile()));
+        EXPECT_EQ(qsizetype(files.files.size()), filesThen);
+    };
+    const auto northOf = [this](const char *name) { return project.points().pointRecord(name).value_or(Pnt()).y; };
+    takeOver(2);
+    EXPECT_NEAR(northOf("B"), 110, 1e-3);
+    RawFiles files;
+    ASSERT_FALSE(files.read(project.rawFile()));
+    const qsizetype line = files.lines.indexOf(QRegularExpression("SS,OPT,FPB.*"));
+    const Correction correction{.given = {{line, QString(files.lines[line]).replace("SD10", "SD12")}}};
+    QString backup;
+    ASSERT_FALSE(files.write(
+        project.rawFile(), correct(project.rawFile(), files.lines, correction, nullptr), {}, false, backup));
+    ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+
+    for (const char *name : {"C", "D"}) {
+        theirs += "JB,NMCrew2,DT01-03-2026,TM08:00:00\n" + setup + shot(name);
+        takeOver(2);
+        EXPECT_NEAR(northOf(name), 110, 1e-3) << name;
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        EXPECT_NEAR(northOf("B"), 112, 1e-3) << "with " << name;
+    }
+    theirs += shot("E"); // in the set-up of before, which may be another one in the project's file
+    takeOver(3);
+    EXPECT_NEAR(northOf("E"), 110, 1e-3);
+}
+
 TEST_F(Session, ACrewWithoutSatellitesLeavesTheSiteAsItIs)
 {
     const LocalTransformation ours{.shiftEast = 569, .scale = 1.0001}, theirs{.shiftEast = 12};
