@@ -11,6 +11,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 
 #include <set>
 
@@ -151,18 +152,34 @@ TakenOver findTakenOver(const CTDSRaw &raw, const QByteArray &incoming)
 }
 
 /// Whether the records need nothing that was in force before them. The project's file may have gone on otherwise.
-bool beginAnew(const QStringList &records, bool hasSameBases)
+bool beginAnew(const QStringList &records)
 {
     bool hasSetup = false, hasHeights = false, hasAntenna = false;
     return std::ranges::all_of(records, [&](const QString &record) {
         hasSetup |= isRecord(record, "BK");
         hasHeights |= isRecord(record, "LS");
         hasAntenna |= record.startsWith(u"AH,DC2");
-        return isRecord(record, "BP")                          ? hasSameBases // which are known by their numbers
-            : isRecord(record, "EP")                           ? hasSameBases && hasAntenna
+        return isRecord(record, "EP")                          ? hasAntenna
             : isRecord(record, {"SS", "TR", "SK", "OB", "RE"}) ? hasSetup && hasHeights
                                                                : true;
     });
+}
+
+/// What is said of bases tells them by their numbers. The project's file may have said more of those before.
+QStringList withBasesCounted(QStringList records, const QStringList &before, const QStringList &now)
+{
+    static const QRegularExpression number(QStringLiteral("^(--(?:Base|Heard),.*\\bNR)(\\d+)"));
+    const auto count = [](const QStringList &lines) {
+        return int(std::ranges::count_if(lines, [](const QString &line) { return isRecord(line, "BP"); }));
+    };
+    const int known = count(before), more = count(now) - known;
+    for (QString &record : records) {
+        const auto found = number.match(record);
+        if (const int said = found.captured(2).toInt(); found.hasMatch() && said >= known)
+            record.replace(
+                found.capturedStart(), found.capturedLength(), found.captured(1) + QString::number(said + more));
+    }
+    return records;
 }
 
 /// Nothing that the project has becomes another point by them.
@@ -212,11 +229,10 @@ std::optional<Failure> extendJoinedFile(
     records = records.mid(before.size());
     const auto there = std::ranges::find(files.files, taken.file, &FilesAsOne::File::path);
     const std::size_t which = std::size_t(there - files.files.begin());
-    const auto countBases = [](const QStringList &lines) {
-        return std::ranges::count_if(lines, [](const QString &line) { return isRecord(line, "BP"); });
-    };
-    if (there == files.files.end() || !beginAnew(records, countBases(files.linesOf(which)) == countBases(before))
-        || !addOnly(raw, files, which, records, project, positions))
+    if (there == files.files.end())
+        return std::nullopt;
+    records = withBasesCounted(records, before, files.linesOf(which));
+    if (!beginAnew(records) || !addOnly(raw, files, which, records, project, positions))
         return std::nullopt;
     if (!records.isEmpty()) {
         const QStringList now = files.linesOf(which) + records;
