@@ -184,7 +184,10 @@ void StakeWatch::note(const std::vector<PointNews> &news)
     for (const PointNews &point : news) {
         if (point.role != EnumSurveyRoleType::storedDuringStakeOut || point.isUndo)
             continue;
-        if (point.kind == PointNews::Deleted)
+        const bool isReplaced = point.kind == PointNews::Changed
+            && point.canBeUndone() // maybe by that of another point
+            && point.roleBefore == EnumSurveyRoleType::storedDuringStakeOut;
+        if (point.kind == PointNews::Deleted || isReplaced)
             m_deletedStakes.insert(point.name);
         else if (point.kind == PointNews::Added && m_deleted.contains(point.name))
             m_returnedStakes.insert(point.name);

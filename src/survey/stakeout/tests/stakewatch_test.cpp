@@ -39,8 +39,8 @@ struct Watch : testing::Test, PointProject {
         guide.setSlopes(2, 2);
         RawRecords records = points.raw().records();
         writeStake(records, job, RecordStakeResult(staked, guide, {}, job.units), {.place = staked});
-        EXPECT_FALSE(
-            points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked(target.design.name)}, records));
+        EXPECT_FALSE(points.AddOrReplacePoint(
+            {.record = staked, .origin = PointOrigin::staked(target.design.name), .replace = true}, records));
     }
     /// As records that were corrected give them.
     void correct(const QStringList &names, const PntXYZ &by)
@@ -182,6 +182,19 @@ TEST_F(Watch, TheLastStakeOfAPointCountsAndNoneLeavesItOpen)
     QCoreApplication::processEvents();
     EXPECT_EQ(takeTold(), "Their stakes are deleted: 102. Stake again.");
     EXPECT_EQ(open(), "101 102");
+}
+
+TEST_F(Watch, APointIsOpenAgainWhenThePegOfAnotherTakesThePlaceOfItsOwn)
+{
+    const auto stakeAs112 = [this](const QString &design) {
+        stake(StakeTarget::ofPoint(*points.pointRecord(design)), *points.pointRecord(design), "112");
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    EXPECT_FALSE(points.EditPoint("102", [](CgPointQM &done) { done.setRole(EnumSurveyRoleType::stakedOut); }));
+    EXPECT_EQ(stakeAs112("102"), "") << "it was only set again";
+    EXPECT_EQ(stakeAs112("103"), "Their stakes are deleted: 102. Stake again.");
+    EXPECT_EQ(open(), "102");
 }
 
 TEST_F(Watch, AStakeBesideAPointIsToldUntilItIsStakedAgainItself)
