@@ -98,7 +98,7 @@ Navigation ComputeNavigation(const PntXYZ &position, const StakeTarget &target, 
     way.position = position;
     if (target.line)
         way.onLine
-            = target.line->StationOffsetOfPoint(position, target.station, target.offset).value_or(StationOffset());
+            = target.line->StationOffsetOfPoint(position, target.station, target.design).value_or(StationOffset());
     way.facing = facingOf(way, target, rules.reference);
     if (target.hasPlace())
         leadToPlace(way, target.design, rules.scale);

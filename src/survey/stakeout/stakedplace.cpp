@@ -57,10 +57,14 @@ double reachOf(const StakedPlace &place, const StakeLine &line, double station)
 
 } // namespace
 
-StakedPlace StakedPlace::beside(const StakeLine &line, double station, const PntXYZ &place)
+StakedPlace StakedPlace::beside(const StakeLine &line, double station, const PntXYZ &place, double designStation)
 {
+    constexpr double square = 0.001;
+    const PntXYZ foot = line.PointAtStation(station).value_or(PntXYZ());
+    const double along = seenFrom(foot, line.forwardAt(station), place).station;
+    const bool isOfDesign = isDefined(designStation) && std::abs(along) > square;
     StakedPlace beside{.place = place,
-        .forward = line.forwardAt(station),
+        .forward = line.forwardAt(isOfDesign ? designStation : station),
         .curvature = line.curvatureAt(station),
         .scale = line.scale(),
         .isOnGround = line.isOnGround()};

@@ -20,7 +20,9 @@ struct StakedPlace {
     double otherSlope = undefined; ///< designed where a slope stake would be in fill and not in cut, or the other way
     QString line = {}; ///< its name, where no other record of the stake has it
 
-    static StakedPlace beside(const StakeLine &line, double station, const PntXYZ &place);
+    /// At a bend the place may count from the leg that holds the design's station.
+    static StakedPlace beside(
+        const StakeLine &line, double station, const PntXYZ &place, double designStation = undefined);
     /// A comment record, and back. Nothing for any other record.
     QString comment() const;
     static std::optional<StakedPlace> read(const RawFields &record);

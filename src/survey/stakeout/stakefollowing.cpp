@@ -341,7 +341,7 @@ bool isStillByLine(const RecordedStake &stake, const StakeTarget &now, double ce
     const auto onLine = now.isLinePoint() && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
     const auto isNear = [centimetre](double one, double other) { return !(std::abs(one - other) > centimetre); };
     const auto runsThere = [&](double expectedStation) {
-        const auto place = now.line->StationOffsetOfPoint(stake.design, expectedStation, now.offset);
+        const auto place = now.line->StationOffsetOfPoint(stake.design, expectedStation, stake.design);
         if (!place || !isNear(place->offset, now.offset)
             || (!onLine->isBeyond && !now.line->hasStation(place->station)))
             return false;

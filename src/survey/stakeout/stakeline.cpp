@@ -115,6 +115,11 @@ PntXYZ StakeLine::movePerScale(double station, double offset) const
     return {(there->x - here->x) / growth, (there->y - here->y) / growth, isDefined(up) ? up / growth : 0};
 }
 
+double StakeLine::offsetAt(double station, const PntXYZ &place) const
+{
+    return seenFrom(PointAtStation(station).value_or(PntXYZ()), forwardAt(station), place).offset / m_scale;
+}
+
 double StakeLine::forwardAt(double station) const
 {
     if (pieceCount() == 0)
@@ -141,50 +146,36 @@ std::optional<PntXYZ> StakeLine::pointAhead(double station, double way) const
 }
 
 std::optional<StationOffset> StakeLine::StationOffsetOfPoint(
-    const PntXYZ &place, double expectedStation, double expectedOffset) const
+    const PntXYZ &place, double expectedStation, const PntXYZ &design) const
 {
     if (!crds_xyDefined(place))
         return std::nullopt;
-    if (const auto found = besideDesign(place, distanceOf(expectedStation), expectedOffset * m_scale))
-        return StationOffset{stationOf(found->station), found->offset / m_scale};
-    const auto expected = isDefined(expectedStation) ? std::optional(distanceOf(expectedStation)) : std::nullopt;
-    if (!m_isFigure) {
-        const auto found = m_geometry->StationOffsetOfPoint(place, false, expected);
-        return found ? found : besideRoadEnd(place);
+    const double expected = isDefined(expectedStation) ? distanceOf(expectedStation) : undefined;
+    auto found = besideDesign(place, expectedStation, design);
+    if (!found && !m_isFigure) {
+        found = m_geometry->StationOffsetOfPoint(
+            place, false, isDefined(expected) ? std::optional(expected) : std::nullopt);
+        if (found)
+            return found;
+        found = besideRoadCorner(place, expected);
+    } else if (!found) {
+        found = besideFigure(place, expected);
     }
-    const StationOffset found = besideFigure(place, expected.value_or(undefined));
-    return StationOffset{stationOf(found.station), found.offset / m_scale};
-}
-
-std::optional<StationOffset> StakeLine::besideRoadEnd(const PntXYZ &place) const
-{
-    constexpr double farthestApart = 0.05; // of the curve, if it ran on, and its tangent
-    std::optional<StationOffset> nearest;
-    for (const bool atEnd : {false, true}) {
-        if (pieceCount() == 0 || !crds_xyDefined(place))
-            break;
-        const int number = atEnd ? pieceCount() - 1 : 0;
-        const PlanPiece &piece = m_geometry->piece(number);
-        const StationOffset found = besideExtension(place, number, atEnd);
-        const double way = atEnd ? found.station - m_geometry->length() : -found.station,
-                     apart = way * way * std::abs(curvatureOf(piece, atEnd ? piece.length() : 0)) / 2;
-        if (way > 0 && apart <= farthestApart && (!nearest || std::abs(found.offset) < std::abs(nearest->offset)))
-            nearest = {stationOf(found.station), found.offset};
-    }
-    return nearest;
+    return found ? std::optional(StationOffset{stationOf(found->station), found->offset / m_scale}) : std::nullopt;
 }
 
 // The functions below take and return the distance along the line and the offset as grid lengths.
 
 std::optional<StationOffset> StakeLine::besideDesign(
-    const PntXYZ &place, double expectedDistance, double expectedOffset) const
+    const PntXYZ &place, double expectedStation, const PntXYZ &design) const
 {
     const int count = pieceCount();
-    if (!isDefined(expectedDistance + expectedOffset) || count < 2)
+    if (!isDefined(expectedStation) || !crds_xyDefined(design) || count < 2)
         return std::nullopt;
-    const int number = pieceAt(expectedDistance);
+    const int number = pieceAt(distanceOf(expectedStation));
     const PlanPiece &piece = m_geometry->piece(number);
-    const double start = m_geometry->pieceStart(number), aside = std::abs(expectedOffset);
+    const double start = m_geometry->pieceStart(number), expectedDistance = distanceOf(expectedStation),
+                 expectedOffset = offsetAt(expectedStation, design) * m_scale, aside = std::abs(expectedOffset);
     const auto isAtDesign = [&](const StationOffset &found) {
         return std::abs(found.station - expectedDistance) + std::abs(found.offset - expectedOffset) <= aside / 2;
     };
@@ -225,21 +216,53 @@ StationOffset StakeLine::besideFigure(const PntXYZ &place, double expectedDistan
     }
     // The way to a corner decides, so that an end which is drawn out never reaches across the rest of the figure.
     for (int corner = 0; corner <= pieceCount(); ++corner) {
-        const bool isLast = corner == pieceCount();
-        const PlanPiece &piece = m_geometry->piece(isLast ? corner - 1 : corner);
-        const PntXYZ &vertex = isLast ? piece.end() : piece.start();
-        const bool isPastBefore = corner == 0 || [&] {
-            const PlanPiece &before = m_geometry->piece(corner - 1);
-            return seenFrom(vertex, before.azimuthAt(before.length()), place).station >= -1e-9;
-        }();
-        if (!isPastBefore || (!isLast && seenFrom(vertex, piece.azimuthAt(0), place).station > 1e-9))
+        if (!isPastCorner(place, corner))
             continue;
         const double costBefore = lowestCost;
-        offer({isLast ? m_geometry->length() : m_geometry->pieceStart(corner), dist(vertex, place)});
+        offer({corner == pieceCount() ? m_geometry->length() : m_geometry->pieceStart(corner),
+            dist(vertexAt(corner), place)});
         if (lowestCost < costBefore)
             best = besideCorner(place, corner, expectedDistance);
     }
     return best;
+}
+
+PntXYZ StakeLine::vertexAt(int corner) const
+{
+    return corner == pieceCount() ? m_geometry->piece(corner - 1).end() : m_geometry->piece(corner).start();
+}
+
+bool StakeLine::isPastCorner(const PntXYZ &place, int corner) const
+{
+    const PntXYZ vertex = vertexAt(corner);
+    const auto ahead = [&](int number, bool atEnd) {
+        const PlanPiece &piece = m_geometry->piece(number);
+        return seenFrom(vertex, piece.azimuthAt(atEnd ? piece.length() : 0), place).station;
+    };
+    return (corner == 0 || ahead(corner - 1, true) >= -1e-9)
+        && (corner == pieceCount() || ahead(corner, false) <= 1e-9);
+}
+
+std::optional<StationOffset> StakeLine::besideRoadCorner(const PntXYZ &place, double expectedDistance) const
+{
+    constexpr double farthestApart = 0.05; // of a curve, if it ran on, and its tangent
+    const int count = pieceCount();
+    int nearest = -1;
+    for (int corner = 0; count > 0 && corner <= count; ++corner) {
+        if (isPastCorner(place, corner)
+            && (nearest < 0 || dist(vertexAt(corner), place) < dist(vertexAt(nearest), place)))
+            nearest = corner;
+    }
+    if (nearest < 0)
+        return std::nullopt;
+    const StationOffset found = besideCorner(place, nearest, expectedDistance);
+    if (nearest > 0 && nearest < count) // else a part of the road is missing there
+        return dist(m_geometry->piece(nearest - 1).end(), vertexAt(nearest)) < samePlace ? std::optional(found)
+                                                                                         : std::nullopt;
+    const PlanPiece &piece = m_geometry->piece(nearest == 0 ? 0 : count - 1);
+    const double way = nearest == 0 ? found.station : found.station - m_geometry->length(),
+                 curvature = curvatureOf(piece, nearest == 0 ? 0 : piece.length());
+    return way * way * std::abs(curvature) / 2 <= farthestApart ? std::optional(found) : std::nullopt;
 }
 
 StationOffset StakeLine::besideCorner(const PntXYZ &place, int corner, double expectedDistance) const

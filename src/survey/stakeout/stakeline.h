@@ -49,13 +49,15 @@ public:
 
     /// A figure goes on beyond its ends as its first and last segments do.
     std::optional<PntXYZ> PointAtStation(double station, double offset = 0) const;
-    /// Outside a corner of a figure the corner is the nearest place. Near `expectedStation` a place counts from the
-    /// segment that holds this station; inside a bend only if it lies near `expectedOffset`, too.
+    /// Outside a corner the corner is the nearest place. Near `expectedStation` a place counts from the segment that
+    /// holds this station; inside a bend only if it lies near its design there.
     std::optional<StationOffset> StationOffsetOfPoint(
-        const PntXYZ &place, double expectedStation = undefined, double expectedOffset = undefined) const;
+        const PntXYZ &place, double expectedStation = undefined, const PntXYZ &design = {}) const;
     /// How far that place moves for each 1 that the scale grows by. Not at all where its lengths are none on the
     /// ground.
     PntXYZ movePerScale(double station, double offset) const;
+    /// Of a place that lies square to the line at that station.
+    double offsetAt(double station, const PntXYZ &place) const;
     /// The azimuth in which the stations go on.
     double forwardAt(double station) const;
     /// 1 / radius as a grid length, above 0 where the line bends to the right.
@@ -76,11 +78,12 @@ private:
     bool isClosed() const;
     /// Square to both legs of a bend lie the places inside it. Of a peg at its design that leg counts from which it was
     /// to be set; nothing elsewhere.
-    std::optional<StationOffset> besideDesign(
-        const PntXYZ &place, double expectedDistance, double expectedOffset) const;
-    /// A road that begins or ends in a curve has stations a little farther on, too: a peg for its first one stands some
-    /// millimetres before it as often as not.
-    std::optional<StationOffset> besideRoadEnd(const PntXYZ &place) const;
+    std::optional<StationOffset> besideDesign(const PntXYZ &place, double expectedStation, const PntXYZ &design) const;
+    /// Where no piece of a road lies square to the place: outside a bend, or a little before a road that begins in a
+    /// curve. A peg for its first station stands some millimetres before it as often as not.
+    std::optional<StationOffset> besideRoadCorner(const PntXYZ &place, double expectedDistance) const;
+    PntXYZ vertexAt(int corner) const;
+    bool isPastCorner(const PntXYZ &place, int corner) const; // past the piece before it, and not yet beside the next
     StationOffset besideFigure(const PntXYZ &place, double expectedDistance) const;
     StationOffset besideCorner(const PntXYZ &place, int corner, double expectedDistance) const;
     StationOffset besideExtension(const PntXYZ &place, int piece, bool atEnd) const;

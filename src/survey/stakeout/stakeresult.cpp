@@ -20,7 +20,7 @@ void fillBesideLine(StakeResult &result, const StakeTarget &target, double stati
     stake.station = station;
     stake.side = here.offset > 0.001 ? Right : here.offset < -0.001 ? Left : OnLine; // or nobody can tell
     stake.offset = std::abs(here.offset);
-    result.besideLine = StakedPlace::beside(*target.line, here.station, stake.staked);
+    result.besideLine = StakedPlace::beside(*target.line, here.station, stake.staked, target.station);
     result.besideLine->designPerScale = target.line->movePerScale(station, offset);
     if (target.surface) // the design elevation is not the line's
         result.besideLine->designPerScale.z = 0;
@@ -59,9 +59,9 @@ void measureFromHinge(StakeResult &result, const StakeLine &line, const SlopeDes
     stake.hingeHeight = stake.staked.z - slope.hinge.z;
     stake.stakedOffset = std::abs(here.offset);
     stake.gradeDifference = stake.staked.z - slope.centreElevation;
-    result.besideLine = StakedPlace::beside(line, here.station, stake.staked);
+    result.besideLine = StakedPlace::beside(line, here.station, stake.staked, stake.station);
     result.besideLine->hinge = slope.hinge;
-    stake.hingeDistance = std::abs(here.offset - result.besideLine->hingeOffset(here.offset));
+    stake.hingeDistance = std::abs(here.offset - line.offsetAt(stake.station, slope.hinge));
     result.besideLine->line = stake.design.code;
 }
 
@@ -87,7 +87,8 @@ void fillHub(StakeResult &result, const StakeTarget::Hub &hub)
     stake.design = result.stake.design;
     stake.staked = result.stake.staked;
     result.stake = stake;
-    result.way.onLine = hub.line.StationOffsetOfPoint(stake.staked, stake.station).value_or(StationOffset());
+    result.way.onLine
+        = hub.line.StationOffsetOfPoint(stake.staked, stake.station, stake.design).value_or(StationOffset());
     measureFromHinge(result, hub.line, hub.slope);
 }
 

@@ -71,9 +71,12 @@ StakeTarget StakeTarget::ofLine(const StakeLine &line) { return {.kind = Line, .
 
 StakeTarget StakeTarget::ofSlope(const StakeLine &line, double station, const SlopeDesign &slope)
 {
-    const PntXYZ centre = line.PointAtStation(station).value_or(PntXYZ());
-    const double offset = seenFrom(centre, line.forwardAt(station), slope.hinge).offset / line.scale();
-    return {.kind = Line, .line = line, .station = station, .offset = offset, .slope = slope, .isRoad = true};
+    return {.kind = Line,
+        .line = line,
+        .station = station,
+        .offset = line.offsetAt(station, slope.hinge),
+        .slope = slope,
+        .isRoad = true};
 }
 
 StakeTarget StakeTarget::ofSurface(const QString &name, ElevationAt elevationAt)

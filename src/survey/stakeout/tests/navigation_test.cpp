@@ -157,7 +157,7 @@ TEST(StakeLine, APegInsideABendCountsFromTheLegThatItWasSetFrom)
                 const PntXYZ peg = *line.PointAtStation(station, offset);
                 const PntXYZ set{peg.x + aside.station * std::sin(forward) + aside.offset * std::cos(forward),
                     peg.y + aside.station * std::cos(forward) - aside.offset * std::sin(forward)};
-                const auto found = line.StationOffsetOfPoint(set, station, offset);
+                const auto found = line.StationOffsetOfPoint(set, station, peg);
                 ASSERT_TRUE(found);
                 EXPECT_NEAR(found->station, station + aside.station, 1e-6);
                 EXPECT_NEAR(found->offset, offset + aside.offset, 1e-6);
@@ -165,7 +165,28 @@ TEST(StakeLine, APegInsideABendCountsFromTheLegThatItWasSetFrom)
         }
     }
     const StakeLine square = lineOf({{{0, 0}}, {{0, 50}}, {{40, 50}}});
-    EXPECT_NEAR(square.StationOffsetOfPoint({10, 50}, 45, 2)->station, 60, 1e-6) << "still far from its design";
+    EXPECT_NEAR(square.StationOffsetOfPoint({10, 50}, 45, {2, 45})->station, 60, 1e-6) << "still far from its design";
+}
+
+TEST(StakeLine, ASlopeStakeAtABendOfARoadKeepsItsHinge)
+{
+    const segment_pnt corners[] = {{.point = Pnt(0, 0)}, {.point = Pnt(0, 50)}, {.point = Pnt(30, 90)}};
+    CoordGeomQM bend;
+    bend.BuildFromFigure(corners);
+    const StakeLine road = StakeLine::ofAlignment(AlignmentGeometry(bend));
+    for (const int side : {-1, 1}) {
+        for (const double ahead : {-0.3, 0.0, 0.004, 0.3}) {
+            SCOPED_TRACE(testing::Message() << side << ' ' << ahead);
+            Guide guide(StakeTarget::ofSlope(road, 50, {.hinge = {side * 1.5, 50, 102}, .centreElevation = 102}));
+            guide.setSlopes(1, 1);
+            Pnt peg(side * 3.5, 50 + ahead, 100);
+            const TscStat::Stake stake = RecordStakeResult(peg, guide, {}, CSurveyUtility()).stake;
+            EXPECT_EQ(stake.side, side > 0 ? 1 : 2);
+            EXPECT_NEAR(stake.hingeDistance, 2, 1e-6);
+            EXPECT_NEAR(stake.stakedOffset, 3.5, 1e-6);
+            EXPECT_NEAR(stake.stationDifference, ahead, 1e-6);
+        }
+    }
 }
 
 TEST(StakeLine, ARoadThatBeginsInACurveHasStationsALittleBeforeIt)
