@@ -3,6 +3,7 @@
 // recomputed, and computed anew into a lost or an older table.
 #include "flatearth.h"
 #include "job/points/pointstore.h"
+#include "randomdays.h"
 #include "silentsurveyor.h"
 
 #include "corrections/adjustment.h"
@@ -1117,12 +1118,11 @@ TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
     for (const auto &action : actions)
         weights.push_back(action.weight);
     std::discrete_distribution<std::size_t> anyAction(weights.begin(), weights.end());
-    const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS") / 4);
-    const int first = qEnvironmentVariableIntValue("QUILLMARK_TRUTH_FIRST");
-    for (int seed = first; seed < first + days && !HasFailure(); ++seed) {
+    const RandomDays days(12, 40);
+    for (int seed = days.first; seed < days.end && !HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
         Day day(static_cast<unsigned>(seed));
-        for (int step = 0; step < 40 && !HasFailure(); ++step) {
+        for (int step = 0; step < days.steps && !HasFailure(); ++step) {
             actions[anyAction(day.random)].run(day);
             QCoreApplication::processEvents();
         }

@@ -360,11 +360,11 @@ TEST(OneTruth, HoldsAfterAnySequenceOfActions)
     for (const auto &action : actions)
         weights.push_back(action.weight);
     std::discrete_distribution<std::size_t> anyAction(weights.begin(), weights.end());
-    const int days = std::max(24, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"));
-    for (int seed = 0; seed < days && !HasFailure(); ++seed) {
+    const RandomDays days(24, 60);
+    for (int seed = days.first; seed < days.end && !HasFailure(); ++seed) {
         TruthDay day(static_cast<unsigned>(seed));
         begin(day, seed % 2);
-        for (int step = 0; step < 60 && !HasFailure(); ++step) {
+        for (int step = 0; step < days.steps && !HasFailure(); ++step) {
             actions[anyAction(day.random)].run(day);
             expectTruth(day, "live");
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "randomdays.h"
 #include "silentsurveyor.h"
 
 #include <QTemporaryDir>

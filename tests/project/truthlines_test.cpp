@@ -547,12 +547,15 @@ void expectEditOutlivesStepBack(SiteDay &day)
 void expectOneStepBack(SiteDay &day)
 {
     const QString before = describe(day, All);
-    const QStringList lines = describeLines(day);
+    const qsizetype sides = neighbours(day).size();
     const qint64 records = day.project.rawFile().size();
     storeOne(day);
     if (day.project.rawFile().size() == records) // there was no point to store
         return;
-    if (day.pick(4) == 0 && describeLines(day) != lines) // a loop opens again with its last corner
+    // A loop opens again with its last corner. What is left of a line whose points were deleted goes when he ends one.
+    const auto isRest = [](const auto &line) { return line->vertices.size() == 1; };
+    if (day.pick(4) == 0 && neighbours(day).size() > sides
+        && std::ranges::none_of(day.coding.figures().figures(), isRest))
         closeLine(day);
     day.project.points().UndoLastPoint();
     EXPECT_EQ(describe(day, All).toStdString(), before.toStdString());
@@ -757,7 +760,7 @@ void takeLibrary(SiteDay &day)
     reopen(day);
 }
 
-void liveThrough(unsigned seed, bool hasAllTools)
+void liveThrough(unsigned seed, int steps, bool hasAllTools)
 {
     std::vector<int> weights;
     for (const auto &action : actions)
@@ -774,7 +777,7 @@ void liveThrough(unsigned seed, bool hasAllTools)
     layRoads(day);
     setUp(day);
     std::vector<std::size_t> done;
-    for (int step = 0; step < 50 && !testing::Test::HasFailure(); ++step) {
+    for (int step = 0; step < steps && !testing::Test::HasFailure(); ++step) {
         done.push_back(anyAction(day.random));
         actions[done.back()].run(day);
         expectListInOrder(day);
@@ -795,9 +798,9 @@ void liveThrough(unsigned seed, bool hasAllTools)
 
 void liveThroughDays(bool hasAllTools)
 {
-    const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"));
-    for (int seed = 0; seed < days && !testing::Test::HasFailure(); ++seed)
-        liveThrough(unsigned(seed), hasAllTools);
+    const RandomDays days(12, 50);
+    for (int seed = days.first; seed < days.end && !testing::Test::HasFailure(); ++seed)
+        liveThrough(unsigned(seed), days.steps, hasAllTools);
 }
 
 TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts) { liveThroughDays(false); }

@@ -1,6 +1,7 @@
 // Two crews do the same work on the same days. One has typed wrong heights and coordinates, and corrects them later, in
 // any record that tells them and in any order. Then both jobs are the same, record for record.
 #include "flatearth.h"
+#include "randomdays.h"
 #include "silentsurveyor.h"
 
 #include "corrections/adjustedtraverse.h"
@@ -473,12 +474,11 @@ bool isSameRecord(const QString &one, const QString &other, int letters = 2)
 
 TEST(TwoCrews, EndWithTheSameRecordsOnceTheCarelessOneHasCorrectedAll)
 {
-    const int first = qEnvironmentVariableIntValue("QUILLMARK_TRUTH_FIRST"),
-              days = std::max(10, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"));
-    for (int seed = first; seed < first + days && !HasFailure(); ++seed) {
+    const RandomDays days(10, 30);
+    for (int seed = days.first; seed < days.end && !HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
         Day day{unsigned(seed)};
-        for (int step = 0; step < 30 && !HasFailure(); ++step)
+        for (int step = 0; step < days.steps && !HasFailure(); ++step)
             day.work();
         day.correct();
         QStringList right = day.careful.records().lines, corrected = day.careless.records().lines;
