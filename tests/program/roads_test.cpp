@@ -537,6 +537,9 @@ TEST_F(RoadTools, AStartPointThatIsTypedAnewElsewhereCarriesTheRoad)
     hand.at(centreLine).tap("Save").at(settings).tap("Save").at("Roads").tap("Done");
     ASSERT_TRUE(program.run());
     ASSERT_TRUE(bench.points.DeletePoint("1", false));
+    program.addPoint("1", {1003, 2000}); // mistyped
+    hand.at({}).then([this] { bench.points.UndoLastPoint(); }).at("Last stored point").tap("Delete").at({});
+    ASSERT_TRUE(program.run());
     program.addPoint("1", {1000.3, 2000.1});
     EXPECT_NEAR(road().getLength(), 100, 1e-6);
     EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1000.3, 2050.1}), 1e-6);

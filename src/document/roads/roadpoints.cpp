@@ -83,7 +83,7 @@ void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString 
         });
 }
 
-void carryWithStart(AlignmentQM &road, const PntXYZ &from)
+void carryWithStart(AlignmentQM &road, const PntXYZ &from, const PntXYZ &to)
 {
     const Start *start = road.getStart();
     const auto first = dynamic_cast<Line *>(road.ElementAt(0));
@@ -91,7 +91,7 @@ void carryWithStart(AlignmentQM &road, const PntXYZ &from)
         || surveyPointsOf(road) != QSet{start->getPntRef()})
         return;
     setPlanPlace(*first->getStart(), from); // which has moved already
-    road.RotateElementsFrom(first, from, planPlaceOf(start), 0);
+    road.RotateElementsFrom(first, from, to, 0);
     first->getStart()->setPntRef(start->getPntRef());
 }
 

@@ -19,6 +19,7 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names
 {
     QHash<QString, FormerPoint> former;
     QHash<QString, PntXYZ> leaving; // the next records delete them
+    std::optional<Pnt> takenBack; // by the next record, unless that one stores the point as it was before
     std::optional<ReplayNote> renamed; // in the next records
     const auto add = [&](const QString &recorded, const FormerPoint &point) {
         if (crds_xyDefined(point.place))
@@ -30,9 +31,11 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names
         if (const auto stored = record.startsWith("--Stored,") ? StoredNote::read(record) : std::nullopt)
             leaving.insert(stored->point, stored->place);
         const auto note = ReplayNote::read(record);
-        if (note && note->kind == ReplayNote::TakeBack) // as if it had never been there
-            leaving.remove(note->name);
-        else if (note && note->kind == ReplayNote::Rename)
+        if (note && note->kind == ReplayNote::TakeBack) {
+            takenBack = Pnt(leaving.take(note->name));
+            takenBack->name = note->name;
+        }
+        if (note && note->kind == ReplayNote::Rename)
             renamed = note;
         if (names && note && note->kind == ReplayNote::Rename)
             names->rename(points.nameInRecords(note->name), points.nameInRecords(note->text));
@@ -44,9 +47,13 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names
             add(name.trimmed(), {leaving.take(name.trimmed())});
             if (names)
                 names->remove(points.nameInRecords(name.trimmed()));
+        } else if (fields.is("DP") && takenBack && takenBack->name == name.trimmed()) {
+            if (!former.contains(points.nameInRecords(takenBack->name)))
+                add(takenBack->name, {*takenBack, FormerPoint::TakenBack});
+            takenBack.reset();
         } else if (PntXYZ place; renamed && fields.is("SP") && fields.number(2, "N ", place.y)
                    && fields.number(3, "E ", place.x) && fields.number(4, "EL", place.z)) {
-            add(renamed->name, {place, true});
+            add(renamed->name, {place, FormerPoint::Renamed});
             renamed.reset();
         }
     });

@@ -9,8 +9,10 @@ class CSvPnts;
 
 /// A point that has given up its name.
 struct FormerPoint {
+    enum Reason { Deleted, Renamed, TakenBack }; ///< the last one as if it had never been there
+
     PntXYZ place;
-    bool isRenamed = false; ///< else it was deleted
+    Reason reason = Deleted;
 };
 
 /// The names that renamed points have had, by their present ones.
@@ -25,6 +27,6 @@ private:
     QHash<QString, QStringList> m_names;
 };
 
-/// By the names that they had, as the raw data file in use tells: of each name the last one. For whoever gets a point
-/// of that name on a later day. It reads the whole file.
+/// By the names that they had, as the raw data files tell: of each name the last one, and one that was taken back only
+/// where there was no other. For whoever gets a point of that name on a later day. It reads the whole files.
 QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names = nullptr);

@@ -19,7 +19,7 @@ void TakenNames::recall()
         return;
     const auto earlier = readFormerPoints(m_points, &(m_names = {}));
     for (const auto &[name, point] : earlier.asKeyValueRange()) {
-        if (!m_former.contains(name))
+        if (point.reason != FormerPoint::TakenBack && !m_former.contains(name))
             m_former.insert(name, {std::make_shared<const Pnt>(point.place), true});
     }
 }

@@ -373,16 +373,20 @@ std::optional<Failure> ProjectRoads::remove(AlignmentQM &road)
 
 // Their parts
 
-/// Where a point of the road lay until now. One that was deleted may be typed anew, or another one take its name.
+/// Where a point of this name lay that is no longer there. It may be typed anew, or another one take its name.
+static std::optional<PntXYZ> lastPlace(const QString &name, CSvPnts &points)
+{
+    const auto former = readFormerPoints(points);
+    const auto place = former.constFind(name);
+    return place == former.cend() || place->reason == FormerPoint::Renamed ? std::nullopt : std::optional(place->place);
+}
+
+/// Where a point of the road lay until now.
 static std::optional<PntXYZ> formerPlace(const PointNews &news, CSvPnts &points)
 {
-    if (news.kind == PointNews::Deleted)
-        return std::nullopt;
-    if (news.kind == PointNews::Changed)
+    if (news.kind == PointNews::Changed || news.kind == PointNews::Deleted)
         return *news.before;
-    const auto former = readFormerPoints(points);
-    const auto place = former.constFind(news.name);
-    return place == former.cend() || place->isRenamed ? std::nullopt : std::optional(place->place);
+    return lastPlace(news.name, points);
 }
 
 /// Profiles that were made from the elevation which one of the road's points had until now.
@@ -421,14 +425,20 @@ static bool takeNews(
     bool isMeant = false;
     for (const PointNews &each : news) {
         isMeant |= names.contains(each.name);
+        const bool isStart = road.getStart() && road.getStart()->getPntRef() == each.name;
         const auto former = names.contains(each.name) ? formerPlace(each, points) : std::nullopt;
-        const Pnt now = former ? points.pointRecord(each.name).value_or(Pnt()) : Pnt();
-        if (former)
+        if (former && each.kind == PointNews::Deleted) {
+            // It may have taken the name of one that was deleted before, and the road with it.
+            if (const auto before = isStart && each.isUndo ? lastPlace(each.name, points) : std::nullopt)
+                carryWithStart(road, *former, *before);
+        } else if (former) {
+            const Pnt now = points.pointRecord(each.name).value_or(Pnt());
             told.formerProfiles << profilesFrom(road, *former, now);
-        if (former && each.kind != PointNews::Changed && dist(*former, now) > sameMark)
-            told.otherPoints << CLoadStr(text::RoadThroughPoint).arg(road.getName(), each.name);
-        if (former && road.getStart() && road.getStart()->getPntRef() == each.name)
-            carryWithStart(road, *former);
+            if (each.kind != PointNews::Changed && dist(*former, now) > sameMark)
+                told.otherPoints << CLoadStr(text::RoadThroughPoint).arg(road.getName(), each.name);
+            if (isStart)
+                carryWithStart(road, *former, now);
+        }
         if (each.kind == PointNews::Renamed && names.contains(each.oldName())) {
             renameSurveyPoint(road, each.oldName(), each.name);
             isMeant = true;

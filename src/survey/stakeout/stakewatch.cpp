@@ -157,7 +157,7 @@ void StakeWatch::recallDeleted()
         return;
     const auto earlier = readFormerPoints(m_project.points);
     for (const auto &[name, point] : earlier.asKeyValueRange()) {
-        if (!point.isRenamed && !m_deleted.contains(name))
+        if (point.reason == FormerPoint::Deleted && !m_deleted.contains(name))
             m_deleted.insert(name, {point.place});
     }
 }
