@@ -692,6 +692,15 @@ void ProjectSurfaces::setBoundary(VolumeQuestion &question, const Path &corners)
     question.drawn.note(corners, m_findDrawn);
 }
 
+QString ProjectSurfaces::topOfVolume() const
+{
+    const QStringList built = names();
+    for (const QString &name : {m_lastVolume.top, ofPoints().name()})
+        if (built.contains(name))
+            return name;
+    return selected();
+}
+
 void ProjectSurfaces::keepLastVolume()
 {
     QString &kept = m_sources.project.settings().surfaces.lastVolume;

@@ -81,6 +81,8 @@ public:
     VolumeQuestion &lastVolume() { return m_lastVolume; }
     /// Over a restart.
     void keepLastVolume();
+    /// The one that was the top last, or else the measured ground: a design is what that is compared with.
+    QString topOfVolume() const;
     /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
     /// Names of the points that the last volume left out, though its surface has them.

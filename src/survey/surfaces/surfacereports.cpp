@@ -53,7 +53,8 @@ constexpr QChar footMark = u'F', unboundedMark = u'U', insideMark = u'I', corner
 
 } // namespace
 
-/// Such as "FU,MAY,1:0,2:0": marks, the second surface, and the corners with the kinds of their segments.
+/// Such as "FU,MAY/JUNE,1:0,2:0": marks, the second surface and the top one, and the corners with the kinds of their
+/// segments.
 QString VolumeQuestion::text() const
 {
     const auto coded = [](const QString &name) { return QString::fromLatin1(QUrl::toPercentEncoding(name)); };
@@ -62,7 +63,7 @@ QString VolumeQuestion::text() const
              {usesInsideAlone, insideMark}, {hasGroundCorners, cornersMark}})
         if (isSet)
             marks += mark;
-    QStringList entries{marks, coded(second)};
+    QStringList entries{marks, coded(second) + u'/' + coded(top)};
     const Path corners = boundary.value_or(Path());
     if (std::ranges::none_of(corners.vertices, [](const PathVertex &corner) { return corner.point.name.isEmpty(); }))
         for (const PathVertex &corner : corners.vertices)
@@ -75,7 +76,8 @@ VolumeQuestion VolumeQuestion::fromText(const QString &text)
     const auto decoded = [](const QString &name) { return QUrl::fromPercentEncoding(name.toLatin1()); };
     const QStringList entries = text.split(u',');
     const QString &marks = entries.first();
-    VolumeQuestion question{.second = decoded(entries.value(1)),
+    VolumeQuestion question{.top = decoded(entries.value(1).section(u'/', 1)),
+        .second = decoded(entries.value(1).section(u'/', 0, 0)),
         .elevation = undefined, // a volume down to 0 would look right
         .usesInsideAlone = marks.contains(insideMark),
         .hasGroundCorners = marks.contains(cornersMark),

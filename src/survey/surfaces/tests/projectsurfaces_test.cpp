@@ -898,10 +898,25 @@ TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCornerAndSt
     reopen();
     surfaces->applySettings({});
     reopen();
-    surfaces->lastVolume().top = ofPoints;
     EXPECT_FALSE(isDefined(surfaces->lastVolume().elevation)) << "it belonged to the heights of that day";
     surfaces->lastVolume().elevation = 0;
     EXPECT_EQ(report(surfaces->lastVolume()), before);
+}
+
+TEST_F(ProjectSurfacesTest, TheGroundStaysOnTopOfADesignAlsoAfterARestart)
+{
+    DesignLayer layer(project, model, surveyor);
+    ASSERT_TRUE(layer.bringIn(given("pad.xml", design), false, {}).isDone());
+    surfaces->toggle("Pad");
+    EXPECT_EQ(surfaces->topOfVolume(), ofPoints);
+    reopen();
+    EXPECT_EQ(surfaces->selected(), "Pad");
+    EXPECT_EQ(surfaces->topOfVolume(), ofPoints);
+    surfaces->lastVolume() = {.top = "Pad", .second = ofPoints};
+    surfaces->keepLastVolume();
+    reopen();
+    EXPECT_EQ(surfaces->topOfVolume(), "Pad") << "as the surveyor had it";
+    EXPECT_EQ(surfaces->lastVolume().second, ofPoints);
 }
 
 TEST_F(ProjectSurfacesTest, TheElevationOfTheLastVolumeIsForgottenWithItsHeights)

@@ -74,7 +74,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_boundaryNote->setTextFormat(Qt::PlainText);
     m_isInsideAlone = form()->addSwitch(CLoadStr(text::VolumeInsideAlone), m_question.usesInsideAlone);
 
-    CSurfaceMgrDlg::FillSurfaceCombo(*m_top, names, surfaces.selected());
+    CSurfaceMgrDlg::FillSurfaceCombo(*m_top, names, surfaces.topOfVolume());
     m_elevation->setValue(m_question.elevation);
     okButton()->setEnabled(!names.isEmpty());
     for (const CComboEx *combo : {m_top, m_base, m_second})
