@@ -643,10 +643,9 @@ RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Foo
     });
 }
 
-/// What rests on records that keep the corrected value. In plan nothing does where only an elevation is in doubt. A
-/// shot that has got the right one is not among them, though its station may be.
-QStringList namesOfAlike(
-    const RecordChange &change, const FootingNotes &after, const std::vector<Footing::Value> &corrected)
+/// What was measured with records that keep the corrected value, but not what was measured from there. In plan nothing
+/// rests on them where only an elevation is in doubt.
+QStringList namesOfAlike(const RecordChange &change, const FootingNotes &after)
 {
     std::vector<Footing::Value> kept;
     std::unordered_set<Footing::Value> plans;
@@ -657,19 +656,14 @@ QStringList namesOfAlike(
     }
     for (const auto &[point, plan] : after.plans())
         plans.insert(plan);
+    const auto present = after.named().present().values();
+    const std::unordered_set<Footing::Value> points(present.begin(), present.end());
     const Footing::Fates fates = after.footing().fatesAfter(kept, [&](Footing::Value value) {
-        return areLifted && plans.contains(value) ? Footing::Untouched : Footing::Follows;
+        return areLifted && plans.contains(value) ? Footing::Untouched
+            : points.contains(value)              ? Footing::Held
+                                                  : Footing::Follows;
     });
-    QStringList names = after.names(fates, {Footing::Follows});
-    const auto atFirstHand = [&after](const std::vector<Footing::Value> &values) {
-        return after.footing().fatesAfter(values, [](Footing::Value) { return Footing::Held; });
-    };
-    const Footing::Fates ofCorrected = atFirstHand(corrected), ofKept = atFirstHand(kept);
-    names.removeIf([&](const QString &name) {
-        const Footing::Value point = after.named().find(name);
-        return ofCorrected.of(point) == Footing::Held && ofKept.of(point) != Footing::Held;
-    });
-    return names;
+    return after.names(fates, {Footing::Follows, Footing::Held});
 }
 
 } // namespace
@@ -742,7 +736,7 @@ static Consequences findComputed(
     work.reach(0.6);
     QStringList held = after.notes().names(fates, {Footing::Held}),
                 behind = after.notes().names(fates, {Footing::Behind});
-    QStringList alike = namesOfAlike(change, after.notes(), changed);
+    QStringList alike = namesOfAlike(change, after.notes());
     const QStringList named = held + behind;
     const QSet<QString> others(named.begin(), named.end());
     alike.removeIf([&](const QString &name) { return others.contains(name); });
