@@ -3,11 +3,15 @@
 #include <QStringList>
 
 class CTDSRaw;
+class PointSource;
 
 /// Names of the surface files beside the raw data file that keep the ground with these points as they were. Older files
 /// don't tell which points they hold, and are named, too.
 QStringList savedSurfacesWith(const CTDSRaw &raw, const QStringList &points);
 /// Whoever has a million names to put together asks this before.
 bool hasSavedSurfaces(const CTDSRaw &raw);
+/// A surface file from elsewhere may hold points of the project. One of another month has other marks under the same
+/// names, and older files don't tell.
+bool mayHoldPointsOf(const PointSource &points, const QString &file);
 /// For the surveyor, before the points are corrected; empty without such a file.
 QString remarkOnSavedSurfaces(const QStringList &files);

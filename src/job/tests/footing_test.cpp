@@ -2,6 +2,7 @@
 #include "foundation/files/wholefile.h"
 #include "job/footing/consequences.h"
 #include "job/footing/footingnotes.h"
+#include "job/footing/savedsurfaces.h"
 #include "job/notes/computednote.h"
 #include "job/notes/depthnote.h"
 #include "job/notes/sightnote.h"
@@ -550,6 +551,14 @@ TEST(Footing, SavedSurfacesWithAMovedPointAreNamed)
     EXPECT_EQ(named({"7"}), "");
     save("older.nvb", {}); // nobody can tell
     EXPECT_EQ(named({"7"}), "older.nvb");
+
+    const QString june = folder.filePath("june.nvb");
+    EXPECT_TRUE(mayHoldPointsOf(job.points, folder.filePath("older.nvb")));
+    save("june.nvb", {"2", "3"});
+    job.points.add("3", 1500, 2003, 100);
+    EXPECT_FALSE(mayHoldPointsOf(job.points, june)) << "another mark of that name";
+    job.points.add("2", 1000, 2002, 100);
+    EXPECT_TRUE(mayHoldPointsOf(job.points, june));
 }
 
 TEST(Footing, ATypedElevationHidesNothingOfWhatWasComputedBefore)

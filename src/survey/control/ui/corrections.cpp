@@ -38,12 +38,14 @@ namespace {
 
 constexpr double rounding = 0.0006; // of recorded heights
 
-/// Those that are open in the project from elsewhere. Nobody knows whether they hold its points.
+/// Those that are open in the project from elsewhere, and that may hold its points.
 QStringList foreignSurfaceFiles(CQuillmarkDoc &project)
 {
     QStringList names;
     for (const ProjectLayer &layer : project.settings().layers) {
-        if (const QFileInfo file(layer.file); layer.isSurfaceSet() && file.dir() != QDir(project.place().folder))
+        const QFileInfo file(layer.file);
+        if (layer.isSurfaceSet() && file.dir() != QDir(project.place().folder)
+            && mayHoldPointsOf(project.points(), layer.file))
             names << file.fileName();
     }
     names.removeDuplicates();
