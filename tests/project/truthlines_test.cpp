@@ -496,7 +496,8 @@ void expectEachStepBack(SiteDay &day)
     for (; !states.empty() && !testing::Test::HasFailure(); states.pop_back()) {
         const QString after = describe(day, All);
         day.project.points().UndoLastPoint();
-        EXPECT_EQ(describeBeside(states.back(), day, All), states.back().toStdString()) << "after " << qPrintable(after);
+        EXPECT_EQ(describeBeside(states.back(), day, All), states.back().toStdString())
+            << "after " << qPrintable(after);
     }
 }
 
