@@ -181,8 +181,16 @@ QString MoveWatch::consequencesOf(const std::vector<Pnt> &before)
     found.ofSetup = wasSetUp && (found.standsOnThese || !holds);
     if (found.standsOnThese)
         endSetup(before);
-    const QString text = found.text();
-    return text.isEmpty() ? text : CLoadStr(text::MovedPoints).arg(namedPoints(moved)) + "\n\n" + text;
+    QStringList parts{found.text()};
+    if (parts.first().isEmpty())
+        return {};
+    const auto isMeasuredAgain = [this](const QString &name) {
+        const CgPoint *point = m_points.FindPoint(name);
+        return point && point->getRole() == EnumSurveyRoleType::measured;
+    };
+    if (!found.behind.isEmpty() && std::ranges::any_of(moved, isMeasuredAgain))
+        parts << CLoadStr(text::MovedMark);
+    return CLoadStr(text::MovedPoints).arg(namedPoints(moved)) + "\n\n" + parts.join(QStringLiteral("\n\n"));
 }
 
 /// Until these points are back. For a whole site nobody waits: each later record would be held beside all of it.

@@ -260,6 +260,28 @@ TEST(MoveWatch, APointGetsItsNameBackOnALaterDay)
     EXPECT_EQ(project.askedForMarks, 0);
 }
 
+// An excavator may have hit it.
+TEST(MoveWatch, SaysOfAMarkThatIsMeasuredAgainThatItMayHaveBeenMoved)
+{
+    for (const PointOrigin &origin : {PointOrigin::measured(PointOrigin::OfGround), PointOrigin::typed()}) {
+        PointProject project;
+        CSvPnts &points = project.points;
+        project.add("PEG", 10, 20, 5);
+        Pnt shot(20, 20, 5), peg = *points.pointRecord("PEG");
+        shot.name = "7";
+        RawRecords records = points.raw().records();
+        records.WriteSetup(peg, std::nullopt, 0, {0, 90, 10, 0});
+        records.WriteSideshot(peg, shot, {90, 90, 10, 0});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
+        const MoveWatch watch(points, project.job, project);
+        peg.x += 0.3;
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = peg, .origin = origin, .replace = true}));
+        QCoreApplication::processEvents();
+        ASSERT_EQ(project.told.size(), 1);
+        EXPECT_EQ(project.told.first().contains("If the mark itself was moved"), !origin.isTyped());
+    }
+}
+
 // Its records tell the known point again, and so did those of the new names.
 TEST(MoveWatch, AFreeStationHoldsAlthoughAnotherPointHadTheNameOfItsKnownOne)
 {
