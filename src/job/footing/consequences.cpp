@@ -647,6 +647,8 @@ RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Foo
 /// rests on them where only an elevation is in doubt.
 QStringList namesOfAlike(const RecordChange &change, const FootingNotes &after)
 {
+    if (change.alike.empty())
+        return {};
     std::vector<Footing::Value> kept;
     std::unordered_set<Footing::Value> plans;
     bool areLifted = true;
@@ -658,12 +660,16 @@ QStringList namesOfAlike(const RecordChange &change, const FootingNotes &after)
         plans.insert(plan);
     const auto present = after.named().present().values();
     const std::unordered_set<Footing::Value> points(present.begin(), present.end());
-    const Footing::Fates fates = after.footing().fatesAfter(kept, [&](Footing::Value value) {
-        return areLifted && plans.contains(value) ? Footing::Untouched
-            : points.contains(value)              ? Footing::Held
-                                                  : Footing::Follows;
+    std::vector<Footing::Value> measured;
+    Footing::Fates fates = after.footing().fatesAfter(kept, [&](Footing::Value value) {
+        const bool isPoint = points.contains(value);
+        if (isPoint)
+            measured.push_back(value);
+        return isPoint || (areLifted && plans.contains(value)) ? Footing::Untouched : Footing::Follows;
     });
-    return after.names(fates, {Footing::Follows, Footing::Held});
+    for (const Footing::Value point : measured)
+        fates.at(point) = Footing::Follows;
+    return after.names(fates, {Footing::Follows});
 }
 
 } // namespace

@@ -610,10 +610,11 @@ TEST(HeightCorrection, DoesNotAskOfWhatWasMeasuredWithAnotherHeightFromSuchAPoin
         "LS,HI1.400,HR1.900", "BK,OP1,BP2,BS0.00000,BC0.00000", "BR,OP1,BP2,AR10.00000,ZE90.00000,SD100.0000",
         "SS,OP1,FPT,AR100.00000,ZE90.00000,SD60.0000,--", "--QM:EndSetup", "LS,HI1.400,HR1.200",
         "BK,OPT,BP1,BS270.00000,BC0.00000", "BR,OPT,BP1,AR0.00000,ZE90.00000,SD60.0000",
-        "SS,OPT,FPX,AR90.00000,ZE90.00000,SD30.0000,--"};
+        "SS,OPT,FPX,AR90.00000,ZE90.00000,SD30.0000,--", "LS,HI1.400,HR1.900",
+        "SS,OPT,FPY,AR90.00000,ZE90.00000,SD40.0000,--"};
     const Consequences found
         = findConsequences(Job().raw, changeWith(lines, {MeasuredHeight::Target, 1.6, {5}}), nullptr);
-    EXPECT_EQ(found.alike.join(' ').toStdString(), "T");
+    EXPECT_EQ(found.alike.join(' ').toStdString(), "T Y");
 }
 
 TEST(HeightCorrection, AHeightThatWasCorrectedToTheNextOneStaysItsOwn)
