@@ -158,22 +158,32 @@ static bool isFromFormer(const QStringList &bases, const ReroutedCourse &course)
            });
 }
 
-/// Between the ends of a line that is gone, as another one runs that was drawn since.
+/// Between the ends of a line that is gone, as another one runs that was drawn since. Of the two ways round a loop it
+/// is the one that passes more of its points.
 static Path drawnAnew(const Path &gone, const CFigures &figures)
 {
-    const PathVertex &first = gone.vertices.front(), &last = gone.vertices.back();
+    const QString first = gone.vertices.front().point.name, last = gone.vertices.back().point.name;
     const VertexId newest = std::ranges::max(gone.vertices, {}, &PathVertex::id).id;
-    for (const figure_rec *figure : figures.linesThrough(first.point.name)) {
-        const auto &vertices = figure->vertices;
-        const auto at = [&](const PathVertex &end) {
-            return std::ranges::find_if(vertices,
-                [&](const PathVertex &vertex) { return vertex.id > newest && vertex.point.name == end.point.name; });
-        };
-        const auto from = at(first), to = at(last);
-        if (from != vertices.end() && to != vertices.end() && from != to)
-            return Path{{std::min(from, to), std::max(from, to) + 1}};
+    const auto countPassed = [&gone](const Path &way) {
+        return std::ranges::count_if(gone.vertices, [&way](const PathVertex &vertex) {
+            return std::ranges::any_of(
+                way.vertices, [&vertex](const PathVertex &passed) { return passed.point.name == vertex.point.name; });
+        });
+    };
+    Path nearest;
+    for (const figure_rec *figure : figures.linesThrough(first)) {
+        auto before = figure->vertices.end(); // the end that was passed last
+        for (auto vertex = figure->vertices.begin(); vertex != figure->vertices.end(); ++vertex) {
+            const QString &name = vertex->point.name;
+            if (vertex->id <= newest || (name != first && name != last))
+                continue;
+            const bool isOther = before != figure->vertices.end() && before->point.name != name;
+            if (Path way = isOther ? Path{{before, vertex + 1}} : Path(); countPassed(way) > countPassed(nearest))
+                nearest = std::move(way);
+            before = vertex;
+        }
     }
-    return {};
+    return nearest;
 }
 
 std::vector<ReroutedCourse> DeletedLines::settle(std::vector<ReroutedCourse> courses, const CFigures &figures)

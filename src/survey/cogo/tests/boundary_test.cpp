@@ -561,6 +561,17 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     EXPECT_EQ(afterwards(figures.DeleteFigure(line())), "");
     addFigure({}, {{c, Straight}, {*project.points().pointRecord("forgotten"), Straight}, {a, Straight}});
     EXPECT_TRUE(afterwards(true).find("stays where it is: point P.") != std::string::npos) << "drawn anew";
+
+    addFigure({}, {{a, Straight}, {c, Straight}, {d, Straight}, {a, Straight}});
+    put("S", 50, 25, {"D", "A"});
+    const auto remove = [&](const char *name) {
+        EXPECT_TRUE(project.points().DeletePoint(name, true));
+        return afterwards(true);
+    };
+    EXPECT_EQ(remove("C"), "");
+    put("C", 100, 0);
+    figures.RejoinPoints({"C"});
+    EXPECT_EQ(afterwards(true), "") << "the loop runs as before";
 }
 
 TEST(LinePartition, CountsItsPoints)
