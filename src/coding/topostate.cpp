@@ -104,8 +104,9 @@ QString TopoState::GetDescription() const
 
 QString TopoState::codeFor(const PointOrigin &origin) const
 {
+    const bool isComputed = origin.role() == EnumSurveyRoleType::calculated;
     if (origin.purpose() != PointOrigin::Detail)
-        return m_otherCodes[origin.purpose()];
+        return isComputed && isCodeFresh() ? m_description : m_otherCodes[origin.purpose()];
     const bool isInTypedLine = m_typed.joinWith(m_typed.code()).command != NoLineCommand;
     if (origin.isTyped() && (isInTypedLine || m_isCodeUsed || m_mode != NoLineCommand))
         return m_typed.code();

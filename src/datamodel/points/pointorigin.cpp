@@ -76,6 +76,7 @@ PointOrigin::Purpose PointOrigin::purpose() const
     case Station:
         return FreeStation;
     case Designed:
+    case Computed:
         return PlanPoint;
     default:
         return Detail;

@@ -94,9 +94,17 @@ TEST_F(Topo, ACodeIsHandedOnToPointsOfTheSamePurpose)
     EXPECT_EQ(topo.codeFor(PointOrigin::nextStation()), "");
     EXPECT_EQ(topo.codeFor(measured), "TREE");
     EXPECT_EQ(topo.codeFor(PointOrigin::scanned()), "TREE");
-    EXPECT_EQ(topo.codeFor(PointOrigin::typed()), "TREE") << "it was chosen just now";
+    const PointOrigin computed = PointOrigin::computed({}, PointOrigin::OfOther);
+    for (const PointOrigin &origin : {PointOrigin::typed(), computed})
+        EXPECT_EQ(topo.codeFor(origin), "TREE") << "it was chosen just now";
     measure();
-    EXPECT_EQ(topo.codeFor(PointOrigin::typed()), "") << "a corner of a plan is none";
+    for (const PointOrigin &origin : {PointOrigin::typed(), computed})
+        EXPECT_EQ(topo.codeFor(origin), "") << "a corner of a plan is none";
+    PointToStore corner{.record = topo.nextPoint({10, 10}, computed), .origin = computed};
+    corner.record.code = "CORNER";
+    ASSERT_FALSE(coding.store(corner));
+    EXPECT_EQ(topo.codeFor(computed), "CORNER");
+    EXPECT_EQ(topo.codeFor(measured), "TREE");
 }
 
 TEST_F(Topo, APointOfAnotherCodeBeginsThatLine)
