@@ -164,11 +164,12 @@ static Path drawnAnew(const Path &gone, const CFigures &figures)
 {
     const QString first = gone.vertices.front().point.name, last = gone.vertices.back().point.name;
     const VertexId newest = std::ranges::max(gone.vertices, {}, &PathVertex::id).id;
-    const auto countPassed = [&gone](const Path &way) {
-        return std::ranges::count_if(gone.vertices, [&way](const PathVertex &vertex) {
+    const auto likeness = [&gone](const Path &way) {
+        const auto isPassed = [&way](const PathVertex &vertex) {
             return std::ranges::any_of(
                 way.vertices, [&vertex](const PathVertex &passed) { return passed.point.name == vertex.point.name; });
-        });
+        };
+        return std::pair(std::ranges::count_if(gone.vertices, isPassed), -std::ssize(way.vertices));
     };
     Path nearest;
     for (const figure_rec *figure : figures.linesThrough(first)) {
@@ -178,7 +179,8 @@ static Path drawnAnew(const Path &gone, const CFigures &figures)
             if (vertex->id <= newest || (name != first && name != last))
                 continue;
             const bool isOther = before != figure->vertices.end() && before->point.name != name;
-            if (Path way = isOther ? Path{{before, vertex + 1}} : Path(); countPassed(way) > countPassed(nearest))
+            if (Path way = isOther ? Path{{before, vertex + 1}} : Path();
+                !way.isEmpty() && likeness(way) > likeness(nearest))
                 nearest = std::move(way);
             before = vertex;
         }
