@@ -484,6 +484,8 @@ void drawCorner(Day &day)
     const QString from = day.anyStation();
     const Pnt start = *points.pointRecord(from);
     Pnt corner = newPoint(day, true);
+    if (corner.z == day.truth[from].z) // typed as it stands, it stays that of the station
+        corner.z += 0.5;
     const PntXYZ truth = corner;
     const Shot drawn{azm(day.truth[from], truth), 90, dist(day.truth[from], truth, day.scale)};
     static_cast<PntXYZ &>(corner) = traversed(start, drawn.horizontal, drawn.slope, day.scale);

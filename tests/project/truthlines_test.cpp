@@ -387,7 +387,8 @@ void roundOff(PntXYZ &place)
 bool divide(SiteDay &day, const figure_rec &line)
 {
     const FigureVertex from = CFigures::GetSegmentStart(line.at(std::size_t(day.pick(int(line.vertices.size()) - 1))));
-    const auto side = from ? sideAt(line, from.index) : std::nullopt;
+    const int kind = from ? CFigures::GetSegmentType(from) : -1;
+    const auto side = kind >= Straight && kind <= LongArc ? sideAt(line, from.index) : std::nullopt; // as the bar does
     auto places = side ? partitionPoints(*side, PartitionBy::Parts, 2 + day.pick(3), 1) : std::nullopt;
     if (places)
         std::ranges::for_each(*places, roundOff);
@@ -529,6 +530,8 @@ void expectEditOutlivesStepBack(SiteDay &day)
     const FigureVertex vertex = line.at(std::size_t(day.pick(int(line.vertices.size()))));
     const int edit = day.pick(day.hasAllTools ? 6 : 5);
     if (edit == 0) {
+        if (isArcKind(line.vertices.back().kind)) // an arc without an end is none the other way round
+            return;
         figures.ReverseFigure(line);
     } else if (edit == 1) {
         figures.MakeFigureSpline(line);
