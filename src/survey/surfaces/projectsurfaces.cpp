@@ -984,8 +984,11 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     if (const QString onGround = volumeOnGround(top, boundary, volumes); !onGround.isEmpty())
         lines << onGround;
     for (const SurfaceQM *used : {&top, second}) {
-        const QStringList remarks
-            = used ? remarksOnSurface(*used, question, boundary, ground.triangulation(used == second)) : QStringList();
+        const auto counts = ground.triangulation(used == second);
+        QStringList remarks = used ? remarksOnSurface(*used, question, boundary, counts) : QStringList();
+        if (second && used->source() == SurfaceQM::LandXml && boundary.empty() && counts)
+            remarks << remarkOnRest(*counts, volumes, m_sources.project.job());
+        remarks.removeAll(QString());
         if (!remarks.isEmpty())
             lines << QString() << used->name() << remarks;
     }

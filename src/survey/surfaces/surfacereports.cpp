@@ -168,6 +168,13 @@ QString remarkOnBridges(double area, const JobState &job)
     return format.area(area) == format.area(0) ? QString() : line(text::SurfaceBridges, format.area(area));
 }
 
+QString remarkOnRest(const Triangulation &design, const Volumes &volumes, const JobState &job)
+{
+    constexpr double notable = 0.01;
+    const double rest = statisticsOf(design.tin).planArea - volumes.area;
+    return rest > notable * volumes.area ? line(text::VolumeBeyondOther, GroundFormat(job).area(rest)) : QString();
+}
+
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job)
 {
     const GroundFormat format(job);

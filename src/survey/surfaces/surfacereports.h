@@ -70,6 +70,8 @@ QString remarkOnBridges(double area, const JobState &job);
 QString cutAndFill(const Volumes &volumes, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
 
+/// A design may reach beyond the measured ground. Empty where it does so by less than a hundredth.
+QString remarkOnRest(const Triangulation &design, const Volumes &volumes, const JobState &job);
 /// `boundary` is empty for the whole surface.
 QStringList volumeLines(
     const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job);

@@ -903,6 +903,17 @@ TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCornerAndSt
     EXPECT_EQ(report(surfaces->lastVolume()), before);
 }
 
+TEST_F(ProjectSurfacesTest, ADesignThatReachesBeyondTheGroundIsNotCountedThereAndThatIsSaid)
+{
+    DesignLayer layer(project, model, surveyor);
+    ASSERT_TRUE(layer.bringIn(given("pad.xml", design), false, {}).isDone());
+    surfaces->toggle("Pad");
+    EXPECT_THAT(report({ofPoints, "Pad"}), Not(HasSubstr("does not reach")));
+    ASSERT_TRUE(
+        project.points().DeletePoint("3", false)); // half of the ground is left, over one of the pad's three faces
+    EXPECT_THAT(report({ofPoints, "Pad"}), HasSubstr("the other surface does not reach there: 200.000"));
+}
+
 TEST_F(ProjectSurfacesTest, TheGroundStaysOnTopOfADesignAlsoAfterARestart)
 {
     DesignLayer layer(project, model, surveyor);
