@@ -141,7 +141,7 @@ std::optional<Failure> reprocessFiles(
     if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, result, positions, coming))
         return failure;
     const bool isWhole = tellsAll(raw);
-    if (isWhole && (filesOfProject(raw).size() < 2 || !haveChecks(raw)))
+    if (isWhole && (filesOfProject(raw).size() < 2 || !tellOfMeasuredAside(raw)))
         return std::nullopt;
     RawFiles all;
     if (auto failure = all.read(raw))

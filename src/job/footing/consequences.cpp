@@ -349,15 +349,20 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     std::optional<qint64> since, const QStringList &lifted)
 {
     auto failure = findConsequences(raw, points, found, since, lifted, false);
-    if (failure || !hasFormerFiles(raw) || (found.toMeasureAgain.isEmpty() && !haveChecks(raw)))
+    if (failure || !hasFormerFiles(raw) || (found.toMeasureAgain.isEmpty() && !tellOfMeasuredAside(raw)))
         return failure;
-    // Where a new file tells a free station again, only the one before it knows that a correction takes it along.
     Consequences ofAll;
     failure = findConsequences(raw, points, ofAll, since, lifted, true);
-    if (found.toMeasureAgain.isEmpty())
-        found.checked = ofAll.checked;
-    else
+    // Where a new file tells a free station again, only the one before it knows that a correction takes it along.
+    if (!found.toMeasureAgain.isEmpty()) {
         found = ofAll;
+        return failure;
+    }
+    for (const auto names :
+        {&Consequences::behind, &Consequences::corrected, &Consequences::toMeasureAgain, &Consequences::checked}) {
+        found.*names += ofAll.*names;
+        (found.*names).removeDuplicates();
+    }
     return failure;
 }
 

@@ -148,11 +148,19 @@ std::optional<Failure> readAllFiles(const CTDSRaw &raw, const CTDSRaw::Reader &r
     return failure;
 }
 
-bool haveChecks(const CTDSRaw &raw)
+bool tellOfMeasuredAside(const CTDSRaw &raw)
 {
-    bool isFound = false;
-    const auto search = [&isFound](qint64, QByteArrayView record, bool) {
-        isFound = isFound || CheckNote::isNote(record) || recordWords::beginsComment(record, recordWords::checkedPoint);
+    bool isFound = false, isPoint = false; // the stake that comes
+    const auto search = [&](qint64, QByteArrayView record, bool) {
+        if (record.startsWith("--")) {
+            isPoint = isPoint || record.startsWith("--QM:Replace,") || record.startsWith("--QM:Keep,");
+            isFound
+                = isFound || CheckNote::isNote(record) || recordWords::beginsComment(record, recordWords::checkedPoint);
+        } else if (!record.startsWith("JB,")) {
+            const bool isStake = record.startsWith("SK,") || record.startsWith("GK,");
+            isFound = isFound || (isStake && !isPoint);
+            isPoint = false;
+        }
     };
     return !readAllFiles(raw, search) && isFound;
 }

@@ -22,8 +22,9 @@ struct LinesInUse {
 /// Hands over the records of the file in use where that tells all, else those of all files, with the lines counted on.
 [[nodiscard]] std::optional<Failure> readProject(
     const CTDSRaw &raw, const CTDSRaw::Reader &reader, LinesInUse *inUse = nullptr);
-/// Whether any of them tells of a known point that was checked. A file that was begun later does not tell that again.
-bool haveChecks(const CTDSRaw &raw);
+/// Whether any of them tells of what was measured without becoming a point: a known one that was checked, or a stake of
+/// which only the results were kept. A file that was begun later does not tell from where.
+bool tellOfMeasuredAside(const CTDSRaw &raw);
 /// As often as the replay needs.
 [[nodiscard]] std::optional<Failure> readProjectInto(const CTDSRaw &raw, RawReplay &replay);
 /// Those of all files in any case.

@@ -1128,6 +1128,9 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         Consequences found;
         ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
         EXPECT_EQ(found.staked, QStringList("L2"));
+        Consequences ofStation;
+        ASSERT_FALSE(findConsequences(points.raw(), {"1"}, ofStation));
+        EXPECT_TRUE(ofStation.behind.contains("stake of 102")) << qPrintable(ofStation.behind.join(u'|'));
         std::map<StakeReportType, int> rows;
         int earlier = 0;
         ASSERT_FALSE(countStakes(points, units, changed, rows, &earlier));
