@@ -13,6 +13,8 @@
 #include <QSet>
 
 #include <algorithm>
+#include <map>
+#include <ranges>
 #include <unordered_map>
 
 namespace {
@@ -232,6 +234,30 @@ QString CFigures::questionOfMoves(const std::vector<LineMove> &moves) const
                         : CLoadStr(text::LineTakesPoint).arg(points, someNames(to)));
 }
 
+/// The ends of a line that lie beyond the points that go over to another one, which runs through them already: a main
+/// of another diameter begins before the valve now.
+static QStringList endsBeyond(const figure_rec &from, const QStringList &moved, const figure_rec &to)
+{
+    QStringList ends;
+    const auto findEnds = [&](const auto &vertices) {
+        QStringList beyond;
+        for (const PathVertex &vertex : vertices) {
+            if (moved.contains(vertex.point.name)) {
+                ends << beyond;
+                return;
+            }
+            if (!to.hasPoint(vertex.point.name))
+                return;
+            beyond << vertex.point.name;
+        }
+    };
+    if (!from.isClosed()) {
+        findEnds(from.vertices);
+        findEnds(std::views::reverse(from.vertices));
+    }
+    return ends;
+}
+
 void CFigures::movePoints(const std::vector<PointNews> &news)
 {
     const auto moves = std::exchange(m_moves, {});
@@ -239,6 +265,16 @@ void CFigures::movePoints(const std::vector<PointNews> &news)
     for (const PointNews &point : news) {
         if (!moves.empty() && point.kind == PointNews::Changed)
             stored << point.name;
+    }
+    std::map<std::pair<int, int>, QStringList> moved; // by their lines
+    for (const LineMove &move : moves) {
+        if (stored.contains(move.point) && m_byId.contains(move.from) && m_byId.contains(move.to))
+            moved[{move.from, move.to}] << move.point;
+    }
+    for (const auto &[lines, points] : moved) {
+        figure_rec &from = *m_byId.value(lines.first); // it still has the points that are to go
+        for (const QString &end : endsBeyond(from, points, *m_byId.value(lines.second)))
+            changeVertices(from, without(from, end));
     }
     for (const LineMove &move : moves) {
         const auto point = stored.contains(move.point) ? m_points.pointRecord(move.point) : std::nullopt;

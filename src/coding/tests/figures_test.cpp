@@ -350,6 +350,19 @@ TEST_F(Figures, LetACorrectedPointGoToTheLineOfItsCode)
     EXPECT_EQ(drawn().front(), "KERB:1 L1-L3-L4-L5");
     points.UndoLastPoint();
     EXPECT_EQ(drawn().size(), 3);
+    // Another pipe begins before the valve that both have.
+    for (int i = 1; i <= 5; ++i)
+        put(QString("P%1").arg(i), i * 10, 100);
+    ASSERT_FALSE(changeCodes(points, {"P1", "P2", "P3"}, "KERB"));
+    ASSERT_FALSE(changeCodes(points, {"P4"}, "TREE"));
+    ASSERT_FALSE(changeCodes(points, {"P5"}, "CURVE"));
+    draw("P1-P2-P3-P4", "KERB");
+    draw("P4-P5", "CURVE");
+    const QStringList asMeasured = drawn();
+    EXPECT_EQ(correct({"P3"}, "CURVE"), 1u);
+    EXPECT_EQ(drawn().last(2), QStringList({"KERB:2 P1-P2", "CURVE:2 P3-P4-P5"}));
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), asMeasured);
 }
 
 TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
