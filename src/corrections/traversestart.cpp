@@ -25,18 +25,45 @@ void passRename(const QString &line, std::initializer_list<PointAbove *> points)
     }
 }
 
-/// The line that told then where the point is. Nothing where a total station measured it or an adjustment moved it:
-/// what moves such a point takes along what rests on it.
-std::optional<qsizetype> placeAbove(const QStringList &lines, qsizetype line, PointAbove point)
+/// The line in which the office had given the point then; nothing for another one.
+std::optional<qsizetype> typedPlaceAbove(const QStringList &lines, qsizetype line, PointAbove point)
 {
     while (--line >= 0) {
         passRename(lines[line], {&point});
-        if (point.isIn(lines[line], 1) && isRecord(lines[line], {"SP", "GS", "GK"}))
+        if (point.isIn(lines[line], 1) && isRecord(lines[line], "SP"))
             return line;
-        if (point.isIn(lines[line], 1) && isRecord(lines[line], {"AP", "DP"}))
+        if (point.isIn(lines[line], 1) && isRecord(lines[line], {"AP", "DP", "GS", "GK"}))
             break;
     }
     return std::nullopt;
+}
+
+enum class Since { AsBefore, TypedAnew, MeasuredAnew };
+
+/// What has become of a point behind that line. Whatever moved it with others has moved the traverse, too.
+Since sinceThen(const QStringList &lines, qsizetype line, QString name)
+{
+    Since since = Since::AsBefore;
+    bool isAnew = false; // a new file tells all points again
+    for (; line < lines.size(); ++line) {
+        const QString &record = lines[line];
+        if (const auto note = record.startsWith(u"--QM:") ? ReplayNote::read(record.toUtf8()) : std::nullopt) {
+            if (note->kind == ReplayNote::Rename && inRecord(note->name) == name)
+                name = inRecord(note->text);
+            else if (note->kind == ReplayNote::Replace || note->kind == ReplayNote::Move)
+                isAnew = inRecord(note->name) == name;
+        }
+        if (isRemark(record))
+            continue;
+        if (fieldOf(record, 1).trimmed() == name) {
+            if (isRecord(record, "AP"))
+                return Since::AsBefore;
+            if (isAnew && isRecord(record, {"SP", "GS", "GK"}))
+                since = isRecord(record, "SP") ? Since::TypedAnew : Since::MeasuredAnew;
+        }
+        isAnew = false;
+    }
+    return since;
 }
 
 QString withPlace(const QString &record, const PntXYZ &place)
@@ -78,7 +105,10 @@ RevisedStart revisedStartOf(const CTDSRaw &raw, const QStringList &traverse, con
     const PointAbove backsight{hasBacksight ? nameSince(lines, line, to) : QString(), hasBacksight ? to : QString()};
     for (const PointAbove &point : {start, backsight}) {
         const auto place = points.pointRecord(points.nameInRecords(point.now));
-        const auto given = place ? placeAbove(lines, leg, point) : std::nullopt;
+        const Since since = place && !point.then.isEmpty() ? sinceThen(lines, leg, point.then) : Since::AsBefore;
+        if (since == Since::MeasuredAnew)
+            revised.measuredAnew << place->name;
+        const auto given = since == Since::TypedAnew ? typedPlaceAbove(lines, leg, point) : std::nullopt;
         if (!given)
             continue;
         const QString &record = lines[*given];
