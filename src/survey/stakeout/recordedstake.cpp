@@ -309,6 +309,14 @@ Pnt StakeRows::recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) co
     return row.corrected.value_or(shots.value(row.line, row.stake.staked));
 }
 
+/// The way to its design is turned with the site.
+void turnTold(RecordedStake &stake, const SiteMove &move)
+{
+    auto &[north, east, up, grade, missesCatch] = stake.told;
+    const PntXYZ way = traversed({0, 0}, azm({0, 0}, {east, north}) + move.turn, std::hypot(north, east) * move.scale);
+    std::tie(north, east) = std::pair(way.y, way.x);
+}
+
 std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots,
     const CSurveyUtility &units, const StakeSources &project) const
 {
@@ -325,8 +333,10 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         const auto point = points.pointRecord(names.value(row.point));
         stake.isPoint = point.has_value();
         stake.isMovedByHand = row.corrected && !row.moved && !m_measured.contains(row.point);
-        if (row.moved)
+        if (row.moved) {
             moveDesign(stake, *row.moved, units);
+            turnTold(stake, *row.moved);
+        }
         stake.designPoint = row.designNow;
         stake.wanting = stake.design.code;
         if (stake.besideLine && stake.kind >= SlopeStake)
@@ -425,6 +435,11 @@ double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(
 
 double RecordedStake::miss() const { return std::hypot(northDifference, eastDifference); }
 double RecordedStake::missThen() const { return std::hypot(told.northDifference, told.eastDifference); }
+double RecordedStake::leftBy() const
+{
+    return isMovedByHand ? std::abs(miss() - missThen()) // maybe turned with its design
+                         : std::hypot(northDifference - told.northDifference, eastDifference - told.eastDifference);
+}
 double RecordedStake::leastMissThen() const
 {
     const double seemed = missThen(), was = dist(staked, designThen);

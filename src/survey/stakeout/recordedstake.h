@@ -52,6 +52,8 @@ struct RecordedStake : TscStat::Stake {
     /// In the plan, from where it should stand.
     double miss() const;
     double missThen() const; // when it was set
+    /// How much farther its design lies from it than when it was set, or on another side.
+    double leftBy() const;
     /// Its place may have been corrected since, and was nearer then than it seemed.
     double leastMissThen() const;
 

@@ -211,25 +211,20 @@ LastStake lastStakeOf(const RecordedStake &stake)
     last.offBy = stake.miss();
     last.offByThen = stake.leastMissThen();
     last.seemedOffBy = stake.missThen();
-    last.standsAsSet = std::abs(last.offBy - stake.missThen()) <= 2 * stakeRounding;
+    last.leftBy = stake.leftBy();
     return last;
-}
-
-/// Such as one that was left beside a wall, after a correction was taken back.
-bool standsAsLeft(const RecordedStake &stake, const CSurveyUtility &units)
-{
-    const double north = stake.northDifference - stake.told.northDifference,
-                 east = stake.eastDifference - stake.told.eastDifference;
-    return std::hypot(north, east) <= centimetreIn(units) + 2 * stakeRounding;
 }
 
 } // namespace
 
 bool LastStake::isOff(double tolerance) const
 {
-    // One that was left beside a wall stands off only when it is clearly elsewhere.
-    const double sameOff = isGoodStake(offByThen, tolerance) ? stakeRounding : tolerance;
-    return isDefined(offBy) && !isGoodStake(offBy, tolerance) && !(offBy <= offByThen + sameOff);
+    if (!isDefined(offBy) || isGoodStake(offBy, tolerance))
+        return false;
+    if (isGoodStake(offByThen, tolerance))
+        return !(offBy <= offByThen + stakeRounding);
+    // One that was left beside a wall, or only roughly along its line, stands off when it is clearly elsewhere.
+    return isDefined(leftBy) ? leftBy > tolerance : !(offBy <= offByThen + tolerance);
 }
 
 bool LastStake::isOffInHeight(double tolerance) const
@@ -267,7 +262,8 @@ std::optional<Failure> readLastStakes(
         found.isEarlier = stake->isEarlier;
         found.fill = stake->elevationDifference;
         const double nearer = project.leastMiss ? project.leastMiss(found) : undefined;
-        if (nearer < found.offByThen && !standsAsLeft(*stake, units))
+        found.standsAsSet = found.leftBy <= centimetreIn(units) + 2 * stakeRounding;
+        if (nearer < found.offByThen && !found.standsAsSet) // else a correction was taken back
             found.offByThen = nearer;
         last.push_back(found);
     }

@@ -77,6 +77,7 @@ struct LastStake {
     QString design = {}; ///< its point; empty for none
     double offByThen = undefined; ///< when it was set, or when it was seen nearer since
     double seemedOffBy = undefined; ///< when it was set
+    double leftBy = undefined; ///< so far its design lies elsewhere beside it since; undefined for slope stakes
     double fill = undefined; ///< by now; below 0 to be cut
     double raisedBy = undefined; ///< since its cut or fill was told
     bool standsAsSet = false; ///< beside its design, even if both lie elsewhere now

@@ -74,8 +74,9 @@ QHash<QString, StakeFault> toldIn(const QString &text)
 /// Since it was set, in plan or in height.
 double worsenedBy(const LastStake &stake)
 {
-    const double aside = isDefined(stake.offBy + stake.offByThen) ? stake.offBy - stake.offByThen : 0;
-    return std::max(aside, isDefined(stake.raisedBy) ? std::abs(stake.raisedBy) : 0);
+    const bool wasNearer = !isDefined(stake.leftBy) || stake.offByThen < stake.seemedOffBy - stakeRounding;
+    const double aside = wasNearer ? stake.offBy - stake.offByThen : stake.leftBy;
+    return std::max(isDefined(aside) ? aside : 0, isDefined(stake.raisedBy) ? std::abs(stake.raisedBy) : 0);
 }
 
 LastStake withHeightAsSet(LastStake stake)
@@ -87,6 +88,7 @@ LastStake withHeightAsSet(LastStake stake)
 LastStake withPlaceAsSet(LastStake stake)
 {
     stake.offBy = stake.offByThen;
+    stake.leftBy = 0;
     return stake;
 }
 

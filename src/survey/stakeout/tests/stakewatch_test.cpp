@@ -133,7 +133,8 @@ TEST_F(Watch, ACorrectedStakeIsStakedAgainUntilItStandsRightAgain)
         const char *told, *open;
     } rows[] = {{"within the tolerance", pegs, {0.01, 0, 0}, "", ""},
         {"a wrong backsight", pegs, {0.3, 0.4, 0},
-            "These stakes stand off their design: 101 by 0.506m, 102 by 0.506m. Stake again.", "101 102"},
+            "These stakes stand off their design: 101 by 0.506m, 102 by 0.506m, 103 by 0.443m. Stake again.",
+            "101 102 103"},
         {"back to a centimetre", pegs, {-0.3, -0.4, 0}, "", ""},
         {"to the other side", {"113"}, {-0.25, 0, 0},
             "These stakes stand off their design: 103 by 0.740m. Stake again.", "103"},
@@ -888,6 +889,14 @@ TEST_F(Watch, AStakeInsideABendKeepsItsPlaceBesideTheLine)
     EXPECT_THAT(takeTold(), testing::StartsWith("Their line runs there as before, but its stations have moved"));
     correct({"137"}, {0, 0, 0.2});
     EXPECT_THAT(takeTold(), testing::HasSubstr("Cut or fill is marked wrong on these stakes: stake 137 by 0.200m"));
+}
+
+TEST_F(Watch, APegThatStoodOnlyRoughlyAlongItsLineIsNamedWhenThatMovesAside)
+{
+    stake(halfway(0), {1250.15, 2000, 101}, "138");
+    ASSERT_FALSE(points.EditPoints({"A", "B"}, [](CgPointQM &end) { end.setNorthing(end.getNorthing() + 0.1); }));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 138 by 0.180m. Stake again.");
 }
 
 TEST_F(Watch, AStakeThatStandsOffIsNamedAgainWhenItsLineGoes)
