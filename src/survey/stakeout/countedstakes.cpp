@@ -65,14 +65,16 @@ bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double
 
 class Counting {
 public:
-    Counting(const std::vector<RecordedStake> &stakes, const CSurveyUtility &units)
+    enum Files { All, InUse };
+    Counting(const std::vector<RecordedStake> &stakes, const CSurveyUtility &units, Files files)
         : m_stakes(stakes),
           m_units(units),
+          m_files(files),
           m_isReplaced(stakes.size())
     {
         for (std::size_t i = stakes.size(); i-- > 0;) {
             const bool isHub = stakes[i].kind >= RecordedStake::SlopeStake && stakes[i].designPoint != 0;
-            if (stakes[i].isGone || isHub)
+            if (!isMeant(stakes[i]) || isHub)
                 continue;
             if (stakes[i].designPoint != 0)
                 countForPoint(i);
@@ -81,9 +83,10 @@ public:
         }
     }
     /// A hub tells of its stake, and goes with it alone.
-    bool counts(std::size_t i) const { return !m_stakes[i].isGone && !m_isReplaced[m_stakes[i].hubOf.value_or(i)]; }
+    bool counts(std::size_t i) const { return isMeant(m_stakes[i]) && !m_isReplaced[m_stakes[i].hubOf.value_or(i)]; }
 
 private:
+    bool isMeant(const RecordedStake &stake) const { return !stake.isGone && !(m_files == InUse && stake.isEarlier); }
     void countForPoint(std::size_t i) { m_isReplaced[i] = !m_ofPoints.insert(markOfPoint(m_stakes[i])).second; }
     void countForPlace(std::size_t i)
     {
@@ -95,26 +98,44 @@ private:
     }
     const std::vector<RecordedStake> &m_stakes;
     const CSurveyUtility &m_units;
+    Files m_files;
     std::vector<bool> m_isReplaced;
     std::set<QString> m_ofPoints;
     std::vector<std::size_t> m_ofPlaces;
 };
+
+void keepCounted(std::vector<RecordedStake> &stakes, const CSurveyUtility &units, Counting::Files files)
+{
+    const Counting counting(stakes, units, files);
+    std::vector<RecordedStake> counted;
+    for (std::size_t i = 0; i < stakes.size(); ++i) {
+        if (counting.counts(i))
+            counted.push_back(std::move(stakes[i]));
+    }
+    stakes = std::move(counted);
+}
 
 } // namespace
 
 std::optional<Failure> readCountedStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes)
 {
-    std::vector<RecordedStake> all;
-    if (auto failure = readStakes(points, units, project, all))
-        return failure;
-    const Counting counting(all, units);
-    stakes.clear();
-    for (std::size_t i = 0; i < all.size(); ++i) {
-        if (counting.counts(i))
-            stakes.push_back(std::move(all[i]));
+    auto failure = readStakes(points, units, project, stakes);
+    keepCounted(stakes, units, Counting::All);
+    return failure;
+}
+
+std::optional<Failure> readListedStakes(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,
+    std::vector<RecordedStake> &stakes, int *elsewhere)
+{
+    auto failure = readStakes(points, units, project, stakes);
+    if (elsewhere) {
+        const Counting counting(stakes, units, Counting::All);
+        for (std::size_t i = 0; i < stakes.size(); ++i)
+            *elsewhere += stakes[i].isEarlier && counting.counts(i) ? 1 : 0;
     }
-    return std::nullopt;
+    keepCounted(stakes, units, Counting::InUse);
+    return failure;
 }
 
 std::optional<Failure> readUnmarked(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,

@@ -104,7 +104,7 @@ struct Layout {
     int kinds; // of stakes that have a row
     std::vector<Column> columns;
 
-    bool has(const RecordedStake &stake) const { return !stake.isEarlier && stake.kind & kinds; }
+    bool has(const RecordedStake &stake) const { return stake.kind & kinds; }
 };
 
 const std::vector<Layout> &layouts()
@@ -287,17 +287,15 @@ std::optional<Failure> readStakedPoints(
 }
 
 std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,
-    std::map<StakeReportType, int> &counts, int *earlier)
+    std::map<StakeReportType, int> &counts, int *elsewhere)
 {
     std::vector<RecordedStake> stakes;
-    if (auto failure = readCountedStakes(points, units, project, stakes))
+    if (auto failure = readListedStakes(points, units, project, stakes, elsewhere))
         return failure;
     for (const RecordedStake &stake : stakes) {
         for (const Layout &layout : layouts())
             counts[layout.type] += layout.has(stake) ? 1 : 0;
     }
-    if (earlier)
-        *earlier = int(std::ranges::count_if(stakes, &RecordedStake::isEarlier));
     return std::nullopt;
 }
 
@@ -306,7 +304,7 @@ HeightKinds mixedHeights(
 {
     std::vector<RecordedStake> stakes;
     HeightKinds kinds;
-    if (readCountedStakes(points, units, project, stakes))
+    if (readListedStakes(points, units, project, stakes))
         return kinds;
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     EllipsoidalPoints &ellipsoidal = points.ellipsoidal();
@@ -332,7 +330,7 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
 {
     std::vector<RecordedStake> stakes;
     std::vector<LeftPoint> left;
-    auto failure = readCountedStakes(points, units, project, stakes);
+    auto failure = readListedStakes(points, units, project, stakes);
     if (failure || (failure = readLeftPoints(points, project, left)))
         return failure;
     markEarlierDesigns(stakes, left, points);

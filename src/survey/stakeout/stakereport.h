@@ -60,9 +60,9 @@ struct StakeSources {
 [[nodiscard]] std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type,
     const CSurveyUtility &units, const QString &path, const StakeSources &project = {});
 
-/// The rows that each of them would have, and the stakes that have none because the raw data file before has them.
+/// The rows that each of them would have, and the stakes that have theirs in another raw data file.
 [[nodiscard]] std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units,
-    const StakeSources &project, std::map<StakeReportType, int> &counts, int *earlier = nullptr);
+    const StakeSources &project, std::map<StakeReportType, int> &counts, int *elsewhere = nullptr);
 
 /// Of its rows, those whose cut or fill is between heights of both kinds.
 HeightKinds mixedHeights(

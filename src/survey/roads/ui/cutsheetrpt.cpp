@@ -45,17 +45,17 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
         = {{text::CutSheetPoints, Points}, {text::CutSheetStations, Stations}, {text::CutSheetBoth, PointsAndStations},
             {text::CutSheetSlopes, Slopes}, {text::CutSheetDeltas, Deltas}};
     std::map<StakeReportType, int> counts;
-    int earlier = 0;
+    int elsewhere = 0;
     const bool areKnown = !countStakes(bench.points, bench.units, stakeSourcesOf(bench), counts,
-        &earlier); // writing tells what is wrong with the file
+        &elsewhere); // writing tells what is wrong with the file
     for (const auto &[caption, type] : layouts)
         m_layouts->addRow({CLoadStr(caption), areKnown ? QString::number(counts[type]) : QString()}, int(type));
     m_list->setHeadingsShown(false);
     m_list->selectRow(0);
     connect(m_list, &GridView::chosen, this, &CCutSheetRpt::showMarked);
-    auto *remark = new CStaticEx(CLoadStr(text::CutSheetEarlier).arg(earlier));
+    auto *remark = new CStaticEx(CLoadStr(text::CutSheetElsewhere).arg(elsewhere));
     remark->setWordWrap(true);
-    remark->setVisible(earlier > 0);
+    remark->setVisible(elsewhere > 0);
     auto *content = new QWidget;
     auto *rows = new QVBoxLayout(content);
     rows->setContentsMargins({});

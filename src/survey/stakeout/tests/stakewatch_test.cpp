@@ -1054,6 +1054,39 @@ TEST(StakedNote, MarksThatDifferByTheirPlaceAloneAreSeveralInANewRawDataFile)
     EXPECT_EQ(last.size(), 6);
 }
 
+TEST(StakedNote, WhatIsStakedAgainInANewRawDataFileKeepsItsRowInTheFormerOne)
+{
+    OpenProject day;
+    CSvPnts &points = day.project.points();
+    const JobState &job = day.project.job();
+    Pnt design(1101, 2000, 100);
+    design.name = "101";
+    day.store(design);
+    const QString monday = points.raw().fileName();
+    const auto rows = [&] {
+        std::map<StakeReportType, int> counts;
+        int elsewhere = 0;
+        EXPECT_FALSE(countStakes(points, job.units, {}, counts, &elsewhere));
+        return std::pair(counts[StakeReportType::Points], elsewhere);
+    };
+    for (const char *const name : {"A1", "B1"}) {
+        Pnt peg(1101, 2000, 100);
+        peg.name = name;
+        RawRecords records = points.raw().records();
+        writeStake(records, job,
+            RecordStakeResult(peg, Guide(StakeTarget::ofPoint(*points.pointRecord("101"))), {}, job.units),
+            {.place = peg});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked("101")}, records));
+        EXPECT_EQ(rows(), std::pair(1, 0));
+        if (peg.name == "A1")
+            reopenWith(day, "tuesday.raw");
+    }
+    day.surveyor.review = [&](ProjectFiles &files) { files.rawFile = monday; };
+    day.reopen();
+    ASSERT_EQ(points.raw().fileName(), monday);
+    EXPECT_EQ(rows(), std::pair(1, 1)) << "its own, and not listed that of Tuesday";
+}
+
 TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
 {
     OpenProject day;
