@@ -191,8 +191,7 @@ static QStringList changedPoints(CSvPnts &points, const std::vector<PointNews> &
     for (const PointNews &point : news) {
         work.step(std::size_t(&point - news.data()), news.size());
         const auto now = points.pointRecord(point.name);
-        const bool isSame
-            = point.before && now && !point.lookChanged && now->IsNear(*point.before, 2 * recordedPrecision);
+        const bool isSame = point.before && now && !point.lookChanged && isAtPlace(*point.before, *now);
         if (!isSame)
             changed << point.name;
     }
