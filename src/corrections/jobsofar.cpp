@@ -60,6 +60,7 @@ void JobSoFar::beginPass()
     m_isStep = false;
     m_replay.beginPass();
     m_positionsSoFar.clear();
+    m_stakes.clear();
     m_meanLegs = 0;
     beginCrew();
 }
@@ -452,6 +453,12 @@ void JobSoFar::readRecord(const QString &record)
         m_found.clear();
     m_isAtBacksight = isRecord(record, "BR");
     m_fit.clear();
+    const bool isPoint = m_note && (m_note->kind == ReplayNote::Replace || m_note->kind == ReplayNote::Keep);
+    if (isRecord(record, "GK") && !isPoint)
+        m_stakes.emplace_back(
+            numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField));
+    else if (isRecord(record, "SK") && !isPoint)
+        m_stakes.push_back(placeOfShot(record).value_or(PntXYZ()));
     readSetup(record);
     readSight(record);
     if (isRecord(record, {"GS", "GK", "SP", "AP", "SS"}))

@@ -61,6 +61,8 @@ public:
     void passBy(const QString &shot);
     /// Where it leads from the set-up in force. Its readings begin at that field.
     std::optional<PntXYZ> placeOfShot(const QString &shot, int circleField = 3) const;
+    /// Stakes so far that are no points, in the order of their records; undefined where nobody knows.
+    const std::vector<PntXYZ> &stakes() const { return m_stakes; }
     /// Above the next one, and without a line of its own.
     void readInserted(const QString &record);
 
@@ -203,6 +205,7 @@ private:
     bool m_isSight = false;
     double m_benchmark = undefined;
     GnssPosition m_position;
+    std::vector<PntXYZ> m_stakes;
     std::vector<std::array<double, 3>> m_positionsSoFar; // latitude, longitude, height
     bool m_isAtBacksight = false;
     mutable std::vector<std::pair<QString, QString>> m_fit;

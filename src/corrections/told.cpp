@@ -83,8 +83,21 @@ void tellRemark(Both &both, const QString &comment, const QString &label, const 
         both.text(0, comment, begin + now);
 }
 
+/// One that is no point, by a later file. Its place tells which it was.
+void tellStakeAgain(Both &both, const QString &stake)
+{
+    const Pnt told(numberIn(stake, eastField), numberIn(stake, northField), numberIn(stake, elevationField));
+    const std::vector<PntXYZ> &before = both.job.stakes(), &now = both.right.stakes();
+    for (std::size_t last = std::min(before.size(), now.size()); last-- > 0;) {
+        if (told.IsNear(before[last], ofPlace))
+            return both.place(before[last], now[last], ofPlace);
+    }
+}
+
 void tellComment(Both &both, const QString &comment)
 {
+    if (comment.startsWith(u"--Staked:GK,"))
+        return tellStakeAgain(both, comment);
     if (comment.startsWith(u"--Control,PN")) {
         const QString name = fieldOf(comment, 1);
         return both.place(both.job.place(name), both.right.place(name), ofPlace);

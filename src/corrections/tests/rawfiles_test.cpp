@@ -127,6 +127,22 @@ TEST(RawFiles, APointIsCorrectedInTheFileThatGaveIt)
     EXPECT_LT(correction.given.begin()->first, files.files.back().begin);
 }
 
+// Only the results of the first two stakes were kept, so their places stand in no point's record.
+TEST(RawFiles, ALaterOneTellsWhereAStakeIsThatIsNoPoint)
+{
+    const QString stake = "--Staked:GK,PN,N 1000.0000,E 2010.0000,EL100.0000,--",
+                  byReceiver = "--Staked:GK,PN,N 1000.0000,E 2020.0000,EL100.0000,--";
+    const QStringList lines{"SP,PNK,N 1000.0000,E 2000.0000,EL100.0000,--", "LS,HI1.500,HR1.500",
+        "OC,OPK,N 1000.0000,E 2000.0000,EL100.0000,--", "BK,OPK,BP0,BS0.00000,BC0.00000",
+        "SK,OPK,FP,AR90.00000,ZE90.00000,SD10.0000,--", "GK,PN,N 1000.0000,E 2020.0000,EL100.0000,--",
+        "--QM:Replace,PNpeg", "SK,OPK,FPpeg,AR90.00000,ZE90.00000,SD30.0000,--", "--Former,site.raw", stake,
+        "--Staked,PN,FPP", byReceiver, "--Staked,PN,FPP"};
+    Job job;
+    const QStringList after = correct(job.raw, lines, {.given = {{1, "LS,HI1.600,HR1.500"}}}, nullptr).change().after;
+    EXPECT_EQ(after[9], QString(stake).replace("EL100.0000", "EL100.1000"));
+    EXPECT_EQ(after[11], byReceiver) << "it stands on another instrument";
+}
+
 // Its heights are alike by chance, and the surveyor is asked about them.
 TEST(RawFiles, AnotherCrewHasItsOwnPole)
 {
