@@ -38,7 +38,7 @@ std::optional<qsizetype> typedPlaceAbove(const QStringList &lines, qsizetype lin
     return std::nullopt;
 }
 
-enum class Since { AsBefore, TypedAnew, MeasuredAnew };
+enum class Since { AsBefore, TypedAnew, Elsewhere };
 
 /// What has become of a point behind that line. Whatever moved it with others has moved the traverse, too.
 Since sinceThen(const QStringList &lines, qsizetype line, QString name)
@@ -56,10 +56,10 @@ Since sinceThen(const QStringList &lines, qsizetype line, QString name)
         if (isRemark(record))
             continue;
         if (fieldOf(record, 1).trimmed() == name) {
-            if (isRecord(record, "AP"))
-                return Since::AsBefore;
+            if (isRecord(record, "AP") && since == Since::TypedAnew) // its place is not the one that was typed
+                since = Since::Elsewhere;
             if (isAnew && isRecord(record, {"SP", "GS", "GK"}))
-                since = isRecord(record, "SP") ? Since::TypedAnew : Since::MeasuredAnew;
+                since = isRecord(record, "SP") ? Since::TypedAnew : Since::Elsewhere;
         }
         isAnew = false;
     }
@@ -106,9 +106,9 @@ RevisedStart revisedStartOf(const CTDSRaw &raw, const QStringList &traverse, con
     for (const PointAbove &point : {start, backsight}) {
         const auto place = points.pointRecord(points.nameInRecords(point.now));
         const Since since = place && !point.then.isEmpty() ? sinceThen(lines, leg, point.then) : Since::AsBefore;
-        if (since == Since::MeasuredAnew)
-            revised.measuredAnew << place->name;
         const auto given = since == Since::TypedAnew ? typedPlaceAbove(lines, leg, point) : std::nullopt;
+        if (since != Since::AsBefore && !given)
+            revised.elsewhere << place->name;
         if (!given)
             continue;
         const QString &record = lines[*given];

@@ -7,8 +7,8 @@ class PointSource;
 /// The starting point of a traverse and its backsight, as far as they were typed or measured anew since.
 struct RevisedStart {
     QStringList points = {}; ///< by their present names
-    /// These have no former place that was wrong: each session hangs on its own base.
-    QStringList measuredAnew = {};
+    /// Measured then or since. The records keep both places, as each session hangs on its own base.
+    QStringList elsewhere = {};
     Correction correction = {}; ///< gives them their present places where the traverse was measured from them
 };
 RevisedStart revisedStartOf(const CTDSRaw &raw, const QStringList &traverse, const QStringList &lines,

@@ -65,8 +65,8 @@ bool correctRevisedStart(Workbench &bench, const QStringList &traverse)
     const auto positions = bench.project.recordedPositions();
     const RevisedStart revised
         = revisedStartOf(raw, traverse, isRead ? files.lines : QStringList(), bench.points, positions.get());
-    if (!revised.measuredAnew.isEmpty())
-        bench.questions.tell(title, CLoadStr(text::TravStartMeasured).arg(shortList(revised.measuredAnew)));
+    if (!revised.elsewhere.isEmpty())
+        bench.questions.tell(title, CLoadStr(text::TravStartElsewhere).arg(shortList(revised.elsewhere)));
     if (revised.points.isEmpty())
         return false;
     const Corrected corrected = correct(raw, files.lines, revised.correction, positions.get());
