@@ -38,12 +38,26 @@ void SetupInForce::forget()
 
 void SetupInForce::noteStanding() { m_seenStanding = m_project.job().now().date(); }
 
+/// By how much the backsight seems too high. Undefined where none was measured with a distance.
+static double elevationError(const COrientate &setup)
+{
+    const auto station = setup.GetOccupiedPoint(), backsight = setup.GetBacksightPoint();
+    const Shot &shot = setup.backsightShot;
+    return station && backsight && shot.slope > 0 ? station->z + setup.instrumentHeight
+            + shot.slope * std::cos(shot.zenith * M_PI / 180) - shot.targetHeight - backsight->z
+                                                  : undefined;
+}
+
 bool SetupInForce::hasStayed(const COrientate &setup) const
 {
     const JobState &job = m_project.job();
     const auto station = job.orientation.GetOccupiedPoint(), next = setup.GetOccupiedPoint();
-    return m_seenStanding == job.now().date() && station && next && station->name == next->name
-        && std::abs(job.orientation.instrumentHeight - setup.instrumentHeight) < 0.0001;
+    if (m_seenStanding != job.now().date() || !station || !next || station->name != next->name
+        || std::abs(job.orientation.instrumentHeight - setup.instrumentHeight) >= 0.0001)
+        return false;
+    // Set up anew, it was given the height of yesterday, which the backsight contradicts.
+    const double change = elevationError(setup) - elevationError(job.orientation);
+    return !(std::abs(change) > job.units.ConvertDistance(0.005, unit::Metre, unit::Display));
 }
 
 bool SetupInForce::isBySameSight(const COrientate &setup) const

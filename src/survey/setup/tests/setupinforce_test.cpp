@@ -86,6 +86,11 @@ TEST_F(Station, HasStayedOnOneVisitOnly)
     EXPECT_TRUE(setup.hasStayed(setupOn("1").orientation));
     EXPECT_FALSE(setup.hasStayed(setupOn("3").orientation));
     EXPECT_FALSE(setup.hasStayed(setupOn("1", 1.6).orientation));
+    COrientate raised = setupOn("1").orientation; // and given the height that it had before
+    raised.backsightShot.zenith = 90.03;
+    EXPECT_FALSE(setup.hasStayed(raised)) << "the backsight seems 52 mm too low";
+    raised.backsightShot = {180, 90.002, 100, 1.5};
+    EXPECT_TRUE(setup.hasStayed(raised)) << "its circle was turned";
     now = now.addDays(1);
     EXPECT_FALSE(setup.hasStayed(setupOn("1").orientation));
     setup.noteStanding();
