@@ -942,7 +942,9 @@ void BaseCourse::tellOfLeft()
     }
     m_toldOff = off;
     m_desk.host.SaveSettings();
-    m_desk.questions.tell(isElsewhere ? BaseQuestions::SendsOldPlace : BaseQuestions::SendsOldHeight, off);
+    const auto isOldMark = [this](const auto &base) { return base && !isSameMark(base->mark, markOf(*m_sent)); };
+    const bool isPlace = isElsewhere && (isOldMark(now) || isOldMark(m_recorded));
+    m_desk.questions.tell(isPlace ? BaseQuestions::SendsOldPlace : BaseQuestions::SendsOldHeight, off);
 }
 
 // ---- Other projects

@@ -811,7 +811,10 @@ TEST(BaseCourse, IsNotMistakenForThatOfAFormerDay)
     crew.truth["T1"].height += 0.1;
     crew.expectTruth("Monday's height corrected");
     crew.openFile(tuesday, false);
+    crew.answers.log.clear();
     correct(1, 0.2);
+    EXPECT_EQ(crew.answers.log, QStringList("old height"));
+    EXPECT_NEAR(crew.answers.metres, 0.2, exact);
     for (const char *name : {"T2", "T3", "T4"})
         crew.truth[name].height += 0.2;
     crew.openFile(monday, false);
