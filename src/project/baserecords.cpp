@@ -576,15 +576,6 @@ static BaseRecords::Base baseOf(const BaseSites &bases, int number)
         base.isOwnAverage, bases.reference(number), base.fit, bases.siteOf(number)};
 }
 
-std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
-{
-    BaseSites bases;
-    auto failure = readSites(m_project.rawFile(), bases);
-    for (const int number : bases.setups())
-        found.push_back(baseOf(bases, number));
-    return failure;
-}
-
 /// Whoever gives a word counts from the first base of the file in use.
 static int firstInUse(const BaseSites &bases, const LinesInUse &inUse)
 {
@@ -592,6 +583,15 @@ static int firstInUse(const BaseSites &bases, const LinesInUse &inUse)
     while (first <= bases.last() && bases[first].line < inUse.first)
         ++first;
     return first;
+}
+
+std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
+{
+    BaseSites bases;
+    auto failure = readSites(m_project.rawFile(), bases);
+    for (const int number : bases.setups())
+        found.push_back(baseOf(bases, number));
+    return failure;
 }
 
 std::optional<Failure> BaseRecords::basesOfProject(std::vector<Base> &found) const
@@ -608,9 +608,28 @@ std::optional<Failure> BaseRecords::basesOfProject(std::vector<Base> &found) con
 
 std::optional<Failure> BaseRecords::basesOn(const QStringList &points, std::vector<Base> &found) const
 {
-    auto failure = basesOfProject(found);
-    std::erase_if(found, [&points](const Base &base) { return !points.contains(base.point); });
-    return failure;
+    BaseSites bases;
+    LinesInUse inUse;
+    if (auto failure = readSites(m_project.rawFile(), bases, &inUse))
+        return failure;
+    std::vector<std::pair<qint64, ReplayNote>> renamings;
+    const auto read = [&renamings](qint64 line, QByteArrayView record, bool) {
+        if (const auto note = record.startsWith("--QM:Rename,") ? ReplayNote::read(record) : std::nullopt)
+            renamings.emplace_back(line, *note);
+    };
+    if (auto failure = readProject(m_project.rawFile(), read))
+        return failure;
+    for (const int number : bases.setups()) {
+        Base base = baseOf(bases, number);
+        base.reference.number -= firstInUse(bases, inUse);
+        for (const auto &[line, note] : renamings) {
+            if (line > bases[number].line && m_project.points().nameInRecords(note.name) == base.point)
+                base.point = note.text;
+        }
+        if (points.contains(base.point))
+            found.push_back(base);
+    }
+    return std::nullopt;
 }
 
 /// The antenna is where it was, so it is the mark under an average that lies elsewhere.

@@ -80,7 +80,7 @@ public:
     /// Also those of files that the one in use does not tell again, such as another crew's.
     [[nodiscard]] std::optional<Failure> basesOfProject(std::vector<Base> &found) const;
 
-    /// Of these, those that stood on such a point.
+    /// Of these, those that stood on such a point, which may have had another name then.
     [[nodiscard]] std::optional<Failure> basesOn(const QStringList &points, std::vector<Base> &found) const;
 
     /// Whether one was said to stand on such a point, or on none. Much quicker than basesOfProject().

@@ -363,11 +363,12 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     const auto heights = findHeightsInFiles(raw, points);
     if (heights.isEmpty())
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
+    const auto of = std::ranges::min(heights, {}, &MeasuredHeight::of).of;
     const BaseRecords records(bench.project);
     std::vector<BaseRecords::Base> bases;
-    if (const auto failure = records.mayHaveStoodOn(points) ? records.basesOn(points, bases) : std::nullopt)
+    if (const auto failure
+        = of == MeasuredHeight::Base || records.mayHaveStoodOn(points) ? records.basesOn(points, bases) : std::nullopt)
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
-    const auto of = std::ranges::min(heights, {}, &MeasuredHeight::of).of;
     if (of == MeasuredHeight::Base && !bases.empty()) {
         BaseHeightDlg(manager, bases).DoModal();
         return;
