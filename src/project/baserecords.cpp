@@ -145,12 +145,22 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
     return std::nullopt;
 }
 
+/// With their lines.
+using Renamings = std::vector<std::pair<qint64, ReplayNote>>;
+std::optional<ReplayNote> renamingIn(QByteArrayView record)
+{
+    return record.startsWith("--QM:Rename,") ? ReplayNote::read(record) : std::nullopt;
+}
+
 /// Of the file in use, or of the whole project. The shots, nearly all of a large file, tell nothing of bases.
-[[nodiscard]] std::optional<Failure> readSites(const CTDSRaw &raw, BaseSites &bases, LinesInUse *ofProject = nullptr)
+[[nodiscard]] std::optional<Failure> readSites(
+    const CTDSRaw &raw, BaseSites &bases, LinesInUse *ofProject = nullptr, Renamings *renamings = nullptr)
 {
     RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
     replay.beginPass();
-    const auto read = [&replay](qint64, QByteArrayView record, bool isDamaged) {
+    const auto read = [&](qint64 line, QByteArrayView record, bool isDamaged) {
+        if (const auto renamed = renamings ? renamingIn(record) : std::nullopt)
+            renamings->emplace_back(line, *renamed);
         if (isDamaged)
             replay.passOver(record);
         else
@@ -598,38 +608,27 @@ std::optional<Failure> BaseRecords::basesOfProject(std::vector<Base> &found) con
 {
     BaseSites bases;
     LinesInUse inUse;
-    auto failure = readSites(m_project.rawFile(), bases, &inUse);
+    Renamings renamings;
+    auto failure = readSites(m_project.rawFile(), bases, &inUse, &renamings);
     for (const int number : bases.setups()) {
-        found.push_back(baseOf(bases, number));
-        found.back().reference.number -= firstInUse(bases, inUse);
+        Base &base = found.emplace_back(baseOf(bases, number));
+        base.reference.number -= firstInUse(bases, inUse);
+        base.pointNow = base.point;
+        for (const auto &[line, note] : renamings) {
+            if (line > bases[number].line && m_project.points().nameInRecords(note.name) == base.pointNow)
+                base.pointNow = note.text;
+        }
     }
     return failure;
 }
 
 std::optional<Failure> BaseRecords::basesOn(const QStringList &points, std::vector<Base> &found) const
 {
-    BaseSites bases;
-    LinesInUse inUse;
-    if (auto failure = readSites(m_project.rawFile(), bases, &inUse))
-        return failure;
-    std::vector<std::pair<qint64, ReplayNote>> renamings;
-    const auto read = [&renamings](qint64 line, QByteArrayView record, bool) {
-        if (const auto note = record.startsWith("--QM:Rename,") ? ReplayNote::read(record) : std::nullopt)
-            renamings.emplace_back(line, *note);
-    };
-    if (auto failure = readProject(m_project.rawFile(), read))
-        return failure;
-    for (const int number : bases.setups()) {
-        Base base = baseOf(bases, number);
-        base.reference.number -= firstInUse(bases, inUse);
-        for (const auto &[line, note] : renamings) {
-            if (line > bases[number].line && m_project.points().nameInRecords(note.name) == base.point)
-                base.point = note.text;
-        }
-        if (points.contains(base.point))
-            found.push_back(base);
-    }
-    return std::nullopt;
+    auto failure = basesOfProject(found);
+    std::erase_if(found, [&points](const Base &base) { return !points.contains(base.pointNow); });
+    for (Base &base : found)
+        base.point = base.pointNow;
+    return failure;
 }
 
 /// The antenna is where it was, so it is the mark under an average that lies elsewhere.
@@ -663,15 +662,22 @@ std::optional<GeodeticPosition> BaseRecords::markAfter(const Base &base, const P
 
 bool BaseRecords::mayHaveStoodOn(const QStringList &points) const
 {
-    bool isPossible = false;
+    bool isUnnamed = false;
+    QStringList stoodOn;
     const auto search = [&](qint64, QByteArrayView record, bool) {
+        const auto renamed = stoodOn.isEmpty() ? std::nullopt : renamingIn(record);
+        if (renamed && stoodOn.contains(m_project.points().nameInRecords(renamed->name)))
+            stoodOn << renamed->text;
         QString name;
-        if (isPossible || !record.startsWith("BP,"))
+        if (!record.startsWith("BP,"))
             return;
         const bool isNamed = RawFields(record).text(1, "PN", name) && !name.trimmed().isEmpty() && name != u"0";
-        isPossible = !isNamed || points.contains(m_project.points().nameInRecords(name.trimmed()));
+        isUnnamed |= !isNamed;
+        if (isNamed && !stoodOn.contains(m_project.points().nameInRecords(name.trimmed())))
+            stoodOn << m_project.points().nameInRecords(name.trimmed());
     };
-    return readProject(m_project.rawFile(), search).has_value() || isPossible;
+    return readProject(m_project.rawFile(), search).has_value() || isUnnamed
+        || std::ranges::any_of(stoodOn, [&points](const QString &name) { return points.contains(name); });
 }
 
 std::optional<Failure> BaseRecords::find(const BaseReference &said, std::optional<Base> &found) const

@@ -545,14 +545,15 @@ void BaseCourse::noteJoinedBases()
     if (!m_desk.host.Converter() || m_records.basesOfProject(bases))
         return;
     for (const BaseRecords::Base &base : bases) {
-        const auto point = m_desk.project.points().pointRecord(base.point);
+        const auto point = m_desk.project.points().pointRecord(base.pointNow);
         const PntXYZ there
             = KnownPosition::ofGeodetic(m_desk.host, base.mark.latitude, base.mark.longitude, base.mark.height).place;
         const auto isNear = [&](double metres) {
             return point->IsNear(there, m_desk.host.Units().ConvertDistance(metres, unit::Metre, unit::Display));
         };
-        if (point && !base.isAverage && isNear(otherMark) && !isNear(sameHeightMetres) && !m_moved.contains(base.point))
-            m_moved.insert(base.point, {there});
+        if (point && !base.isAverage && isNear(otherMark) && !isNear(sameHeightMetres)
+            && !m_moved.contains(base.pointNow))
+            m_moved.insert(base.pointNow, {there});
     }
 }
 
@@ -581,7 +582,7 @@ void BaseCourse::followMarks()
         // One that was set up in another project is known only by its place. Over an average the site was fitted to the
         // point.
         const auto mayHaveStoodThere = [&](const BaseRecords::Base &base) {
-            return base.point == name || (hasTakenName && isSure && !base.isAverage)
+            return (hasTakenName ? base.point : base.pointNow) == name || (hasTakenName && isSure && !base.isAverage)
                 || (base.point.isEmpty() && !base.isAverage && metresBetween(was, base.mark) <= sameHeardMetres);
         };
         // Several may not know that they stood on one mark.

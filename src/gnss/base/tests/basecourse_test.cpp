@@ -184,6 +184,21 @@ TEST(BaseCourse, ItsMeasurementsGoAlongWithItsPoint)
     crew.expectTruth("corrected");
 }
 
+TEST(BaseCourse, FollowsItsPointThatWasRenamed)
+{
+    Crew crew;
+    const GeodeticPosition first = raised(crew.mark, 0.15);
+    ASSERT_TRUE(crew.runsOn("1", first));
+    crew.measure("T", crew.at(10, 20, 3));
+    crew.restart();
+    ASSERT_FALSE(crew.points.RenamePoint("1", "N1"));
+    ASSERT_FALSE(crew.points.RenamePoint("N1", "N2"));
+    crew.settle();
+    crew.raise("N2", -0.15);
+    crew.settle();
+    crew.expectTruth("corrected under its new name");
+}
+
 // Both crews set up on the same mark, and the office corrects it before or after their files come together.
 TEST(BaseCourse, OfAnotherCrewFollowsItsPointWhicheverFileIsInUse)
 {
