@@ -106,7 +106,7 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
     std::vector<BaseWord> words;
     for (const int number : bases.setups()) {
         const BaseSites::Said base = bases.now(number);
-        const auto point = project.points().pointRecord(base.point);
+        const auto point = project.points().pointRecord(base.pointNow);
         const GeodeticPosition mark
             = point && !base.isAverage && base.placeByFit && point->IsNear(*base.placeByFit, same) ? toEarth(*point)
                                                                                                    : GeodeticPosition();
@@ -118,7 +118,7 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
         words.push_back({.mark = mark,
             .antennaHeight = base.antennaHeight,
             .measuredHeight = base.measuredHeight,
-            .point = base.point,
+            .point = base.pointNow,
             .isOnGrid = base.isOnGrid,
             .how = BaseNote::SameBase,
             .of = bases.reference(number)});
@@ -145,22 +145,12 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
     return std::nullopt;
 }
 
-/// With their lines.
-using Renamings = std::vector<std::pair<qint64, ReplayNote>>;
-std::optional<ReplayNote> renamingIn(QByteArrayView record)
-{
-    return record.startsWith("--QM:Rename,") ? ReplayNote::read(record) : std::nullopt;
-}
-
 /// Of the file in use, or of the whole project. The shots, nearly all of a large file, tell nothing of bases.
-[[nodiscard]] std::optional<Failure> readSites(
-    const CTDSRaw &raw, BaseSites &bases, LinesInUse *ofProject = nullptr, Renamings *renamings = nullptr)
+[[nodiscard]] std::optional<Failure> readSites(const CTDSRaw &raw, BaseSites &bases, LinesInUse *ofProject = nullptr)
 {
     RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
     replay.beginPass();
-    const auto read = [&](qint64 line, QByteArrayView record, bool isDamaged) {
-        if (const auto renamed = renamings ? renamingIn(record) : std::nullopt)
-            renamings->emplace_back(line, *renamed);
+    const auto read = [&replay](qint64, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             replay.passOver(record);
         else
@@ -583,7 +573,7 @@ static BaseRecords::Base baseOf(const BaseSites &bases, int number)
 {
     const BaseSites::Said base = bases.now(number);
     return {base.mark, base.antennaHeight, base.measuredHeight, base.point, base.isAverage, base.isOnGrid,
-        base.isOwnAverage, bases.reference(number), base.fit, bases.siteOf(number)};
+        base.isOwnAverage, bases.reference(number), base.fit, bases.siteOf(number), base.pointNow};
 }
 
 /// Whoever gives a word counts from the first base of the file in use.
@@ -608,16 +598,10 @@ std::optional<Failure> BaseRecords::basesOfProject(std::vector<Base> &found) con
 {
     BaseSites bases;
     LinesInUse inUse;
-    Renamings renamings;
-    auto failure = readSites(m_project.rawFile(), bases, &inUse, &renamings);
+    auto failure = readSites(m_project.rawFile(), bases, &inUse);
     for (const int number : bases.setups()) {
-        Base &base = found.emplace_back(baseOf(bases, number));
-        base.reference.number -= firstInUse(bases, inUse);
-        base.pointNow = base.point;
-        for (const auto &[line, note] : renamings) {
-            if (line > bases[number].line && m_project.points().nameInRecords(note.name) == base.pointNow)
-                base.pointNow = note.text;
-        }
+        found.push_back(baseOf(bases, number));
+        found.back().reference.number -= firstInUse(bases, inUse);
     }
     return failure;
 }
@@ -626,8 +610,6 @@ std::optional<Failure> BaseRecords::basesOn(const QStringList &points, std::vect
 {
     auto failure = basesOfProject(found);
     std::erase_if(found, [&points](const Base &base) { return !points.contains(base.pointNow); });
-    for (Base &base : found)
-        base.point = base.pointNow;
     return failure;
 }
 
@@ -637,7 +619,7 @@ BaseWord BaseRecords::withHeight(const Base &base, double measuredHeight, double
     BaseWord word{.mark = base.mark,
         .antennaHeight = antennaHeight,
         .measuredHeight = measuredHeight,
-        .point = base.point,
+        .point = base.pointNow,
         .isAverage = base.isAverage,
         .isOnGrid = base.isOnGrid,
         .how = BaseNote::SameBase,
@@ -665,7 +647,8 @@ bool BaseRecords::mayHaveStoodOn(const QStringList &points) const
     bool isUnnamed = false;
     QStringList stoodOn;
     const auto search = [&](qint64, QByteArrayView record, bool) {
-        const auto renamed = stoodOn.isEmpty() ? std::nullopt : renamingIn(record);
+        const auto renamed
+            = !stoodOn.isEmpty() && record.startsWith("--QM:Rename,") ? ReplayNote::read(record) : std::nullopt;
         if (renamed && stoodOn.contains(m_project.points().nameInRecords(renamed->name)))
             stoodOn << renamed->text;
         QString name;
@@ -714,7 +697,7 @@ std::optional<Failure> BaseRecords::moveToPoint(BaseWord &word, const BaseSites 
         return Failure{CLoadStr(text::BasePointNotConverted).arg(word.point)};
     for (const int other : bases.setups()) {
         const BaseSites::Said there = bases.now(other);
-        if (there.point != word.point)
+        if (there.pointNow != word.point)
             continue;
         word.mark = there.mark;
         word.isAverage = there.isAverage;
@@ -750,8 +733,9 @@ std::optional<Failure> BaseRecords::readCorrection(
             value = typed * toMetres;
     };
     QString point;
-    if (!isHeight && fields.text(1, "PN", point) && m_project.points().nameInRecords(point.trimmed()) != now.point
-        && !point.trimmed().isEmpty() && point.trimmed() != u"0") {
+    if (!isHeight && fields.text(1, "PN", point) && m_project.points().nameInRecords(point.trimmed()) != said.point
+        && m_project.points().nameInRecords(point.trimmed()) != now.pointNow && !point.trimmed().isEmpty()
+        && point.trimmed() != u"0") {
         corrected.point = m_project.points().nameInRecords(point.trimmed());
         auto failure = moveToPoint(corrected, bases);
         word = corrected;
@@ -874,7 +858,7 @@ std::optional<Failure> BaseRecords::followGeoid(const QString &before)
         words.push_back({.mark = mark,
             .antennaHeight = base.antennaHeight,
             .measuredHeight = base.measuredHeight,
-            .point = base.point,
+            .point = base.pointNow,
             .isOnGrid = true,
             .how = BaseNote::SameBase,
             .of = step.bases().reference(number)});

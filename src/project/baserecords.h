@@ -74,7 +74,7 @@ public:
         BaseReference reference;
         LocalTransformation fit; ///< the site's when that was said
         int site = 0; ///< one for all that are known to have stood on one mark
-        QString pointNow = {}; ///< the name that its point has by now, as basesOfProject() tells it
+        QString pointNow = {}; ///< the name that its point has by now; another one may have that of then
     };
     /// The last one comes last. Several may have stood on one mark.
     [[nodiscard]] std::optional<Failure> bases(std::vector<Base> &found) const;

@@ -285,7 +285,7 @@ TEST(Base, ItsQuestionsMeanWhatTheirButtonsSay)
     KnownBase base;
     BaseDialogs dialogs(base.bench, base.bench.subjects.get<GnssTools>().desk());
     const BasePlace place{.point = base.bench.points.pointRecord("1")};
-    const BaseRecords::Base earlier{.point = "1"};
+    const BaseRecords::Base earlier{.pointNow = "1"};
     const BaseEffect along{.movedPoints = 12, .largestMove = 0.15, .left = {"T1", "T2"}};
     const struct {
         const char *picture, *words, *yes, *no;

@@ -321,8 +321,8 @@ bool BaseCourse::stoodAt(double metres) const
 std::optional<BaseWord> BaseCourse::onThisPoint(const BaseRecords::Base &earlier, const BasePlace &place) const
 {
     const CSvPnts &points = m_desk.project.points();
-    if (!place.point || earlier.isAverage || place.point->name == earlier.point || !points.PointExists(earlier.point)
-        || isSameMark(earlier.mark, place.mark))
+    if (!place.point || earlier.isAverage || place.point->name == earlier.pointNow
+        || !points.PointExists(earlier.pointNow) || isSameMark(earlier.mark, place.mark))
         return std::nullopt;
     return BaseWord{.mark = place.mark,
         .antennaHeight = earlier.antennaHeight,
@@ -378,7 +378,7 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
             return false;
         // The site was fitted since, from this base with whatever was wrong there, or from another one. The mark has
         // not moved by that.
-        if (place.point && place.point->name == nearest->point && !isSameMark(nearest->mark, place.mark)
+        if (place.point && place.point->name == nearest->pointNow && !isSameMark(nearest->mark, place.mark)
             && m_records.markAfter(*nearest, *place.point, *place.point)) {
             isByHeight = along.carriesFit && isByHeightAlone(*nearest, place);
             if (!along.carriesFit) // the point does not lie where the present fit has the mark
@@ -387,11 +387,11 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
             if (!preview(wordOf(there, BaseNote::SameMark), along))
                 return false;
         }
-        const bool isSamePoint = place.point && place.point->name == nearest->point && along.isNothing();
+        const bool isSamePoint = place.point && place.point->name == nearest->pointNow && along.isNothing();
         if (isSameMark(nearest->mark, place.mark) || isSamePoint
             || (!along.wasMeasuredFromIt && m_desk.questions.isSameMark(*nearest, metres, along))) {
             if (!there.point && place.tiedTo.isEmpty())
-                there.point = m_desk.project.points().pointRecord(nearest->point);
+                there.point = m_desk.project.points().pointRecord(nearest->pointNow);
             place = there;
             how = BaseNote::SameMark;
             const bool mayBeWrong = isByHeight || (nearest == bases.rbegin() && mayHaveHadThisHeight(*nearest, place));

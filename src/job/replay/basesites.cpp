@@ -30,6 +30,7 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
     const auto next
         = [this](int Word::*which) { return m_said.empty() ? 0 : std::ranges::max(m_said, {}, which).*which + 1; };
     Word word{said, next(&Word::setup), next(&Word::site)};
+    word.pointNow = said.point;
     word.isAverage = note && note->isAverage;
     word.isOnGrid = note && note->isOnGrid;
     const BaseNote::How how = note ? note->how : BaseNote::Anew;
@@ -126,6 +127,14 @@ void BaseSites::tie(int said, const QString &knownPoint)
         return;
     }
     m_tied.emplace_back(knownPoint, site);
+}
+
+void BaseSites::rename(const QString &oldName, const QString &newName)
+{
+    for (Word &each : m_said) {
+        if (each.pointNow == oldName)
+            each.pointNow = newName;
+    }
 }
 
 int BaseSites::heard(const GeodeticPosition &antenna)

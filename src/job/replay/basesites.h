@@ -35,12 +35,14 @@ public:
         std::optional<PntXYZ> placeByFit = {};
         qint64 line = 0; ///< of the BP record
         LocalTransformation fit = {}; ///< the site's at that time
+        QString pointNow = {}; ///< the name that the point has by now; another one may have that of then
     };
     /// Answers its number, by which a position tells what it was measured from.
     int say(const Said &said, const std::optional<BaseNote> &note);
     /// The mark is this known point, to which the project's transformation is tied. So is the mark of whichever base
     /// was tied to it before.
     void tie(int said, const QString &knownPoint);
+    void rename(const QString &oldName, const QString &newName);
 
     /// The file goes on from the one that was read before. It tells the bases once more, and counts them anew. That of
     /// another crew has its own.

@@ -121,6 +121,7 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         }
     }
     followRenamedPoint(m_state, oldName, newName);
+    m_result.bases.rename(oldName, newName);
     m_control.rename(oldName, newName);
     for (Pnt &newest : m_result.newestPoints) {
         if (newest.name == oldName)

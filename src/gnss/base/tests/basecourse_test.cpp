@@ -194,6 +194,11 @@ TEST(BaseCourse, FollowsItsPointThatWasRenamed)
     ASSERT_FALSE(crew.points.RenamePoint("1", "N1"));
     ASSERT_FALSE(crew.points.RenamePoint("N1", "N2"));
     crew.settle();
+    const auto height = correctLast(crew.project, "AH,DC1", {{"MA", 2.1}, {"RA", 2.2135}});
+    ASSERT_TRUE(height);
+    ASSERT_FALSE(BaseRecords(crew.project).record(*height));
+    crew.truth["T"].height += 0.1;
+    crew.settle();
     crew.raise("N2", -0.15);
     crew.settle();
     crew.expectTruth("corrected under its new name");

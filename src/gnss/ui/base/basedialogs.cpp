@@ -65,9 +65,9 @@ bool BaseDialogs::standsThere(const BasePlace &base, std::optional<double> metre
 
 bool BaseDialogs::isSameMark(const BaseRecords::Base &earlier, double metres, const BaseEffect &along)
 {
-    const QString question = earlier.point.isEmpty()
+    const QString question = earlier.pointNow.isEmpty()
         ? CLoadStr(text::BaseEarlierMark).arg(length(metres))
-        : CLoadStr(text::BaseEarlierPoint).arg(earlier.point, length(metres));
+        : CLoadStr(text::BaseEarlierPoint).arg(earlier.pointNow, length(metres));
     constexpr double usualMove = 1; // of what was measured from a known place; an average may be off by more
     const bool movesFar = along.largestMove > usualMove || (along.needsNewFit && metres > usualMove);
     return ask(question, along, earlier.isAverage || !movesFar, text::BaseSameMark, text::BaseOtherMark);

@@ -19,7 +19,7 @@ BaseHeightDlg::BaseHeightDlg(CSetupManager &manager, const std::vector<BaseRecor
 {
     const CSurveyUtility &units = manager.bench().units;
     SetTitle(CLoadStr(text::FieldAntennaHeight));
-    SetSubtitle(CLoadStr(text::HeightOnBase).arg(m_base.point));
+    SetSubtitle(CLoadStr(text::HeightOnBase).arg(m_base.pointNow));
     SetHelpPage(QStringLiteral("measured_height.htm"));
     SetOkButton(CLoadStr(text::HeightAnswerCorrect), QStringLiteral("check-lg"));
     m_height = addField<DistanceField>(*form(), title(), units);
@@ -59,7 +59,7 @@ void offerBases(CSetupManager &manager, CXGDialog &page, const std::vector<BaseR
     const CSurveyUtility &units = manager.bench().units;
     for (auto base = bases.rbegin(); base != bases.rend(); ++base) {
         const QString height = withSpacedUnits(units.FormatDistance(base->measuredHeight, false, unit::Metre)),
-                      caption = CLoadStr(text::HeightButtonBase).arg(base->point, height);
+                      caption = CLoadStr(text::HeightButtonBase).arg(base->pointNow, height);
         CBtn *button = page.form()->addButtons({{caption, "broadcast-pin"}}).first();
         QObject::connect(button, &CBtn::clicked, &page, [&manager, &page, base = *base] {
             if (mayDropTyped(page) && BaseHeightDlg(manager, {base}).DoModal() == CXGDialog::Ok)
