@@ -262,6 +262,7 @@ std::optional<Failure> readLastStakes(
         found.isEarlier = stake->isEarlier;
         found.fill = stake->elevationDifference;
         const double nearer = project.leastMiss ? project.leastMiss(found) : undefined;
+        found.isCheckBesideLine = stake->isToLine && found.seemedOffBy > 10 * centimetreIn(units);
         found.standsAsSet = found.leftBy <= centimetreIn(units) + 2 * stakeRounding;
         if (nearer < found.offByThen && !found.standsAsSet) // else a correction was taken back
             found.offByThen = nearer;

@@ -87,6 +87,7 @@ struct LastStake {
     bool isRedesigned = false; ///< its road has been changed since
     bool isDesignGone = false; ///< the project has no such road or line any more
     bool isStillByLine = false; ///< only the stations of its line have moved along that
+    bool isCheckBesideLine = false; ///< such as the other side of a wall: it was never to stand on the line
     double station = undefined; ///< beside a line or a road
     QString wording = {}; ///< of what it was staked to, such as a surface
     bool isEarlier = false; ///< its row is in the cut sheet of the raw data file before

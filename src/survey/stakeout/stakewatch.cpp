@@ -117,7 +117,7 @@ StakeFault faultOf(const LastStake &stake, double tolerance)
 
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units)
 {
-    QStringList off, inHeight, earlierInHeight, withoutDesign, byLine;
+    QStringList off, inHeight, earlierInHeight, withoutDesign, byLine, checks;
     for (const LastStake &stake : wrong) {
         const StakeFault fault = faultOf(stake, tolerance);
         const auto entryOf = [&](double by) {
@@ -129,7 +129,9 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
             withoutDesign << CLoadStr(text::StkOnGoneEntry).arg(shownName(stake, units), last);
             continue;
         }
-        if (fault.isOff)
+        if (fault.isOff && stake.isCheckBesideLine)
+            checks << entryOf(stake.leftBy);
+        else if (fault.isOff)
             (stake.isStillByLine ? byLine : off) << entryOf(fault.by);
         if (!fault.isOff || (stake.isStillByLine && stake.isOffInHeight(tolerance))) // who leaves it there goes by that
             (stake.isEarlier ? earlierInHeight : inHeight) << entryOf(fault.raisedBy);
@@ -139,6 +141,8 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
         parts << CLoadStr(text::StkNowOff).arg(shortList(off, mostToDo));
     if (!byLine.isEmpty())
         parts << CLoadStr(text::StkStationsMoved).arg(shortList(byLine, mostToDo));
+    if (!checks.isEmpty())
+        parts << CLoadStr(text::StkChecksMoved).arg(shortList(checks, mostToDo));
     if (!inHeight.isEmpty())
         parts << CLoadStr(text::StkNowOffInHeight).arg(shortList(inHeight, mostToDo));
     if (!earlierInHeight.isEmpty())

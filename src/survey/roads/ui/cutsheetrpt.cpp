@@ -110,8 +110,9 @@ QString CCutSheetRpt::remarkOnStakesOff() const
         return {};
     QStringList remarks{remarkOnLeftPoints(stakes, left)};
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
-    std::erase_if(
-        stakes, [tolerance](const LastStake &stake) { return !stake.isOff(tolerance) && !stake.isDesignGone; });
+    std::erase_if(stakes, [tolerance](const LastStake &stake) {
+        return (!stake.isOff(tolerance) || stake.isCheckBesideLine) && !stake.isDesignGone;
+    });
     for (LastStake &stake : stakes) // its row has the right cut or fill
         stake.raisedBy = 0;
     remarks << adviceOn(stakes, tolerance, m_bench.units);

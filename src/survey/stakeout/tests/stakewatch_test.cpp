@@ -855,8 +855,9 @@ TEST_F(Watch, APegOfALineIsDoneWithWhenItIsSetAgainBesideItsFormerPlace)
     stake(fence, {1150, 2000, 100}, "1");
     stake(fence, {1150, 2000.24, 100}, "inner face");
     correct({"1", "inner face"}, {0, 0.15, 0});
-    EXPECT_EQ(
-        takeTold(), "These stakes stand off their design: stake 1 by 0.150m, stake inner face by 0.390m. Stake again.");
+    EXPECT_EQ(takeTold(),
+        "These stakes stand off their design: stake 1 by 0.150m. Stake again.\n\nThese were checked against a line, "
+        "and their distance from it has changed: stake inner face by 0.150m. The cut sheet has the right one.");
     stake(fence, {1149.9, 2000.01, 100}, "2");
     correct({}, {});
     std::vector<LastStake> stakes;
