@@ -317,6 +317,8 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
 {
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
+    if (m_returnedStakes.contains(stake.name))
+        return true;
     if (const StakeFault fault = faultOf(stake, m_project.tolerance());
         fault.isDesignGone && (m_hasNewDesigns || (!fault.isOff && fault.raisedBy == 0)))
         return m_hasNewDesigns;
@@ -372,7 +374,8 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
         return told->isOff == isOff && told->isDesignGone == isDesignGone
             && isGoodStake(std::abs(told->by - by), tolerance)
             && !(std::abs(told->raisedBy - raisedBy) >= tolerance - 1e-8);
-    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns))
+    // Nobody heard of its design while the stake was deleted.
+    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns) || m_returnedStakes.contains(stake.name))
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
     const double up = std::abs(peg.z - design.z);

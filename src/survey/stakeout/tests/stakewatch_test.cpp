@@ -198,6 +198,23 @@ TEST_F(Watch, APointIsOpenAgainWhenThePegOfAnotherTakesThePlaceOfItsOwn)
     EXPECT_EQ(open(), "102");
 }
 
+TEST_F(Watch, AStakeThatIsBroughtBackHearsOfItsDesign)
+{
+    const Pnt peg = *points.pointRecord("111");
+    ASSERT_TRUE(points.DeletePoint("111", false));
+    move("101", 0, 0.1);
+    takeTold();
+    QStringList records = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
+    records.removeIf([](const QString &record) { return record.startsWith("DP,PN111"); });
+    ASSERT_FALSE(points.raw().BackupFile(records));
+    ReplayResult back;
+    back.points.push_back({.record = peg, .role = EnumSurveyRoleType::storedDuringStakeOut});
+    ASSERT_FALSE(points.takeOver(back));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(
+        takeTold(), "Cut or fill is marked wrong on these stakes: 101 by 0.100m. The cut sheet has the right ones.");
+}
+
 TEST_F(Watch, AStakeBesideAPointIsToldUntilItIsStakedAgainItself)
 {
     const auto atPoint = [this] { return StakeTarget::ofPoint(*points.pointRecord("101")); };
