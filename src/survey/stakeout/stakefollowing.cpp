@@ -352,17 +352,11 @@ bool isStillByLine(const RecordedStake &stake, const StakeTarget &now, double ce
         return isNear(foot.z, stake.design.z)
             && (!onLine->isCorner || std::ranges::any_of(now.line->outline(), endsThere));
     };
-    // A peg inside a bend lies beside both legs.
-    const auto isBesideEnd = [&](const std::vector<PntXYZ> &piece) {
-        const double away = dist(piece.back(), stake.design, now.line->scale());
-        const auto corner
-            = isNear(away, std::abs(now.offset)) ? now.line->StationOffsetOfPoint(piece.back()) : std::nullopt;
-        return corner && runsThere(corner->station);
-    };
     // An outline may begin at another corner by now, on the other side.
     return onLine
         && (runsThere(now.station) || runsThere(undefined)
-            || (onLine->isCorner && std::ranges::any_of(now.line->outline(), isBesideEnd)));
+            || (onLine->isCorner // inside a bend it lies beside both legs
+                && std::ranges::any_of(now.line->legEndsNear(stake.design, now.offset, centimetre), runsThere)));
 }
 
 /// Its road has been changed since, or the points of its line lie elsewhere: it is compared with the present one as if

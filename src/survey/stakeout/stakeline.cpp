@@ -120,6 +120,23 @@ double StakeLine::offsetAt(double station, const PntXYZ &place) const
     return seenFrom(PointAtStation(station).value_or(PntXYZ()), forwardAt(station), place).offset / m_scale;
 }
 
+std::vector<double> StakeLine::legEndsNear(const PntXYZ &place, double offset, double tolerance) const
+{
+    constexpr double ofNextLeg = 1e-6; // a joint belongs to the piece before it
+    std::vector<double> stations;
+    const auto isAsFar
+        = [&](const PntXYZ &end) { return std::abs(dist(end, place) - std::abs(offset) * m_scale) <= tolerance; };
+    for (int number = 0; number < pieceCount(); ++number) {
+        const PlanPiece &piece = m_geometry->piece(number);
+        const double start = m_geometry->pieceStart(number);
+        if (isAsFar(piece.start()))
+            stations.push_back(stationOf(start + ofNextLeg));
+        if (isAsFar(piece.end()))
+            stations.push_back(stationOf(start + piece.length()));
+    }
+    return stations;
+}
+
 double StakeLine::forwardAt(double station) const
 {
     if (pieceCount() == 0)

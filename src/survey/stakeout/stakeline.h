@@ -58,6 +58,8 @@ public:
     PntXYZ movePerScale(double station, double offset) const;
     /// Of a place that lies square to the line at that station.
     double offsetAt(double station, const PntXYZ &place) const;
+    /// The stations of all ends of legs that lie so far from a place: those of two legs that meet belong to one each.
+    std::vector<double> legEndsNear(const PntXYZ &place, double offset, double tolerance) const;
     /// The azimuth in which the stations go on.
     double forwardAt(double station) const;
     /// 1 / radius as a grid length, above 0 where the line bends to the right.
