@@ -8,7 +8,7 @@
 #include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/traversenotes.h"
-#include "job/raw/rawfile.h"
+#include "job/raw/projectfiles.h"
 #include "units/unitcodes.h"
 
 #include <algorithm>
@@ -61,6 +61,8 @@ void JobSoFar::beginPass()
     m_replay.beginPass();
     m_positionsSoFar.clear();
     m_stakes.clear();
+    m_session.clear();
+    m_typedOver.clear();
     m_meanLegs = 0;
     beginCrew();
 }
@@ -117,6 +119,11 @@ bool JobSoFar::isFirstInFile(const QString &point) const
 bool JobSoFar::isOfFormerFile(const QString &point) const
 {
     return isFirstInFile(point) && m_replay.points().isRecorded(nameIn(point));
+}
+
+bool JobSoFar::isOvertaken(const QString &point) const
+{
+    return !m_typedOver.isEmpty() && m_typedOver.value(nameIn(point)) > m_session && isOfFormerFile(point);
 }
 
 ReplayPoints::Lines JobSoFar::linesOf(const QString &point) const
@@ -339,6 +346,8 @@ void JobSoFar::readInserted(const QString &record)
 void JobSoFar::read(const QString &record)
 {
     m_passedBy = 0;
+    if (isRecord(record, "JB"))
+        m_session = timeOf(record.toUtf8());
     if (record.startsWith(u"--"))
         readComment(record);
     else if (!record.isEmpty() && !isRecord(record, "JB"))
@@ -453,6 +462,8 @@ void JobSoFar::readRecord(const QString &record)
         m_found.clear();
     m_isAtBacksight = isRecord(record, "BR");
     m_fit.clear();
+    if (m_note && m_note->kind == ReplayNote::Replace)
+        m_typedOver.insert(nameIn(m_note->name), m_session);
     const bool isPoint = m_note && (m_note->kind == ReplayNote::Replace || m_note->kind == ReplayNote::Keep);
     if (isRecord(record, "GK") && !isPoint)
         m_stakes.emplace_back(

@@ -88,6 +88,8 @@ public:
     bool isBacksightAgain(const QString &sight) const;
     /// A new raw data file tells the point again that the ones before it gave.
     bool isOfFormerFile(const QString &point) const;
+    /// Somebody has gone back to one of them since that file began, and typed over the point there.
+    bool isOvertaken(const QString &point) const;
     /// It does if they gave one of that name.
     bool isFirstInFile(const QString &point) const;
     /// The notes by which it tells the traverse again.
@@ -206,6 +208,8 @@ private:
     double m_benchmark = undefined;
     GnssPosition m_position;
     std::vector<PntXYZ> m_stakes;
+    QString m_session; // when it began
+    QHash<QString, QString> m_typedOver; // points, each in the last such session
     std::vector<std::array<double, 3>> m_positionsSoFar; // latitude, longitude, height
     bool m_isAtBacksight = false;
     mutable std::vector<std::pair<QString, QString>> m_fit;

@@ -179,6 +179,10 @@ void tellPoint(Both &both, const QString &record)
     const auto &[job, right, told] = both;
     const QString name = fieldOf(record, 1);
     const auto isNoted = [&](ReplayNote::Kind kind) { return job.isNoted(kind, name); };
+    if (job.isOvertaken(name)) // it tells the place of before
+        return both.place(
+            PntXYZ{numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)},
+            right.place(name), ofPlace);
     if (isToldAgain(job, name))
         return both.place(job.place(name), right.place(name), ofPlace);
     const bool isElevation = isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark);

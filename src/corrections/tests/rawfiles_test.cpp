@@ -127,6 +127,19 @@ TEST(RawFiles, APointIsCorrectedInTheFileThatGaveIt)
     EXPECT_LT(correction.given.begin()->first, files.files.back().begin);
 }
 
+// The office's list came while the first day's file stood open again, and its record is corrected, too.
+TEST(RawFiles, ALaterOneThatTellsTheOldPlaceOfATypedPointFollows)
+{
+    const QString old = "SP,PNK,N 1000.0000,E 2000.0000,EL100.0000,--", now = QString(old).replace("EL100", "EL102");
+    const QStringList lines{"JB,NMSite,DT03-04-2026,TM08:00:00", old, "JB,NMSite,DT03-06-2026,TM12:00:00",
+        "--QM:Replace,PNK", now, "JB,NMSite,DT03-05-2026,TM08:00:00", "--Former,site.raw", old};
+    Job job;
+    EXPECT_EQ(correct(job.raw, lines, {.given = {{1, now}}}, nullptr).change().after.last(), now);
+    QStringList typedBefore = lines;
+    typedBefore[2].replace("03-06", "03-04");
+    EXPECT_EQ(correct(job.raw, typedBefore, {.given = {{1, now}}}, nullptr).change().after.last(), old);
+}
+
 // Only the results of the first two stakes were kept, so their places stand in no point's record.
 TEST(RawFiles, ALaterOneTellsWhereAStakeIsThatIsNoPoint)
 {
