@@ -330,7 +330,7 @@ private:
     void followCodes(const std::vector<PointNews> &news);
     void takeBackCodes(const LineStep &step);
     void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
-    const figure_rec *lineFor(const Pnt &point, const QString &code, double reach) const;
+    const figure_rec *lineFor(const Pnt &point, const QString &code, double reach, const QSet<QString> &going) const;
     void passInserted(const QString &point);
     void movePoints(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> addWaiting();

@@ -48,6 +48,44 @@ std::optional<Place> placeIn(const Path &line, const Pnt &point)
     return best;
 }
 
+/// The point was measured straight before or behind others of this line. That tells more than the shortest way: the two
+/// edges of a path lie side by side, and a fence leaves its gate open.
+std::optional<Place> placeAsMeasured(
+    const Path &line, const Pnt &point, const CSvPnts &points, const QSet<QString> &going)
+{
+    const Vertices &vertices = line.vertices;
+    const auto isOnLine = [&vertices](const QString &name) {
+        return std::ranges::any_of(vertices, [&name](const PathVertex &vertex) { return vertex.point.name == name; });
+    };
+    const CgPointQM *stored = points.FindPoint(point.name);
+    const auto neighbour = [&](long step) { // in the order in which they were stored
+        constexpr long mostBetween = 20; // deleted ones
+        for (long away = 1; stored && away <= mostBetween; ++away) {
+            const CgPointQM *other = points.collection()->pointOfRecord(stored->tableRecord() + away * step);
+            if (other && (!going.contains(other->getName()) || isOnLine(other->getName())))
+                return other->getName();
+        }
+        return QString();
+    };
+    if (vertices.size() < 2)
+        return std::nullopt;
+    const QString before = neighbour(-1), behind = neighbour(1);
+    const bool isClosed = line.isClosed();
+    const std::size_t last = vertices.size() - 1;
+    const auto isBetween = [&](std::size_t index) {
+        const QString &from = vertices[index - 1].point.name, &to = vertices[index].point.name;
+        return (from == before && to == behind) || (from == behind && to == before);
+    };
+    for (std::size_t i = 1; i <= last; ++i) {
+        if (isBetween(i) && !isArcKind(vertices[i].kind) && !isArcKind(vertices[i - 1].kind))
+            return Place{i, 0};
+    }
+    const bool isFirst = vertices.front().point.name == behind, isLast = vertices[last - isClosed].point.name == before;
+    if (isFirst == isLast || isArcKind(vertices[last].kind))
+        return std::nullopt;
+    return Place{isClosed ? last : isFirst ? 0 : vertices.size(), 0};
+}
+
 Vertices with(Vertices vertices, const Pnt &point, std::size_t index)
 {
     const std::size_t last = vertices.size() - 1;
@@ -155,12 +193,15 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
 // Over to another line
 
 /// The nearest line of this code. One at the other end of the project is another thing.
-const figure_rec *CFigures::lineFor(const Pnt &point, const QString &code, double reach) const
+const figure_rec *CFigures::lineFor(
+    const Pnt &point, const QString &code, double reach, const QSet<QString> &going) const
 {
     const figure_rec *nearest = nullptr;
     double detour = 0;
     for (const auto &line : m_figures) {
         const bool isOther = !code.isEmpty() && isSameCode(line->code, code) && !line->hasPoint(point.name);
+        if (isOther && placeAsMeasured(*line, point, m_points, going))
+            return line.get();
         const auto place = isOther ? placeIn(*line, point) : std::nullopt;
         if (place && place->detour <= std::max(line->length(), reach) && (!nearest || place->detour < detour)) {
             nearest = line.get();
@@ -209,7 +250,7 @@ std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &point
             const Others others = othersOf(from);
             if (others == HaveCode && from->vertices.size() > 1) // it goes along as a whole
                 continue;
-            const figure_rec *to = lineFor(*point, code, from->length());
+            const figure_rec *to = lineFor(*point, code, from->length(), changed);
             if (to || others == HaveCodeOfLine)
                 moves.push_back({name, from->id, to ? to->id : 0});
         }
@@ -283,7 +324,10 @@ void CFigures::movePoints(const std::vector<PointNews> &news)
         if (figure_rec *from = m_byId.value(move.from))
             changeVertices(*from, without(*from, move.point));
         figure_rec *to = m_byId.value(move.to);
-        if (const auto place = to ? placeIn(*to, *point) : std::nullopt)
+        auto place = to ? placeAsMeasured(*to, *point, m_points, stored) : std::nullopt;
+        if (to && !place)
+            place = placeIn(*to, *point);
+        if (place)
             changeVertices(*to, with(to->vertices, *point, place->index));
     }
 }

@@ -363,6 +363,16 @@ TEST_F(Figures, LetACorrectedPointGoToTheLineOfItsCode)
     EXPECT_EQ(drawn().last(2), QStringList({"KERB:2 P1-P2", "CURVE:2 P3-P4-P5"}));
     points.UndoLastPoint();
     EXPECT_EQ(drawn(), asMeasured);
+    // The other edge of a path is nearer than the next point of its own.
+    for (const int i : {1, 2, 3, 7, 4, 5, 6}) // the seventh is a tree
+        put(QString("S%1").arg(i), i <= 3 ? i * 30 : (7 - i) * 30, i <= 3 ? 200 : 203);
+    ASSERT_FALSE(changeCodes(points, {"S1", "S2", "S3", "S5", "S6"}, "KERB"));
+    ASSERT_FALSE(changeCodes(points, {"S4"}, "TREE"));
+    draw("S1-S2-S3");
+    draw("S5-S6");
+    draw("S4", "TREE");
+    EXPECT_EQ(correct({"S4"}, "KERB"), 1u);
+    EXPECT_TRUE(drawn().join(u'|').contains("S1-S2-S3|KERB:4 S4-S5-S6")) << drawn().join(u'|').toStdString();
 }
 
 TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
