@@ -25,6 +25,20 @@ void passRename(const QString &line, std::initializer_list<PointAbove *> points)
     }
 }
 
+/// The last shot from the one to the other, with the names that they had then; -1 for none.
+qsizetype shotBetween(const QStringList &lines, PointAbove &from, PointAbove to)
+{
+    qsizetype line = lines.size() - 1;
+    for (; line >= 0; --line) {
+        const QString &record = lines[line];
+        if (!isRemark(record) && record.section(u',', 2, 2).startsWith(u"FP") && from.isIn(record, 1)
+            && to.isIn(record, 2))
+            break;
+        passRename(record, {&from, &to});
+    }
+    return line;
+}
+
 /// The line in which the office had given the point then; nothing for another one.
 std::optional<qsizetype> typedPlaceAbove(const QStringList &lines, qsizetype line, PointAbove point)
 {
@@ -80,21 +94,16 @@ QString withPlace(const QString &record, const PntXYZ &place)
 
 } // namespace
 
-RevisedStart revisedStartOf(const CTDSRaw &raw, const QStringList &traverse, const QStringList &lines,
-    const PointSource &points, PositionConverter *positions)
+RevisedStart revisedStartOf(const CTDSRaw &raw, const QStringList &traverse, const QString &closingStation,
+    const QStringList &lines, const PointSource &points, PositionConverter *positions)
 {
     RevisedStart revised;
     if (traverse.size() < 3) // a single shot is no traverse yet
         return revised;
-    PointAbove start{traverse[0]}, end{traverse[1]};
-    qsizetype line = lines.size() - 1;
-    const auto isFirstLeg = [&] {
-        return !isRemark(lines[line]) && lines[line].section(u',', 2, 2).startsWith(u"FP") && start.isIn(lines[line], 1)
-            && end.isIn(lines[line], 2);
-    };
-    for (; line >= 0 && !isFirstLeg(); --line)
-        passRename(lines[line], {&start, &end});
-    const qsizetype leg = line;
+    PointAbove start{traverse.front()}, last{closingStation};
+    const qsizetype leg = shotBetween(lines, start, {traverse[1]}),
+                    closing = closingStation.isEmpty() ? -1 : shotBetween(lines, last, {traverse.back()});
+    qsizetype line = leg;
     while (line >= 0 && !isRecord(lines[line], "BK"))
         --line;
     if (line < 0 || !start.isIn(lines[line], 1))
@@ -102,11 +111,15 @@ RevisedStart revisedStartOf(const CTDSRaw &raw, const QStringList &traverse, con
     const QString to = fieldOf(lines[line], 2).trimmed();
     const bool hasBacksight
         = to != u"0" || (line > 0 && lines[line - 1] == ReplayNote{ReplayNote::BacksightZero}.line());
-    const PointAbove backsight{hasBacksight ? nameSince(lines, line, to) : QString(), hasBacksight ? to : QString()};
-    for (const PointAbove &point : {start, backsight}) {
+    std::vector<std::pair<PointAbove, qsizetype>> known{{start, leg}};
+    if (hasBacksight)
+        known.push_back({{nameSince(lines, line, to), to}, leg});
+    if (closing >= 0 && closingStation != start.now)
+        known.push_back({last, closing});
+    for (const auto &[point, shot] : known) {
         const auto place = points.pointRecord(points.nameInRecords(point.now));
-        const Since since = place && !point.then.isEmpty() ? sinceThen(lines, leg, point.then) : Since::AsBefore;
-        const auto given = since == Since::TypedAnew ? typedPlaceAbove(lines, leg, point) : std::nullopt;
+        const Since since = place ? sinceThen(lines, shot, point.then) : Since::AsBefore;
+        const auto given = since == Since::TypedAnew ? typedPlaceAbove(lines, shot, point) : std::nullopt;
         if (since != Since::AsBefore && !given)
             revised.elsewhere << place->name;
         if (!given)

@@ -11,5 +11,6 @@ struct RevisedStart {
     QStringList elsewhere = {};
     Correction correction = {}; ///< gives them their present places where the traverse was measured from them
 };
-RevisedStart revisedStartOf(const CTDSRaw &raw, const QStringList &traverse, const QStringList &lines,
-    const PointSource &points, PositionConverter *positions);
+/// Also of the known station that it closed on, if the instrument stood there.
+RevisedStart revisedStartOf(const CTDSRaw &raw, const QStringList &traverse, const QString &closingStation,
+    const QStringList &lines, const PointSource &points, PositionConverter *positions);

@@ -56,15 +56,15 @@ static bool changeRecords(
     return !failure;
 }
 
-bool correctRevisedStart(Workbench &bench, const QStringList &traverse)
+bool correctRevisedStart(Workbench &bench, const TraverseClosing &closing, const QStringList &traverse)
 {
     const QString title = CLoadStr(text::TravAdjustCaption);
     CTDSRaw &raw = bench.project.rawFile();
     RawFiles files;
     const bool isRead = !files.read(raw);
     const auto positions = bench.project.recordedPositions();
-    const RevisedStart revised
-        = revisedStartOf(raw, traverse, isRead ? files.lines : QStringList(), bench.points, positions.get());
+    const RevisedStart revised = revisedStartOf(raw, traverse, closing.station.value_or(Pnt()).name,
+        isRead ? files.lines : QStringList(), bench.points, positions.get());
     if (!revised.elsewhere.isEmpty())
         bench.questions.tell(title, CLoadStr(text::TravStartElsewhere).arg(shortList(revised.elsewhere)));
     if (revised.points.isEmpty())

@@ -15,7 +15,7 @@ Sights readSights(Workbench &bench, const ClosingPoints &known);
 /// The office may have revised the starting point or its backsight since, and what was measured from them stayed. Such
 /// a traverse would begin at one place and go on from another, so the surveyor is asked whether the old coordinates
 /// were wrong there, too. True when they were, and the records tell the present ones.
-bool correctRevisedStart(Workbench &bench, const QStringList &traverse);
+bool correctRevisedStart(Workbench &bench, const TraverseClosing &closing, const QStringList &traverse);
 
 /// What a traverse was adjusted from may have been corrected where its adjustment could not follow. Then the surveyor
 /// is asked whether to take that back, which true tells.

@@ -168,7 +168,7 @@ void CTravDefineDlg::OnOK()
         m_bench.questions.tell(title(), CLoadStr(text::TravNeedsPoint));
         return form()->refuse(m_backsight);
     }
-    if (correctRevisedStart(m_bench, m_traverse)) {
+    if (correctRevisedStart(m_bench, m_closing, m_traverse)) {
         m_sights = readSights(m_bench, m_known);
         RefreshClosing();
     }
