@@ -244,10 +244,14 @@ bool MeasuredHeightDlg::wasWrongOn(const std::vector<qsizetype> &lines, int ques
     for (const qsizetype line : lines)
         points << m_heights.pointOf(line);
     points.removeDuplicates();
-    const QString names = question == text::RawAskAlike ? shortList(points) : namedPoints(points);
-    return !points.isEmpty()
-        && CPrompt(title()).AskYesNo(
-               CLoadStr(question).arg(names), 1, {}, CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+    QStringList names;
+    if (points.removeAll(QString()) > 0) // its record has no name
+        names << CLoadStr(text::HeightOfBenchmark);
+    if (!points.isEmpty())
+        names.prepend(question == text::RawAskAlike ? shortList(points) : namedPoints(points));
+    return !names.isEmpty()
+        && CPrompt(title()).AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), 1, {},
+               CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
         == 1;
 }
 
