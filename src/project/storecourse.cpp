@@ -143,17 +143,25 @@ bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
     }
 }
 
-/// The same mark measured again, or another point: the distance tells. Of a mark there is a mean to take.
-static QString comparisonWith(const Pnt &stored, const Pnt &measured, const JobState &job, const QString &freeName)
+/// The same mark measured again, or another point: the distance tells.
+static bool isSameMark(const Pnt &stored, const Pnt &measured, const JobState &job)
 {
     constexpr double sameMarkMetres = 0.1;
+    const double away = dist(stored, measured, job.scale.cogoCalc_getScaleFactor());
+    return job.units.ConvertDistance(away, unit::Display, unit::Metre) < sameMarkMetres;
+}
+
+/// Of a mark there is a mean to take.
+static QString comparisonWith(const Pnt &stored, const Pnt &measured, const JobState &job, const QString &freeName)
+{
     const CSurveyUtility &units = job.units;
     const double away = dist(stored, measured, job.scale.cogoCalc_getScaleFactor()), rise = measured.z - stored.z;
     const QString apart = isDefined(rise)
         ? CLoadStr(text::EntryNameApartInHeight).arg(units.FormatDistance(away), units.FormatDistance(std::abs(rise)))
         : CLoadStr(text::EntryNameApart).arg(units.FormatDistance(away));
-    const bool isSameMark = units.ConvertDistance(away, unit::Display, unit::Metre) < sameMarkMetres;
-    return isSameMark && !freeName.isEmpty() ? apart + u' ' + CLoadStr(text::EntryNameForMean).arg(freeName) : apart;
+    return isSameMark(stored, measured, job) && !freeName.isEmpty()
+        ? apart + u' ' + CLoadStr(text::EntryNameForMean).arg(freeName)
+        : apart;
 }
 
 QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) const
@@ -170,6 +178,8 @@ QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) con
     // A corner that is measured again stays one. A stake would bend the line.
     if (!entry.origin.joinsLine())
         question << figures().warningOfReplacement(m_name);
+    if (taken && !isSameMark(taken->NewPnt(), entry.point, m_desk.job))
+        question << m_desk.coding.attributes().remarkOnReplacement(m_name, entry.point.code);
     question.removeAll(QString());
     return question.join("\n\n");
 }

@@ -201,6 +201,13 @@ QString CFeatureDB::remarkOnStaying(const QStringList &points) const
     return staying.isEmpty() ? QString() : CLoadStr(text::AttributesStay).arg(shortList(staying));
 }
 
+QString CFeatureDB::remarkOnReplacement(const QString &point, const QString &code) const
+{
+    const bool isSettled = m_selection || valuesOfOtherCode(point, code);
+    const QString words = isSettled ? QString() : inWords(point).value_or(QString());
+    return words.isEmpty() ? QString() : CLoadStr(text::AttributesOfReplaced).arg(words);
+}
+
 // The point that is being entered
 
 void CFeatureDB::ResetSelection()
@@ -449,6 +456,7 @@ void CFeatureDB::finishStep(const std::vector<PointNews> &news)
         return;
     if (std::ranges::count(news, m_preparedPoint, &PointNews::name) > 0)
         ResetSelection();
+    forgetFormerOnes(news);
     keepHistory(news);
     m_history.insert(m_history.begin(), m_replaced.begin(), m_replaced.end());
     keepLastSteps(m_history);
@@ -457,6 +465,19 @@ void CFeatureDB::finishStep(const std::vector<PointNews> &news)
     forgetStep();
     if (const auto failure = commitTables(); failure && hasChanges)
         m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
+}
+
+/// What a deleted point had last returns with it, and nothing that it had lost or that another one of its name had.
+void CFeatureDB::forgetFormerOnes(const std::vector<PointNews> &news)
+{
+    const std::vector<FeatureTable *> all = tables();
+    for (const PointNews &point : news) {
+        if (point.kind != PointNews::Deleted)
+            continue;
+        for (FeatureTable *table : all)
+            if (!table->has(point.name))
+                table->forgetFormer(point.name);
+    }
 }
 
 /// A step may have as many points as the history.

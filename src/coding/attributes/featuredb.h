@@ -50,6 +50,9 @@ public:
     std::optional<QString> inWords(const QString &point) const;
     /// What points that become others keep of these; empty when that is nothing.
     QString remarkOnStaying(const QStringList &points) const;
+    /// What another thing with this code gets when it replaces the point. Empty where its own values were entered, and
+    /// where those of the old code are asked about.
+    QString remarkOnReplacement(const QString &point, const QString &code) const;
     /// What goes with these points; empty when nothing does.
     QString warningOfDeletion(const QStringList &points) const;
 
@@ -109,6 +112,7 @@ private:
     [[nodiscard]] std::optional<Failure> storeSelection(const QString &point);
     [[nodiscard]] std::optional<Failure> give(const QString &point, const Holding &holding);
     void finishStep(const std::vector<PointNews> &news);
+    void forgetFormerOnes(const std::vector<PointNews> &news);
     void keepHistory(const std::vector<PointNews> &news);
     void forgetStep();
     FeatureTable *tableNamed(const QString &name) const;

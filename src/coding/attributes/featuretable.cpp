@@ -135,9 +135,10 @@ std::optional<Failure> FeatureTable::OpenTable()
 void FeatureTable::listRecords()
 {
     m_records.clear();
+    m_formerRecords.clear();
     for (int number = 1; number <= m_table.recordCount(); ++number) {
-        if (const auto record = m_table.read(number); record && !record->isDeleted())
-            m_records.insert(pointOf(*record), number);
+        if (const auto record = m_table.read(number))
+            (record->isDeleted() ? m_formerRecords : m_records).insert(pointOf(*record), number);
     }
 }
 
@@ -201,12 +202,10 @@ std::vector<TableRecord> FeatureTable::records() const
 
 QHash<QString, TableRecord> FeatureTable::formerRecords(const QStringList &points) const
 {
-    const QSet<QString> wanted(points.begin(), points.end());
     QHash<QString, TableRecord> former;
-    for (int number = 1; number <= m_table.recordCount(); ++number) {
-        auto record = m_table.read(number);
-        const QString point = record ? pointOf(*record) : QString();
-        if (!wanted.contains(point))
+    for (const QString &point : points) {
+        auto record = m_formerRecords.contains(point) ? m_table.read(m_formerRecords.value(point)) : std::nullopt;
+        if (!record)
             continue;
         record->setDeleted(false);
         former.insert(point, *record);
@@ -297,7 +296,22 @@ TableError FeatureTable::UpdateRecord(const QString &point, const TableRecord &r
 TableError FeatureTable::DeleteRecord(const QString &point)
 {
     while (m_records.contains(point)) {
-        if (const TableError error = m_table.setDeleted(m_records.take(point), true); error != TableError::None)
+        const int number = m_records.take(point);
+        if (const TableError error = m_table.setDeleted(number, true); error != TableError::None)
+            return error;
+        m_formerRecords.insert(point, number);
+    }
+    return TableError::None;
+}
+
+TableError FeatureTable::takeNameFromFormer(const QString &point)
+{
+    while (m_formerRecords.contains(point)) {
+        const int number = m_formerRecords.take(point);
+        auto record = m_table.read(number);
+        if (!record || !record->setText(m_table.field(pointNameField), {}))
+            continue;
+        if (const TableError error = m_table.update(number, *record); error != TableError::None)
             return error;
     }
     return TableError::None;
@@ -305,12 +319,14 @@ TableError FeatureTable::DeleteRecord(const QString &point)
 
 std::optional<Failure> FeatureTable::CommitRecords()
 {
-    if (m_waiting.isEmpty())
+    if (m_waiting.isEmpty() && m_forgotten.isEmpty())
         return std::nullopt;
     if (auto failure = OpenTable())
         return failure;
     m_table.beginBatch();
     TableError error = TableError::None;
+    for (auto point = m_forgotten.cbegin(); point != m_forgotten.cend() && error == TableError::None; ++point)
+        error = takeNameFromFormer(*point);
     for (auto change = m_waiting.cbegin(); change != m_waiting.cend() && error == TableError::None; ++change) {
         const QString &point = change.key();
         if (change->isEmpty())
@@ -322,9 +338,11 @@ std::optional<Failure> FeatureTable::CommitRecords()
         error = m_table.commitBatch();
     else
         m_table.dropBatch();
-    if (error == TableError::None)
+    if (error == TableError::None) {
         m_waiting.clear();
-    else
+        m_forgotten.clear();
+    } else {
         listRecords();
+    }
     return tableFailure(error, m_path);
 }

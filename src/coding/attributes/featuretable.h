@@ -34,8 +34,14 @@ public:
     std::optional<TableRecord> FindRecord(const QString &point) const;
     /// In the order of the file.
     std::vector<TableRecord> records() const;
-    /// What points without a record had last.
+    /// What points that were deleted with a record had last.
     QHash<QString, TableRecord> formerRecords(const QStringList &points) const;
+    /// The point goes without a record. Those that others of its name had before are not to come back with it.
+    void forgetFormer(const QString &point)
+    {
+        if (m_formerRecords.contains(point))
+            m_forgotten << point;
+    }
     QString pointOf(const TableRecord &record) const { return record.text(m_table.field(pointNameField)); }
     /// Blank where the table has no such field.
     QStringList ReadRecord(const TableRecord &record, const structFEAT &feature) const;
@@ -66,11 +72,14 @@ private:
     TableError AppendRecord(const QString &point, const TableRecord &record);
     TableError UpdateRecord(const QString &point, const TableRecord &record);
     TableError DeleteRecord(const QString &point);
+    TableError takeNameFromFormer(const QString &point);
     void listRecords();
 
     QString m_name;
     QString m_path;
     Table m_table;
     QMultiHash<QString, int> m_records; // numbers by point; another program may have left several
+    QMultiHash<QString, int> m_formerRecords; // the deleted ones; of a point the newest first
     QMap<QString, QByteArray> m_waiting; // by point
+    QSet<QString> m_forgotten; // points whose former records are still to lose their name
 };

@@ -195,6 +195,41 @@ TEST_F(Attributes, ComeBackWithAPointThatWasDeleted)
     }
 }
 
+/// Each of these points is deleted and brought back.
+TEST_F(Attributes, ReturnOnlyToThePointThatHadThemLast)
+{
+    for (const char *name : {"renamed", "replaced", "emptied", "moved"})
+        ASSERT_FALSE(store(name, {tree, {"1", name, "T"}}));
+    ASSERT_FALSE(points.RenamePoint("renamed", "other"));
+    ASSERT_TRUE(points.DeletePoint("replaced", false));
+    put("renamed", 5, 5);
+    put("replaced", 5, 5);
+    ASSERT_FALSE(store("emptied", {}));
+    ASSERT_FALSE(store("moved", {pole, {"Wood"}}));
+    const QStringList names{"renamed", "replaced", "emptied", "moved"};
+    for (const QString &name : names)
+        ASSERT_TRUE(points.DeletePoint(name, false));
+    load(library);
+    for (const QString &name : names)
+        put(name, 5, 5);
+    ASSERT_FALSE(db.rejoinPoints(names));
+    for (const char *name : {"renamed", "replaced", "emptied"})
+        EXPECT_EQ(held(name), "") << name;
+    EXPECT_EQ(held("moved"), "POLE:Wood");
+    EXPECT_EQ(held("other"), "TREE:1.00|renamed|T");
+}
+
+TEST_F(Attributes, OfAReplacedPointAreNamedWhereNobodyIsAskedAboutThem)
+{
+    ASSERT_FALSE(store("1", {tree, {"1", "Oak", "T"}}));
+    put("2", 0, 0);
+    EXPECT_TRUE(db.remarkOnReplacement("1", {}).contains("Species Oak"));
+    EXPECT_EQ(db.remarkOnReplacement("2", {}), QString());
+    EXPECT_EQ(db.remarkOnReplacement("1", "POLE"), QString()) << "asked about with the code";
+    db.SetSelectedFeature({tree, {"2", "Elm", "T"}});
+    EXPECT_EQ(db.remarkOnReplacement("1", {}), QString()) << "the new one has its own";
+}
+
 TEST_F(Attributes, AreNotInheritedFromAPointThatIsGone)
 {
     ASSERT_FALSE(store("1", {pole, {"Wood"}}));
