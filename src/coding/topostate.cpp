@@ -123,6 +123,8 @@ Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
 
 LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineJoin> &chosen)
 {
+    const bool isAgain = chosen && chosen->isAgain();
+    m_again = isAgain ? chosen->figure : 0;
     if (origin.isTyped()) {
         m_left.reset();
         m_leavesInterrupted = false;
@@ -138,13 +140,13 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
         m_otherCodes[origin.purpose()] = code;
     const auto used = qScopeGuard([&] { m_isCodeUsed |= isDetail; });
     const figure_rec *drawn = m_figures.activeFigure();
-    if (chosen && isDetail && isOfOtherLine(code))
+    if (chosen && !isAgain && isDetail && isOfOtherLine(code))
         sayWay(code, chosen->command == NoLineCommand ? Past : chosen->figure == drawn->id ? Through : OwnLine);
     const LineJoin join = chosen.value_or(joinWith(code));
     const bool isBesideLine = join.command == NoLineCommand && (chosen || drawn);
     const bool isAside = isBesideLine || !(chosen || origin.joinsLine());
     m_left.reset();
-    m_leavesInterrupted = isDetail && origin.joinsLine();
+    m_leavesInterrupted = isDetail && origin.joinsLine() && !isAgain;
     if (isAside) {
         // The code of a line stays for the next point, that of another tree beside it does not.
         const bool isBesideAnother = isPassedBy() && joinWith(code).command == NoLineCommand;
@@ -426,6 +428,7 @@ void TopoState::SetSelectionMode(int mode)
 {
     const bool draws = mode == DrawLine || mode == DrawSpline || mode == DrawArcThrough;
     m_mode = draws ? mode : int(NoLineCommand);
+    m_again = 0;
     if (!draws)
         m_figures.leaveFigure();
     m_figures.ShowActiveFigure(currentVertex());

@@ -65,6 +65,9 @@ public:
     QString figureText(const LineJoin &join) const;
     /// The end that the figure grows from.
     FigureVertex currentVertex() const;
+    /// The last point was measured again for this line, and the next ones of it are, too. None once a line button was
+    /// tapped, or another point was stored.
+    const figure_rec *lineMeasuredAgain() const { return m_figures.FindFigureById(m_again); }
     /// The surveyor has chosen a figure, or none. Its code becomes that of the next point.
     void SelectFigure(const figure_rec *figure);
     FigureVertex ContinueFigure(const figure_rec *figure);
@@ -159,6 +162,7 @@ private:
     DrawnLine m_interrupted; // when the project was closed
     bool m_isInterrupted = false; // and nothing is decided yet
     bool m_leavesInterrupted = false; // the point that is about to be stored
+    int m_again = 0; // the line that is measured again
     bool m_hasBegunArc = false; // with the point that was just stored
     struct Before {
         std::uint16_t step;

@@ -98,7 +98,7 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     const auto failure = points.AddOrReplacePoint(point, records);
     if (failure)
         return failure;
-    if (point.origin.isTyped() && !isAsBefore)
+    if (point.origin.isTyped() && !isAsBefore && !entered.isAgain())
         m_topo.goOnFromTyped(name, code, entered);
     else if (join.command == DrawArcThrough)
         m_topo.SetSelectionMode(DrawLine); // also after the first point of a line

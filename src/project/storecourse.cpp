@@ -287,6 +287,9 @@ const figure_rec *StoreCourse::lineLeftOpen() const
     if (!isNewPoint || !entry.origin.joinsLine() || isSettled || figures().activeFigure()
         || topo().joinWith(code).figure)
         return nullptr;
+    const figure_rec *again = m_line.command ? topo().lineMeasuredAgain() : nullptr;
+    if (again && !again->status && !again->isClosed() && (code.isEmpty() || isSameCode(again->code, code)))
+        return again;
     if (const figure_rec *interrupted = m_line.command ? topo().interruptedLineFor(code) : nullptr)
         return interrupted;
     return code != topo().code() ? topo().openLineOf(code) : nullptr;
@@ -311,9 +314,33 @@ void StoreCourse::settleOpenLine()
     topo().goOnWith(*line);
 }
 
+/// A line that is measured again under the names of its points is the same line, with better places. Nothing tells that
+/// from another one that begins at its corner, ends there, or runs along it.
+const figure_rec *StoreCourse::lineMeasuredAgain()
+{
+    const bool joins = m_line.command && (m_codeOfLine || m_origin.isTyped() || entry.origin.joinsLine());
+    const auto lines = isNewPoint && joins ? figures().linesThrough(m_name) : std::vector<const figure_rec *>();
+    const figure_rec *joined = figures().FindFigureById(m_line.figure);
+    const FigureVertex end = CFigures::GetLastVertex(joined);
+    const figure_rec *found = nullptr;
+    for (const figure_rec *line : lines) {
+        if (line == joined || (end && line->hasPoint(end->point.name))) // the surveyor has led it there
+            return nullptr;
+        if (line->vertices.size() > 1 && (!found || line == topo().lineMeasuredAgain()))
+            found = line;
+    }
+    const bool isKnown = found && found == topo().lineMeasuredAgain();
+    return !found || isKnown
+            || m_questions.isOnlyAgain(CLoadStr(text::LineAgainQuestion).arg(figures().GetFigureLabel(found), m_name))
+        ? found
+        : nullptr;
+}
+
 /// A line button that was tapped for this code has said it. One that was tapped before the code was typed has not.
 void StoreCourse::settleLine()
 {
+    if (const figure_rec *again = lineMeasuredAgain())
+        return chooseLine({NoLineCommand, again->id});
     settleOpenLine();
     const QString &code = entry.point.code;
     const bool isSaid = m_codeOfLine == code || !m_line.command;

@@ -40,6 +40,8 @@ public:
         bool isJoining; // the point joins a line in any case
     };
     virtual bool goesOn(const OpenLine &) { return false; }
+    /// This point of a line got a better place. Else another line runs through it, too.
+    virtual bool isOnlyAgain(const QString & /*question*/) { return true; }
     enum WayOfLine { AsShown, RunsPast, RunsThrough, IsNewLine };
     /// A line of another code is being drawn. Without an answer the point joins it as the line buttons show.
     virtual WayOfLine wayOfLine(const QString & /*question*/, bool /*isLikelyNew*/) { return AsShown; }
@@ -136,6 +138,7 @@ private:
     LineJoin joinWith(const QString &code) const;
     int lineToDraw() const;
     FigureVertex lastCorner() const;
+    const figure_rec *lineMeasuredAgain();
     void settleLine();
     const figure_rec *lineLeftOpen() const;
     void settleOpenLine();

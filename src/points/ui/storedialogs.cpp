@@ -61,6 +61,11 @@ bool StoreDialogs::goesOn(const OpenLine &line)
     return CPrompt(m_title).AskYesNo(line.question, line.isLikely, {}, CLoadStr(text::AnswerGoOn), no) == 1;
 }
 
+bool StoreDialogs::isOnlyAgain(const QString &question)
+{
+    return CPrompt(m_title).AskYesNo(question, 1, {}, CLoadStr(text::OnlyAgain), CLoadStr(text::AnotherLine)) == 1;
+}
+
 StoreQuestions::WayOfLine StoreDialogs::wayOfLine(const QString &question, bool isLikelyNew)
 {
     CPrompt box(m_title);

@@ -30,6 +30,7 @@ struct StoreAnswers : StoreQuestions {
     bool isCodeMeant(const QString &code) override { return code != "TREEE" || answer("code?", yes); }
     bool changesPlace(const QString &question) override { return answer(question, yes); }
     bool goesOn(const OpenLine &line) override { return answer(line.question, yes); }
+    bool isOnlyAgain(const QString &question) override { return answer(question, yes); }
     WayOfLine wayOfLine(const QString &question, bool) override
     {
         log << question;
@@ -197,6 +198,81 @@ TEST_F(StoreCourses, APointJoinsTheLineThatThePageShows)
         EXPECT_EQ(topo.selectionMode(), goesOn ? int(DrawLine) : int(NoLineCommand));
     }
     EXPECT_EQ(lines(), "KERB:1 1-2-6-7-9-12|CREEK:1 8|WALL:1 10");
+}
+
+TEST_F(StoreCourses, ALineThatIsMeasuredAgainIsTheSameLine)
+{
+    answers.taken = StoreQuestions::Replace;
+    const auto measureAs = [this](const char *name, bool joins = true) {
+        return measure("KERB", [=, this](StoreCourse &course) {
+            course.enterName(name);
+            if (joins && !course.lineCommand())
+                course.toggleLine(DrawLine);
+            asked();
+        });
+    };
+    const auto isAsked = [this](const char *question) {
+        const std::string all = asked();
+        return all.find(question) != std::string::npos;
+    };
+    const char *const again = "KERB:1 runs through", *const open = "KERB:1 was left open";
+    for (const char *name : {"1", "2", "3", "4"})
+        ASSERT_TRUE(measureAs(name));
+    for (const bool isOnInBar : {false, true}) {
+        topo.SelectFigure(nullptr);
+        topo.SetDescription("KERB");
+        if (isOnInBar)
+            topo.ToggleSelectionMode(DrawLine);
+        for (const char *name : {"4", "1", "2"}) {
+            ASSERT_TRUE(measureAs(name));
+            EXPECT_EQ(isAsked(again), name[0] == '4') << name;
+            EXPECT_EQ(lines(), "KERB:1 1-2-3-4");
+        }
+        EXPECT_EQ(figures.FindFigureById(1)->vertices[1].point.y, north);
+    }
+    ASSERT_TRUE(measureAs("5"));
+    EXPECT_TRUE(isAsked(open));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5");
+    ASSERT_TRUE(measureAs("2"));
+    EXPECT_FALSE(isAsked(again)) << "it is the line that is being measured";
+
+    // Beside another line, which goes on.
+    topo.beginLine();
+    ASSERT_TRUE(measureAs("6") && measureAs("7") && measureAs("3") && measureAs("4"));
+    EXPECT_FALSE(isAsked(again));
+    ASSERT_TRUE(measureAs("8") && measureAs("4"));
+    EXPECT_TRUE(isAsked(again));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5|KERB:2 6-7-8");
+    answers.yes = false; // it ends at a corner, or runs along an edge that both have
+    topo.keepLine(2);
+    ASSERT_TRUE(measureAs("9") && measureAs("4"));
+    EXPECT_TRUE(isAsked(again));
+    ASSERT_TRUE(measureAs("3"));
+    EXPECT_FALSE(isAsked(again));
+    topo.beginLine();
+    ASSERT_TRUE(measureAs("2") && measureAs("10"));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5|KERB:2 6-7-8-9-4-3|KERB:3 2-10");
+    // The bar's line button was off, and the point beside it has another code.
+    topo.SelectFigure(nullptr);
+    answers.yes = true;
+    ASSERT_TRUE(measureAs("1") && measureAs("11", false));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5|KERB:2 6-7-8-9-4-3|KERB:3 2-10");
+}
+
+TEST_F(StoreCourses, TypedPointsOfALineAgain)
+{
+    answers.taken = StoreQuestions::Replace;
+    const auto type = [this](const char *name, int toggled = 0) {
+        return enter(PointOrigin::typed(), [=](StoreCourse &course) {
+            course.enterName(name);
+            course.enterCode("KERB");
+            if (toggled)
+                course.toggleLine(toggled);
+        });
+    };
+    ASSERT_TRUE(type("1", DrawLine) && type("2") && type("3") && type("9", DrawLine));
+    ASSERT_TRUE(type("4", DrawLine) && type("5") && type("2") && type("3") && type("6"));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3|KERB:2 4-5-6");
 }
 
 TEST_F(StoreCourses, AnArcIsForTheNextPointOfTwoLinesThatAreMeasuredInTurn)
