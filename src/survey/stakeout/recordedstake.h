@@ -43,8 +43,12 @@ struct RecordedStake : TscStat::Stake {
     bool followsLine = false; // it is compared with the line as its points lie now, or with what gave its offset
     bool isRedesigned = false;
     bool isDesignGone = false; // the project has no such road or line any more, and it is compared with the last one
-    bool isStillByLine = false; // which runs there as before; only its stations have moved along
-    double designHeightThere = undefined; // then; the design lies at its station
+    struct PlaceByLine {
+        double station;
+        PntXYZ design;
+    };
+    std::optional<PlaceByLine> stillByLine; // which runs there as before; only its stations have moved along
+    double lineRise = undefined; // from its station to where it stands
     bool isToLine = false; // it marks a line as a whole, at whichever station it stands
     double missesCatch = undefined; // the slope stake, not its hub
     bool isMovedByHand = false; // and no record tells how

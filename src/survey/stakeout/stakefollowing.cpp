@@ -335,28 +335,45 @@ bool isRevised(const RecordedStake &stake, const StakeTarget &now)
                                     : stake.isToLine || isNewPlace(stake.design, now.design);
 }
 
-/// The line beside which it was set still runs there, with a corner where it marked one. Only its station is elsewhere.
-bool isStillByLine(const RecordedStake &stake, const StakeTarget &now, double centimetre)
+/// The line beside which it was set still runs there, with a corner where it marked one. Only its station is elsewhere,
+/// and maybe the line higher or lower.
+std::optional<RecordedStake::PlaceByLine> placeByLine(
+    const RecordedStake &stake, const StakeTarget &now, double centimetre)
 {
+    using Place = std::optional<RecordedStake::PlaceByLine>;
     const auto onLine = now.isLinePoint() && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
-    const auto isNear = [centimetre](double one, double other) { return !(std::abs(one - other) > centimetre); };
-    const auto runsThere = [&](double expectedStation) {
+    if (!onLine)
+        return std::nullopt;
+    const auto placeNear = [&](double expectedStation) -> Place {
         const auto place = now.line->StationOffsetOfPoint(stake.design, expectedStation, stake.design);
-        if (!place || !isNear(place->offset, now.offset)
+        if (!place || std::abs(place->offset - now.offset) > centimetre
             || (!onLine->isBeyond && !now.line->hasStation(place->station)))
-            return false;
+            return std::nullopt;
         const PntXYZ foot = now.line->PointAtStation(place->station).value_or(PntXYZ());
         const auto endsThere = [&](const std::vector<PntXYZ> &piece) {
             return dist(piece.front(), foot) <= centimetre || dist(piece.back(), foot) <= centimetre;
         };
-        return isNear(foot.z, stake.design.z)
-            && (!onLine->isCorner || std::ranges::any_of(now.line->outline(), endsThere));
+        if (onLine->isCorner && std::ranges::none_of(now.line->outline(), endsThere))
+            return std::nullopt;
+        const double elevation = now.surface || !isDefined(foot.z) ? stake.design.z : foot.z;
+        return {{place->station, {stake.design.x, stake.design.y, elevation}}};
     };
-    // An outline may begin at another corner by now, on the other side.
-    return onLine
-        && (runsThere(now.station) || runsThere(undefined)
-            || (onLine->isCorner // inside a bend it lies beside both legs
-                && std::ranges::any_of(now.line->legEndsNear(stake.design, now.offset, centimetre), runsThere)));
+    Place found = placeNear(now.station);
+    if (!found) // an outline may begin at another corner by now, on the other side
+        found = placeNear(undefined);
+    if (!found && onLine->isCorner) { // inside a bend it lies beside both legs
+        for (const double end : now.line->legEndsNear(stake.design, now.offset, centimetre))
+            found = found ? found : placeNear(end);
+    }
+    return found;
+}
+
+/// So much its line rises from its station to where it stands.
+double riseToStake(const StakeTarget &now, const Pnt &staked)
+{
+    const auto there = now.line->StationOffsetOfPoint(staked, now.station, now.design);
+    const auto heightAt = [&now](double station) { return now.line->PointAtStation(station).value_or(PntXYZ()).z; };
+    return there ? heightAt(there->station) - heightAt(now.station) : undefined;
 }
 
 /// Its road has been changed since, or the points of its line lie elsewhere: it is compared with the present one as if
@@ -380,12 +397,14 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     }
     if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now))
         return;
+    if (target->isLinePoint() && !isSlope && !stake.isToLine)
+        stake.lineRise = riseToStake(*target, now);
     const bool hasChanged = isRevised(stake, *target);
     if (!hasChanged && isDefined(recordedOffset(stake))) // else it was moved at a corner, say
         return;
     if (!isSlope && !isDefined(target->design.z))
         target->design.z = stake.design.z;
-    const bool isByLine = !isSlope && isStillByLine(stake, *target, centimetreIn(units));
+    const auto byLine = isSlope ? std::nullopt : placeByLine(stake, *target, centimetreIn(units));
     StakeTarget wanted = stake.isToLine ? StakeTarget::ofLine(*target->line) : *target;
     wanted.surface = target->surface;
     Guide guide(wanted);
@@ -405,8 +424,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
         return;
     // Its line may run through other points, or is that of a drawing, or stations have another length by now.
     const bool isRescaled = stake.besideLine && std::abs(project.scale - stake.besideLine->scale) > 1e-8;
-    stake.isStillByLine = isByLine;
-    stake.designHeightThere = before.design.z;
+    stake.stillByLine = byLine;
     stake.isRedesigned |= target->isRoad || !present.isEmpty() || stake.linePoints.isEmpty() || isRescaled;
 }
 

@@ -185,6 +185,29 @@ void markEarlierDesigns(std::vector<RecordedStake> &stakes, const std::vector<Le
     }
 }
 
+/// Its line falls or rises, and only its stations have moved along it: whoever digs there needs the cut at the peg.
+void takePlaceByLine(RecordedStake &stake)
+{
+    if (!stake.stillByLine || !(std::abs(stake.stillByLine->design.z - stake.design.z) > stakeRounding))
+        return;
+    stake.station = stake.stillByLine->station;
+    static_cast<PntXYZ &>(stake.design) = stake.stillByLine->design;
+    stake.designElevation = stake.design.z;
+    stake.northDifference = stake.design.y - stake.staked.y;
+    stake.eastDifference = stake.design.x - stake.staked.x;
+    stake.elevationDifference = stake.design.z - stake.elevation;
+}
+
+/// So far its line lies elsewhere beside it since it was set.
+double leftAsideBy(const RecordedStake &stake)
+{
+    if (stake.kind != StationStake || stake.isToLine || !stake.besideLine)
+        return undefined;
+    const PntXYZ left{
+        stake.eastDifference - stake.told.eastDifference, stake.northDifference - stake.told.northDifference};
+    return std::abs(seenFrom({0, 0}, stake.besideLine->forward, left).offset);
+}
+
 LastStake lastStakeOf(const RecordedStake &stake)
 {
     LastStake last{.day = stake.day,
@@ -193,7 +216,7 @@ LastStake lastStakeOf(const RecordedStake &stake)
         .groundPoints = stake.groundPoints,
         .isRedesigned = stake.isRedesigned,
         .isDesignGone = stake.isDesignGone,
-        .isStillByLine = stake.isStillByLine,
+        .isStillByLine = stake.stillByLine.has_value(),
         .station = stake.station,
         .wording = stake.design.code.isEmpty() ? stake.design.name.trimmed() : stake.design.code};
     if (stake.kind >= SlopeStake) { // it was to stand where the slope met the ground
@@ -207,11 +230,13 @@ LastStake lastStakeOf(const RecordedStake &stake)
         return last;
     }
     last.raisedBy = stake.told.elevationDifference
-        - (stake.isStillByLine ? stake.designHeightThere - stake.elevation : stake.elevationDifference);
+        - (stake.stillByLine ? stake.stillByLine->design.z - stake.elevation : stake.elevationDifference);
     last.offBy = stake.miss();
     last.offByThen = stake.leastMissThen();
     last.seemedOffBy = stake.missThen();
     last.leftBy = stake.leftBy();
+    last.leftAsideBy = leftAsideBy(stake);
+    last.lineRise = stake.lineRise;
     return last;
 }
 
@@ -231,6 +256,12 @@ bool LastStake::isOffInHeight(double tolerance) const
 {
     constexpr double rounding = 2 * recordedPrecision; // of the elevations that its cut or fill was told from
     return isDefined(raisedBy) && !isGoodStake(std::abs(raisedBy) + rounding, tolerance);
+}
+
+bool LastStake::marksLineStill(double tolerance) const
+{
+    return isStillByLine
+        || (isDefined(leftAsideBy) && isGoodStake(leftAsideBy, tolerance) && !(std::abs(lineRise) >= tolerance));
 }
 
 std::optional<Failure> readLastStakes(
@@ -340,9 +371,10 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     for (const Column &column : layout.columns)
         headings << QString::fromLatin1(column.heading).replace(u"%1"_qs, unitName(units));
     QByteArray text = headings.join(u',').toUtf8() + '\n';
-    for (const RecordedStake &stake : stakes) {
+    for (RecordedStake &stake : stakes) {
         if (!layout.has(stake))
             continue;
+        takePlaceByLine(stake);
         QStringList cells;
         for (const Column &column : layout.columns)
             cells << quoted(column.cell(stake, units.GetPlainDecimals()));

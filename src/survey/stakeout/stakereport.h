@@ -78,6 +78,8 @@ struct LastStake {
     double offByThen = undefined; ///< when it was set, or when it was seen nearer since
     double seemedOffBy = undefined; ///< when it was set
     double leftBy = undefined; ///< so far its design lies elsewhere beside it since; undefined for slope stakes
+    double leftAsideBy = undefined; ///< of that, square to its line; undefined where it marks no station
+    double lineRise = undefined; ///< from its station to where it stands
     double fill = undefined; ///< by now; below 0 to be cut
     double raisedBy = undefined; ///< since its cut or fill was told
     bool standsAsSet = false; ///< beside its design, even if both lie elsewhere now
@@ -99,6 +101,9 @@ struct LastStake {
     bool isOff(double tolerance) const;
     /// Its cut or fill has become another.
     bool isOffInHeight(double tolerance) const;
+    /// It is off only along its line, if at all: nobody sets a drain's peg again for that, but digs by its mark. Where
+    /// the line rises much until there, the cut sheet is not right for it either.
+    bool marksLineStill(double tolerance) const;
 };
 /// In the order of the records.
 [[nodiscard]] std::optional<Failure> readLastStakes(

@@ -133,7 +133,8 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
             checks << entryOf(stake.leftBy);
         else if (fault.isOff)
             (stake.isStillByLine ? byLine : off) << entryOf(fault.by);
-        if (!fault.isOff || (stake.isStillByLine && stake.isOffInHeight(tolerance))) // who leaves it there goes by that
+        if (!fault.isOff
+            || (stake.marksLineStill(tolerance) && stake.isOffInHeight(tolerance))) // who leaves it there goes by that
             (stake.isEarlier ? earlierInHeight : inHeight) << entryOf(fault.raisedBy);
     }
     QStringList parts;
@@ -436,7 +437,7 @@ void StakeWatch::check()
         }
         if (!isOff && !stake.isDesignGone) // its height is told, but nothing of its place
             within << takeWorsened(withHeightAsSet(stake), moved);
-        if (isOff && stake.isStillByLine && !stake.isOffInHeight(tolerance))
+        if (isOff && stake.marksLineStill(tolerance) && !stake.isOffInHeight(tolerance))
             within << takeWorsened(withPlaceAsSet(stake), moved);
         if (isOff)
             m_project.staked.stakeAgain(stake.design);

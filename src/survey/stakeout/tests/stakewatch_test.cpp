@@ -559,6 +559,50 @@ TEST_F(Watch, OnlyACornerThatHasLeftItsStakeIsOffWhenALineBeginsElsewhere)
     EXPECT_TRUE(takeTold().starts_with("These stakes stand off their design: stake nail by 0.5"));
 }
 
+// Nobody sets the pegs of a drain again for that, and the digger goes by what is marked on them.
+TEST_F(Watch, PegsThatAreOffOnlyAlongAFallingLineAreNamedForTheirCut)
+{
+    const struct {
+        const char *name;
+        PntXYZ by;
+        const char *told;
+    } rows[]
+        = {{"along and higher", {0.043, 0, 0.05},
+               "These stakes stand off their design: stake 121 by 0.043m. Stake again.\n\nCut or fill is marked wrong "
+               "on these stakes: stake 121 by 0.050m. The cut sheet has the right ones."},
+            {"aside and higher", {0, 0.043, 0.05},
+                "These stakes stand off their design: stake 121 by 0.043m. Stake again."},
+            {"where the line lies higher, too", {2, 0, 0.05},
+                "These stakes stand off their design: stake 121 by 2.000m. Stake again."}};
+    stake(halfway(3), {1250, 1997, 101.2}, "121");
+    for (const auto &[name, by, told] : rows) {
+        SCOPED_TRACE(name);
+        correct({"121"}, by);
+        EXPECT_EQ(takeTold(), told);
+        correct({"121"}, {-by.x, -by.y, -by.z});
+        takeTold();
+    }
+}
+
+TEST_F(Watch, APegBesideAFallingLineThatBeginsElsewhereKeepsItsCutInTheSheet)
+{
+    stake(halfway(3), {1250, 1997, 101.2}, "121");
+    ASSERT_FALSE(points.EditPoint("A", [](CgPointQM &moved) { // further out on the same slope
+        moved.setEasting(1190);
+        moved.setElevation(99.8);
+    }));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(),
+        "Their line runs there as before, but its stations have moved along it: stake 121 by 10.000m. Stake again only "
+        "what marks a station.");
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "60.000,Right,3.000,-0.200,101.200,101.000,");
+    move("A", 0, 0.11);
+    EXPECT_THAT(takeTold(),
+        testing::EndsWith(
+            "Cut or fill is marked wrong on these stakes: stake 121 by 0.050m. The cut sheet has the right ones."));
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "60.000,Right,3.000,-0.150,101.200,101.050,");
+}
+
 TEST_F(Watch, AStakeOnTheGroundFollowsThePointsThatItLiesBetween)
 {
     StakeTarget onLine = halfway(0); // between A and B
