@@ -234,6 +234,21 @@ TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
     expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
 }
 
+TEST_F(ControlInTheProgram, OfManyChangedPointsThoseThatWereCalculatedWithAreNamed)
+{
+    begin("Yard");
+    QStringList posts;
+    for (int post = 101; post <= 140; ++post) {
+        posts << QString::number(post);
+        program.addPoint(posts.back(), {1000, 2000.0 + post, 100});
+    }
+    hand.at({}).menu("Calculations", "Inverse").enter("From", "137").enter("To", "138").press(Qt::Key_Return);
+    hand.tap("Report").at("Inverse").tap("Back").at({}).tap("Done").at("Menu").tap("Map").at({}).then(
+        [&] { EXPECT_FALSE(bench.points.EditPoints(posts, [](CgPointQM &post) { post.setEasting(1010); })); });
+    ASSERT_TRUE(run());
+    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Changed: 137, 138, 101, 102"));
+}
+
 // Point 3 lies 0.2 m lower than its coordinates say, which is as wrong as a prism that stood 0.2 m lower.
 TEST_F(ControlInTheProgram, AFreeStationFollowsThePrismHeightsOfItsSights)
 {

@@ -12,6 +12,22 @@
 #include "text_control.h"
 #include "text_setup.h"
 
+#include <QRegularExpression>
+
+#include <algorithm>
+
+/// Those of which it tells; how many these are. Of a whole project that has moved, the surveyor is to find them.
+static qsizetype putUsedFirst(QStringList &points, const QString &history)
+{
+    static const QRegularExpression betweenNames(QStringLiteral("[\\s,:;()]+"));
+    QSet<QStringView> told;
+    for (const QStringView word : QStringView(history).split(betweenNames))
+        told << word;
+    const auto others
+        = std::ranges::stable_partition(points, [&told](const QString &name) { return told.contains(name); });
+    return others.begin() - points.begin();
+}
+
 HistoryWatch::HistoryWatch(Workbench &bench) : m_bench(bench), m_taken(bench.points, bench.job)
 {
     connect(&bench.points, &CSvPnts::pointsChanged, this, &HistoryWatch::note);
@@ -44,12 +60,13 @@ void HistoryWatch::note(const std::vector<PointNews> &news)
 
 void HistoryWatch::write()
 {
-    const QStringList changed = std::exchange(m_changed, {});
+    QStringList changed = std::exchange(m_changed, {});
     const QSet<QString> names = std::exchange(m_names, {});
     const QString history = changed.isEmpty() ? QString() : readCogoHistory(m_bench.project.place());
     if (history.isEmpty())
         return;
-    const QString note = CLoadStr(text::HistoryBeforeRecompute).arg(shortList(changed)),
+    const qsizetype used = putUsedFirst(changed, history);
+    const QString note = CLoadStr(text::HistoryBeforeRecompute).arg(shortList(changed, std::max(used, mostListed))),
                   occupied = u'\n' + CLoadStr(text::SetupOccupied) + ": ";
     QStringList stations; // that were computed: their report has the old place
     for (const QString &report : history.split(occupied).sliced(1)) {
