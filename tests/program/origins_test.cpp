@@ -169,9 +169,9 @@ const struct Door {
             o.store();
             o.hand.at("Multiple sets").tap("Done");
         }},
-    {"a free station", "measured, ground, beside it, no code", [](Origins &o) { o.findStation("1.5 m"); }},
+    {"a free station", "measured, not ground, beside it, no code", [](Origins &o) { o.findStation("1.5 m"); }},
     {"a free station's axis", "measured, not ground, beside it, no code", [](Origins &o) { o.findStation("0"); }},
-    {"a station in a room", "measured, ground, beside it, no code", [](Origins &o) { o.occupyRoom(); }},
+    {"a station in a room", "measured, not ground, beside it, no code", [](Origins &o) { o.occupyRoom(); }},
     {"a reference line",
         "calculated, ground, beside it, no code, from the mark\n"
         "calculated, ground, beside it, no code\n"

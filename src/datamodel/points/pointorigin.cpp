@@ -27,7 +27,7 @@ const PointOrigin::Rule &PointOrigin::rule() const
         {Aside, Role::measured, false, true, true, true},
         {Leg, Role::measured, false, true, true, true},
         {Scanned, Role::measured, false, true, true, true},
-        {Station, Role::measured, false, true, false, true}, // S1 begins no row of details
+        {Station, Role::measured, false, false, false, true}, // begins no row of details, and may stand in a pit
         {Taped, Role::measured, true, false, true, true},
         {Staked, Role::storedDuringStakeOut, false, false, false, true},
         {Typed, Role::userEnteredPoint, false, true, true, true},
