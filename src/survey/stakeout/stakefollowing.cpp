@@ -368,11 +368,16 @@ std::optional<RecordedStake::PlaceByLine> placeByLine(
     return found;
 }
 
-/// So much its line rises from its station to where it stands.
-double riseToStake(const StakeTarget &now, const Pnt &staked)
+/// So much its line or road rises from its station to where it stands.
+double riseToStake(const StakeTarget &now, const Pnt &staked, double centimetre)
 {
+    if (dist(now.design, staked) <= centimetre)
+        return 0;
     const auto there = now.line->StationOffsetOfPoint(staked, now.station, now.design);
-    const auto heightAt = [&now](double station) { return now.line->PointAtStation(station).value_or(PntXYZ()).z; };
+    const auto heightAt = [&now](double station) {
+        return now.roadAt ? now.roadAt({station, now.offset}).elevation
+                          : now.line->PointAtStation(station).value_or(PntXYZ()).z;
+    };
     return there ? heightAt(there->station) - heightAt(now.station) : undefined;
 }
 
@@ -398,7 +403,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now))
         return;
     if (target->isLinePoint() && !isSlope && !stake.isToLine)
-        stake.lineRise = riseToStake(*target, now);
+        stake.lineRise = riseToStake(*target, now, centimetreIn(units));
     const bool hasChanged = isRevised(stake, *target);
     if (!hasChanged && isDefined(recordedOffset(stake))) // else it was moved at a corner, say
         return;

@@ -261,7 +261,7 @@ bool LastStake::isOffInHeight(double tolerance) const
 bool LastStake::marksLineStill(double tolerance) const
 {
     return isStillByLine
-        || (isDefined(leftAsideBy) && isGoodStake(leftAsideBy, tolerance) && !(std::abs(lineRise) >= tolerance));
+        || (isDefined(leftAsideBy) && isGoodStake(leftAsideBy, tolerance) && std::abs(lineRise) < tolerance);
 }
 
 std::optional<Failure> readLastStakes(

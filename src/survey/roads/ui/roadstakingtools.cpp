@@ -208,9 +208,10 @@ std::optional<StakeTarget> presentTarget(
 }
 
 /// Whatever is staked beside it. Who stakes the sub-grade checks that between the stations, too.
-SectionCorner roadAt(Workbench &bench, const RoadStake &stake, const StationOffset &place)
+SectionCorner roadAt(
+    Workbench &bench, const RoadStake &stake, const StationOffset &place, const std::optional<RoadChoices> &chosen = {})
 {
-    return ofPresentRoad(bench, stake, {}, [&place](RoadStaking &staking, const RoadChoices &) {
+    return ofPresentRoad(bench, stake, chosen, [&place](RoadStaking &staking, const RoadChoices &) {
         if (!staking.setStation(place.station))
             return SectionCorner();
         staking.setAdjustment(0);
@@ -249,10 +250,13 @@ PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntX
     if (roadsOf(bench)->isOpen(*road, choices))
         return {.isGone = true};
     const bool hadElevation = (stake.isSlope || isDefined(former.z)) && !isSwitchedOff(bench, choices);
-    if (const auto target = presentTarget(bench, stake, former, choices))
+    if (auto target = presentTarget(bench, stake, former, choices)) {
+        target->roadAt
+            = [&bench, stake, choices](const StationOffset &place) { return roadAt(bench, stake, place, choices); };
         return {.target = std::make_shared<StakeTarget>(*target),
             .isGone = hadElevation && !isDefined(target->design.z) && !stake.isSlope,
             .source = formerSource(choices, roadsOf(bench)->choicesOf(*road))};
+    }
     const bool lacksPlace = ofPresentRoad(bench, stake, choices, [&](RoadStaking &staking, const RoadChoices &) {
         return !isDefined(distanceNow(staking.line(), *stake.choice, former)) || (stake.isSlope && hadElevation);
     });
