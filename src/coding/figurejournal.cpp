@@ -1,6 +1,7 @@
 // A step may change two tables: that of the figures, then that of the points. Should the program end
 // in between, a file beside the figures tells how they were, so that no line is lost for a change that never happened.
 #include "coding/figures.h"
+#include "datamodel/samecode.h"
 #include "datamodel/xml/enumerations.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/somenames.h"
@@ -139,7 +140,7 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     if (!news.empty() && news.front().kind == PointNews::Deleted && !news.front().isUndo) {
         for (Deletion &earlier : m_deletions)
             earlier.back.subtract(QSet<QString>(gone.begin(), gone.end()));
-        m_deletions.push_front({gone, packed(before), packed(after)});
+        m_deletions.push_front({gone, packed(before), packed(after), linesAlong(packed(before))});
         m_deletions.resize(std::min(m_deletions.size(), mostDeletions));
     }
     return writeWholeFile(journalPath(), bytes);
@@ -202,17 +203,94 @@ bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QBy
     return finish();
 }
 
+/// The lines that run through points of these figures.
+QSet<int> CFigures::linesAlong(const QByteArray &figures) const
+{
+    QSet<int> lines;
+    for (const auto &figure : unpacked(figures)) {
+        for (const PathVertex &vertex : figure->vertices) {
+            for (const figure_rec *line : usersOf(vertex.point.name))
+                lines << line->id;
+        }
+    }
+    return lines;
+}
+
+/// A line that lost its points may have been measured or drawn anew since, whole or in part.
+const figure_rec *CFigures::successorOf(const figure_rec &line, const QSet<int> &known) const
+{
+    QSet<QString> names;
+    for (const PathVertex &vertex : line.vertices)
+        names << vertex.point.name;
+    const auto runsAlong = [&names](const PathVertex &from, const PathVertex &to) {
+        return names.contains(from.point.name) && names.contains(to.point.name);
+    };
+    QSet<int> seen = known;
+    for (const QString &name : std::as_const(names)) {
+        for (const figure_rec *other : usersOf(name)) {
+            const bool isNew = !seen.contains(other->id) && isSameCode(other->code, line.code);
+            seen << other->id;
+            if (isNew && std::ranges::adjacent_find(other->vertices, runsAlong) != other->vertices.end())
+                return other;
+        }
+    }
+    return nullptr;
+}
+
 /// Of the lines that had these points, those that have lost them for good.
-QStringList CFigures::labelsWithout(const QSet<QString> &points, const QByteArray &before) const
+QStringList CFigures::labelsWithout(const QSet<QString> &points, const Deletion &deletion) const
 {
     QStringList labels;
-    for (const auto &line : unpacked(before)) {
-        const figure_rec *now = FindFigureById(line->id);
-        const auto isLost = [&](const QString &name) { return line->hasPoint(name) && !(now && now->hasPoint(name)); };
+    for (const auto &line : unpacked(deletion.before)) {
+        const figure_rec *now = FindFigureById(line->id), *successor = successorOf(*line, deletion.known);
+        const auto isLost = [&](const QString &name) {
+            return line->hasPoint(name) && !(now && now->hasPoint(name)) && !(successor && successor->hasPoint(name));
+        };
         if (std::ranges::any_of(points, isLost))
-            labels << GetFigureLabel(now ? now : line.get());
+            labels << GetFigureLabel(now ? now : successor ? successor : line.get());
     }
     return labels;
+}
+
+/// Its lines, in the place of what was left of them. One that has a successor stays as it is.
+void CFigures::bringBack(const Deletion &deletion, const std::vector<const figure_rec *> &present)
+{
+    auto lines = unpacked(deletion.before);
+    std::erase_if(lines, [&](const auto &line) { return successorOf(*line, deletion.known) != nullptr; });
+    Figures back, left;
+    for (const auto &line : lines)
+        back.push_back(line.get());
+    std::ranges::copy_if(present, std::back_inserter(left), [&back](const figure_rec *piece) {
+        return std::ranges::any_of(back, [piece](const figure_rec *line) {
+            return std::ranges::all_of(
+                piece->vertices, [line](const PathVertex &vertex) { return line->hasPoint(vertex.point.name); });
+        });
+    });
+    putBack(left, packed(back));
+}
+
+void CFigures::renameDeleted(const QString &name, const QString &newName)
+{
+    const auto renamed = [&](const QByteArray &figures) {
+        const auto lines = unpacked(figures);
+        Figures all;
+        for (const auto &line : lines) {
+            for (PathVertex &vertex : line->vertices) {
+                if (vertex.point.name == name)
+                    vertex.point.name = newName;
+            }
+            all.push_back(line.get());
+        }
+        return packed(all);
+    };
+    const auto isItsOwn
+        = [&name](const Deletion &deletion) { return deletion.gone.contains(name) && !deletion.back.contains(name); };
+    // Earlier ones mean the same point.
+    for (auto deletion = std::ranges::find_if(m_deletions, isItsOwn); deletion != m_deletions.end(); ++deletion) {
+        std::ranges::replace(deletion->gone, name, newName);
+        deletion->before = renamed(deletion->before);
+        deletion->after = renamed(deletion->after);
+    }
 }
 
 QStringList CFigures::RejoinPoints(const QStringList &points)
@@ -236,9 +314,9 @@ QStringList CFigures::RejoinPoints(const QStringList &points)
         const bool isUnchanged = isComplete && packed(present) == deletion->after;
         isLaterGone |= !isComplete;
         if (isUnchanged)
-            putBack(present, deletion->before);
-        else if (!isLaterGone)
-            changed << labelsWithout(deletion->back, deletion->before);
+            bringBack(*deletion, present);
+        if (isUnchanged || !isLaterGone)
+            changed << labelsWithout(deletion->back, *deletion);
         deletion = isUnchanged || !isLaterGone ? m_deletions.erase(deletion) : std::next(deletion);
     }
     return changed;
@@ -253,7 +331,7 @@ bool CFigures::isToRejoin(const QString &point)
     QStringList labels;
     for (const Deletion &deletion : m_deletions) {
         if (deletion.gone.contains(point) && !deletion.back.contains(point))
-            labels << labelsWithout({point}, deletion.before);
+            labels << labelsWithout({point}, deletion);
     }
     labels.removeDuplicates();
     return labels.isEmpty()

@@ -189,6 +189,8 @@ public:
     /// These points were deleted and are back: the lines that lost them run through them again, unless they have been
     /// changed since. Answers the labels of those. It remembers the latest deletions while the project is open.
     QStringList RejoinPoints(const QStringList &points);
+    /// A deleted point is back under another name. To be told before it rejoins its lines.
+    void renameDeleted(const QString &name, const QString &newName);
     /// These were deleted or renamed, and stored anew. They lay here. Answers what to tell of lines that do not run
     /// through them again by themselves; empty for none.
     QString followAnew(const std::vector<Pnt> &marks);
@@ -347,7 +349,16 @@ private:
     std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
     int formerIndex(const QString &code, int index) const;
     bool isToRejoin(const QString &point);
-    QStringList labelsWithout(const QSet<QString> &points, const QByteArray &before) const;
+    struct Deletion {
+        QStringList gone; ///< points
+        QByteArray before, after; ///< the lines that it changed
+        QSet<int> known; ///< the lines that ran through their points then
+        QSet<QString> back = {}; ///< of them; their lines wait for the others, and for those of later deletions
+    };
+    QSet<int> linesAlong(const QByteArray &figures) const;
+    const figure_rec *successorOf(const figure_rec &line, const QSet<int> &known) const;
+    QStringList labelsWithout(const QSet<QString> &points, const Deletion &deletion) const;
+    void bringBack(const Deletion &deletion, const std::vector<const figure_rec *> &present);
 
     // The table
     [[nodiscard]] std::optional<Failure> writeStep(const Step &step);
@@ -398,11 +409,6 @@ private:
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
-    struct Deletion {
-        QStringList gone; ///< points
-        QByteArray before, after; ///< the lines that it changed
-        QSet<QString> back = {}; ///< of them; their lines wait for the others, and for those of later deletions
-    };
     std::deque<Deletion> m_deletions; // newest first
     QSet<int> m_rests; // lines with a single point left, which was kept to go on from
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used

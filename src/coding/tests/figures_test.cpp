@@ -196,6 +196,42 @@ TEST_F(Figures, RunThroughACornerThatIsStoredAnewElsewhere)
     EXPECT_EQ(figures.followAnew(mark), left) << "it was changed since";
 }
 
+TEST_F(Figures, ALineThatWasDrawnAnewDoesNotComeBackBesideItsSuccessor)
+{
+    const struct {
+        const char *name;
+        QStringList deleted;
+        QStringList drawn; // since, along points that are there again or still
+        const char *code;
+        QStringList back; // with the last point
+        QStringList lacking;
+    } rows[] = {
+        {"whole", {"1", "2", "3", "4"}, {"1-2-3-4"}, "KERB", {"KERB:1 1-2-3-4"}, {}},
+        {"the other way, and longer", {"1", "2", "3", "4"}, {"7-4-3-2-1"}, "KERB", {"KERB:1 7-4-3-2-1"}, {}},
+        {"past the corner", {"3"}, {"2-4"}, "KERB", {"KERB:1 1-2", "KERB:2 2-4"}, {"KERB:1"}},
+        {"another thing", {"3"}, {"2-4"}, "TREE", {"KERB:1 1-2-3-4", "TREE:1 2-4"}, {}},
+        {"from its corner", {"3"}, {"2-7"}, "KERB", {"KERB:1 1-2-3-4", "KERB:2 2-7"}, {}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        draw("1-2-3-4");
+        ASSERT_FALSE(points.DeletePoints(row.deleted, points.raw().records()));
+        QStringList lacking;
+        for (const QString &line : row.drawn)
+            draw(line, row.code);
+        for (const QString &name : row.deleted) {
+            put(name, name.toInt() * 10, 0);
+            lacking << figures.RejoinPoints({name});
+        }
+        QStringList lines = drawn();
+        lines.sort();
+        EXPECT_EQ(lines, row.back);
+        EXPECT_EQ(lacking, row.lacking);
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+    }
+}
+
 TEST_F(Figures, ALineOfTwoPointsIsBackWithBothOfThem)
 {
     draw("1-2");
