@@ -807,10 +807,7 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
     after.Assign(*point);
     after.setName(newName);
     RawRecords records = m_raw.records();
-    records.WriteNote({ReplayNote::Rename, oldName, newName});
-    records.WriteDeletePoint(oldName);
-    const PointChange renamed{.point = after.NewPnt()};
-    completeRecords(records, records.lines().size(), {&renamed, 1});
+    writeRename(records, oldName, after.NewPnt());
     const auto failure = change(
         [&](std::vector<PointNews> &news) {
             news.push_back(

@@ -131,3 +131,11 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
             records.WriteNote({ReplayNote::Traits, point.name, changes[i].traits.text()});
     }
 }
+
+void writeRename(RawRecords &records, const QString &oldName, const Pnt &renamed)
+{
+    records.WriteNote({ReplayNote::Rename, oldName, renamed.name});
+    records.WriteDeletePoint(oldName);
+    const PointChange change{.point = renamed};
+    completeRecords(records, records.lines().size(), {&change, 1});
+}

@@ -30,6 +30,9 @@ PointTraits traitsOf(const CgPoint &point);
 /// The points that AP records give better places.
 QStringList adjustedPoints(const RawRecords &records);
 
+/// The point has another name from now on. What its records tell stays its own.
+void writeRename(RawRecords &records, const QString &oldName, const Pnt &renamed);
+
 /// Makes the records from this byte on replay to the changed points: a note goes before each record that replaces a
 /// point, and a point that no record gives gets its SP (EP and GS when it has a position). `work` hears how far it is.
 void completeRecords(

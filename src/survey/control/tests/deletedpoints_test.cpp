@@ -1,3 +1,4 @@
+#include "corrections/editedrecords.h"
 #include "project/tests/openproject.h"
 #include "survey/control/deletedpoints.h"
 
@@ -19,20 +20,42 @@ struct DeletedPoints : testing::Test, OpenProject {
         reopen();
         surveyor.review = {};
     }
+    std::vector<DeletedPoint> deleted()
+    {
+        std::vector<DeletedPoint> points;
+        EXPECT_FALSE(readDeletedPoints(project, points));
+        return points;
+    }
     std::string found()
     {
-        std::vector<DeletedPoint> deleted;
-        EXPECT_FALSE(readDeletedPoints(project, deleted));
         QStringList words;
-        for (const auto &[name, code, file] : deleted)
-            words << name + u' ' + code + u' ' + file;
+        for (const DeletedPoint &point : deleted())
+            words << point.name + u' ' + point.code + u' ' + point.file + (point.isNameTaken ? "taken" : "");
         return words.join(u'|').toStdString();
+    }
+    /// Answers its new name.
+    std::string back(std::size_t place)
+    {
+        std::vector<DeletedPoint> chosen{deleted().at(place)};
+        EXPECT_FALSE(bringBack(project, chosen));
+        return chosen.front().name.toStdString();
+    }
+    QStringList records()
+    {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(project.rawFile(), lines));
+        return lines;
+    }
+    std::string codeOf(const char *name)
+    {
+        const CgPointQM *point = project.points().FindPoint(name);
+        return point ? point->getCode().toStdString() : "none";
     }
 };
 
 } // namespace
 
-TEST_F(DeletedPoints, AreKnownFromAllRawDataFilesUntilTheirNamesAreTaken)
+TEST_F(DeletedPoints, AreKnownFromAllRawDataFiles)
 {
     const QString monday = QFileInfo(project.rawFile().fileName()).fileName();
     for (const char *name : {"5", "6", "7", "8"})
@@ -42,7 +65,37 @@ TEST_F(DeletedPoints, AreKnownFromAllRawDataFilesUntilTheirNamesAreTaken)
     beginFile("Tuesday.raw");
     put("6", "POLE");
     ASSERT_TRUE(project.points().DeletePoint("7", false));
-    EXPECT_EQ(found(), "7 TREE |5 TREE " + monday.toStdString());
-    ASSERT_FALSE(bringBack(project, {"7"}));
-    EXPECT_EQ(found(), "5 TREE " + monday.toStdString());
+    const std::string earlier = "6 TREE " + monday.toStdString() + "taken|5 TREE " + monday.toStdString();
+    EXPECT_EQ(found(), "7 TREE |" + earlier);
+    EXPECT_EQ(back(0), "7");
+    EXPECT_EQ(found(), earlier);
+}
+
+TEST_F(DeletedPoints, ComeBackWithAnotherNameWhereTheirsIsTaken)
+{
+    Pnt plate(1000.123456, 2000.25, 100.5);
+    std::tie(plate.name, plate.code) = std::pair("P1", "PLATE");
+    store(plate);
+    ASSERT_TRUE(project.points().DeletePoint("P1", false));
+    put("P1", "VALVE");
+    put("P2", "TREE"); // has had the next name meanwhile
+    ASSERT_TRUE(project.points().DeletePoint("P1", false));
+    ASSERT_TRUE(project.points().DeletePoint("P2", false));
+    put("P1", "POLE");
+    EXPECT_EQ(found(), "P2 TREE |P1 VALVE taken|P1 PLATE taken");
+    EXPECT_EQ(back(2), "P3");
+    const QString place = "SP,PNP3,N 2000.2500,E 1000.1235,EL100.5000,--PLATE";
+    EXPECT_TRUE(records().contains(place)) << "for other programs: " << records().join('\n').toStdString();
+    EXPECT_EQ(found(), "P2 TREE |P1 VALVE taken");
+    EXPECT_EQ(back(1), "P4");
+    EXPECT_EQ(back(0), "P2");
+    EXPECT_EQ(found(), "");
+    for (const bool isRecomputed : {false, true}) {
+        SCOPED_TRACE(isRecomputed);
+        if (isRecomputed)
+            ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        EXPECT_EQ(codeOf("P1") + codeOf("P2") + codeOf("P3") + codeOf("P4"), "POLETREEPLATEVALVE");
+        EXPECT_EQ(project.points().GetCount(), 4);
+        EXPECT_NEAR(project.points().FindPoint("P3")->getEasting(), 1000.123456, isRecomputed ? 5e-4 : 1e-6);
+    }
 }

@@ -1,11 +1,13 @@
 #include "survey/control/ui/deletedpointsdlg.h"
 
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
+#include "text_coding.h"
 #include "text_control.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
@@ -15,18 +17,51 @@
 namespace {
 
 /// False: the surveyor was told why they are not back.
-bool bringBackAndTell(Workbench &bench, const QStringList &names)
+bool bringBackAndTell(Workbench &bench, std::vector<DeletedPoint> points)
 {
-    if (const auto failure = bringBack(bench.project, names)) {
+    std::ranges::sort(points, {}, &DeletedPoint::number);
+    const std::vector<DeletedPoint> before = points;
+    if (const auto failure = bringBack(bench.project, points)) {
         bench.questions.tell(CLoadStr(text::DeletedTitle), failure->text);
         return false;
     }
-    bench.coding.figures().RejoinPoints(names);
+    QStringList names, newNames;
+    for (const DeletedPoint &point : points) {
+        const auto was = std::ranges::find(before, point.number, &DeletedPoint::number);
+        names << point.name;
+        if (was->name != point.name) {
+            newNames << CLoadStr(text::DeletedNewName).arg(was->name, point.name);
+            bench.coding.figures().renameDeleted(was->name, point.name);
+        }
+    }
+    const QStringList lines = bench.coding.figures().RejoinPoints(names);
     if (const auto failure = bench.coding.attributes().rejoinPoints(names))
         bench.questions.tell(CLoadStr(text::DeletedTitle), failure->text);
     PassingNotice::say(names.size() == 1 ? CLoadStr(text::DeletedIsBack).arg(names.first())
                                          : CLoadStr(text::DeletedAreBack).arg(withThousands(names.size())));
+    QStringList remarks;
+    if (!newNames.isEmpty())
+        remarks << CLoadStr(text::DeletedAreBackAs).arg(shortList(newNames));
+    if (!lines.isEmpty())
+        remarks << CLoadStr(text::LinesLackPoint).arg(someNames(lines));
+    if (!remarks.isEmpty())
+        bench.questions.tell(CLoadStr(text::DeletedTitle), remarks.join(QStringLiteral("\n\n")));
     return true;
+}
+
+/// Those that have just been deleted.
+std::vector<DeletedPoint> latest(Workbench &bench, QStringList names)
+{
+    std::vector<DeletedPoint> all, found;
+    if (const auto failure = readDeletedPoints(bench.project, all))
+        bench.questions.tell(CLoadStr(text::DeletedTitle), failure->text);
+    for (QString &name : names)
+        name = inRecord(name);
+    for (const DeletedPoint &point : all) {
+        if (point.file.isEmpty() && names.removeOne(point.name))
+            found.push_back(point);
+    }
+    return found;
 }
 
 } // namespace
@@ -35,12 +70,13 @@ void offerWayBack(Workbench &bench, const QStringList &deleted)
 {
     const QString gone = deleted.size() == 1 ? CLoadStr(text::DeletedOne).arg(deleted.first())
                                              : CLoadStr(text::DeletedSeveral).arg(withThousands(deleted.size()));
-    PassingNotice::offer(gone, CLoadStr(text::DeletedUndo), [&bench, deleted] { bringBackAndTell(bench, deleted); });
+    PassingNotice::offer(
+        gone, CLoadStr(text::DeletedUndo), [&bench, deleted] { bringBackAndTell(bench, latest(bench, deleted)); });
 }
 
 DeletedPointsDlg::DeletedPointsDlg(Workbench &bench)
     : m_bench(bench),
-      m_rows({CLoadStr(text::ChoiceName), CLoadStr(text::ChoiceCode)}),
+      m_rows({CLoadStr(text::ChoiceName), CLoadStr(text::ChoiceCode), CLoadStr(text::ColumnTime)}),
       m_list(new GridView(&m_rows))
 {
     SetTitle(CLoadStr(text::DeletedTitle));
@@ -49,12 +85,11 @@ DeletedPointsDlg::DeletedPointsDlg(Workbench &bench)
     m_list->setEmptyText(CLoadStr(text::DeletedNone));
     setContent(m_list);
     setFirstField(m_list);
-    std::vector<DeletedPoint> deleted;
-    if (const auto failure = readDeletedPoints(bench.project, deleted))
+    if (const auto failure = readDeletedPoints(bench.project, m_deleted))
         bench.questions.tell(title(), failure->text);
     QList<RowModel::Row> rows;
-    for (const DeletedPoint &point : deleted)
-        rows.append({.texts = {point.name, point.code}, .data = QStringList{point.name, point.file}});
+    for (const DeletedPoint &point : m_deleted)
+        rows.append({.texts = {point.name, point.code, point.timeStamp}, .data = int(rows.size())});
     m_rows.setRows(rows);
     connect(m_list, &GridView::rowSelected, this, &DeletedPointsDlg::showChosen);
     // A tap chooses one more, and takes none away where there is only one.
@@ -64,30 +99,25 @@ DeletedPointsDlg::DeletedPointsDlg(Workbench &bench)
     showChosen();
 }
 
-QStringList DeletedPointsDlg::chosen() const
+std::vector<DeletedPoint> DeletedPointsDlg::chosen() const
 {
-    QStringList names;
+    std::vector<DeletedPoint> points;
     for (const QModelIndex &row : m_list->selectionModel()->selectedRows())
-        names << m_rows.rowData(row.row()).toStringList().first();
-    return names;
-}
-
-QString DeletedPointsDlg::neededFile() const
-{
-    for (const QModelIndex &row : m_list->selectionModel()->selectedRows())
-        if (const QString file = m_rows.rowData(row.row()).toStringList().last(); !file.isEmpty())
-            return file;
-    return {};
+        points.push_back(m_deleted[std::size_t(m_rows.rowData(row.row()).toInt())]);
+    return points;
 }
 
 void DeletedPointsDlg::showChosen()
 {
-    const qsizetype count = chosen().size();
-    const QString file = neededFile();
-    okButton()->setEnabled(count > 0 && file.isEmpty());
-    SetSubtitle(!file.isEmpty() ? CLoadStr(text::DeletedElsewhere).arg(file)
-            : count > 1         ? CLoadStr(text::DeletedChosen).arg(withThousands(count))
-                                : QString());
+    const std::vector<DeletedPoint> points = chosen();
+    const auto elsewhere = std::ranges::find_if(points, [](const auto &point) { return !point.file.isEmpty(); });
+    const bool isHere = elsewhere == points.end();
+    okButton()->setEnabled(!points.empty() && isHere);
+    SetSubtitle(!isHere         ? CLoadStr(text::DeletedElsewhere).arg(elsewhere->file)
+            : points.size() > 1 ? CLoadStr(text::DeletedChosen).arg(withThousands(qsizetype(points.size())))
+            : points.size() == 1 && points.front().isNameTaken
+            ? CLoadStr(text::DeletedNameTaken).arg(points.front().name)
+            : QString());
 }
 
 void DeletedPointsDlg::OnOK()

@@ -17,12 +17,11 @@ protected:
     void OnOK() override;
 
 private:
-    QStringList chosen() const;
-    /// Another raw data file, which has to be in use for one that is chosen.
-    QString neededFile() const;
+    std::vector<DeletedPoint> chosen() const;
     void showChosen();
 
     Workbench &m_bench;
+    std::vector<DeletedPoint> m_deleted;
     RowModel m_rows;
     GridView *m_list;
 };
