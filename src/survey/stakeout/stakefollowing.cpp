@@ -258,16 +258,17 @@ bool followGround(RecordedStake &stake, const PntXYZ &now, const CSvPnts &points
     return isDefined(rise);
 }
 
-/// The design elevation is the surface's where the stake stands now. A design that was revised is followed. The ground
-/// changes with each point: what it was at another place is unknown then, unless the stake has hardly moved.
+/// The design elevation is the surface's where the stake stands now. A design that was revised is followed, and may no
+/// longer reach there. The ground changes with each point: what it was at another place is unknown then, unless the
+/// stake has hardly moved.
 void followSurface(RecordedStake &stake, const PntXYZ &now, double centimetre, const StakeSources &project)
 {
     const PntXYZ &before = stake.onSurface->place;
     const QString &surface = stake.onSurface->surface;
-    stake.isDesignGone = project.hasSurface && !project.hasSurface(surface);
-    const double revised = project.isOfDesign && project.isOfDesign(surface)
-        ? project.elevationAt(surface, now.x, now.y) - before.z
-        : undefined;
+    const bool isOfDesign = project.isOfDesign && project.isOfDesign(surface);
+    stake.isDesignGone = (project.hasSurface && !project.hasSurface(surface))
+        || (isOfDesign && !isDefined(project.elevationAt(surface, before.x, before.y)));
+    const double revised = isOfDesign ? project.elevationAt(surface, now.x, now.y) - before.z : undefined;
     if (std::abs(revised) > stakeRounding) {
         stake.isRedesigned = true;
         stake.design.z += revised;

@@ -227,6 +227,12 @@ void StakeWatch::checkSoon()
         QMetaObject::invokeMethod(this, &StakeWatch::check, Qt::QueuedConnection);
 }
 
+void StakeWatch::goOn()
+{
+    if (std::exchange(m_isWaiting, false))
+        checkSoon();
+}
+
 PntXYZ StakeWatch::moveOf(const QString &name, const QHash<QString, Former> &moved) const
 {
     const auto before = moved.constFind(name);
@@ -391,6 +397,8 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
 void StakeWatch::check()
 {
     m_isDue = false;
+    if ((m_isWaiting = m_project.isBeingBuilt && m_project.isBeingBuilt()))
+        return;
     // All records are read. The sign of that stays until the window answers again, or has something to tell.
     Progress::Part(m_project.points.raw().progress()).expect(std::size_t(m_project.points.GetCount()));
     QHash<QString, Former> moved = std::exchange(m_moved, {});

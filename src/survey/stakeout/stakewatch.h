@@ -38,12 +38,15 @@ public:
         std::function<double()> tolerance; ///< in the project's unit
         QString told = {}; ///< what was given to `remember` last, also on an earlier day
         std::function<void(const QString &told)> remember = {};
+        std::function<bool()> isBeingBuilt = {}; ///< what stakes are compared with; `goOn` follows
     };
     /// All borrowed; they outlive this object.
     explicit StakeWatch(Project project);
 
     /// Some road, drawing or line has been changed.
     void checkDesigns();
+    /// With what had to wait.
+    void goOn();
     /// Whether it lies where an earlier version of its design was, as the surveyor was told.
     bool isLeftPoint(const QString &name) const;
 
@@ -77,5 +80,6 @@ private:
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
     bool m_isDue = false;
+    bool m_isWaiting = false;
     bool m_hasNewDesigns = false; // since the last check
 };

@@ -303,11 +303,25 @@ static std::optional<PntXYZ> wayOntoSurface(
     return std::nullopt;
 }
 
+/// What the surveyor has switched off is built without a word.
+bool ProjectSurfaces::isReady(SurfaceQM &surface)
+{
+    if (!surface.isReady()) {
+        ::Progress::Part work(m_sources.project.rawFile().progress());
+        const QStringList messages = m_host->messages;
+        m_host->sign = &work;
+        surface.makeReady();
+        m_host->sign = nullptr;
+        m_host->messages = messages;
+    }
+    return *surface.isReady();
+}
+
 double ProjectSurfaces::elevationAt(const QString &name, double easting, double northing)
 {
     catchUp();
-    const SurfaceQM *asked = surface(name);
-    if (!asked || !asked->isBuilt() || m_host->isWorking)
+    SurfaceQM *asked = surface(name);
+    if (!asked || m_host->isWorking || !isReady(*asked))
         return undefined;
     const auto find = [&](double east, double north) { return m_module->nvGetZ(name, east, north); };
     const double found = find(easting, northing);
@@ -317,6 +331,8 @@ double ProjectSurfaces::elevationAt(const QString &name, double easting, double 
     return way ? 2 * find(easting + way->x, northing + way->y) - find(easting + 2 * way->x, northing + 2 * way->y)
                : undefined;
 }
+
+bool ProjectSurfaces::isWorking() const { return m_host->isWorking; }
 
 double ProjectSurfaces::pegWidth() const
 {

@@ -44,8 +44,11 @@ public:
     QString forPoints() const;
     void useForPoints(const QString &name);
 
-    /// Undefined off the surface by more than a peg, and when it is gone or switched off.
+    /// Undefined off the surface by more than a peg, and when it is gone. That of the points has none while it is
+    /// switched off.
     double elevationAt(const QString &name, double easting, double northing);
+    /// Surfaces are being built in a progress window, and answer nobody. changed() follows.
+    bool isWorking() const;
     /// Names of the three points between which the place lies. Empty where the surface is none of the project's points,
     /// or has another corner there, such as on a curve.
     QStringList pointsAround(const QString &name, double easting, double northing);
@@ -124,6 +127,7 @@ private:
     void removeSets(const std::function<bool(const SurfacesQM &)> &areGone);
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
+    bool isReady(SurfaceQM &surface);
     HeightKinds heightKinds(const VolumeQuestion &question) const;
     std::vector<PntXYZ> boundaryOf(const VolumeQuestion &question) const;
     GroundCounted countedFor(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary) const;

@@ -92,6 +92,7 @@ std::optional<Failure> SurfaceQM::Build(bool force)
         m_drawn = look();
         return failure;
     }
+    m_isReadyUnseen.reset();
     if (m_display != 0 && (force || !m_isBuilt))
         failure = feed();
     if (failure)
@@ -102,6 +103,8 @@ std::optional<Failure> SurfaceQM::Build(bool force)
     RefreshGraphics(m_isBuilt ? SurfacePicture::of(m_sources.module, m_name, look()) : SurfacePicture());
     return failure;
 }
+
+void SurfaceQM::makeReady() { m_isReadyUnseen = m_source != PointDatabase && !feed(); }
 
 std::optional<Failure> SurfaceQM::feed()
 {

@@ -66,6 +66,11 @@ public:
         m_isBuilt = m_display != 0;
     }
 
+    /// Whether the module answers for it. A design can be made ready while it is switched off, too, since what was
+    /// staked to it follows it. Nothing where nobody has tried yet.
+    std::optional<bool> isReady() const { return m_isBuilt ? true : m_isReadyUnseen; }
+    void makeReady();
+
     /// Brings the module and the map in line with the display options. When that fails or is cancelled (a Failure
     /// without a text), the surface is switched off.
     [[nodiscard]] std::optional<Failure> Build(bool force);
@@ -148,6 +153,7 @@ private:
     DesignPlace m_place;
     int m_display = 0;
     bool m_isBuilt = false;
+    std::optional<bool> m_isReadyUnseen = {}; // while it is switched off
     bool m_lacksStoredFaces = false;
     bool m_mayKeepManyEdges = false; // the surveyor has said so
     int m_facesWithoutPoints = 0;

@@ -223,8 +223,8 @@ SectionCorner roadAt(
 /// Nobody can ask for the road's elevations now.
 bool isSwitchedOff(Workbench &bench, const RoadChoices &choices)
 {
-    return choices.source == ElevationSource::Surface && surfacesOf(bench)->find(choices.surface)
-        && !surfacesOf(bench)->names().contains(choices.surface);
+    const SurfaceQM &ofPoints = surfacesOf(bench)->ofPoints();
+    return choices.source == ElevationSource::Surface && choices.surface == ofPoints.name() && !ofPoints.isBuilt();
 }
 
 /// Of a stake whose road goes by another one by now; else empty.

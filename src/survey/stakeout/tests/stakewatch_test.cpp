@@ -92,7 +92,7 @@ struct Watch : testing::Test, PointProject {
     /// What the road has become at its stakes.
     StakeSources sources() const
     {
-        return {.elevationAt = [this](const QString &, double, double) { return surface; },
+        return {.elevationAt = [this](const QString &, double, double) { return reachesStakes ? surface : undefined; },
             .scale = scale,
             .hasSurface = [this](const QString &) { return isDefined(surface); },
             .isOfDesign = [this](const QString &) { return isDefined(surface); },
@@ -105,6 +105,7 @@ struct Watch : testing::Test, PointProject {
 
     std::optional<StakeTarget> road;
     double surface = 101.5, scale = 1;
+    bool reachesStakes = true, isBeingBuilt = false; // the surface
     StakingListQM list{points, job, *this};
     StakedPoints staked;
     StakeWatch::Project project(const QString &toldBefore = {})
@@ -117,7 +118,8 @@ struct Watch : testing::Test, PointProject {
             .sources = [this] { return sources(); },
             .tolerance = [] { return 0.03; },
             .told = toldBefore,
-            .remember = [this](const QString &now) { remembered = now; }};
+            .remember = [this](const QString &now) { remembered = now; },
+            .isBeingBuilt = [this] { return isBeingBuilt; }};
     }
     QString remembered;
     StakeWatch watch{project()};
@@ -904,10 +906,18 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
     EXPECT_EQ(change(100.1),
         "Cut or fill is marked wrong on these stakes: stake 133 by 0.100m. The cut sheet has the right ones.");
     EXPECT_EQ(change(100), "");
-    EXPECT_EQ(change(undefined),
-        "The design of these stakes is no longer in the project, so nobody can tell whether they stand right: stake "
-        "133 "
-        "(Surface Pitch).");
+    const char *gone = "The design of these stakes is no longer in the project, so nobody can tell whether they stand "
+                       "right: stake 133 (Surface Pitch).";
+    isBeingBuilt = true;
+    EXPECT_EQ(change(undefined), "") << "it is not there yet";
+    isBeingBuilt = reachesStakes = false; // it was made smaller
+    surface = 100;
+    watch.goOn();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), gone);
+    reachesStakes = true;
+    EXPECT_EQ(change(100), "");
+    EXPECT_EQ(change(undefined), gone);
 }
 
 TEST_F(Watch, APegOfALineIsDoneWithWhenItIsSetAgainBesideItsFormerPlace)

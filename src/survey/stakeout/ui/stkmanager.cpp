@@ -103,12 +103,15 @@ struct StkManager::Memory : QObject {
                   [&bench](const QString &told) {
                       bench.project.settings().toldStakes = told;
                       bench.project.SaveProjectIni();
-                  }}),
+                  },
+              .isBeingBuilt = [&bench] { return surfacesOf(bench) && surfacesOf(bench)->isWorking(); }}),
           scale(bench.project, [this] { watch.checkDesigns(); })
     {
         connect(&bench.coding.figures(), &CFigures::linesRerouted, &watch, &StakeWatch::checkDesigns);
-        if (const ProjectSurfaces *surfaces = surfacesOf(bench))
+        if (const ProjectSurfaces *surfaces = surfacesOf(bench)) {
             connect(surfaces, &ProjectSurfaces::fileRead, &watch, &StakeWatch::checkDesigns);
+            connect(surfaces, &ProjectSurfaces::changed, &watch, &StakeWatch::goOn);
+        }
         const CSvPnts &points = bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {

@@ -335,6 +335,12 @@ TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
     ASSERT_TRUE(layer.bringIn(given("pad.xml", QByteArray(design).replace(" 3</P>", " 4</P>")), false, {}).isDone());
     EXPECT_EQ(surfaces->selected(), "Pad");
     EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 2);
+    // And what was staked is compared with it while nobody looks at it.
+    surfaces->toggle("Pad");
+    EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
+    EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 2);
+    ASSERT_TRUE(layer.bringIn(given("pad.xml", QByteArray(design).replace(" 3</P>", " 5</P>")), false, {}).isDone());
+    EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 2.5);
 }
 
 TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
