@@ -207,6 +207,8 @@ QStringList Consequences::inForce() const
         parts << CLoadStr(standsOnThese ? text::ConsequenceStands : text::ConsequenceSetup);
     if (ofFit)
         parts << CLoadStr(text::ConsequenceFit);
+    if (!pairs.isEmpty())
+        parts << CLoadStr(text::ConsequencePairs).arg(shortList(pairs, mostToDo));
     if (!staked.isEmpty())
         parts << CLoadStr(text::ConsequenceStaked).arg(namedPoints(staked, mostToDo));
     QStringList later = stakedBehind;

@@ -32,6 +32,7 @@ struct Consequences {
     QStringList savedSurfaces; ///< files that keep the ground with the moved points where they lay
     bool ofBorrowed = false; ///< the lifted point had the elevation of another one until now
     bool ofFit = false; ///< the local transformation in force was computed from it
+    QStringList pairs; ///< of that, by control point: they keep the coordinates that were taken from it
     bool ofSetup = false; ///< the total station's set-up holds no longer; of points, the job knows
     /// Its station or backsight is among these, though no point that it was made on lies elsewhere. The one who makes
     /// the change ends it.

@@ -23,6 +23,16 @@ bool isSeenFromSetup(const PointOrigin &origin, bool isReceived)
     return origin.role() == EnumSurveyRoleType::measured && !origin.isStoredPoint() && !isReceived;
 }
 
+QStringList pairsTakenFrom(const JobState &job, const PntXYZ &place)
+{
+    QStringList pairs;
+    for (const structPntPairs &pair : job.localizationPoints) {
+        if (pair.usage != PairNotUsed && isAtPlaceInPlan(sourceOf(pair), place))
+            pairs << pair.point.name;
+    }
+    return pairs;
+}
+
 MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions, FollowLines followLines)
     : m_points(points),
       m_job(job),
@@ -177,6 +187,8 @@ QString MoveWatch::consequencesOf(const std::vector<Pnt> &before)
     if (moved.isEmpty() || !(isOpen || holds) || findConsequences(m_points.raw(), moved, found, m_since, lifted))
         return {};
     found.ofFit |= isOfFit;
+    for (const Pnt &point : before)
+        found.pairs << pairsTakenFrom(m_job, point);
     found.standsOnThese = found.standsOnThese && holds;
     found.ofSetup = wasSetUp && (found.standsOnThese || !holds);
     if (found.standsOnThese)

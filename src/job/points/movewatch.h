@@ -13,6 +13,8 @@ struct JobState;
 bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &before);
 /// A set-up that has seen a point elsewhere is right itself, although it may rest on the old place: the peg was hit.
 bool isSeenFromSetup(const PointOrigin &origin, bool isReceived);
+/// The control points of those pairs of the local transformation that were given the coordinates of a point there.
+QStringList pairsTakenFrom(const JobState &job, const PntXYZ &place);
 
 /// Tells after a step what rests on the old places of its points, unless the surveyor was asked before, and ends a
 /// set-up on one of those. So no way of storing a point can forget it.

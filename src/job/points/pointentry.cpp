@@ -157,6 +157,7 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     if (isOnlyLifted && (!isDefined(stored->getElevation()) || found.ofBorrowed))
         for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
             names->removeIf(wasComputed);
+    found.pairs = pairsTakenFrom(job, stored->NewPnt());
     const COrientate &setup = job.orientation;
     found.standsOnThese
         = found.standsOnThese && setup.holdsWith({point}) && !isSeenFromSetup(origin, position.has_value());

@@ -169,6 +169,8 @@ SiteFit::SiteFit(CQuillmarkDoc &project)
       m_parameters(project.job().station.localization),
       m_transformation(*this, m_parameters, project.job().localizationPoints)
 {
+    for (const structPntPairs &pair : pairs())
+        m_control << pair.point.name;
 }
 
 SolveOptions SiteFit::options() const
@@ -271,16 +273,40 @@ std::optional<Failure> SiteFit::recordParameters()
 {
     if (!m_transformation.isModified())
         return std::nullopt;
+    const LocalTransformation former = m_project.job().station.localization;
+    const bool moves = std::ranges::any_of(pairs(), [&](const structPntPairs &pair) {
+        const PntXYZ source = sourceOf(pair);
+        return !IsIdentity(former)
+            && !Pnt(TransformPoint(former, source)).IsNear(TransformPoint(m_parameters, source), smallestMove);
+    });
+    const QStringList laid = moves ? laidPoints() : QStringList();
     BasisChange change{.fit = m_parameters};
     if (!m_scaleNote.isEmpty())
         change.notes << m_scaleNote;
     const auto failure = m_project.changeBasis(change);
     if (failure && !failure->text.isEmpty()) // what could not be written stays entered, for another attempt
         return failure;
+    m_laidByFormer << laid;
     m_scaleNote.clear();
     m_parameters = m_project.job().station.localization;
     m_transformation.SetModified(false);
     return failure;
+}
+
+/// They rest on several of its pairs, but on no lengths between these.
+QStringList SiteFit::laidPoints() const
+{
+    FootingNotes notes;
+    if (readFooting(m_project.rawFile(), notes))
+        return {};
+    QStringList laid;
+    for (const ComputedNote &note : notes.bases()) {
+        const auto isControl = [this](const QString &name) { return m_control.contains(name); };
+        const QStringList bases = note.bases + note.backsights;
+        if (bases.size() > 1 && !note.countsLengths && std::ranges::all_of(bases, isControl))
+            laid << note.point;
+    }
+    return laid;
 }
 
 ReprocessingConverter SiteFit::converter(const CGPSPosition &positions) const

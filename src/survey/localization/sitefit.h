@@ -2,6 +2,7 @@
 
 #include "coordsys/localtransformation.h"
 
+#include <QSet>
 #include <QStringList>
 
 class CGPSPosition;
@@ -40,6 +41,8 @@ public:
     bool scaleAt(const CGPSPosition &positions, double latitude, double longitude, double height);
     /// Writes nothing when nothing has changed.
     [[nodiscard]] std::optional<Failure> recordParameters();
+    /// Points that a transformation had moved to the site, and that stay there although it is another one by now.
+    const QStringList &laidByFormer() const { return m_laidByFormer; }
 
     /// What apply() would do.
     struct Effect {
@@ -72,6 +75,7 @@ private:
     std::optional<Pnt> FindPoint(const QString &name) const override;
     std::vector<Pnt> AllPoints() const override;
 
+    QStringList laidPoints() const;
     ReprocessingConverter converter(const CGPSPosition &positions) const;
     /// The GNSS points that lie elsewhere than their positions.
     QStringList pointsElsewhere(PositionConverter &present) const;
@@ -80,4 +84,6 @@ private:
     LocalTransformation m_parameters; // the project has them once they are recorded
     CLTParam m_transformation;
     QString m_scaleNote;
+    QSet<QString> m_control; // of its pairs when the surveyor began
+    QStringList m_laidByFormer;
 };

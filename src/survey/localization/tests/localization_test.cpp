@@ -1,6 +1,7 @@
 #include "coordsys/gpsposition.h"
 #include "job/footing/consequences.h"
 #include "job/notes/computednote.h"
+#include "job/points/movewatch.h"
 #include "job/replay/projectpositionconverter.h"
 #include "kit/geodesy/dictionary.h"
 #include "project/basischange.h"
@@ -137,6 +138,32 @@ TEST_F(Site, TheMoveAtTheSiteIsMillimetresWhereTheShiftIsThousandsOfKilometres)
     EXPECT_NEAR(move.x, 0.001, 1e-6);
     EXPECT_NEAR(move.y, 0.002, 1e-6);
     EXPECT_NEAR(move.z, -0.01, 1e-6);
+}
+
+TEST_F(Site, ACorrectedPairNamesWhatTheFormerFitHasLaidOntoTheSite)
+{
+    // The plan's corner lies between its marks. One of these had a slip of the pen.
+    const std::pair<const char *, PntXYZ> plan[] = {{"W", {100, 200, 5}}, {"E", {300, 200, 5}}};
+    for (const auto &[name, place] : plan)
+        type(name, place.x + 5000, place.y + 7000, 5);
+    type("corner", 200, 200, 5);
+    type("other", 200, 300, 5);
+    const auto fitWith = [&](double slip) {
+        SiteFit fit(project);
+        for (const auto &[name, place] : plan)
+            EXPECT_FALSE(fit.storePair(name, {place.x, place.y + (name[0] == 'E' ? slip : 0), place.z}, PairBoth));
+        EXPECT_FALSE(fit.transformation().SolveFromPairs({.fixesScale = true}));
+        EXPECT_FALSE(fit.recordParameters());
+        return fit.laidByFormer();
+    };
+    EXPECT_EQ(fitWith(0.3), QStringList());
+    const LocalTransformation wrong = project.job().station.localization;
+    ASSERT_EQ(
+        points.TransformSelected({"corner"}, [&](const PntXYZ &place) { return TransformPoint(wrong, place); }), 1);
+    EXPECT_EQ(fitWith(0.3), QStringList()) << "computed again, and the same";
+    EXPECT_EQ(fitWith(0), QStringList("corner"));
+    EXPECT_EQ(pairsTakenFrom(project.job(), {300, 200, 9}), QStringList("E")) << "in plan";
+    EXPECT_EQ(pairsTakenFrom(project.job(), {300, 200.3, 5}), QStringList()) << "it has given up that place";
 }
 
 TEST_F(Site, ParametersThatADiskRefusesStayForTheNextAttempt)

@@ -1,5 +1,6 @@
 #include "survey/localization/ui/ltparamdlg.h"
 
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
@@ -70,6 +71,8 @@ int CLTParamDlg::DoModal()
         CPrompt(title()).ShowMessage(failure->text);
     else if (const int count = isNew ? m_fit.pointsToApply(m_bench.positions) : 0)
         PassingNotice::say(CLoadStr(text::FitNotApplied).arg(count), PassingNotice::Caution);
+    if (const QStringList &laid = m_fit.laidByFormer(); !laid.isEmpty())
+        CPrompt(title()).ShowNotice(CLoadStr(text::FitLeavesLaid).arg(someNames(laid)));
     return result;
 }
 
