@@ -90,6 +90,11 @@ bool wasUsedSince(const CTDSRaw &raw, const QString &path, const QString &time)
 
 } // namespace
 
+QDateTime beginningOfFile(const CTDSRaw &raw)
+{
+    return QDateTime::fromString(beginningOf(raw, raw.fileName()).time, QStringLiteral("yyyyMM-ddHH:mm:ss"));
+}
+
 bool tellsAll(const CTDSRaw &raw)
 {
     QMap<QString, Beginning> files;

@@ -2,6 +2,8 @@
 
 #include "job/raw/rawfile.h"
 
+#include <QDateTime>
+
 #include <vector>
 
 /// Whether the file in use tells again all that the project's other raw data files know, as one does that was begun
@@ -12,6 +14,9 @@ QStringList filesOfProject(const CTDSRaw &raw);
 
 /// When a session began, as texts of one length that are in order; empty for another record.
 QString timeOf(QByteArrayView record);
+
+/// When the file in use was begun; invalid where it does not tell.
+QDateTime beginningOfFile(const CTDSRaw &raw);
 
 /// Which of the lines are those of the file in use.
 struct LinesInUse {

@@ -4,6 +4,7 @@
 #include "foundation/freememory.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/raw/projectfiles.h"
 #include "job/renamedpoint.h"
 #include "project/cogohistory.h"
 #include "project/projectcoding.h"
@@ -774,6 +775,31 @@ bool ProjectSurfaces::canUseInsideAlone(const VolumeQuestion &question) const
         && ofPoints.hasCorners(*question.boundary);
 }
 
+/// A heap that has grown over last month's has other tops now. One that was measured earlier as a whole is itself.
+std::vector<Pnt> ProjectSurfaces::measuredBefore(const Path &foot, const std::vector<Pnt> &points) const
+{
+    constexpr qint64 dayOfWork = 12 * 3600; // seconds
+    const auto timeOf = [this](const QString &name) {
+        const CgPointQM *point = m_sources.project.points().FindPoint(name);
+        return point ? QDateTime::fromString(point->getTimeStamp(), Qt::ISODate) : QDateTime();
+    };
+    QDateTime ofFoot;
+    for (const PathVertex &corner : foot.vertices)
+        if (const QDateTime time = timeOf(corner.point.name); time.isValid())
+            ofFoot = ofFoot.isValid() ? std::max(ofFoot, time) : time;
+    if (!ofFoot.isValid())
+        return {};
+    QDateTime since = ofFoot.addSecs(-dayOfWork);
+    if (const QDateTime file = beginningOfFile(m_sources.project.rawFile()); file.isValid() && file <= ofFoot)
+        since = std::max(since, file);
+    std::vector<Pnt> older;
+    std::ranges::copy_if(points, std::back_inserter(older), [&](const Pnt &point) {
+        const QDateTime time = timeOf(point.name);
+        return time.isValid() && time < since;
+    });
+    return older.size() == points.size() ? std::vector<Pnt>() : older;
+}
+
 std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
     const Path &corners, const std::vector<PntXYZ> &foot, QStringList &remarks)
 {
@@ -802,22 +828,31 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
 
     if (const QStringList takenOut = ofPoints.takenOutOfHeap(foot); !takenOut.isEmpty())
         remarks << CLoadStr(text::VolumeMarkedOut).arg(namedPoints(takenOut, mostListed));
-    const std::vector<Pnt> older = pointsBelowHeap(foot, points), none;
+    const std::vector<Pnt> before = measuredBefore(corners, points), none;
+    std::vector<Pnt> older = before, ofHeap = points;
+    QSet<QString> former;
+    for (const Pnt &point : before)
+        former << point.name;
+    std::erase_if(ofHeap, [&former](const Pnt &point) { return former.contains(point.name); });
+    std::ranges::copy(pointsBelowHeap(foot, ofHeap), std::back_inserter(older));
     if (older.empty())
         return volumeWithout(none);
     QStringList names;
     for (const Pnt &point : older)
         names << point.name;
     const bool isLeftOut = m_host->askToDo(CLoadStr(text::VolumeTitle),
-        CLoadStr(text::VolumeOlderGround).arg(namedPoints(names)), {text::AnswerLeaveOut, text::AnswerKeep});
+        CLoadStr(before.empty() ? text::VolumeOlderGround : text::VolumeOlderHeap).arg(namedPoints(names)),
+        {text::AnswerLeaveOut, text::AnswerKeep});
     const auto result = volumeWithout(isLeftOut ? older : none), otherwise = volumeWithout(isLeftOut ? none : older);
     if (isLeftOut) {
         m_leftOutOfVolume = names;
         remarks << CLoadStr(text::VolumeOlderLeftOut).arg(namedPoints(names, mostListed));
     }
-    if (const auto *other = std::get_if<Volumes>(&otherwise)) // shows a wrong answer
-        remarks << CLoadStr(isLeftOut ? text::VolumeWithOlder : text::VolumeWithoutOlder)
-                       .arg(cutAndFill(*other, m_sources.project.job()));
+    if (const auto *other = std::get_if<Volumes>(&otherwise)) { // shows a wrong answer
+        const QString shown = cutAndFill(*other, m_sources.project.job());
+        remarks << (isLeftOut ? CLoadStr(text::VolumeWithOlder).arg(shown)
+                              : CLoadStr(text::VolumeWithoutOlder).arg(shown, namedPoints(names, mostListed)));
+    }
     return result;
 }
 

@@ -137,6 +137,8 @@ private:
     QString volumeOnGround(const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const;
     QStringList remarksOnSurface(const SurfaceQM &used, const VolumeQuestion &question,
         const std::vector<PntXYZ> &boundary, const std::shared_ptr<const Triangulation> &counted) const;
+    /// Those of its points that are older than the measurement of its foot.
+    std::vector<Pnt> measuredBefore(const Path &foot, const std::vector<Pnt> &points) const;
     /// The remarks get what was left out of it.
     std::variant<Volumes, Failure> volumeOnFoot(
         const Path &corners, const std::vector<PntXYZ> &foot, QStringList &remarks);

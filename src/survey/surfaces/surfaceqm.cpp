@@ -676,11 +676,26 @@ bool areMovedAsOne(const std::vector<PointMove> &moves)
 
 } // namespace
 
+SurfaceQM::CommonPoints SurfaceQM::pointsAlsoInEarlierFile(const nv_surface &earlier, double rounding) const
+{
+    const nv_surface *own = m_sources.module.store().nv_surface_find(m_name);
+    if (!own || own->saved_on < earlier.saved_on)
+        return {};
+    const SavedPoints saved(earlier);
+    const auto isKept = [&](const PntXYZ &place) {
+        const auto same = saved.at(place, rounding);
+        return same && std::abs(same->z - place.z) <= rounding;
+    };
+    return {.kept = int(std::ranges::count_if(own->points, isKept))};
+}
+
 SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
 {
     // A correction elsewhere, or the records read again, may round the point anew.
     constexpr double rounding = 2 * recordedPrecision;
     const nv_surface *theirs = m_sources.module.store().nv_surface_find(other.name());
+    if (theirs && m_source == SurfaceFile)
+        return pointsAlsoInEarlierFile(*theirs, rounding);
     if (m_source != PointDatabase || !theirs)
         return {};
     const SavedPoints saved(*theirs);

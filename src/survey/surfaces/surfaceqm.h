@@ -132,6 +132,8 @@ public:
 private:
     [[nodiscard]] std::optional<Failure> feed();
     void BuildFromPoints();
+    /// Of two files. That of the later month has the points, too, that the surveyor has not deleted since.
+    CommonPoints pointsAlsoInEarlierFile(const nv_surface &earlier, double rounding) const;
     QStringList remarksOn(const Triangulation *counted) const;
     std::vector<const CgPointQM *> groundPoints() const;
     /// Of points with an elevation, while it is built of them.

@@ -168,6 +168,11 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
     ASSERT_FALSE(project.points().AddOrReplacePoint(
         {.record = named("1", 0.00005, 0, 0.00005), .origin = PointOrigin::asBefore(), .replace = true}));
     EXPECT_THAT(report({"MAY", ofPoints}), HasSubstr("Points that MAY has already: 4."));
+    const QString june = project.place().folder + "june.nvb";
+    ASSERT_FALSE(surfaces->write(ofPoints, june, "June"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(june));
+    surfaces->toggle("JUNE");
+    EXPECT_THAT(report({"JUNE", "MAY"}), HasSubstr("Points that MAY has already: 4."));
     store(named("61", 20, 0, undefined)); // has no height to compare
     project.points().TransformSelected({"1", "2", "3", "4"}, [](const PntXYZ &place) {
         return PntXYZ{place.x, place.y, place.z - 0.1};
@@ -807,14 +812,28 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
         << "around it, and its own foot is no older ground";
     ASSERT_EQ(surveyor.asked.size(), 2);
     surveyor.yes = false;
-    EXPECT_THAT(report(foot),
-        testing::AllOf(testing::Not(isHeap), HasSubstr("Without the points as low as the ground: 800.0 m³ cut")))
+    EXPECT_THAT(
+        report(foot), testing::AllOf(testing::Not(isHeap), HasSubstr("Without points G3, G4, G5: 800.0 m³ cut")))
         << "a heap with a hollow";
     surveyor.yes = true;
     for (const char *name : {"G3", "G4"})
         ASSERT_FALSE(project.points().EditPoints({name}, [](CgPointQM &point) { point.setCode("HEAP"); }));
     ASSERT_TRUE(project.points().DeletePoint("G5", false));
     EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: points G3, G4")));
+
+    // Last month it was lower. Its old top has the same code, and stands high above the ground.
+    for (const char *name : {"G3", "G4"})
+        ASSERT_TRUE(project.points().DeletePoint(name, false));
+    measure("CROWN", 112, 12, 3, "HEAP");
+    const auto measuredOn = [this](const QStringList &names, const QString &time) {
+        ASSERT_FALSE(project.points().EditPoints(names, [&time](CgPointQM &point) { point.setTimeStamp(time); }));
+    };
+    measuredOn({"CROWN"}, "2001-05-31T16:00:00");
+    EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: point CROWN")));
+    const auto asked = surveyor.asked.size();
+    measuredOn({"A", "B", "C", "D", "TOP"}, "2001-05-31T17:00:00");
+    EXPECT_THAT(report(foot), testing::Not(isHeap)) << "that month's heap";
+    EXPECT_EQ(surveyor.asked.size(), asked);
     EXPECT_EQ(project.design().surfaces().leftOutPoints(), before) << "they are ground for everything else";
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
 }
