@@ -891,6 +891,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         takeBackLines(news.front().step);
     const Progress::Part work(m_points.raw().progress(), 0.5);
     std::optional<Progress::Part> following(std::in_place, m_points.raw().progress(), 0.4);
+    noteGone(news);
     QSet<QString> gone; // from each line at once
     std::vector<figure_rec *> shorter;
     for (const PointNews &point : news) {

@@ -189,8 +189,8 @@ public:
     /// These points were deleted and are back: the lines that lost them run through them again, unless they have been
     /// changed since. Answers the labels of those. It remembers the latest deletions while the project is open.
     QStringList RejoinPoints(const QStringList &points);
-    /// A deleted point is back under another name. To be told before it rejoins its lines.
-    void renameDeleted(const QString &name, const QString &newName);
+    /// A deleted point of this name is back under another one. To be told before it rejoins its lines.
+    void renameDeleted(const QString &name, const Pnt &now);
     /// These were deleted or renamed, and stored anew. They lay here. Answers what to tell of lines that do not run
     /// through them again by themselves; empty for none.
     QString followAnew(const std::vector<Pnt> &marks);
@@ -345,20 +345,35 @@ private:
     [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
     void removeJournal();
     bool settleJournal();
-    bool putBack(const std::vector<const figure_rec *> &present, const QByteArray &before);
+    /// Without the vertices that are gone. Answers in `back` what is there then.
+    bool putBack(
+        const std::vector<const figure_rec *> &present, const QByteArray &before,
+        const VertexTest &isGone = [](const PathVertex &) { return false; }, QByteArray *back = nullptr);
     std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
     int formerIndex(const QString &code, int index) const;
     bool isToRejoin(const QString &point);
+    QStringList rejoin(const QStringList &points);
+    /// The step of a deletion, or several that have changed the same lines.
     struct Deletion {
-        QStringList gone; ///< points
+        void setLines(const std::vector<const figure_rec *> &before, const std::vector<const figure_rec *> &after);
+        void rename(const QString &name, const QString &newName);
+
+        QHash<QString, PntXYZ> gone; ///< points that are not back, and where they lay
         QByteArray before, after; ///< the lines that it changed
+        QSet<QString> ofLines; ///< the points of these before
         QSet<int> known; ///< the lines that ran through their points then
-        QSet<QString> back = {}; ///< of them; their lines wait for the others, and for those of later deletions
     };
+    bool join(const Deletion &earlier, Deletion &latest) const;
+    void noteDeletion(const std::vector<PointNews> &news, const std::vector<const figure_rec *> &before,
+        const std::vector<const figure_rec *> &after);
+    void retire(const QString &name);
+    void noteGone(const std::vector<PointNews> &news);
+    void renameNoted(const QString &name, const QString &newName);
     QSet<int> linesAlong(const QByteArray &figures) const;
     const figure_rec *successorOf(const figure_rec &line, const QSet<int> &known) const;
-    QStringList labelsWithout(const QSet<QString> &points, const Deletion &deletion) const;
-    void bringBack(const Deletion &deletion, const std::vector<const figure_rec *> &present);
+    QStringList labelsWithout(const QSet<QString> &points, const Deletion &deletion,
+        const std::vector<std::unique_ptr<figure_rec>> &lines) const;
+    QStringList bringBack(Deletion &deletion, const QSet<QString> &points);
 
     // The table
     [[nodiscard]] std::optional<Failure> writeStep(const Step &step);
@@ -410,6 +425,7 @@ private:
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
     std::deque<Deletion> m_deletions; // newest first
+    QSet<QString> m_back; // points that were deleted and are the same again, not others of their names
     QSet<int> m_rests; // lines with a single point left, which was kept to go on from
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used
     bool m_isCollecting = false;

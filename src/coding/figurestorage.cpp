@@ -194,6 +194,7 @@ void CFigures::RemoveAll()
     m_lineStep = {};
     m_lineSteps.clear();
     m_deletions.clear();
+    m_back.clear();
     m_rests.clear();
     m_step.clear();
     m_followed.clear();

@@ -128,6 +128,7 @@ void CFigures::takeBackLines(std::uint16_t number)
 void CFigures::keepLineStep(const std::vector<PointNews> &news)
 {
     eachRenamed(news, [this](const QString &from, const QString &to) {
+        renameNoted(from, to);
         for (LineStep &step : m_lineSteps) {
             for (figure_rec &line : step.before) {
                 for (PathVertex &vertex : line.vertices) {

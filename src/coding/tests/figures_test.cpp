@@ -232,6 +232,54 @@ TEST_F(Figures, ALineThatWasDrawnAnewDoesNotComeBackBesideItsSuccessor)
     }
 }
 
+TEST_F(Figures, RunThroughThoseOfTheirPointsThatAreBack)
+{
+    const auto comeBack = [this](const QStringList &names) {
+        for (const QString &name : names)
+            put(name, name.toInt() * 10, 0);
+        EXPECT_EQ(figures.RejoinPoints(names), QStringList());
+        return drawn().join(u'|').toStdString();
+    };
+    draw("1-2-3-4-5");
+    ASSERT_FALSE(points.DeletePoints({"2", "3", "4"}, points.raw().records()));
+    ASSERT_TRUE(points.DeletePoint("5", false));
+    EXPECT_EQ(comeBack({"2", "3"}), "KERB:1 1-2-3");
+    ASSERT_TRUE(points.DeletePoint("3", false));
+    EXPECT_EQ(comeBack({"5"}), "KERB:1 1-2");
+    EXPECT_EQ(comeBack({"4"}), "KERB:1 1-2|KERB:2 4-5");
+    EXPECT_EQ(comeBack({"3"}), "KERB:1 1-2-3-4-5");
+}
+
+TEST_F(Figures, KnowADeletedPointFromOthersOfItsName)
+{
+    draw("1-2-3-4");
+    const Pnt corner = *points.pointRecord("3");
+    const auto back = [this](const QString &name) {
+        const QStringList lacking = figures.RejoinPoints({name});
+        return (drawn() + lacking).join(u'|').toStdString();
+    };
+    ASSERT_TRUE(points.DeletePoint("3", false));
+    put("3", 500, 500); // a tree
+    ASSERT_TRUE(points.DeletePoint("3", false));
+    put("3", 500, 500);
+    EXPECT_EQ(back("3"), "KERB:1 1-2");
+    EXPECT_EQ(figures.followAnew({*points.pointRecord("3")}), "") << "it is the tree";
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+    // The corner comes back with another name, beside a renamed one.
+    ASSERT_FALSE(points.RenamePoint("2", "2a"));
+    put("7", corner.x, corner.y);
+    figures.renameDeleted("3", *points.pointRecord("7"));
+    EXPECT_EQ(back("7"), "KERB:1 1-2a-7-4");
+    // Or it is measured again, after all.
+    const std::vector<Pnt> mark{*points.pointRecord("7")};
+    for (const double place : {50, 60}) {
+        ASSERT_TRUE(points.DeletePoint("7", false));
+        put("7", place, place);
+    }
+    EXPECT_EQ(figures.followAnew(mark), "");
+    EXPECT_EQ(drawn().join(u'|').toStdString(), "KERB:1 1-2a-7-4");
+}
+
 TEST_F(Figures, ALineOfTwoPointsIsBackWithBothOfThem)
 {
     draw("1-2");

@@ -31,7 +31,7 @@ bool bringBackAndTell(Workbench &bench, std::vector<DeletedPoint> points)
         names << point.name;
         if (was->name != point.name) {
             newNames << CLoadStr(text::DeletedNewName).arg(was->name, point.name);
-            bench.coding.figures().renameDeleted(was->name, point.name);
+            bench.coding.figures().renameDeleted(was->name, bench.points.pointRecord(point.name).value_or(Pnt()));
         }
     }
     const QStringList lines = bench.coding.figures().RejoinPoints(names);

@@ -1,0 +1,399 @@
+// Lines whose points were deleted, and what becomes of them when the points are back.
+#include "coding/figures.h"
+#include "coding/packedfigures.h"
+#include "datamodel/samecode.h"
+#include "datamodel/xml/enumerations.h"
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/points/pointstore.h"
+#include "text_coding.h"
+
+#include <algorithm>
+
+using Figures = std::vector<const figure_rec *>;
+
+namespace {
+
+constexpr std::size_t mostDeletions = 20;
+
+QSet<QString> namesIn(const figure_rec &line)
+{
+    QSet<QString> names;
+    for (const PathVertex &vertex : line.vertices)
+        names << vertex.point.name;
+    return names;
+}
+
+Figures all(const std::vector<std::unique_ptr<figure_rec>> &lines)
+{
+    Figures figures;
+    for (const auto &line : lines)
+        figures.push_back(line.get());
+    return figures;
+}
+
+QByteArray renamed(const QByteArray &figures, const QString &name, const QString &newName)
+{
+    const auto lines = unpacked(figures);
+    for (const auto &line : lines) {
+        for (PathVertex &vertex : line->vertices) {
+            if (vertex.point.name == name)
+                vertex.point.name = newName;
+        }
+    }
+    return packed(all(lines));
+}
+
+/// Each of these that is a part of one of the lines.
+Figures partsOf(const std::vector<std::unique_ptr<figure_rec>> &lines, const Figures &figures)
+{
+    std::vector<QSet<QString>> points;
+    for (const auto &line : lines)
+        points.push_back(namesIn(*line));
+    Figures parts;
+    std::ranges::copy_if(figures, std::back_inserter(parts), [&points](const figure_rec *figure) {
+        return std::ranges::any_of(points, [figure](const QSet<QString> &names) {
+            return std::ranges::all_of(
+                figure->vertices, [&names](const PathVertex &vertex) { return names.contains(vertex.point.name); });
+        });
+    });
+    return parts;
+}
+
+/// In the notes of earlier deletions, once another point of the name was deleted, too.
+QString formerName(const QString &name) { return name + u'\n'; }
+
+} // namespace
+
+void CFigures::Deletion::setLines(const Figures &linesBefore, const Figures &linesAfter)
+{
+    ofLines.clear();
+    for (const figure_rec *line : linesBefore)
+        ofLines |= namesIn(*line);
+    before = packed(linesBefore);
+    after = packed(linesAfter);
+}
+
+void CFigures::Deletion::rename(const QString &name, const QString &newName)
+{
+    if (gone.contains(name))
+        gone.insert(newName, gone.take(name));
+    if (!ofLines.remove(name))
+        return;
+    ofLines << newName;
+    before = renamed(before, name, newName);
+    after = renamed(after, name, newName);
+}
+
+std::vector<const figure_rec *> CFigures::presentOf(const QByteArray &figures) const
+{
+    Figures present;
+    for (const auto &figure : unpacked(figures)) {
+        const figure_rec *same = FindFigureById(figure->id);
+        if (same && std::ranges::find(present, same) == present.end())
+            present.push_back(same);
+    }
+    return present;
+}
+
+bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QByteArray &before,
+    const VertexTest &isGone, QByteArray *back)
+{
+    // The line being drawn is one of them, or a part of one.
+    const bool isDrawn = std::ranges::find(present, m_active) != present.end();
+    const std::vector<PathVertex> drawn = isDrawn ? m_active->vertices : std::vector<PathVertex>();
+    const int emptied = m_active ? 0 : m_emptied;
+    for (const figure_rec *figure : present)
+        drop(own(*figure));
+    std::vector<figure_rec *> restored;
+    for (auto &figure : unpacked(before)) {
+        for (PathVertex &vertex : figure->vertices)
+            m_points.GetPointRecord(vertex.point, vertex.point.name);
+        const int id = figure->id, index = formerIndex(figure->code, figure->index);
+        figure_rec *line = add(std::move(figure), id, index);
+        if (!line)
+            continue;
+        restored.push_back(line);
+        const auto isHere = [line](const PathVertex &vertex) { return line->hasPoint(vertex.point.name); };
+        if (!m_active && (isDrawn ? std::ranges::all_of(drawn, isHere) : id == emptied))
+            m_active = line;
+    }
+    removeVertices(restored, isGone);
+    Figures pieces;
+    for (const auto &[figure, change] : m_step) {
+        if (!change.removed)
+            pieces.push_back(figure);
+    }
+    if (m_active && m_active->vertices.size() == 1 && std::ranges::count(pieces, m_active) > 0)
+        m_rests.insert(m_active->id);
+    if (back)
+        *back = packed(pieces);
+    return finish();
+}
+
+/// The lines that run through points of these figures.
+QSet<int> CFigures::linesAlong(const QByteArray &figures) const
+{
+    QSet<int> lines;
+    for (const auto &figure : unpacked(figures)) {
+        for (const PathVertex &vertex : figure->vertices) {
+            for (const figure_rec *line : usersOf(vertex.point.name))
+                lines << line->id;
+        }
+    }
+    return lines;
+}
+
+/// A line that lost its points may have been measured or drawn anew since, whole or in part.
+const figure_rec *CFigures::successorOf(const figure_rec &line, const QSet<int> &known) const
+{
+    const QSet<QString> names = namesIn(line);
+    const auto runsAlong = [&names](const PathVertex &from, const PathVertex &to) {
+        return names.contains(from.point.name) && names.contains(to.point.name);
+    };
+    QSet<int> seen = known;
+    for (const QString &name : names) {
+        for (const figure_rec *other : usersOf(name)) {
+            const bool isNew = !seen.contains(other->id) && isSameCode(other->code, line.code);
+            seen << other->id;
+            if (isNew && std::ranges::adjacent_find(other->vertices, runsAlong) != other->vertices.end())
+                return other;
+        }
+    }
+    return nullptr;
+}
+
+/// What an earlier deletion has left is changed by this one: from now on both are one.
+bool CFigures::join(const Deletion &earlier, Deletion &latest) const
+{
+    const auto left = unpacked(earlier.after), changed = unpacked(latest.before), now = unpacked(latest.after);
+    const auto isIn = [](const auto &lines, const figure_rec *figure) {
+        return std::ranges::any_of(lines, [figure](const auto &line) { return line->id == figure->id; });
+    };
+    if (std::ranges::none_of(left, [&](const auto &line) { return isIn(changed, line.get()); }))
+        return false;
+    Figures untouched, wereThere, others;
+    for (const auto &line : left) {
+        if (const figure_rec *present = isIn(changed, line.get()) ? nullptr : FindFigureById(line->id))
+            untouched.push_back(present);
+    }
+    wereThere = untouched;
+    for (const auto &line : changed)
+        (isIn(left, line.get()) ? wereThere : others).push_back(line.get());
+    if (packed(wereThere) != earlier.after) // the surveyor has changed them since
+        return false;
+    latest.known = earlier.known | linesAlong(packed(others));
+    for (const auto &line : now) {
+        untouched.push_back(line.get());
+        latest.known << line->id;
+    }
+    const auto lines = unpacked(earlier.before);
+    for (const auto &line : lines)
+        others.push_back(line.get());
+    latest.setLines(others, untouched);
+    latest.gone.insert(earlier.gone);
+    return true;
+}
+
+void CFigures::noteDeletion(const std::vector<PointNews> &news, const Figures &before, const Figures &after)
+{
+    Deletion latest;
+    latest.setLines(before, after);
+    latest.known = linesAlong(latest.before);
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Deleted)
+            latest.gone.insert(point.name, *point.before);
+    }
+    std::erase_if(m_deletions, [&](const Deletion &earlier) { return join(earlier, latest); });
+    m_deletions.push_front(std::move(latest));
+    m_deletions.resize(std::min(m_deletions.size(), mostDeletions));
+}
+
+/// Another point that had the name is about to go, too. Until now it was told from this one by being there.
+void CFigures::retire(const QString &name)
+{
+    const auto found
+        = std::ranges::find_if(m_deletions, [&name](const Deletion &deletion) { return deletion.gone.contains(name); });
+    if (found == m_deletions.end())
+        return;
+    retire(formerName(name));
+    for (auto deletion = found; deletion != m_deletions.end(); ++deletion)
+        deletion->rename(name, formerName(name));
+}
+
+/// Lines that were gone before them wait for these points, too.
+void CFigures::noteGone(const std::vector<PointNews> &news)
+{
+    for (const PointNews &point : news) {
+        if (point.kind != PointNews::Deleted)
+            continue;
+        m_back.remove(point.name);
+        retire(point.name);
+        for (Deletion &deletion : m_deletions) {
+            if (deletion.ofLines.contains(point.name))
+                deletion.gone.insert(point.name, *point.before);
+        }
+    }
+}
+
+/// From now on, in what was noted while the point was there, or before another one has got its name.
+void CFigures::renameNoted(const QString &name, const QString &newName)
+{
+    for (Deletion &deletion : m_deletions) {
+        if (deletion.gone.contains(name))
+            return;
+        deletion.rename(name, newName);
+    }
+}
+
+void CFigures::renameDeleted(const QString &name, const Pnt &now)
+{
+    // Of several that had the name, the one that lay there.
+    auto found = m_deletions.end();
+    QString noted;
+    double nearest = 0;
+    for (auto deletion = m_deletions.begin(); deletion != m_deletions.end(); ++deletion) {
+        for (const auto &[gone, place] : deletion->gone.asKeyValueRange()) {
+            const double away = dist(place, now);
+            if (gone.section(u'\n', 0, 0) != name || (found != m_deletions.end() && !(away < nearest)))
+                continue;
+            found = deletion;
+            noted = gone;
+            nearest = away;
+        }
+    }
+    for (; found != m_deletions.end(); ++found)
+        found->rename(noted, now.name);
+}
+
+/// Of the lines that had these points, those that have lost them for good.
+QStringList CFigures::labelsWithout(
+    const QSet<QString> &points, const Deletion &deletion, const std::vector<std::unique_ptr<figure_rec>> &lines) const
+{
+    const Figures pieces = presentOf(deletion.after);
+    QStringList labels;
+    for (const auto &line : lines) {
+        const figure_rec *now = FindFigureById(line->id), *successor = successorOf(*line, deletion.known);
+        Figures present = pieces;
+        present.insert(present.end(), {now, successor});
+        const auto isLost = [&](const QString &name) {
+            return line->hasPoint(name)
+                && std::ranges::none_of(present, [&](const auto *each) { return each && each->hasPoint(name); });
+        };
+        if (std::ranges::any_of(points, isLost))
+            labels << GetFigureLabel(now ? now : successor ? successor : line.get());
+    }
+    return labels;
+}
+
+/// The lines of these points, in the place of what was left of them. One that was changed, or has a successor, stays as
+/// it is. Answers those that lack the points.
+QStringList CFigures::bringBack(Deletion &deletion, const QSet<QString> &points)
+{
+    auto lines = unpacked(deletion.before);
+    const auto isGone = [&deletion](const PathVertex &vertex) { return deletion.gone.contains(vertex.point.name); };
+    const auto isKnown
+        = [&](const PathVertex &vertex) { return isGone(vertex) || m_points.PointExists(vertex.point.name); };
+    const bool isWhole
+        = std::ranges::all_of(lines, [&](const auto &line) { return std::ranges::all_of(line->vertices, isKnown); });
+    const Figures present = presentOf(deletion.after);
+    if (!isWhole || packed(present) != deletion.after)
+        return labelsWithout(points, deletion, lines);
+    const auto returning = std::stable_partition(
+        lines.begin(), lines.end(), [&](const auto &line) { return successorOf(*line, deletion.known) != nullptr; });
+    std::vector<std::unique_ptr<figure_rec>> back(
+        std::make_move_iterator(returning), std::make_move_iterator(lines.end()));
+    lines.erase(returning, lines.end());
+    const QStringList lacking = labelsWithout(points, deletion, lines);
+    QByteArray pieces;
+    putBack(partsOf(back, present), packed(all(back)), isGone, &pieces);
+    for (const figure_rec *piece : presentOf(pieces)) {
+        for (Deletion &each : m_deletions) // nobody has drawn it since
+            each.known << piece->id;
+    }
+    std::erase_if(back, [&](const auto &line) { return std::ranges::none_of(line->vertices, isGone); });
+    deletion.setLines(all(back), partsOf(back, presentOf(pieces)));
+    return lacking;
+}
+
+QStringList CFigures::RejoinPoints(const QStringList &points)
+{
+    m_back |= QSet<QString>(points.begin(), points.end());
+    return rejoin(points);
+}
+
+QStringList CFigures::rejoin(const QStringList &points)
+{
+    QStringList lacking;
+    for (Deletion &deletion : m_deletions) {
+        QSet<QString> back;
+        for (const QString &name : points) {
+            if (m_points.PointExists(name) && deletion.gone.remove(name))
+                back << name;
+        }
+        if (!back.isEmpty())
+            lacking << bringBack(deletion, back);
+    }
+    std::erase_if(m_deletions, [](const Deletion &deletion) { return deletion.gone.isEmpty(); });
+    return lacking;
+}
+
+/// What was measured since may be another mark that has got the free number.
+bool CFigures::isToRejoin(const QString &point)
+{
+    const CgPoint *now = m_points.FindPoint(point);
+    if (!now || m_back.contains(point))
+        return false;
+    const QString former = formerName(point);
+    QStringList labels;
+    for (const Deletion &deletion : m_deletions) {
+        for (const QString &name : {point, former}) {
+            if (deletion.gone.contains(name))
+                labels << labelsWithout({name}, deletion, unpacked(deletion.before));
+        }
+    }
+    labels.removeDuplicates();
+    const bool isSame = labels.isEmpty() || now->getRole() != EnumSurveyRoleType::measured
+        || m_questions.askToDo(CLoadStr(text::FiguresTitle),
+            CLoadStr(text::LinesRejoinQuestion).arg(point, someNames(labels)), {text::LinesRejoin, text::LinesStay});
+    for (Deletion &deletion : m_deletions) {
+        if (isSame && deletion.gone.contains(former))
+            deletion.rename(former, point);
+    }
+    return isSame;
+}
+
+QString CFigures::followAnew(const std::vector<Pnt> &marks)
+{
+    QStringList names, labels;
+    for (const Pnt &mark : marks) {
+        if (isToRejoin(mark.name))
+            names << mark.name;
+        const CgPoint *renamed = m_points.GetPointById(mark.id); // the former one, if it is still there
+        const bool isOther = renamed && renamed->getName() != mark.name
+            && isAtPlace(mark, {renamed->getEasting(), renamed->getNorthing(), renamed->getElevation()});
+        for (const figure_rec *line : isOther ? linesThrough(renamed->getName()) : std::vector<const figure_rec *>())
+            labels << GetFigureLabel(line);
+    }
+    labels += rejoin(names);
+    labels.removeDuplicates();
+    return labels.isEmpty() ? QString() : CLoadStr(text::LinesLackPoint).arg(someNames(labels));
+}
+
+/// Its deleted points may come back, and bring the line with them.
+void CFigures::leaveFigure()
+{
+    SetActiveFigure(0);
+    for (const int id : std::exchange(m_rests, {})) {
+        figure_rec *rest = m_byId.value(id);
+        if (!rest || rest->vertices.size() != 1)
+            continue;
+        for (Deletion &deletion : m_deletions) {
+            auto others = unpacked(deletion.after);
+            std::erase_if(others, [id](const auto &line) { return line->id == id; });
+            deletion.after = packed(all(others));
+        }
+        drop(*rest);
+    }
+    finish();
+}
