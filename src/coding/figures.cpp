@@ -526,6 +526,17 @@ figure_rec *CFigures::split(figure_rec &figure, std::size_t at)
     return added;
 }
 
+/// A ring that is cut once is one line, which begins behind the cut and ends before it.
+static void openRing(std::vector<PathVertex> &vertices, std::size_t lastBefore, std::size_t firstBehind)
+{
+    const auto at = [&vertices](std::size_t index) { return vertices.begin() + std::ptrdiff_t(index); };
+    std::vector<PathVertex> line(at(firstBehind), vertices.end() - 1);
+    vertices.front().kind = vertices.back().kind; // the segment that arrives there
+    line.front().kind = Straight;
+    line.insert(line.end(), vertices.begin(), at(lastBefore + 1));
+    vertices = std::move(line);
+}
+
 // The last point alone stays in the line work only where it is to be kept.
 figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start, bool keepsEnd)
 {
@@ -535,7 +546,9 @@ figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start, bool 
     touch(figure);
     const std::size_t end = start + (isArcKind(vertices[start + 1].kind) ? 2 : 1);
     figure_rec *rest = nullptr;
-    if (end + (keepsEnd ? 0 : 1) >= vertices.size()) {
+    if (figure.isClosed() && start > 0 && end + 1 < vertices.size()) {
+        openRing(vertices, start, end);
+    } else if (end + (keepsEnd ? 0 : 1) >= vertices.size()) {
         vertices.erase(vertices.begin() + std::ptrdiff_t(start) + 1, vertices.end());
     } else if (start == 0) {
         vertices.erase(vertices.begin(), vertices.begin() + std::ptrdiff_t(end));
