@@ -3,10 +3,14 @@
 #include "coding/packedfigures.h"
 #include "datamodel/samecode.h"
 #include "datamodel/xml/enumerations.h"
+#include "foundation/files/wholefile.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
 #include "text_coding.h"
+
+#include <QDataStream>
+#include <QFile>
 
 #include <algorithm>
 
@@ -15,6 +19,8 @@ using Figures = std::vector<const figure_rec *>;
 namespace {
 
 constexpr std::size_t mostDeletions = 20;
+constexpr quint32 deletionsMark = 0x464a3032;
+constexpr auto streamVersion = QDataStream::Qt_6_0;
 
 QSet<QString> namesIn(const figure_rec &line)
 {
@@ -83,6 +89,64 @@ void CFigures::Deletion::rename(const QString &name, const QString &newName)
     ofLines << newName;
     before = renamed(before, name, newName);
     after = renamed(after, name, newName);
+}
+
+QString CFigures::deletionsPath() const { return m_tablePath + QStringLiteral(".deleted"); }
+
+/// A point may be missed the next morning.
+void CFigures::saveDeletions()
+{
+    if (!std::exchange(m_hasNewDeletions, false) || !isOpen())
+        return;
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    out.setVersion(streamVersion);
+    out << deletionsMark << quint32(m_deletions.size());
+    for (const Deletion &deletion : m_deletions) {
+        out << quint32(deletion.gone.size());
+        for (const auto &[name, place] : deletion.gone.asKeyValueRange())
+            out << name << place.x << place.y << place.z;
+        out << deletion.before << deletion.after << quint32(deletion.known.size());
+        for (const int line : deletion.known)
+            out << line;
+    }
+    const auto failure
+        = m_deletions.empty() ? removeWholeFile(deletionsPath()) : writeWholeFile(deletionsPath(), bytes);
+    if (failure)
+        m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
+}
+
+/// What it tells is held against the lines before one of them comes back, so an old file does no harm.
+void CFigures::readDeletions()
+{
+    QFile file(deletionsPath());
+    if (!file.open(QIODevice::ReadOnly))
+        return;
+    QDataStream in(&file);
+    in.setVersion(streamVersion);
+    quint32 mark = 0, count = 0;
+    in >> mark >> count;
+    const auto isGood = [&] { return mark == deletionsMark && in.status() == QDataStream::Ok; };
+    for (; count > 0 && isGood(); --count) {
+        Deletion deletion;
+        QString name;
+        PntXYZ place;
+        quint32 entries = 0;
+        for (in >> entries; entries > 0 && isGood(); --entries) {
+            in >> name >> place.x >> place.y >> place.z;
+            deletion.gone.insert(name, place);
+        }
+        in >> deletion.before >> deletion.after;
+        int line = 0;
+        for (in >> entries; entries > 0 && isGood(); --entries) {
+            in >> line;
+            deletion.known << line;
+        }
+        const auto before = unpacked(deletion.before), after = unpacked(deletion.after);
+        deletion.setLines(all(before), all(after));
+        if (isGood())
+            m_deletions.push_back(std::move(deletion));
+    }
 }
 
 std::vector<const figure_rec *> CFigures::presentOf(const QByteArray &figures) const
@@ -204,6 +268,7 @@ void CFigures::noteDeletion(const std::vector<PointNews> &news, const Figures &b
         if (point.kind == PointNews::Deleted)
             latest.gone.insert(point.name, *point.before);
     }
+    m_hasNewDeletions = true;
     std::erase_if(m_deletions, [&](const Deletion &earlier) { return join(earlier, latest); });
     m_deletions.push_front(std::move(latest));
     m_deletions.resize(std::min(m_deletions.size(), mostDeletions));
@@ -216,6 +281,7 @@ void CFigures::retire(const QString &name)
         = std::ranges::find_if(m_deletions, [&name](const Deletion &deletion) { return deletion.gone.contains(name); });
     if (found == m_deletions.end())
         return;
+    m_hasNewDeletions = true;
     retire(formerName(name));
     for (auto deletion = found; deletion != m_deletions.end(); ++deletion)
         deletion->rename(name, formerName(name));
@@ -230,8 +296,10 @@ void CFigures::noteGone(const std::vector<PointNews> &news)
         m_back.remove(point.name);
         retire(point.name);
         for (Deletion &deletion : m_deletions) {
-            if (deletion.ofLines.contains(point.name))
-                deletion.gone.insert(point.name, *point.before);
+            if (!deletion.ofLines.contains(point.name))
+                continue;
+            deletion.gone.insert(point.name, *point.before);
+            m_hasNewDeletions = true;
         }
     }
 }
@@ -242,6 +310,7 @@ void CFigures::renameNoted(const QString &name, const QString &newName)
     for (Deletion &deletion : m_deletions) {
         if (deletion.gone.contains(name))
             return;
+        m_hasNewDeletions |= deletion.ofLines.contains(name);
         deletion.rename(name, newName);
     }
 }
@@ -262,8 +331,10 @@ void CFigures::renameDeleted(const QString &name, const Pnt &now)
             nearest = away;
         }
     }
-    for (; found != m_deletions.end(); ++found)
+    for (; found != m_deletions.end(); ++found) {
         found->rename(noted, now.name);
+        m_hasNewDeletions = true;
+    }
 }
 
 /// Of the lines that had these points, those that have lost them for good.
@@ -331,10 +402,13 @@ QStringList CFigures::rejoin(const QStringList &points)
             if (m_points.PointExists(name) && deletion.gone.remove(name))
                 back << name;
         }
-        if (!back.isEmpty())
-            lacking << bringBack(deletion, back);
+        if (back.isEmpty())
+            continue;
+        lacking << bringBack(deletion, back);
+        m_hasNewDeletions = true;
     }
     std::erase_if(m_deletions, [](const Deletion &deletion) { return deletion.gone.isEmpty(); });
+    saveDeletions();
     return lacking;
 }
 
@@ -392,6 +466,7 @@ void CFigures::leaveFigure()
             auto others = unpacked(deletion.after);
             std::erase_if(others, [id](const auto &line) { return line->id == id; });
             deletion.after = packed(all(others));
+            m_hasNewDeletions = true;
         }
         drop(*rest);
     }

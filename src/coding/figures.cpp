@@ -350,6 +350,7 @@ bool CFigures::finish()
 void CFigures::tellNews()
 {
     removeJournal();
+    saveDeletions();
     if (!std::exchange(m_hasNews, false))
         return;
     emit figuresChanged();

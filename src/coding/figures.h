@@ -363,6 +363,9 @@ private:
         QSet<QString> ofLines; ///< the points of these before
         QSet<int> known; ///< the lines that ran through their points then
     };
+    QString deletionsPath() const;
+    void saveDeletions();
+    void readDeletions();
     bool join(const Deletion &earlier, Deletion &latest) const;
     void noteDeletion(const std::vector<PointNews> &news, const std::vector<const figure_rec *> &before,
         const std::vector<const figure_rec *> &after);
@@ -425,6 +428,7 @@ private:
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
     std::deque<Deletion> m_deletions; // newest first
+    bool m_hasNewDeletions = false; // which their file lacks
     QSet<QString> m_back; // points that were deleted and are the same again, not others of their names
     QSet<int> m_rests; // lines with a single point left, which was kept to go on from
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used

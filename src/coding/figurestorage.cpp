@@ -124,8 +124,10 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
         return Failure{CLoadStr(text::FiguresNotOpened).arg(problem->text)};
     if (const auto failure = LoadFromTable())
         return failure;
-    if (settleJournal())
+    if (settleJournal()) {
+        readDeletions();
         return std::nullopt;
+    }
     // Any change of the figures as they are now would make the journal useless.
     m_table.DBClose();
     RemoveAll();
@@ -194,6 +196,7 @@ void CFigures::RemoveAll()
     m_lineStep = {};
     m_lineSteps.clear();
     m_deletions.clear();
+    m_hasNewDeletions = false;
     m_back.clear();
     m_rests.clear();
     m_step.clear();

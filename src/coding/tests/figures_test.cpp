@@ -244,14 +244,24 @@ TEST_F(Figures, RunThroughThoseOfTheirPointsThatAreBack)
         EXPECT_EQ(figures.RejoinPoints(names), QStringList());
         return drawn().join(u'|').toStdString();
     };
-    draw("1-2-3-4-5");
-    ASSERT_FALSE(points.DeletePoints({"2", "3", "4"}, points.raw().records()));
-    ASSERT_TRUE(points.DeletePoint("5", false));
-    EXPECT_EQ(comeBack({"2", "3"}), "KERB:1 1-2-3");
-    ASSERT_TRUE(points.DeletePoint("3", false));
-    EXPECT_EQ(comeBack({"5"}), "KERB:1 1-2");
-    EXPECT_EQ(comeBack({"4"}), "KERB:1 1-2|KERB:2 4-5");
-    EXPECT_EQ(comeBack({"3"}), "KERB:1 1-2-3-4-5");
+    for (const bool isNextDay : {false, true}) {
+        SCOPED_TRACE(isNextDay);
+        const auto sleep = [&] { EXPECT_FALSE(isNextDay && figures.Open(table(), figuresKey)); };
+        draw("1-2-3-4-5");
+        ASSERT_FALSE(points.DeletePoints({"2", "3", "4"}, points.raw().records()));
+        sleep();
+        ASSERT_TRUE(points.DeletePoint("5", false));
+        sleep();
+        EXPECT_EQ(comeBack({"2", "3"}), "KERB:1 1-2-3");
+        ASSERT_TRUE(points.DeletePoint("3", false));
+        EXPECT_EQ(comeBack({"5"}), "KERB:1 1-2");
+        sleep();
+        EXPECT_EQ(comeBack({"4"}), "KERB:1 1-2|KERB:2 4-5");
+        sleep();
+        EXPECT_EQ(comeBack({"3"}), "KERB:1 1-2-3-4-5");
+        EXPECT_FALSE(QFile::exists(table() + ".deleted"));
+        figures.DeleteFigure(*figures.figures().front());
+    }
 }
 
 TEST_F(Figures, KnowADeletedPointFromOthersOfItsName)
