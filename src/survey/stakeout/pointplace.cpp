@@ -59,6 +59,7 @@ std::optional<PointPlace> PointPlace::read(const QString &recipe, const QStringL
     if (!elevation.isUndefined())
         place.elevation = elevation.toDouble(undefined);
     place.above = read["above"].toDouble(undefined);
+    place.isForNone = !isDefined(place.above) && isDefined(place.elevation.value_or(undefined));
     const auto takeGivers = [&](const char *name, QStringList &givers, double &factor) {
         const QJsonArray taken = read[QLatin1StringView(name)].toArray();
         if (taken.size() != 3)
@@ -108,6 +109,7 @@ PointPlace PointPlace::inWords(const QString &recordedCode, double elevation, co
     };
     if (tellsElevation(words.last())) {
         place.elevation = elevation;
+        place.isForNone = words.last() == recordWords::typedElevation;
         words.removeLast();
     }
     const QString aside = words.isEmpty() ? QString() : words.last();
@@ -124,16 +126,19 @@ PointPlace PointPlace::inWords(const QString &recordedCode, double elevation, co
 PntXYZ PointPlace::beside(const PntXYZ &point, double scale) const
 {
     PntXYZ place = distance == 0 ? point : traversed(point, direction, distance, scale);
-    // A design that was corrected to what was typed for it has nothing over it any more.
-    constexpr double same = 0.0006;
-    const bool isOver = isDefined(above + point.z) && std::abs(point.z - elevation.value_or(point.z)) > same;
-    place.z = isOver ? point.z + above : elevation.value_or(point.z);
+    place.z = isDefined(above + point.z) ? point.z + above : elevation.value_or(point.z);
     return place;
+}
+
+bool PointPlace::isMetBy(double elevationOfPoint) const
+{
+    constexpr double same = 0.0006;
+    return elevation && isDefined(elevationOfPoint) && (isForNone || std::abs(elevationOfPoint - *elevation) <= same);
 }
 
 PointPlace PointPlace::after(const SiteMove &move) const
 {
-    PointPlace place{normang(direction + move.turn), distance * move.scale, elevation, above, givers};
+    PointPlace place{normang(direction + move.turn), distance * move.scale, elevation, above, givers, isForNone};
     if (place.elevation)
         *place.elevation += move.rise;
     return place;

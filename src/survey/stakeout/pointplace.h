@@ -33,6 +33,7 @@ struct PointPlace {
     std::optional<double> elevation = {}; ///< as it was typed; without it the point's own
     double above = undefined; ///< the point as that lay when it was typed, such as a sight rail over its pipe
     OffsetGivers givers = {};
+    bool isForNone = false; ///< the point had no elevation when it was typed
 
     /// Nothing for any other recipe. The records of a stake tell its givers beside it.
     static std::optional<PointPlace> read(const QString &recipe, const QStringList &told = {});
@@ -42,6 +43,9 @@ struct PointPlace {
     /// The same for all that are as far to the same side, however high; empty at the point itself.
     QString side() const;
     PntXYZ beside(const PntXYZ &point, double scale) const;
+    /// The point has got its first elevation since, or was corrected to what was typed for it: from then on its own
+    /// counts.
+    bool isMetBy(double elevationOfPoint) const;
     /// The site was turned, and its stakes with it.
     PointPlace after(const SiteMove &move) const;
 };

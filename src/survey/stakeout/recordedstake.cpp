@@ -33,7 +33,8 @@ public:
 
     /// Whether stakes lie where only their shots or GNSS positions lead.
     bool needsShots(const CSvPnts &points) const;
-    /// Whether the file in use tells some again that a later local transformation has moved. It lacks their positions.
+    /// Whether the file in use tells some again that a later local transformation has moved, or whose point was lifted
+    /// after an elevation had been typed for it. It lacks their positions, and whether the point has met that.
     bool needsFormerFiles(const CSvPnts &points) const;
     /// Those whose points are still there lie where these are now. Those that were only recorded, deleted or staked
     /// anew lie where their records lead; `shots` has their places by line.
@@ -49,6 +50,7 @@ private:
         Point point; // that it is; 0 for none
         Point design;
         Point designNow = design; // in its place, when it was edited or replaced
+        Point metDesign = 0; // the first of these with the elevation that was typed for the stake
         Point station = 0; // of one that is no point, and turns with that
         std::vector<Point> lineThen = {}, ofLine = {}; // the points that it runs through, and those in their places
         QStringList lineNames = {}; // that they had last
@@ -68,7 +70,8 @@ private:
     void putBack(Point taken, const QString &name);
     void correctByHand(Point point);
     void moveWithSite(const ReplayNote &note);
-    void passOn(Point before, Point now);
+    void passOn(Point before, Point now, double elevation = undefined);
+    static void followTypedElevation(Row &row, Point now, double elevation);
     bool isFromMeasured(const Row &row) const;
     Pnt recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const;
     /// Of the points that stakes are, mark or lie between.
@@ -116,7 +119,7 @@ void StakeRows::read(
         if (told->before != told->point && m_places.contains(told->before))
             m_replaced.insert(told->point, {told->before, place});
         if (told->before != 0 && told->point != told->before)
-            passOn(told->before, m_points.use(told->name));
+            passOn(told->before, m_points.use(told->name), place.z);
         else if (told->before != 0 && fields.is("AP"))
             m_adjusted.insert(told->point, place);
         if (fields.is("GS") || fields.is("GK"))
@@ -246,13 +249,28 @@ void StakeRows::moveWithSite(const ReplayNote &note)
     }
 }
 
+/// Its point lies there now, or its last step was taken back.
+void StakeRows::followTypedElevation(Row &row, Point now, double elevation)
+{
+    const PointPlace &place = *row.stake.besidePoint;
+    const double before = place.elevation.value_or(undefined) - place.above; // of the point
+    const bool isBack = isDefined(elevation) ? std::abs(elevation - before) <= recordedPrecision
+                                             : row.metDesign == row.designNow && now != row.designNow;
+    if (isBack)
+        row.metDesign = 0;
+    else if (row.metDesign == 0 && place.isMetBy(elevation))
+        row.metDesign = now;
+}
+
 /// A line runs on through the point that has the place of one of its own, and a stake marks it.
-void StakeRows::passOn(Point before, Point now)
+void StakeRows::passOn(Point before, Point now, double elevation)
 {
     if (before == 0 || now == 0)
         return;
     for (Row &row : m_rows) {
         std::ranges::replace(row.ofLine, before, now);
+        if (row.designNow == before && row.stake.besidePoint)
+            followTypedElevation(row, now, elevation);
         row.designNow = row.designNow == before ? now : row.designNow;
         row.station = row.station == before ? now : row.station;
     }
@@ -297,8 +315,16 @@ bool StakeRows::needsShots(const CSvPnts &points) const
 bool StakeRows::needsFormerFiles(const CSvPnts &points) const
 {
     const QHash<Point, QString> names = presentNames(points);
-    return std::ranges::any_of(m_rows,
-        [&](const Row &row) { return row.stake.isEarlier && row.line < m_reprocessed && !names.contains(row.point); });
+    const auto mayHaveMetDesign = [&](const Row &row) {
+        const auto &place = row.stake.besidePoint;
+        const double before = place ? place->elevation.value_or(undefined) - place->above : undefined;
+        return isDefined(before)
+            && std::abs(points.pointRecord(names.value(row.designNow)).value_or(Pnt()).z - before) > recordedPrecision;
+    };
+    return std::ranges::any_of(m_rows, [&](const Row &row) {
+        return row.stake.isEarlier
+            && ((row.line < m_reprocessed && !names.contains(row.point)) || mayHaveMetDesign(row));
+    });
 }
 
 /// Of a stake that is no point by now. Where an earlier one lies by a later local transformation, nobody can tell.
@@ -338,6 +364,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             turnTold(stake, *row.moved);
         }
         stake.designPoint = row.designNow;
+        stake.hasMetDesign = row.metDesign != 0;
         stake.wanting = stake.design.code;
         if (stake.besideLine && stake.kind >= SlopeStake)
             stake.wanted = stake.besideLine->hinge;

@@ -37,6 +37,7 @@ struct RecordedStake : TscStat::Stake {
     QString recipe; // of its design
     QString designSource; // where its road has another one by now
     std::optional<PointPlace> besidePoint; // of the project, whose name the design has
+    bool hasMetDesign = false; // what was typed for that point has become its own elevation (PointPlace::isMetBy)
     std::optional<Pnt> deletedDesign; // where that point lay last
     bool hasReplacedDesign = false; // stored under its name: only the records still have the design
     double scale = 1; // of the ground, when it was set

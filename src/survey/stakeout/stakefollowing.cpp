@@ -505,9 +505,25 @@ void followGivers(RecordedStake &stake, const CSvPnts &points, const CSurveyUtil
     setPlaceBeside(stake, place, units);
 }
 
+/// With its words.
+void forgetTypedElevation(RecordedStake &stake, const CSurveyUtility &units)
+{
+    PointPlace &place = *stake.besidePoint;
+    const double typed = place.elevation.value_or(undefined);
+    const QString words = heightWords(typed - place.above, typed, units);
+    if (!words.isEmpty() && stake.design.code.endsWith(words))
+        stake.design.code.chop(words.size());
+    if (stake.design.code.endsWith(QStringLiteral(", ")))
+        stake.design.code.chop(2);
+    place.elevation.reset();
+    place.above = undefined;
+}
+
 /// A stake of a point is compared with that as it lies by now, whether it was moved, lifted or computed anew.
 void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
 {
+    if (stake.hasMetDesign || stake.besidePoint->isMetBy(design.z))
+        forgetTypedElevation(stake, units);
     const PntXYZ wanted = placeBeside(stake, design, units);
     // The records of a stake that is no point round its place and its design alike.
     if (stake.isPoint || dist(wanted, stake.design) > stakeRounding) {

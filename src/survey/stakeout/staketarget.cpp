@@ -6,20 +6,15 @@
 
 #include <cmath>
 
-namespace {
-
-/// Empty when the surveyor would read the same elevation.
-QString heightWords(double design, double elevation, const CSurveyUtility &units)
+QString heightWords(double ofPoint, double elevation, const CSurveyUtility &units)
 {
-    if (!isDefined(elevation) || units.FormatDistance(elevation) == units.FormatDistance(design))
+    if (!isDefined(elevation) || units.FormatDistance(elevation) == units.FormatDistance(ofPoint))
         return {};
-    if (!isDefined(design))
+    if (!isDefined(ofPoint))
         return CLoadStr(text::StkTypedElevation);
-    return CLoadStr(elevation > design ? text::StkHigher : text::StkLower)
-        .arg(units.FormatDistance(std::abs(elevation - design)));
+    return CLoadStr(elevation > ofPoint ? text::StkHigher : text::StkLower)
+        .arg(units.FormatDistance(std::abs(elevation - ofPoint)));
 }
-
-} // namespace
 
 QString offsetWords(const PointOffset &offset, const CSurveyUtility &units)
 {

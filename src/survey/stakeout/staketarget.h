@@ -31,6 +31,9 @@ struct PointOffset {
 /// "1.000m at 90°".
 QString offsetWords(const PointOffset &offset, const CSurveyUtility &units);
 
+/// "0.500m up": so far the stake's elevation lies from that of its point. Empty when the surveyor would read the same.
+QString heightWords(double ofPoint, double elevation, const CSurveyUtility &units);
+
 /// The side slope of a road, whose catch point is staked.
 struct SlopeDesign {
     PntXYZ hinge = {};

@@ -350,6 +350,23 @@ TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
     EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 39), "104,114,-0.700,2000.000,1104.000,99.500")
         << "the office has corrected it to that";
     takeTold();
+    move("104", 0, -0.05);
+    EXPECT_EQ(
+        takeTold(), "Cut or fill is marked wrong on these stakes: 104 by 0.050m. The cut sheet has the right ones.");
+    EXPECT_EQ(lastRow(StakeReportType::Points), "104,114,-0.750,2000.000,1104.000,99.450,0.000,0.000,,")
+        << "its own elevation counts from then on";
+}
+
+TEST_F(Watch, APointThatGetsItsElevationAfterItsStakeTellsWhetherTheTypedOneWasRight)
+{
+    add("104", 1104, 2000, undefined);
+    stake(StakeTarget::besidePoint(*points.pointRecord("104"), {0, 0, 99.5}, job.units, 1), {1104, 2000, 100}, "114");
+    EXPECT_EQ(lastRow(StakeReportType::Points), "104,114,-0.500,2000.000,1104.000,99.500,0.000,0.000,typed elevation,");
+    ASSERT_FALSE(points.EditPoint("104", [](CgPointQM &point) { point.setElevation(99.45); }));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(
+        takeTold(), "Cut or fill is marked wrong on these stakes: 104 by 0.050m. The cut sheet has the right ones.");
+    EXPECT_EQ(lastRow(StakeReportType::Points), "104,114,-0.550,2000.000,1104.000,99.450,0.000,0.000,,");
 }
 
 TEST_F(Watch, AnOffsetFollowsThePointsThatItWasTakenBetween)
