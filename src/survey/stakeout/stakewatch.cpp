@@ -357,7 +357,7 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
         const PntXYZ design = moveOf(name, moved);
         return dist(peg, design) > centimetre || std::abs(peg.z - design.z) > centimetre;
     };
-    const bool hasDesignLeft = (stake.isRedesigned && m_hasNewDesigns)
+    const bool hasDesignLeft = stake.name.isEmpty() || (stake.isRedesigned && m_hasNewDesigns)
         || (!stake.design.isEmpty() && isLeft(stake.design)) || std::ranges::any_of(stake.groundPoints, isLeft)
         || (stake.followsLine && std::ranges::any_of(stake.linePoints, isLeft))
         || (stake.design.isEmpty() && stake.linePoints.isEmpty() && isLeft({})); // a road stays

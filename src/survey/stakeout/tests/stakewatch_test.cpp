@@ -722,6 +722,8 @@ TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
         PntXYZ movedBy; // since it was set
         const char *told;
     } rows[] = {{"right", edge, {0, 0.01, 0}, ""},
+        {"no longer as it was set", edge, {0, 0.02, 0},
+            "Within the stake-out tolerance, but no longer as they were set: stake 0+050.000 by 0.020m"},
         {"a wrong backsight", edge, {0, 0.4, 0},
             "These stakes stand off their design: stake 0+050.000 by 0.400m. Stake again."},
         {"told before", edge, {0, 0.4, 0}, ""},
