@@ -196,7 +196,7 @@ void StakeWatch::note(const std::vector<PointNews> &news)
             && point.roleBefore == EnumSurveyRoleType::storedDuringStakeOut;
         if (point.kind == PointNews::Deleted || isReplaced)
             m_deletedStakes.insert(point.name);
-        else if (point.kind == PointNews::Added && m_deleted.contains(point.name))
+        else if (point.kind == PointNews::Added && (!point.canBeUndone() || m_deleted.contains(point.name)))
             m_returnedStakes.insert(point.name);
     }
     Progress::Part work(m_project.points.raw().progress(), 0.5);

@@ -206,6 +206,8 @@ TEST_F(Watch, AStakeThatIsBroughtBackHearsOfItsDesign)
     ASSERT_TRUE(points.DeletePoint("111", false));
     move("101", 0, 0.1);
     takeTold();
+    QObject::disconnect(&points, nullptr, &watch, nullptr);
+    const StakeWatch nextMorning(project(remembered));
     QStringList records = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
     records.removeIf([](const QString &record) { return record.startsWith("DP,PN111"); });
     ASSERT_FALSE(points.raw().BackupFile(records));
