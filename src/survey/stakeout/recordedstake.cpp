@@ -53,7 +53,7 @@ private:
         Point metDesign = 0; // the first of these with the elevation that was typed for the stake
         Point station = 0; // of one that is no point, and turns with that
         std::vector<Point> lineThen = {}, ofLine = {}; // the points that it runs through, and those in their places
-        QStringList lineNames = {}; // that they had last
+        QStringList lineNamesThen = {}, lineNames = {}; // that they had first, and last
         bool isFromMeasured = false; // points, of which the design was made
         std::optional<Pnt> corrected = {}; // by hand
         std::optional<SiteMove> moved = {}; // since it was set
@@ -138,7 +138,7 @@ void StakeRows::read(
         for (const QString &name : std::as_const(m_linePoints))
             m_rows.back().ofLine.push_back(m_points.use(name));
         m_rows.back().lineThen = m_rows.back().ofLine;
-        m_rows.back().lineNames = m_linePoints;
+        m_rows.back().lineNamesThen = m_rows.back().lineNames = m_linePoints;
         m_rows.back().isFromMeasured = isFromMeasured(m_rows.back());
     }
     if (fields.is("SK") || fields.is("GK") || StakedNote::read(record))
@@ -355,6 +355,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         stake.told = {stake.northDifference, stake.eastDifference, stake.elevationDifference, stake.gradeDifference};
         for (std::size_t i = 0; i < row.ofLine.size(); ++i) // one may have been deleted and typed anew
             stake.linePoints << names.value(row.ofLine[i], points.nameInRecords(row.lineNames[qsizetype(i)].trimmed()));
+        renameLine(stake, row.lineNamesThen);
         partLinePoints(stake);
         const auto point = points.pointRecord(names.value(row.point));
         stake.isPoint = point.has_value();

@@ -18,6 +18,18 @@ static double &recordedOffset(RecordedStake &stake)
     return stake.kind < SlopeStake ? stake.offset : stake.stakedOffset;
 }
 
+void renameLine(RecordedStake &stake, const QStringList &namesThen)
+{
+    const auto onLine = LineStation::read(stake.recipe);
+    if (!onLine || !onLine->drawn.empty() || namesThen.size() != stake.linePoints.size())
+        return;
+    const auto [first, last] = onLine->ends.value_or(std::pair(0, int(onLine->pointCount()) - 1));
+    const auto wordsOf
+        = [&](const QStringList &names) { return names.value(first).trimmed() + u'-' + names.value(last).trimmed(); };
+    if (const QString then = wordsOf(namesThen); stake.design.code.endsWith(then))
+        stake.design.code = stake.design.code.chopped(then.size()) + wordsOf(stake.linePoints);
+}
+
 void partLinePoints(RecordedStake &stake)
 {
     const auto onLine = LineStation::read(stake.recipe);

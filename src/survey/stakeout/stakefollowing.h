@@ -9,6 +9,8 @@ struct StakeSources;
 /// `isPoint` whether that is one of the project.
 void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const CSvPnts &points,
     const CSurveyUtility &units, const StakeSources &project);
+/// Its line is told by its ends, as in "KERB 12-15": these may have other names by now.
+void renameLine(RecordedStake &stake, const QStringList &namesThen);
 /// Behind the points that its line runs through beside it, the records tell the ends of that line and the points of the
 /// ground.
 void partLinePoints(RecordedStake &stake);

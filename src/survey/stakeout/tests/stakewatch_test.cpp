@@ -483,6 +483,16 @@ TEST_F(Watch, AStakeOnALineIsComparedWithTheLineAsItsPointsLieNow)
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.300,101.300,101.000,design no longer in the project") << "as it was staked";
 }
 
+TEST_F(Watch, TheCutSheetNamesALineByWhatItsEndsAreCalledNow)
+{
+    StakeTarget beside = halfway(3);
+    beside.design.code = "KERB A-B";
+    stake(beside, {1250, 1997, 101}, "121");
+    ASSERT_FALSE(points.RenamePoint("B", "Old"));
+    add("B", 1300, 2000, 105);
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "50.000,Right,3.000,0.000,101.000,101.000,KERB A-Old");
+}
+
 // The records round the fill of 0.0283 to 0.028.
 TEST_F(Watch, ACorrectionByJustTheToleranceTellsOfAllKindsOfStakes)
 {
