@@ -11,6 +11,7 @@
 #include "exchange/fileunit.h"
 #include "job/jobstate.h"
 #include "job/notes/designnote.h"
+#include "job/points/movewatch.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_answers.h"
@@ -40,6 +41,11 @@ std::optional<RecTree> layerFor(const QString &path)
 bool isInside(const QString &folder, const QString &file)
 {
     return QFileInfo(file).canonicalFilePath().startsWith(QFileInfo(folder).canonicalFilePath() + u'/');
+}
+
+bool mayBeTakenFromDesign(int role)
+{
+    return role != EnumSurveyRoleType::measured && role != EnumSurveyRoleType::storedDuringStakeOut;
 }
 
 void sortByName(std::vector<RecTree> &nodes)
@@ -85,7 +91,7 @@ BackgroundLayers::BackgroundLayers(
 {
     m_project.addPart(this);
     connect(&m_project.points(), &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
-        if (const auto failure = m_design ? m_design->followPoints(news) : std::nullopt)
+        if (const auto failure = followPoints(news))
             QTimer::singleShot(
                 0, this, [this, failure] { m_questions.tell(CLoadStr(text::LayersTitle), failure->text); });
     });
@@ -182,6 +188,7 @@ void BackgroundLayers::ClearLayers()
     }
     m_layers.clear();
     m_dxfLayers.reset();
+    m_drawnCorners.reset();
     m_design.reset();
 }
 
@@ -259,8 +266,15 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         tellRevised(m_layers.back());
     else if (!replaceEarlier(m_layers.back()) && m_layers.back().kind != RecTree::Picture)
         emit m_project.designChanged(); // it may be the next version of one that was deleted
-    if (const auto failure = notePointsLeft(cornersBefore))
-        outcome.remark(failure->text);
+    std::vector<const CgPoint *> others;
+    for (const CgPoint *point : m_project.points().collection()->points()) {
+        if (mayBeTakenFromDesign(point->getRole()) && !cornersBefore.contains(point->getName()))
+            others.push_back(point);
+    }
+    for (const auto &failure : {notePointsLeft(cornersBefore), notePointsTaken(others)}) {
+        if (failure)
+            outcome.remark(failure->text);
+    }
     apply();
     return outcome;
 }
@@ -338,8 +352,7 @@ QHash<QString, PntXYZ> BackgroundLayers::pointsOnCorners() const
     const DrawnCorners all = corners();
     QHash<QString, PntXYZ> found;
     for (const CgPoint *point : m_project.points().collection()->points()) {
-        if (point->getRole() == EnumSurveyRoleType::measured
-            || point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
+        if (!mayBeTakenFromDesign(point->getRole()))
             continue;
         if (const auto corner = all.at({point->getEasting(), point->getNorthing(), point->getElevation()}))
             found.insert(point->getName(), *corner);
@@ -347,11 +360,45 @@ QHash<QString, PntXYZ> BackgroundLayers::pointsOnCorners() const
     return found;
 }
 
+std::optional<Failure> BackgroundLayers::followPoints(const std::vector<PointNews> &news)
+{
+    if (auto failure = m_design ? m_design->followPoints(news) : std::nullopt)
+        return failure;
+    std::vector<const CgPoint *> stored;
+    for (const PointNews &point : news) {
+        const bool isPlaced = point.kind == PointNews::Added
+            || (point.kind == PointNews::Changed && liesElsewhere(m_project.points(), point.name, *point.before));
+        if (isPlaced && !point.isUndo && mayBeTakenFromDesign(point.role))
+            stored.push_back(m_project.points().FindPoint(point.name));
+    }
+    return notePointsTaken(stored);
+}
+
+constexpr qsizetype mostTakenByHand = 1000; // more came with a list of their own
+
+/// The next version of a drawing may take its place while the program is closed. So the records have the corners that
+/// points lie on, as the drawing has them now.
+std::optional<Failure> BackgroundLayers::notePointsTaken(const std::vector<const CgPoint *> &points)
+{
+    if (points.empty() || !m_dxfLayers || m_dxfLayers->list().list().empty())
+        return std::nullopt;
+    if (!m_drawnCorners)
+        m_drawnCorners.emplace(m_dxfLayers->corners());
+    RawRecords records = m_project.points().raw().records();
+    qsizetype taken = 0;
+    for (const CgPoint *point : points) {
+        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
+        const auto corner = m_drawnCorners->at(place);
+        if (corner && ++taken <= mostTakenByHand)
+            records.WriteComment(DesignNote{point->getName(), place, CornerRecipe{*corner}.text()}.comment());
+    }
+    return taken == 0 || taken > mostTakenByHand ? std::nullopt : m_project.points().raw().Append(records);
+}
+
 /// Those that stay where the version before had their corners have this in their records, so that they are named
 /// whenever that counts.
 std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, PntXYZ> &cornersBefore, bool isDrawingGone)
 {
-    constexpr qsizetype mostTakenByHand = 1000; // more came with a list of their own
     if (cornersBefore.isEmpty() || (isDrawingGone && cornersBefore.size() > mostTakenByHand))
         return std::nullopt;
     const auto present = pointsOnCorners();
@@ -419,6 +466,7 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
             layer.lengthUnit = unitOf(drawing, remark);
         return m_project.job().units.ConvertDistance(1, layer.lengthUnit, unit::Display);
     };
+    m_drawnCorners.reset();
     ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factorOf, layer.axes);
     outcome.remark(remark);
     for (const DXFObjectQM *read : m_dxfLayers->layersOf(layer.file))
@@ -534,6 +582,7 @@ std::optional<Failure> BackgroundLayers::takeAway(const RecTree &layer)
             m_design->setShown(DesignLayer::Collection(i), true);
     }
     m_dxfLayers->removeFile(layer.file);
+    m_drawnCorners.reset();
     m_model.scene().remove(layer.segment);
     return std::nullopt;
 }

@@ -108,6 +108,8 @@ private:
     bool replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);
     QHash<QString, PntXYZ> pointsOnCorners() const;
+    [[nodiscard]] std::optional<Failure> followPoints(const std::vector<PointNews> &news);
+    [[nodiscard]] std::optional<Failure> notePointsTaken(const std::vector<const CgPoint *> &points);
     [[nodiscard]] std::optional<Failure> notePointsLeft(
         const QHash<QString, PntXYZ> &cornersBefore, bool isDrawingGone = false);
     void listCodes(const QSet<QString> &codes);
@@ -121,5 +123,6 @@ private:
     JobQuestions &m_questions;
     std::list<RecTree> m_layers;
     std::unique_ptr<DXFCollectionQM> m_dxfLayers;
+    std::optional<DrawnCorners> m_drawnCorners; // of the drawings, until one of them changes
     std::unique_ptr<DesignLayer> m_design;
 };

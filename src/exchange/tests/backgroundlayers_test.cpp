@@ -196,12 +196,16 @@ TEST_F(Layers, ADrawingThatShowedNothingLeavesTheUnitToItsNextVersion)
 
 TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
 {
-    added("plan.dxf", twoLayers);
-    for (const auto &[name, east, north] : {std::tuple("M1", 1010, 2000), {"M2", 1010, 2010}, {"FREE", 1003, 2003}}) {
+    const auto store = [this](const char *name, double east, double north, const PointOrigin &origin) {
         Pnt point(east, north);
         point.name = name;
-        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::designed()}));
-    }
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = origin}));
+    };
+    store("M1", 1010, 2000, PointOrigin::designed()); // from the list that came with the plan
+    added("plan.dxf", twoLayers);
+    store("M2", 1010, 2010, PointOrigin::designed());
+    store("FREE", 1003, 2003, PointOrigin::designed());
+    store("SHOT", 1010, 2010, PointOrigin::measured(PointOrigin::OfGround));
     const auto noted = [this] {
         QFile records(project.points().raw().fileName());
         EXPECT_TRUE(records.open(QIODevice::ReadOnly));
@@ -211,16 +215,18 @@ TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
                 noted << note->point + (CornerRecipe::read(note->recipe).value().isDrawingGone ? " gone" : "");
         return noted.join(u' ').toStdString();
     };
+    const std::string taken = "M1 M2"; // before the next version may come overnight
+    EXPECT_EQ(noted(), taken);
     added("plan.dxf", twoLayers);
-    EXPECT_EQ(noted(), "");
+    EXPECT_EQ(noted(), taken);
     const RecTree &revised = added("plan.dxf", QByteArray(twoLayers).replace("2010\n0\nTEXT", "2011\n0\nTEXT"));
-    EXPECT_EQ(noted(), "M2");
+    EXPECT_EQ(noted(), taken + " M2");
     const DrawnCorners corners = layers.corners();
     EXPECT_FALSE(corners.at({1010, 2010}));
     EXPECT_TRUE(corners.hasNear({1010, 2010}, 1.001));
     EXPECT_FALSE(corners.hasNear({1010, 2010}, 0.999));
     ASSERT_TRUE(layers.remove(revised));
-    EXPECT_EQ(noted(), "M2 M1 gone");
+    EXPECT_EQ(noted(), taken + " M2 M1 gone");
 }
 
 TEST_F(Layers, StakesFindTheirCircleKerbOrPlotAgain)

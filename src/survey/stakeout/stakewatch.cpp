@@ -71,6 +71,15 @@ QHash<QString, StakeFault> toldIn(const QString &text)
     return told;
 }
 
+/// One word among these, of no stake.
+const QString ofFiles = QStringLiteral("files=");
+
+QString filesIn(const QString &text)
+{
+    const qsizetype at = text.lastIndexOf(ofFiles);
+    return at < 0 ? QString() : text.sliced(at + ofFiles.size());
+}
+
 /// Since it was set, in plan or in height.
 double worsenedBy(const LastStake &stake)
 {
@@ -156,6 +165,11 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
 StakeWatch::StakeWatch(Project project) : m_project(std::move(project)), m_told(toldIn(m_project.told))
 {
     connect(&m_project.points, &CSvPnts::pointsChanged, this, &StakeWatch::note);
+    const QString before = filesIn(m_project.told);
+    if (m_project.files.isEmpty())
+        m_project.files = before;
+    if (m_project.files != before) // the office has sent a new version overnight
+        checkDesigns();
 }
 
 void StakeWatch::recallDeleted()
@@ -481,7 +495,9 @@ void StakeWatch::check()
 /// Once the surveyor has read it.
 void StakeWatch::rememberTold()
 {
-    const QString told = textOf(m_told);
+    QString told = textOf(m_told);
+    if (!m_project.files.isEmpty())
+        told = (told + u' ' + ofFiles + m_project.files).trimmed();
     if (m_project.remember && std::exchange(m_project.told, told) != told)
         m_project.remember(told);
 }

@@ -38,6 +38,9 @@ public:
         std::function<double()> tolerance; ///< in the project's unit
         QString told = {}; ///< what was given to `remember` last, also on an earlier day
         std::function<void(const QString &told)> remember = {};
+        /// Tells apart the versions of the files from which designs were read, by letters and digits. Empty where there
+        /// are none, or one is missing.
+        QString files = {};
         std::function<bool()> isBeingBuilt = {}; ///< what stakes are compared with; `goOn` follows
     };
     /// All borrowed; they outlive this object.

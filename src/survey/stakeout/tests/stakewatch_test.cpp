@@ -951,6 +951,27 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
     EXPECT_EQ(change(undefined), gone);
 }
 
+TEST_F(Watch, ADesignThatWasRevisedOvernightIsToldInTheMorning)
+{
+    stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 100.0; }), {1150, 2003, 100}, "133");
+    const auto morning = [this](const char *files, double elevation) {
+        surface = elevation;
+        StakeWatch::Project today = project(remembered);
+        today.files = files;
+        const StakeWatch watching(today);
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    EXPECT_EQ(morning("a", 100), "");
+    EXPECT_EQ(morning("b", 100.1),
+        "Cut or fill is marked wrong on these stakes: stake 133 by 0.100m. The cut sheet has the right ones.");
+    EXPECT_EQ(morning("b", 100.1), "");
+    EXPECT_EQ(morning("", 100.1), "") << "the card is at home";
+    EXPECT_EQ(morning("c", 100.1), "") << "it is told once";
+    EXPECT_EQ(morning("d", 100.2),
+        "Cut or fill is marked wrong on these stakes: stake 133 by 0.200m. The cut sheet has the right ones.");
+}
+
 TEST_F(Watch, APegOfALineIsDoneWithWhenItIsSetAgainBesideItsFormerPlace)
 {
     const StakeTarget fence = StakeTarget::ofLine(*StakeLine::ofPath({{{{1100, 2000}}, {{1200, 2000}}}}, 0, 1));

@@ -13,6 +13,10 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QFileInfo>
+
 constexpr double besideMetres = 1; // the next version of a drawing has most corners so near to those of the former one
 
 /// A drawing knows its lines only by where they run. A new version may have them at other heights.
@@ -104,4 +108,21 @@ StakeSources stakeSourcesOf(Workbench &bench)
                             const QStringList &segment, const QStringList &ends,
                             double scale) { return lines->designOf(place, segment, ends, scale); },
         .leastMiss = leastMissesOf(bench.project.settings().toldStakes)};
+}
+
+QString designFilesOf(const ProjectSettings &settings)
+{
+    QByteArray versions;
+    for (const ProjectLayer &layer : settings.layers) {
+        const QFileInfo file(layer.file);
+        if (file.suffix().isEmpty()) // the project's own points
+            continue;
+        if (!file.isFile())
+            return {};
+        versions
+            += QByteArray::number(file.size()) + ' ' + QByteArray::number(file.lastModified().toSecsSinceEpoch()) + ' ';
+    }
+    return versions.isEmpty()
+        ? QString()
+        : QString::fromLatin1(QCryptographicHash::hash(versions, QCryptographicHash::Md5).toHex().first(8));
 }

@@ -104,6 +104,7 @@ struct StkManager::Memory : QObject {
                       bench.project.settings().toldStakes = told;
                       bench.project.SaveProjectIni();
                   },
+              .files = designFilesOf(bench.project.settings()),
               .isBeingBuilt = [&bench] { return surfacesOf(bench) && surfacesOf(bench)->isWorking(); }}),
           scale(bench.project, [this] { watch.checkDesigns(); })
     {
