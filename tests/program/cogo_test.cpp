@@ -342,11 +342,11 @@ TEST_P(Cogo, AFigureIsDrawnReversedClosedCutAndDeleted)
     hand.until("no line goes on", [&] { return !figures.activeFigure(); });
     hand.tap("Length, area").at("Segment and line").tap("Back").at({});
     hand.tap("Cut").at("Remove segment").tap("Remove").at({});
-    seeLines("AB B3(2)1");
+    seeLines("AB3(2)1");
     hand.tapMap({500150, 5400200}).tap("Delete").at("Delete line").tap("Delete").at({}).tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();
-    EXPECT_EQ(lines(), "B3(2)1");
+    EXPECT_EQ(lines(), "");
     expectPoints({{"1", {500000, 5400200, 10}}, {"2", {500100, 5400200, 10}}, {"3", {500100, 5400300, 10}}});
 }
 
