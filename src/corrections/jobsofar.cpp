@@ -52,7 +52,7 @@ JobSoFar::JobSoFar() : m_positions(nullptr), m_replay(noPoints(), JobState(), Re
 
 void JobSoFar::beginPass()
 {
-    m_isLaterFile = false;
+    m_isLaterFile = m_tellsAgain = false;
     m_given.clear();
     m_formerTraverse.clear();
     m_formerLines.clear();
@@ -106,12 +106,12 @@ bool JobSoFar::isNoted(ReplayNote::Kind kind, const QString &point) const
 }
 
 /// Whoever types over a point leaves a note. A new file has notes of its own for points whose place, or only their
-/// elevation, was typed for them: it tells these a second time. Behind the sight to a benchmark, the note is of that.
+/// elevation, was typed for them: it tells these a second time.
 bool JobSoFar::isFirstInFile(const QString &point) const
 {
     const QString name = nameIn(point);
     const bool isNoted = m_note && m_note->name == point.trimmed(),
-               isSecond = isNoted && !m_isStep && !isDefined(m_benchmark) && m_formerLines.contains(name)
+               isSecond = isNoted && m_tellsAgain && m_formerLines.contains(name)
         && (m_note->kind == ReplayNote::Elevation || m_note->kind == ReplayNote::Move);
     return m_isLaterFile && (isSecond || (!isNoted && !m_given.contains(name)));
 }
@@ -346,8 +346,11 @@ void JobSoFar::readInserted(const QString &record)
 void JobSoFar::read(const QString &record)
 {
     m_passedBy = 0;
-    if (isRecord(record, "JB"))
+    if (isRecord(record, "JB")) {
         m_session = timeOf(record.toUtf8());
+        m_tellsAgain = m_tellsAgain && !m_isBehindBanner; // others stand before single points
+    }
+    m_isBehindBanner = m_tellsAgain && record.startsWith(u"--") && !isOwnComment(record.toUtf8());
     if (record.startsWith(u"--"))
         readComment(record);
     else if (!record.isEmpty() && !isRecord(record, "JB"))
@@ -400,7 +403,7 @@ void JobSoFar::readComment(const QString &record)
     if (isFormerFileNote(comment)) {
         if (isJoinedFileNote(comment))
             beginCrew();
-        m_isLaterFile = true;
+        m_isLaterFile = m_tellsAgain = true;
         m_given.clear();
         m_formerTraverse = traverseNotes(state());
     }

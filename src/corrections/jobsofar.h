@@ -182,6 +182,8 @@ private:
     QString m_day;
     std::vector<Sight> m_backsights; // from where the instrument stands
     bool m_isLaterFile = false;
+    bool m_tellsAgain = false; // what the files before it knew; the first session comes behind that
+    bool m_isBehindBanner = false; // of the program, with which a session begins
     QSet<QString> m_given; // since it began
     std::vector<QByteArray> m_formerTraverse;
     QHash<QString, ReplayPoints::Lines> m_formerLines; // of points that it has only told again

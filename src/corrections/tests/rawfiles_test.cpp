@@ -140,6 +140,20 @@ TEST(RawFiles, ALaterOneThatTellsTheOldPlaceOfATypedPointFollows)
     EXPECT_EQ(correct(job.raw, typedBefore, {.given = {{1, now}}}, nullptr).change().after.last(), old);
 }
 
+// Its new elevation was given there, and its place with it.
+TEST(RawFiles, APointThatWasLoweredInALaterOneStaysWhole)
+{
+    const QString typed = "SP,PNK,N 1000.0000,E 2000.0000,EL100.0000,--",
+                  now = QString(typed).replace("1000.0", "1000.1"),
+                  lowered = "AP,PNK,N 1000.0000,E 2000.0000,EL99.9450,--";
+    const QStringList lines{typed, "JB,NMSite,DT03-05-2026,TM08:00:00", "--Former,site.raw", typed, "--Program",
+        "JB,NMSite,DT03-05-2026,TM08:00:00", "--QM:Move,PNK", lowered};
+    Job job;
+    const QStringList after = correct(job.raw, lines, {.given = {{0, now}}}, nullptr).change().after;
+    EXPECT_EQ(after[3], now);
+    EXPECT_EQ(after.last(), lowered);
+}
+
 // Only the results of the first two stakes were kept, so their places stand in no point's record.
 TEST(RawFiles, ALaterOneTellsWhereAStakeIsThatIsNoPoint)
 {

@@ -304,8 +304,8 @@ TEST(StationWithABenchmark, FollowsItFromNowOn)
     sunk[1].replace("EL50.0000", "EL49.8000");
     const QStringList lines = QStringList("SP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--") + setup
         + QStringList{"SS,OPA,FPH,AR90.00000,ZE90.00000,SD50.0000,--", "--Former,L1.raw",
-            "SP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--", "LS,HI1.500,HR1.300",
-            "RE,OPA,FE50.000,ZE90.00000,SD20.0000,--Remote elev", "--QM:Elevation,PNA",
+            "SP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--", "--Program", "JB,NML1,DT03-05-2026,TM08:00:00",
+            "LS,HI1.500,HR1.300", "RE,OPA,FE50.000,ZE90.00000,SD20.0000,--Remote elev", "--QM:Elevation,PNA",
             "AP,PNA,N 1000.0000,E 1000.0000,EL49.8000,--", "--QM:SameSetup"}
         + sunk + QStringList("SS,OPA,FPI,AR90.00000,ZE90.00000,SD50.0000,--");
     CorrectedJob job(lines);
@@ -323,7 +323,7 @@ TEST(StationWithABenchmark, FollowsItFromNowOn)
             correction.given.emplace(before.size() - records.size() + i, records[i]);
         return correct(job.raw, before, correction, nullptr).change().after;
     };
-    const QStringList before = lines.first(6) + lines.sliced(8) + QStringList{"", ""}, // in one file
+    const QStringList before = lines.first(6) + lines.sliced(10) + QStringList{"", ""}, // in one file
         after = with(before, adjusted);
     EXPECT_TRUE(after[2].endsWith("E 1001.0000,EL50.0000,--")) << "before it sank: " << qPrintable(after[2]);
     EXPECT_TRUE(after[12].endsWith("E 1001.0000,EL49.7000,--")) << qPrintable(after[12]);
