@@ -306,11 +306,9 @@ void reopen(TruthDay &day)
     expectTruth(day, "reopened");
 }
 
-/// The new one begins with all that the job has come to, but says nothing of how well a point was measured.
+/// The new one begins with all that the job has come to.
 void beginNewRawFile(TruthDay &day)
 {
-    for (auto &[name, point] : day.points)
-        point.hasStatistics = false;
     day.surveyor.review = [](ProjectFiles &files) {
         files.rawFile = freeName(files.place.folder, "Site.raw");
         files.startsNewRawFile = true;

@@ -1,7 +1,7 @@
 #include "job/raw/gnssrecords.h"
 
+#include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
-#include "job/raw/rawfile.h"
 #include "job/replay/recordedpoints.h"
 
 #include <algorithm>
@@ -120,7 +120,7 @@ private:
 std::optional<Failure> readGnssStatistics(const CTDSRaw &raw, QHash<QString, GnssStatistics> &points)
 {
     StatisticsReader reader;
-    auto failure = raw.readRecords([&](qint64, QByteArrayView line, bool isDamaged) {
+    auto failure = readAllFiles(raw, [&](qint64, QByteArrayView line, bool isDamaged) {
         if (!isDamaged)
             reader.read(line);
     });

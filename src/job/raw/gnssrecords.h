@@ -9,7 +9,7 @@
 
 class CTDSRaw;
 
-/// How well a point was measured by GNSS, as the raw data file tells.
+/// How well a point was measured by GNSS, as the raw data files tell.
 struct GnssStatistics {
     QString solution;
     double pdop = 0;

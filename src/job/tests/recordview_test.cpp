@@ -49,6 +49,31 @@ TEST(RecordView, TellsHowWellGnssPointsWereMeasured)
     EXPECT_EQ(qualities["G2"].solution, "");
 }
 
+// The second day's file tells the first day's point again, but not how well it was measured.
+TEST(RecordView, TellsHowWellGnssPointsWereMeasuredInAllFiles)
+{
+    const auto measured = [](const char *point, const char *deviation) {
+        return "--GNSS Statistics RT: Obs=5,Solution=RTK fixed,PDOPMax=2.00,SVMin=7\nEP,TM1,LA48,LN11,HT500,RN"
+            + QByteArray(deviation) + ",RE0,RV0\nGS,PN" + point + ",N 1.0000,E 1.0000,EL1.0000,--\n";
+    };
+    const QByteArray again = "--Former,site.raw\nEP,TM1,LA48,LN11,HT500,RN0.01,RE0,RV0\nGS,PNG1,N 1,E 1,EL1,--\n";
+    Job job;
+    for (const auto &[name, records] :
+        {std::pair("site.raw", measured("G1", "0.01")), {"b.raw", again + measured("G2", "0.02")}}) {
+        QFile file(job.folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(records);
+    }
+    for (const char *inUse : {"site.raw", "b.raw"}) {
+        ASSERT_FALSE(job.raw.OpenFile(job.folder.filePath(inUse)));
+        QHash<QString, GnssStatistics> qualities;
+        ASSERT_FALSE(readGnssStatistics(job.raw, qualities));
+        EXPECT_EQ(qualities["G1"].satellites, 7) << inUse;
+        EXPECT_EQ(qualities["G1"].northDeviation, 0.01) << inUse;
+        EXPECT_EQ(qualities["G2"].northDeviation, 0.02) << inUse;
+    }
+}
+
 TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
 {
     const QByteArray shot = ",AR1.00000,ZE90.00000,SD1.0000,--", place = ",N 1.0000,E 1.0000,EL1.0000,--";
