@@ -14,6 +14,7 @@
 #include <QSaveFile>
 
 #include <charconv>
+#include <cmath>
 
 namespace {
 
@@ -69,9 +70,9 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
     const auto coordinate = [this](const char *heading, int which) {
         return Column{heading, [=, this](L line) { return number(coordinateOf(line.record, which, m_units)); }};
     };
-    // Empty for a point that no receiver has measured.
+    // Empty for a point that no receiver has measured there.
     const auto measured = [](const char *heading, const std::function<QByteArray(const CgPointQM &)> &cell) {
-        return Column{heading, [cell](L line) { return line.point.hasGeodetic() ? cell(line.point) : QByteArray(); }};
+        return Column{heading, [cell](L line) { return line.hasPosition ? cell(line.point) : QByteArray(); }};
     };
     const auto length
         = [this](double metres) { return number(m_units.ConvertDistance(metres, unit::Metre, unit::Display)); };
@@ -128,6 +129,17 @@ template <class Cell> void CExportXYZ::writeLine(QByteArray &out, const Cell &ce
     out += '\n';
 }
 
+/// A point that was shifted keeps the position that it was measured with. In one line with its new coordinates, that
+/// would give it two places.
+bool CExportXYZ::liesAsMeasured(const CgPointQM &point) const
+{
+    constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
+    const auto place = m_positions ? m_points.measuredPlace(point, *m_positions) : std::nullopt;
+    return !place
+        || std::hypot(place->x - point.getEasting(), place->y - point.getNorthing())
+        <= m_units.ConvertDistance(fitMetres, unit::Metre, unit::Display);
+}
+
 bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
 {
     Pnt record = point.NewPnt();
@@ -141,7 +153,10 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
         m_withoutElevation << record.name;
     if (m_options.line == PointLine::Short && !record.note.isEmpty())
         m_withNoteBehindCode << record.name;
-    const Line line{record, point, isMeasured ? &*quality : nullptr};
+    const bool wasMoved = tellsPositions() && point.hasGeodetic() && !liesAsMeasured(point);
+    if (wasMoved)
+        m_moved << record.name;
+    const Line line{record, point, isMeasured ? &*quality : nullptr, point.hasGeodetic() && !wasMoved};
     writeLine(out, [&line](const Column &column) { return column.cell(line); });
     return true;
 }
@@ -151,7 +166,7 @@ QStringList CExportXYZ::remarks() const
     const int missing = m_separator == " " ? text::ExchangeElevationsDotted : text::ExchangeElevationsEmpty;
     const bool isInFeet = CSurveyUtility::GetUnitCode(m_units.GetDistanceUnits()) != unit::Metre;
     return {remarkOnUnit(m_units), isQuality() && isInFeet ? CLoadStr(text::ExportQualityInMetres) : QString(),
-        remarkOnPoints(missing, m_withoutElevation),
+        remarkOnPoints(missing, m_withoutElevation), remarkOnPoints(text::ExchangePositionsMoved, m_moved),
         remarkOnPoints(text::ExchangeNotesBehindCodes, m_withNoteBehindCode)};
 }
 
@@ -161,6 +176,7 @@ std::optional<Failure> CExportXYZ::Export(
     exported = 0;
     m_written.clear();
     m_withoutElevation.clear();
+    m_moved.clear();
     m_withNoteBehindCode.clear();
     m_options = options;
     m_separator = options.separator.toUtf8();

@@ -8,6 +8,7 @@
 class CSurveyUtility;
 class CSvPnts;
 class CgPointQM;
+class PositionConverter;
 
 struct ExportOptions {
     QString points = {}; // a list such as "1-20 35", or the word for all
@@ -23,13 +24,19 @@ public:
     /// Told how many points were looked at; false ends the export, and what was written until then stays.
     using Progress = std::function<bool(int)>;
 
-    CExportXYZ(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
+    /// The positions tell which points lie where they were measured. There are none without a coordinate system.
+    CExportXYZ(CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions = nullptr)
+        : m_points(points),
+          m_units(units),
+          m_positions(positions)
+    {
+    }
 
     /// The file is written whole. On a failure the old one is still there.
     [[nodiscard]] std::optional<Failure> Export(
         const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
-    /// On the points just exported: their unit, which the file does not tell, their missing elevations, and the notes
-    /// that another program would take for a part of the code.
+    /// On the points just exported: their unit, which the file does not tell, their missing elevations, those that were
+    /// moved since a receiver measured them, and the notes that another program would take for a part of the code.
     QStringList remarks() const;
     /// Of the project, until it changes.
     const std::vector<const CgPointQM *> &written() const { return m_written; }
@@ -39,6 +46,7 @@ private:
         const Pnt &record;
         const CgPointQM &point;
         const GnssStatistics *quality; // where a receiver has told it
+        bool hasPosition; // of the place that it has now
     };
     struct Column {
         const char *heading;
@@ -47,18 +55,22 @@ private:
     std::vector<Column> columns() const;
     template <class Cell> void writeLine(QByteArray &out, const Cell &cell) const;
     bool writePoint(const CgPointQM &point, QByteArray &out);
+    bool liesAsMeasured(const CgPointQM &point) const;
     QByteArray codeWithNote(const Pnt &record) const;
     QByteArray field(const QString &text) const;
     QByteArray number(double value) const;
     bool isQuality() const { return m_options.line == PointLine::Quality; }
+    bool tellsPositions() const { return m_options.line == PointLine::Long || m_options.line == PointLine::Angles; }
 
     CSvPnts &m_points;
     const CSurveyUtility &m_units;
+    PositionConverter *const m_positions;
     ExportOptions m_options;
     QByteArray m_separator;
     std::vector<Column> m_columns;
     QHash<QString, GnssStatistics> m_statistics;
     std::vector<const CgPointQM *> m_written;
     QStringList m_withoutElevation;
+    QStringList m_moved;
     QStringList m_withNoteBehindCode;
 };

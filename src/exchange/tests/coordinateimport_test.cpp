@@ -407,6 +407,28 @@ TEST_F(CoordinateExchange, TellsWhenNothingWasWritten)
     EXPECT_EQ(project.read("kept.txt"), "before");
 }
 
+// A kerb was measured instead of the cable under it, and shifted onto that.
+TEST_F(CoordinateExchange, APointThatWasShiftedHasNoLatitudeAnyMore)
+{
+    HillConverter positions;
+    for (const char *name : {"here", "shifted"}) {
+        project.add(name, 6, 5, 7);
+        ASSERT_FALSE(points.EditPoint(name, [](CgPointQM &point) { point.SetGeodetic(0.5, 0.6, 7, 0, 0, 0); }));
+    }
+    Pnt shifted(6, 5.3, 7);
+    shifted.name = "shifted";
+    ASSERT_FALSE(points.MovePoints({shifted}, points.raw().records(), false));
+    for (const PointLine line : {PointLine::Long, PointLine::Angles}) {
+        int count = 0;
+        CExportXYZ exporter(points, project.job.units, &positions);
+        ASSERT_FALSE(exporter.Export(project.folder.filePath("list.txt"), {"all", line}, count));
+        const QByteArrayList rows = project.read("list.txt").split('\n');
+        EXPECT_TRUE(rows[0].startsWith("here,5.000,6.000,7.000,") && rows[0].contains(",0.")) << rows[0].data();
+        EXPECT_TRUE(rows[1].startsWith("shifted,5.300,6.000,7.000,,") && !rows[1].contains(",0.")) << rows[1].data();
+        EXPECT_TRUE(exporter.remarks().join('\n').contains("moved after they were measured: point shifted."));
+    }
+}
+
 TEST_F(CoordinateExchange, TellsWhichCodesHaveANoteBehindThem)
 {
     project.add("1", 1, 1);

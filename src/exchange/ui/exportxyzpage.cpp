@@ -4,6 +4,7 @@
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "job/replay/rawreplay.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
@@ -62,7 +63,8 @@ bool CDlgExportXYZ::exportTo(const QString &path)
 {
     CSurveyUtility units = m_desk.job.units;
     units.coordinateOrder = m_order->currentIndex() + 1;
-    CExportXYZ exporter(m_desk.points, units);
+    const auto positions = m_desk.positions();
+    CExportXYZ exporter(m_desk.points, units, positions.get());
     int exported = 0;
     bool isCancelled = false;
     std::optional<Failure> failure;
