@@ -174,11 +174,16 @@ public:
     bool InsertPoint(const figure_rec &figure, const QString &point);
     /// The line goes past the point, which stays.
     bool TakePointOut(const figure_rec &figure, const QString &point);
+    /// All points of the line have this code once these get it: it is the line's, too.
+    bool getsCode(const figure_rec &line, const QStringList &points, const QString &code) const;
     /// A corrected point that no longer has the code of its line.
     struct LineMove {
         QString point;
-        int from = 0;
+        int from = 0; // 0 when none runs through it
         int to = 0; // the line with the new code to which the point belongs; 0 for none
+        /// Where the line being measured ends with the point, it goes on like this with the other one, or with a new
+        /// one.
+        int command = NoLineCommand;
     };
     /// What is to be settled before these points get this code.
     std::vector<LineMove> movesWithCode(const QStringList &points, const QString &code) const;
@@ -333,6 +338,7 @@ private:
     void takeBackCodes(const LineStep &step);
     void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
     const figure_rec *lineFor(const Pnt &point, const QString &code, double reach, const QSet<QString> &going) const;
+    const figure_rec *linePast(const Pnt &point, const QString &code, const QSet<QString> &going) const;
     void passInserted(const QString &point);
     void movePoints(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> addWaiting();

@@ -49,11 +49,13 @@ std::optional<Place> placeIn(const Path &line, const Pnt &point)
 }
 
 /// The point was measured straight before or behind others of this line. That tells more than the shortest way: the two
-/// edges of a path lie side by side, and a fence leaves its gate open.
+/// edges of a path lie side by side, and a fence leaves its gate open. A line with a single point waits for the next
+/// one of its code.
 std::optional<Place> placeAsMeasured(
-    const Path &line, const Pnt &point, const CSvPnts &points, const QSet<QString> &going)
+    const figure_rec &line, const Pnt &point, const CSvPnts &points, const QSet<QString> &going)
 {
     const Vertices &vertices = line.vertices;
+    const bool isWaiting = vertices.size() == 1;
     const auto isOnLine = [&vertices](const QString &name) {
         return std::ranges::any_of(vertices, [&name](const PathVertex &vertex) { return vertex.point.name == name; });
     };
@@ -62,14 +64,19 @@ std::optional<Place> placeAsMeasured(
         constexpr long mostBetween = 20; // deleted ones
         for (long away = 1; stored && away <= mostBetween; ++away) {
             const CgPointQM *other = points.collection()->pointOfRecord(stored->tableRecord() + away * step);
-            if (other && (!going.contains(other->getName()) || isOnLine(other->getName())))
+            if (other && (!going.contains(other->getName()) || isOnLine(other->getName()))
+                && (!isWaiting || isSameCode(other->getCode(), line.code)))
                 return other->getName();
         }
         return QString();
     };
-    if (vertices.size() < 2)
+    if (vertices.empty())
         return std::nullopt;
     const QString before = neighbour(-1), behind = neighbour(1);
+    if (isWaiting) {
+        const QString &only = vertices.front().point.name;
+        return before == only ? std::optional(Place{1, 0}) : behind == only ? std::optional(Place{0, 0}) : std::nullopt;
+    }
     const bool isClosed = line.isClosed();
     const std::size_t last = vertices.size() - 1;
     const auto isBetween = [&](std::size_t index) {
@@ -192,6 +199,14 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
 
 // Over to another line
 
+bool CFigures::getsCode(const figure_rec &line, const QStringList &points, const QString &code) const
+{
+    return std::ranges::all_of(line.vertices, [&](const PathVertex &vertex) {
+        const QString &name = vertex.point.name;
+        return points.contains(name) || isSameCode(m_points.pointRecord(name).value_or(Pnt()).code, code);
+    });
+}
+
 /// The nearest line of this code. One at the other end of the project is another thing.
 const figure_rec *CFigures::lineFor(
     const Pnt &point, const QString &code, double reach, const QSet<QString> &going) const
@@ -209,6 +224,27 @@ const figure_rec *CFigures::lineFor(
         }
     }
     return nearest;
+}
+
+/// The line with this code that was measured straight past the point, which belongs to none.
+const figure_rec *CFigures::linePast(const Pnt &point, const QString &code, const QSet<QString> &going) const
+{
+    const CgPointQM *stored = m_points.FindPoint(point.name);
+    if (code.isEmpty() || stored->getRole() != EnumSurveyRoleType::measured)
+        return nullptr;
+    std::vector<figure_rec *> lines;
+    if (m_active)
+        lines.push_back(m_active);
+    for (const long next : {-1, 1}) {
+        if (const CgPointQM *beside = m_points.collection()->pointOfRecord(stored->tableRecord() + next))
+            std::ranges::copy(usersOf(beside->getName()), std::back_inserter(lines));
+    }
+    const auto runsPast = [&](const figure_rec *line) {
+        const auto place = isSameCode(line->code, code) ? placeAsMeasured(*line, point, m_points, going) : std::nullopt;
+        return place && (!line->isClosed() || place->index + 1 < line->vertices.size());
+    };
+    const auto found = std::ranges::find_if(lines, runsPast);
+    return found == lines.end() ? nullptr : *found;
 }
 
 std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &points, const QString &code) const
@@ -243,8 +279,13 @@ std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &point
     for (const QString &name : points) {
         work.step(std::size_t(&name - points.data()), std::size_t(points.size()));
         const auto point = m_points.pointRecord(name);
-        for (const figure_rec *from : point ? usersOf(name) : std::vector<figure_rec *>()) {
-            const bool isOfLine = !from->code.isEmpty() && isSameCode(from->code, point->code) && from->hasPoint(name);
+        if (!point || isSameCode(point->code, code))
+            continue;
+        const auto lines = linesThrough(name);
+        if (const figure_rec *past = lines.empty() ? linePast(*point, code, changed) : nullptr)
+            moves.push_back({name, 0, past->id});
+        for (const figure_rec *from : lines) {
+            const bool isOfLine = !from->code.isEmpty() && isSameCode(from->code, point->code);
             if (!isOfLine || isSameCode(from->code, code))
                 continue;
             const Others others = othersOf(from);
@@ -267,10 +308,11 @@ QString CFigures::questionOfMoves(const std::vector<LineMove> &moves) const
         if (move.to)
             to << GetFigureLabel(FindFigureById(move.to));
     }
+    from.removeAll(QString());
     for (QStringList *list : {&names, &from, &to})
         list->removeDuplicates();
     const QString points = someNames(names);
-    return CLoadStr(text::LineHasOtherCode).arg(points, someNames(from)) + u' '
+    return (from.isEmpty() ? QString() : CLoadStr(text::LineHasOtherCode).arg(points, someNames(from)) + u' ')
         + (to.isEmpty() ? CLoadStr(text::LineLeavesPoint).arg(points)
                         : CLoadStr(text::LineTakesPoint).arg(points, someNames(to)));
 }
@@ -317,6 +359,7 @@ void CFigures::movePoints(const std::vector<PointNews> &news)
         for (const QString &end : endsBeyond(from, points, *m_byId.value(lines.second)))
             changeVertices(from, without(from, end));
     }
+    figure_rec *begun = nullptr;
     for (const LineMove &move : moves) {
         const auto point = stored.contains(move.point) ? m_points.pointRecord(move.point) : std::nullopt;
         if (!point)
@@ -324,6 +367,10 @@ void CFigures::movePoints(const std::vector<PointNews> &news)
         if (figure_rec *from = m_byId.value(move.from))
             changeVertices(*from, without(*from, move.point));
         figure_rec *to = m_byId.value(move.to);
+        if (move.command != NoLineCommand) {
+            m_active = begun = joinPoint(*point, move.command, point->code, to ? to : begun);
+            continue;
+        }
         auto place = to ? placeAsMeasured(*to, *point, m_points, stored) : std::nullopt;
         if (to && !place)
             place = placeIn(*to, *point);

@@ -29,6 +29,23 @@ TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, 
 
 static int idOf(const figure_rec *line) { return line ? line->id : 0; }
 
+/// The surveyor corrects the code of the point that he has just measured. The next ones go on as if it had been right
+/// at once: with its line, or with the code that it had brought.
+void TopoState::followCode(const PointNews &point)
+{
+    if (point.kind == PointNews::Added && point.canBeUndone())
+        m_codeBringer = std::exchange(m_bringsCode, false) ? point.name : QString();
+    const auto now = point.kind == PointNews::Changed && point.lookChanged && !point.isUndo
+        ? m_points.pointRecord(point.name)
+        : std::nullopt;
+    if (!now || isSameCode(now->code, point.before->code) || !isSameCode(m_description, point.before->code))
+        return;
+    const figure_rec *drawn = m_figures.activeFigure();
+    const bool isEnd = drawn && drawn->last() && drawn->last()->point.name == point.name;
+    if (drawn ? isEnd && isSameCode(drawn->code, now->code) : m_codeBringer == point.name)
+        m_description = now->code;
+}
+
 void TopoState::followPoints(const std::vector<PointNews> &news)
 {
     std::uint16_t step = 0;
@@ -55,6 +72,8 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
             SetSelectionMode(before->mode);
         }
     }
+    for (const PointNews &point : news)
+        followCode(point);
     m_hasBegunArc = false;
     // Whoever stored a point under the next name.
     if (m_points.PointExists(pointId()))
@@ -140,8 +159,10 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
         m_otherCodes[origin.purpose()] = code;
     const auto used = qScopeGuard([&] { m_isCodeUsed |= isDetail; });
     const figure_rec *drawn = m_figures.activeFigure();
-    if (chosen && !isAgain && isDetail && isOfOtherLine(code))
-        sayWay(code, chosen->command == NoLineCommand ? Past : chosen->figure == drawn->id ? Through : OwnLine);
+    if (isDetail)
+        m_bringsCode = code != m_description;
+    if (chosen && !isAgain && isDetail)
+        sayWayOf(code, *chosen);
     const LineJoin join = chosen.value_or(joinWith(code));
     const bool isBesideLine = join.command == NoLineCommand && (chosen || drawn);
     const bool isAside = isBesideLine || !(chosen || origin.joinsLine());
@@ -178,6 +199,15 @@ void TopoState::SetDescription(const QString &code)
     takeCode(code);
     updateSelectionMode();
     emit changed();
+}
+
+QStringList TopoState::latestOf(const QStringList &points) const
+{
+    QStringList latest;
+    const QSet<QString> wanted(points.begin(), points.end());
+    for (FigureVertex end = currentVertex(); end && wanted.contains(end->point.name); end = end.previous())
+        latest.prepend(end->point.name);
+    return latest;
 }
 
 /// Begins no line.
@@ -357,6 +387,15 @@ TopoState::Way TopoState::wayOf(const QString &code) const
     if (code != m_description && !openLineOf(code) && isPassedBy())
         return modeOfCode(code) == NoLineCommand ? Past : OwnLine;
     return Unsaid;
+}
+
+void TopoState::sayWayOf(const QString &code, const LineJoin &join)
+{
+    if (isOfOtherLine(code))
+        sayWay(code,
+            join.command == NoLineCommand                       ? Past
+                : join.figure == idOf(m_figures.activeFigure()) ? Through
+                                                                : OwnLine);
 }
 
 void TopoState::sayWay(const QString &code, Way way) { m_ways[{m_figures.activeFigure()->code, code}] = way; }

@@ -11,6 +11,7 @@
 
 class CEdFcfDoc;
 class NextPointId;
+struct PointNews;
 
 /// What the next stored point gets: its name, its code, and the figure that it joins. When a point is taken back, all
 /// of it is as it was before that point. The topo toolbars show it, and every tool that measures or computes points
@@ -100,6 +101,10 @@ public:
     LineJoin next() const { return joinWith(m_description); }
     /// What a point entered with this code makes of it. Only what came with a code goes with it.
     LineJoin joinWith(const QString &code) const;
+    /// Those of these points with which the line being drawn ends, in its order.
+    QStringList latestOf(const QStringList &points) const;
+    /// The surveyor has said how the line being drawn takes points of another code: those that come next join likewise.
+    void sayWayOf(const QString &code, const LineJoin &join);
     /// The line that is being drawn has another code.
     bool isOfOtherLine(const QString &code) const;
     /// And nothing tells whether it runs through points of this one. What was said once holds for both codes.
@@ -138,6 +143,7 @@ private:
     void updateSelectionMode();
     void followDrawnLines();
     void followFigures();
+    void followCode(const PointNews &point);
     void followPoints(const std::vector<PointNews> &news);
     void reset();
 
@@ -152,6 +158,8 @@ private:
     /// By a point since it was chosen. What is typed then goes on from the last typed point: a corner of a plan is no
     /// check shot.
     bool m_isCodeUsed = false;
+    bool m_bringsCode = false; // the point that is about to be stored
+    QString m_codeBringer; // the last measured point, where its code is another than that of the one before
     int m_mode = NoLineCommand;
     QHash<std::pair<QString, QString>, Way> m_ways; // said, by the codes of line and point
     struct DrawnLine {

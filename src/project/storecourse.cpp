@@ -336,6 +336,27 @@ const figure_rec *StoreCourse::lineMeasuredAgain()
         : nullptr;
 }
 
+/// How a point of this code joins while a line of another one is being drawn. Nothing where the line buttons show it.
+static std::optional<LineJoin> askWayOfLine(
+    ProjectCoding &coding, StoreQuestions &questions, const QString &code, int command)
+{
+    const TopoState &topo = coding.topo();
+    const QString shown = code.isEmpty() ? CLoadStr(text::NoDescription) : code,
+                  question = CLoadStr(text::WayOfLineQuestion).arg(topo.figureText(topo.joinWith(code)), shown);
+    // Else it is most likely a single thing beside the line.
+    const bool isLikelyNew = command || topo.drawsLines(code);
+    switch (questions.wayOfLine(question, isLikelyNew)) {
+    case StoreQuestions::IsNewLine:
+        return LineJoin{command ? command : topo.modeOfNewLine(code)};
+    case StoreQuestions::RunsThrough:
+        return LineJoin{command ? command : topo.selectionMode(), coding.figures().activeFigure()->id};
+    case StoreQuestions::RunsPast:
+        return LineJoin();
+    default:
+        return std::nullopt;
+    }
+}
+
 /// A line button that was tapped for this code has said it. One that was tapped before the code was typed has not.
 void StoreCourse::settleLine()
 {
@@ -347,28 +368,44 @@ void StoreCourse::settleLine()
     if (isSaid || !entry.origin.joinsLine() || !topo().isWayOpen(code))
         return;
     const int command = m_codeOfLine ? m_line.command : int(NoLineCommand);
-    const QString shown = code.isEmpty() ? CLoadStr(text::NoDescription) : code,
-                  question = CLoadStr(text::WayOfLineQuestion).arg(topo().figureText(topo().joinWith(code)), shown);
-    // Else it is most likely a single thing beside the line.
-    const bool isLikelyNew = command || topo().drawsLines(code);
-    switch (m_questions.wayOfLine(question, isLikelyNew)) {
-    case StoreQuestions::IsNewLine:
-        return chooseLine({command ? command : topo().modeOfNewLine(code)});
-    case StoreQuestions::RunsThrough:
-        return chooseLine({command ? command : topo().selectionMode(), figures().activeFigure()->id});
-    case StoreQuestions::RunsPast:
-        return chooseLine({});
-    default:
-        return;
-    }
+    if (const auto line = askWayOfLine(m_desk.coding, m_questions, code, command))
+        chooseLine(*line);
 }
 
-void settleLinesOf(CFigures &figures, StoreQuestions &questions, const QStringList &points, const QString &code)
+/// Those with which the line being drawn ends go where they would have gone with this code.
+static std::vector<CFigures::LineMove> movesOfLatest(
+    ProjectCoding &coding, StoreQuestions &questions, const QStringList &latest, const QString &code)
 {
+    TopoState &topo = coding.topo();
+    const figure_rec &drawn = *coding.figures().activeFigure();
+    LineJoin join = topo.joinWith(code);
+    if (topo.isWayOpen(code)) {
+        join = askWayOfLine(coding, questions, code, NoLineCommand).value_or(join);
+        topo.sayWayOf(code, join);
+    }
+    std::vector<CFigures::LineMove> moves;
+    for (const QString &point : join.figure == drawn.id ? QStringList() : latest)
+        moves.push_back({point, drawn.id, join.figure, join.command});
+    return moves;
+}
+
+void settleLinesOf(ProjectCoding &coding, StoreQuestions &questions, const QStringList &points, const QString &code)
+{
+    CFigures &figures = coding.figures();
+    const TopoState &topo = coding.topo();
     auto moves = figures.movesWithCode(points, code);
+    const QStringList latest = topo.isOfOtherLine(code) ? topo.latestOf(points) : QStringList();
+    const bool hasOwnLine = topo.openLineOf(code);
+    std::vector<CFigures::LineMove> settled;
+    if (!latest.isEmpty() && (hasOwnLine || !figures.getsCode(*figures.activeFigure(), latest, code))) {
+        std::erase_if(moves, [&latest](const CFigures::LineMove &move) { return latest.contains(move.point); });
+        std::ranges::copy(
+            movesOfLatest(coding, questions, latest, code), std::back_inserter(hasOwnLine ? moves : settled));
+    }
     const bool hasOther = std::ranges::any_of(moves, [](const CFigures::LineMove &move) { return move.to != 0; });
     if (!moves.empty() && !questions.leavesLines(figures.questionOfMoves(moves), hasOther))
         moves.clear();
+    std::ranges::copy(settled, std::back_inserter(moves));
     figures.MoveWhenStored(std::move(moves));
 }
 
@@ -427,7 +464,7 @@ static bool isOtherThan(const PointToStore &begun, const PointToStore &edited)
 bool StoreCourse::correct()
 {
     const QString &point = entry.point.name;
-    settleLinesOf(figures(), m_questions, {point}, entry.point.code);
+    settleLinesOf(m_desk.coding, m_questions, {point}, entry.point.code);
     CFeatureDB &attributes = m_desk.coding.attributes();
     const bool hasChanged = attributes.hasOtherValues(point) || isOtherThan(m_begun, entry.toStore());
     m_questions.settleAttributes(point, entry.point.code);

@@ -159,5 +159,5 @@ private:
 };
 
 /// These points are about to get this code. Where a line of their old one runs through them, the surveyor says whether
-/// they leave it when they are stored next.
-void settleLinesOf(CFigures &figures, StoreQuestions &questions, const QStringList &points, const QString &code);
+/// they leave it when they are stored next. Those that were measured last go on as if they had had this code at once.
+void settleLinesOf(ProjectCoding &coding, StoreQuestions &questions, const QStringList &points, const QString &code);

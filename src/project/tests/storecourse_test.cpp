@@ -275,6 +275,48 @@ TEST_F(StoreCourses, TypedPointsOfALineAgain)
     EXPECT_EQ(lines(), "KERB:1 1-2-3|KERB:2 4-5-6");
 }
 
+TEST_F(StoreCourses, LinesGoOnAsIfACorrectedCodeHadBeenRightAtOnce)
+{
+    const QStringList codes{"KERB", "KERB", "WALL", "WALL", "KERB", "KERB", "WALL"};
+    const struct {
+        int wrong; // this point
+        const char *code; // was measured with this one
+        StoreQuestions::WayOfLine way = StoreQuestions::IsNewLine; // that a line takes those of another code
+    } rows[] = {{2, "TREE"}, {2, "WALL"}, {3, "KERB"}, {3, "TREE"}, {4, "KERB"}, {4, "CREEK"}, {5, "WALL"}, {6, "TREE"},
+        {6, "CREEK", StoreQuestions::RunsPast}, {7, "KERB"}};
+    int first = 1;
+    for (const auto &row : rows) {
+        SCOPED_TRACE(std::to_string(row.wrong) + " as " + row.code);
+        while (!figures.figures().empty())
+            ASSERT_TRUE(figures.DeleteFigure(*figures.figures().front()));
+        topo.SelectFigure(nullptr);
+        topo.ToggleSelectionMode(DrawLine);
+        QHash<QString, QStringList> expected;
+        QString before;
+        for (const QString &code : codes) {
+            const QString name = QString::number(first + expected["KERB"].size() + expected["WALL"].size());
+            const bool isWrong = name.toInt() == first + row.wrong - 1;
+            answers.way = isWrong ? row.way : StoreQuestions::IsNewLine;
+            ASSERT_TRUE(measure(isWrong ? row.code : code == before ? QString() : code)); // typed where it changes
+            answers.way = StoreQuestions::IsNewLine;
+            const auto asMeasured = std::pair(lines(), topo.code());
+            const auto correctIt = [&] { return correct(name, [&](StoreCourse &course) { course.enterCode(code); }); };
+            if (isWrong) {
+                ASSERT_TRUE(correctIt());
+                desk.points.UndoLastPoint();
+                EXPECT_EQ(std::pair(lines(), topo.code()), asMeasured);
+                ASSERT_TRUE(correctIt());
+            }
+            EXPECT_EQ(topo.code(), code);
+            expected[code] << name;
+            before = code;
+        }
+        EXPECT_EQ(
+            lines(), ("KERB:1 " + expected["KERB"].join('-') + "|WALL:1 " + expected["WALL"].join('-')).toStdString());
+        first += int(codes.size());
+    }
+}
+
 TEST_F(StoreCourses, AnArcIsForTheNextPointOfTwoLinesThatAreMeasuredInTurn)
 {
     enum Order { ArcThenCode, ArcThenChosenCode, CodeThenArcOnPage, ArcOnPageThenCode };
