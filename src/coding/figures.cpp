@@ -684,7 +684,7 @@ void CFigures::recode(figure_rec &line, const QString &code, const QString &name
     line.index = index;
 }
 
-/// A line that was measured has the code of its points. When the last of them that had it gets another, and all have
+/// A line that was measured has the code of its points. When the last of its own that had it gets another, and all have
 /// that one, the line goes along.
 void CFigures::followCodes(const std::vector<PointNews> &news)
 {
@@ -707,10 +707,7 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
     }
     QHash<QString, int> lastIndex;
     for (const auto &[line, code] : lines.asKeyValueRange()) {
-        const bool isShared = std::ranges::all_of(line->vertices, [&](const PathVertex &vertex) {
-            return m_points.pointRecord(vertex.point.name).value_or(Pnt()).code == code;
-        });
-        if (!isShared)
+        if (!getsCode(*line, {}, code))
             continue;
         const QString listed = m_codes.asListed(code);
         int &index = lastIndex[codeKey(listed)];

@@ -174,7 +174,7 @@ public:
     bool InsertPoint(const figure_rec &figure, const QString &point);
     /// The line goes past the point, which stays.
     bool TakePointOut(const figure_rec &figure, const QString &point);
-    /// All points of the line have this code once these get it: it is the line's, too.
+    /// All points that belong to no other line have this code once these get it: it is the line's, too.
     bool getsCode(const figure_rec &line, const QStringList &points, const QString &code) const;
     /// A corrected point that no longer has the code of its line.
     struct LineMove {
@@ -336,6 +336,7 @@ private:
     void recode(figure_rec &line, const QString &code, const QString &name, int index);
     void followCodes(const std::vector<PointNews> &news);
     void takeBackCodes(const LineStep &step);
+    bool isOfOtherLine(const figure_rec &line, const PathVertex &vertex) const;
     void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
     const figure_rec *lineFor(const Pnt &point, const QString &code, double reach, const QSet<QString> &going) const;
     const figure_rec *linePast(const Pnt &point, const QString &code, const QSet<QString> &going) const;

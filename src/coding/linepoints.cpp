@@ -199,12 +199,33 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
 
 // Over to another line
 
+/// A branch begins or ends at a point of another line, which says nothing of its code.
+bool CFigures::isOfOtherLine(const figure_rec &line, const PathVertex &vertex) const
+{
+    const QString &name = vertex.point.name;
+    if (line.isClosed() || (name != line.vertices.front().point.name && name != line.vertices.back().point.name))
+        return false;
+    const QString code = m_points.pointRecord(name).value_or(Pnt()).code;
+    const bool hasOwnPoints = line.vertices.size() > 2;
+    return std::ranges::any_of(linesThrough(name), [&](const figure_rec *other) {
+        const bool isInside = name != other->vertices.front().point.name && name != other->vertices.back().point.name;
+        return other != &line && (isInside || (hasOwnPoints && isSameCode(other->code, code)));
+    });
+}
+
 bool CFigures::getsCode(const figure_rec &line, const QStringList &points, const QString &code) const
 {
-    return std::ranges::all_of(line.vertices, [&](const PathVertex &vertex) {
+    bool hasCode = false;
+    for (const PathVertex &vertex : line.vertices) {
         const QString &name = vertex.point.name;
-        return points.contains(name) || isSameCode(m_points.pointRecord(name).value_or(Pnt()).code, code);
-    });
+        const bool isOfCode
+            = points.contains(name) || isSameCode(m_points.pointRecord(name).value_or(Pnt()).code, code);
+        const bool isOfOther = isOfOtherLine(line, vertex);
+        if (!isOfCode && !isOfOther)
+            return false;
+        hasCode |= isOfCode && !isOfOther;
+    }
+    return hasCode;
 }
 
 /// The nearest line of this code. One at the other end of the project is another thing.
@@ -263,7 +284,7 @@ std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &point
         QSet<QString> codes, names;
         for (const PathVertex &vertex : line->vertices) {
             const QString &name = vertex.point.name;
-            if (changed.contains(name) || names.contains(name))
+            if (changed.contains(name) || names.contains(name) || isOfOtherLine(*line, vertex))
                 continue;
             names << name;
             codes << m_points.pointRecord(name).value_or(Pnt()).code;

@@ -368,6 +368,37 @@ TEST_F(Figures, TakePointsWhereTheyBelongAndPassThemBy)
     }
 }
 
+TEST_F(Figures, ABranchGetsTheCodeOfItsOwnPoints)
+{
+    const struct {
+        const char *name, *main, *branch;
+        QStringList recoded;
+        const char *now;
+        bool isAsked = false;
+    } rows[] = {
+        {"a branch", "1-2-3", "2-4-5", {"4", "5"}, "TREE:1 2-4-5"},
+        {"with a single point", "1-2-3", "2-4", {"4"}, "TREE:1 2-4"},
+        {"towards the main", "1-2-3", "4-5-2", {"4", "5"}, "TREE:1 4-5-2"},
+        {"from its end", "1-2-3", "3-4-5", {"4", "5"}, "TREE:1 3-4-5"},
+        {"not all of them", "1-2-3", "2-4-5", {"4"}, "KERB:2 2-4-5"},
+        {"only where it begins", "1-2-3", "2-4-5", {"2"}, "KERB:2 2-4-5", true},
+        {"a corner of its own", "1-2-3", "4-5", {"4"}, "KERB:2 4-5"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        for (const char *name : {"1", "2", "3", "4", "5"})
+            put(name, QString(name).toInt() * 10, 0);
+        ASSERT_FALSE(changeCodes(points, {"1", "2", "3", "4", "5"}, "KERB"));
+        draw(row.main);
+        draw(row.branch);
+        EXPECT_EQ(figures.movesWithCode(row.recoded, "TREE").empty(), !row.isAsked);
+        ASSERT_FALSE(changeCodes(points, row.recoded, "TREE"));
+        EXPECT_EQ(drawn(), QStringList({QString("KERB:1 ") + row.main, row.now}));
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+    }
+}
+
 TEST_F(Figures, AreWholeWhenAnInsertedPointIsTakenBack)
 {
     const int id = draw("1-2-3-4")->id;
