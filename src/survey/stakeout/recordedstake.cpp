@@ -347,6 +347,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
     const CSurveyUtility &units, const StakeSources &project) const
 {
     const QHash<Point, QString> names = presentNames(points);
+    StakeSources later = project; // while a former file is in use
     std::vector<RecordedStake> stakes;
     std::pair<const RecordedStake *, std::size_t> slopeStake; // the last one as recorded, and its row
     for (const Row &row : m_rows) {
@@ -379,7 +380,8 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         if (!row.isFromMeasured && !names.contains(row.designNow) && m_deleted.contains(row.designNow))
             stake.deletedDesign = m_deleted[row.designNow];
         stake.designThen = stake.design;
-        followCorrections(stake, point.has_value(), now, points, units, project);
+        later.scale = row.stake.scale; // that of the file in use is not theirs
+        followCorrections(stake, point.has_value(), now, points, units, row.line > inUse.last ? later : project);
         stake.isEarlier |= !inUse.contains(row.line);
         // It lay elsewhere than the records of the stake have it, and nobody has typed it anew.
         const auto isGone = [&](Point then, Point now, const QString &name) {

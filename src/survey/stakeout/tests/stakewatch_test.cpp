@@ -1211,6 +1211,43 @@ TEST(StakedNote, WhatIsStakedAgainInANewRawDataFileKeepsItsRowInTheFormerOne)
     EXPECT_EQ(rows(), std::pair(1, 1)) << "its own, and not listed that of Tuesday";
 }
 
+TEST(StakedNote, StationsOfALaterRawDataFileKeepItsScaleFactorInTheFormerOne)
+{
+    constexpr double scale = 0.999; // of Tuesday
+    OpenProject day;
+    CSvPnts &points = day.project.points();
+    const JobState &job = day.project.job();
+    RawRecords opening = points.raw().records();
+    opening.WriteJob(true);
+    ASSERT_FALSE(points.raw().Append(opening));
+    Pnt begin(1100, 2000), end(1500, 2000);
+    std::tie(begin.name, end.name) = std::pair("A", "B");
+    day.store(begin);
+    day.store(end);
+    const QString monday = points.raw().fileName();
+    reopenWith(day, "tuesday.raw");
+    const Path axis{{{begin}, {end}}};
+    StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(axis, 0, scale), 300, 0);
+    target.linePoints = [](double) { return QStringList{"A", "B"}; };
+    target.recipe = LineStation::on(axis, 0, 300, 0, scale)->recipe();
+    Pnt peg(target.design);
+    peg.name = "P";
+    RawRecords records = points.raw().records();
+    records.WriteUnits(0, unit::Metre, unit::Dms, scale, false);
+    writeStake(records, job, RecordStakeResult(peg, Guide(target), {}, job.units), {.place = peg});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked({})}, records));
+    const auto offBy = [&](double present) {
+        std::vector<LastStake> last;
+        EXPECT_FALSE(readLastStakes(points, job.units, {.scale = present}, last));
+        return last.size() == 1 ? last.front().offBy : undefined;
+    };
+    EXPECT_NEAR(offBy(1), 0.3, 1e-3) << "another one has come";
+    day.surveyor.review = [&](ProjectFiles &files) { files.rawFile = monday; };
+    day.reopen();
+    ASSERT_EQ(points.raw().fileName(), monday);
+    EXPECT_NEAR(offBy(1), 0, 1e-3) << "that of Monday";
+}
+
 TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
 {
     OpenProject day;
