@@ -247,22 +247,21 @@ const figure_rec *CFigures::lineFor(
     return nearest;
 }
 
-/// The line with this code that was measured straight past the point, which belongs to none.
+/// The line with this code that was measured past the point, from the one before it to the one behind, or that is being
+/// measured and has just left it out. A manhole at the end of a kerb is no corner of that.
 const figure_rec *CFigures::linePast(const Pnt &point, const QString &code, const QSet<QString> &going) const
 {
     const CgPointQM *stored = m_points.FindPoint(point.name);
     if (code.isEmpty() || stored->getRole() != EnumSurveyRoleType::measured)
         return nullptr;
-    std::vector<figure_rec *> lines;
+    const CgPointQM *before = m_points.collection()->pointOfRecord(stored->tableRecord() - 1);
+    std::vector<figure_rec *> lines = before ? usersOf(before->getName()) : std::vector<figure_rec *>();
     if (m_active)
         lines.push_back(m_active);
-    for (const long next : {-1, 1}) {
-        if (const CgPointQM *beside = m_points.collection()->pointOfRecord(stored->tableRecord() + next))
-            std::ranges::copy(usersOf(beside->getName()), std::back_inserter(lines));
-    }
     const auto runsPast = [&](const figure_rec *line) {
         const auto place = isSameCode(line->code, code) ? placeAsMeasured(*line, point, m_points, going) : std::nullopt;
-        return place && (!line->isClosed() || place->index + 1 < line->vertices.size());
+        return place && (line == m_active || (place->index > 0 && place->index < line->vertices.size()))
+            && (!line->isClosed() || place->index + 1 < line->vertices.size());
     };
     const auto found = std::ranges::find_if(lines, runsPast);
     return found == lines.end() ? nullptr : *found;

@@ -399,6 +399,22 @@ TEST_F(Figures, ABranchGetsTheCodeOfItsOwnPoints)
     }
 }
 
+TEST_F(Figures, TakeAPointThatTheyWereMeasuredPast)
+{
+    for (int i = 1; i <= 5; ++i) {
+        Pnt point(i * 10, i == 3);
+        std::tie(point.name, point.code) = std::pair(QString::number(i), i == 3 || i == 5 ? "TREE" : "KERB");
+        ASSERT_FALSE(
+            points.AddOrReplacePoint({.record = point, .origin = PointOrigin::measuredAside(PointOrigin::OfGround)}));
+    }
+    const int id = draw("1-2-4")->id;
+    EXPECT_EQ(figures.movesWithCode({"3"}, "KERB").size(), 1u);
+    EXPECT_EQ(figures.movesWithCode({"5"}, "KERB").size(), 0u) << "it may be the next kerb";
+    figures.SetActiveFigure(id);
+    EXPECT_EQ(figures.movesWithCode({"5"}, "KERB").size(), 1u);
+    EXPECT_EQ(figures.movesWithCode({"3", "5"}, "CURVE").size(), 0u);
+}
+
 TEST_F(Figures, AreWholeWhenAnInsertedPointIsTakenBack)
 {
     const int id = draw("1-2-3-4")->id;
