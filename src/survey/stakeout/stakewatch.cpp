@@ -103,6 +103,8 @@ LastStake withPlaceAsSet(LastStake stake)
 
 /// A centimetre, and what records round.
 double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 2 * stakeRounding; }
+/// A point that the office has moved in plan: whoever revises anchor bolts by 9 mm means it.
+double leastRevised(const CSurveyUtility &units) { return centimetreIn(units) / 2 + stakeRounding; }
 
 } // namespace
 
@@ -365,11 +367,13 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
 /// design may move afterwards. Empty where this step has changed nothing that counts.
 QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString, Former> &moved)
 {
-    const double centimetre = leastMarked(m_project.units);
     const PntXYZ peg = moveOf(stake.name, moved);
+    const bool isRevised
+        = !moved.contains(stake.name) && dist(peg, moveOf(stake.design, moved)) > leastRevised(m_project.units);
+    const double least = isRevised ? leastRevised(m_project.units) : leastMarked(m_project.units);
     const auto isLeft = [&](const QString &name) {
         const PntXYZ design = moveOf(name, moved);
-        return dist(peg, design) > centimetre || std::abs(peg.z - design.z) > centimetre;
+        return dist(peg, design) > least || std::abs(peg.z - design.z) > least;
     };
     const bool hasDesignLeft = stake.name.isEmpty() || (stake.isRedesigned && m_hasNewDesigns)
         || (!stake.design.isEmpty() && isLeft(stake.design)) || std::ranges::any_of(stake.groundPoints, isLeft)
@@ -377,7 +381,7 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
         || (stake.design.isEmpty() && stake.linePoints.isEmpty() && isLeft({})); // a road stays
     const QString key = ofWithin + keyOf(stake);
     const double by = worsenedBy(stake);
-    if (!hasDesignLeft || !(by > centimetre) || !(std::abs(by - m_told.value(key).by) > centimetre))
+    if (!hasDesignLeft || !(by > least) || !(std::abs(by - m_told.value(key).by) > least))
         return {};
     m_told.insert(key, {.by = by});
     return {CLoadStr(text::StkOffEntry).arg(shownName(stake, m_project.units), m_project.units.FormatDistance(by))};
@@ -438,7 +442,7 @@ void StakeWatch::check()
             if (design->getRole() == EnumSurveyRoleType::toStakeOut)
                 right << stake.design;
         }
-        if (isWrong || worsenedBy(stake) > leastMarked(m_project.units))
+        if (isWrong || worsenedBy(stake) > leastRevised(m_project.units))
             toKeep << (isWrong ? QString() : ofWithin) + keyOf(stake);
         if (stake.offByThen + leastMarked(m_project.units) < stake.seemedOffBy) {
             toKeep << keyOfNearer(stake);

@@ -394,7 +394,10 @@ TEST_F(Watch, ADesignThatMovesWithinTheToleranceIsToldToo)
     stake(StakeTarget::ofPoint(*points.pointRecord("105")), {1105, 2000, 100}, "115");
     move("105", 0.005);
     EXPECT_EQ(takeTold(), "");
-    move("105", 0.015);
+    move("105", -0.005);
+    move("105", 0.009);
+    EXPECT_EQ(takeTold(), "Within the stake-out tolerance, but no longer as they were set: 105 by 0.009m");
+    move("105", 0.011);
     EXPECT_EQ(takeTold(), "Within the stake-out tolerance, but no longer as they were set: 105 by 0.020m");
     move("105", -0.02);
     EXPECT_EQ(takeTold(), "") << "it stands right again";
