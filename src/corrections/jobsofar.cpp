@@ -106,13 +106,13 @@ bool JobSoFar::isNoted(ReplayNote::Kind kind, const QString &point) const
 }
 
 /// Whoever types over a point leaves a note. A new file has notes of its own for points whose place, or only their
-/// elevation, was typed for them: it tells these a second time.
+/// elevation, was typed for them: it tells these a second time. Behind the sight to a benchmark, the note is of that.
 bool JobSoFar::isFirstInFile(const QString &point) const
 {
     const QString name = nameIn(point);
     const bool isNoted = m_note && m_note->name == point.trimmed(),
-               isSecond = isNoted && m_tellsAgain && m_formerLines.contains(name)
-        && (m_note->kind == ReplayNote::Elevation || m_note->kind == ReplayNote::Move);
+               isSecond = isNoted && m_tellsAgain && !m_isStep && !isDefined(m_benchmark)
+        && m_formerLines.contains(name) && (m_note->kind == ReplayNote::Elevation || m_note->kind == ReplayNote::Move);
     return m_isLaterFile && (isSecond || (!isNoted && !m_given.contains(name)));
 }
 
