@@ -50,6 +50,7 @@ struct RecordedStake : TscStat::Stake {
     };
     std::optional<PlaceByLine> stillByLine; // which runs there as before; only its stations have moved along
     double lineRise = undefined; // from its station to where it stands
+    std::optional<PntXYZ> beyondEnd; // of its line, which has become shorter: its place there
     bool isToLine = false; // it marks a line as a whole, at whichever station it stands
     double missesCatch = undefined; // the slope stake, not its hub
     bool isMovedByHand = false; // and no record tells how

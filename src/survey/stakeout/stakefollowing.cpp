@@ -381,6 +381,57 @@ std::optional<RecordedStake::PlaceByLine> placeByLine(
     return found;
 }
 
+/// Where the corner lies by now that a stake marked. That of a drawing is known only by its place.
+PntXYZ presentCorner(
+    const RecordedStake &stake, const LineStation &onLine, const StakeLine &line, const CSvPnts &points)
+{
+    if (onLine.drawn.empty()) {
+        const double scale = stake.besideLine ? stake.besideLine->scale : 1, way = onLine.station - onLine.begin;
+        const bool isFirst = std::abs(way * scale - onLine.before) < std::max(0.01, way / 1000);
+        return points
+            .pointRecord(isFirst ? stake.linePoints.value(0) : stake.linePoints.value(stake.linePoints.size() - 1))
+            .value_or(Pnt());
+    }
+    PntXYZ nearest;
+    for (const std::vector<PntXYZ> &piece : line.outline()) {
+        for (const PntXYZ &end : {piece.front(), piece.back()})
+            nearest = dist(end, stake.design) < dist(nearest, stake.design) || !crds_xyDefined(nearest) ? end : nearest;
+    }
+    return nearest;
+}
+
+/// What marked a corner goes along with that, also where the line only became longer or shorter there. What stood
+/// beside a line that ends before it now belongs to its end.
+void followEnds(StakeTarget &now, RecordedStake &stake, const CSvPnts &points, double centimetre)
+{
+    constexpr double besideJoint = 1e-5; // on either leg
+    const auto onLine
+        = now.isLinePoint() && !now.slope && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
+    const bool hasEnded = onLine && !onLine->isBeyond && !now.line->hasStation(now.station);
+    if (!onLine || !(onLine->isCorner || hasEnded) || placeByLine(stake, now, centimetre))
+        return;
+    double station = now.line->withinEnds(now.station);
+    if (!onLine->isCorner)
+        stake.beyondEnd = now.design;
+    if (onLine->isCorner) {
+        const PntXYZ corner = presentCorner(stake, *onLine, *now.line, points);
+        const auto place = now.line->StationOffsetOfPoint(corner, now.station, corner);
+        if (!place || std::abs(place->offset) > centimetre)
+            return;
+        station = place->station;
+    }
+    std::optional<PntXYZ> nearest;
+    for (const double each : {station - besideJoint, station + besideJoint}) {
+        const auto place = now.line->PointAtStation(each, now.offset);
+        if (place && (!nearest || dist(*place, stake.design) < dist(*nearest, stake.design))) {
+            nearest = place;
+            now.station = each;
+        }
+    }
+    if (nearest)
+        static_cast<PntXYZ &>(now.design) = {nearest->x, nearest->y, now.surface ? now.design.z : nearest->z};
+}
+
 /// So much its line or road rises from its station to where it stands.
 double riseToStake(const StakeTarget &now, const Pnt &staked, double centimetre)
 {
@@ -415,6 +466,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     }
     if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now))
         return;
+    followEnds(*target, stake, points, centimetreIn(units));
     if (target->isLinePoint() && !isSlope && !stake.isToLine)
         stake.lineRise = riseToStake(*target, now, centimetreIn(units));
     const bool hasChanged = isRevised(stake, *target);
@@ -567,7 +619,7 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     if (stake.kind >= SlopeStake && tellsOwnSlope(recorded))
         followSlope(stake, recorded);
     if (stake.kind < SlopeStake)
-        stake.wanted = stake.design;
+        stake.wanted = stake.beyondEnd.value_or(stake.design);
     setPlaces(stake, isPoint, now);
     if (!stake.besidePoint)
         return;

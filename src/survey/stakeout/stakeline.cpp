@@ -93,6 +93,11 @@ bool StakeLine::hasStation(double station) const
     return distance >= -samePlace && distance <= m_geometry->length() + samePlace;
 }
 
+double StakeLine::withinEnds(double station) const
+{
+    return hasStation(station) ? station : stationOf(distanceOf(station) < 0 ? 0 : m_geometry->length());
+}
+
 std::optional<PntXYZ> StakeLine::PointAtStation(double station, double offset) const
 {
     if (!m_isFigure)

@@ -41,6 +41,8 @@ public:
     /// Stations and offsets are ground values.
     bool isOnGround() const { return m_isOnGround; }
     bool hasStation(double station) const;
+    /// That of the end beyond which it lies, or itself.
+    double withinEnds(double station) const;
     /// How far `to` lies ahead of `from`, also across a station equation.
     double distanceBetween(double from, double to) const
     {

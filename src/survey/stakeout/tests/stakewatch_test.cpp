@@ -82,6 +82,14 @@ struct Watch : testing::Test, PointProject {
         target.recipe = LineStation::on(line, 0, 50, offset, 1)->recipe();
         return target;
     }
+    void stakeAt(double station, double offset, const char *from, const char *to, const QString &peg)
+    {
+        const Path line{{{*points.pointRecord(from)}, {*points.pointRecord(to)}}};
+        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), station, offset);
+        target.linePoints = [ends = QStringList{from, to}](double) { return ends; };
+        target.recipe = LineStation::on(line, 0, station, offset, 1)->recipe();
+        stake(target, target.design, peg);
+    }
     std::string lastRow(StakeReportType type)
     {
         EXPECT_FALSE(WriteStakeReport(points, type, job.units, folder.filePath("cut.csv"), sources()));
@@ -566,13 +574,6 @@ TEST_F(Watch, OnlyACornerThatHasLeftItsStakeIsOffWhenALineBeginsElsewhere)
 {
     for (const auto &[name, east] : {std::pair("A", 1200), {"B", 1240}, {"C", 1300}})
         add(name, east, 2000, 100);
-    const auto stakeAt = [this](double station, double offset, const char *from, const char *to, const QString &peg) {
-        const Path line{{{*points.pointRecord(from)}, {*points.pointRecord(to)}}};
-        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), station, offset);
-        target.linePoints = [ends = QStringList{from, to}](double) { return ends; };
-        target.recipe = LineStation::on(line, 0, station, offset, 1)->recipe();
-        stake(target, target.design, peg);
-    };
     stakeAt(-2, 0, "A", "B", "nail");
     stakeAt(0, 0, "A", "B", "corner");
     stakeAt(10, 1, "A", "B", "kerb");
@@ -635,6 +636,21 @@ TEST_F(Watch, APegBesideAFallingLineThatBeginsElsewhereKeepsItsCutInTheSheet)
         testing::EndsWith(
             "Cut or fill is marked wrong on these stakes: stake 121 by 0.050m. The cut sheet has the right ones."));
     EXPECT_EQ(lastRow(StakeReportType::Stations), "60.000,Right,3.000,-0.150,101.200,101.050,");
+}
+
+TEST_F(Watch, AProfileBoardAtACornerIsOffWhenItsWallEndsElsewhere)
+{
+    add("A", 1200, 2000, 100);
+    add("B", 1240, 2000, 100);
+    stakeAt(40, 1.5, "A", "B", "board");
+    stakeAt(38, 1.5, "A", "B", "peg");
+    stakeAt(42, 0, "A", "B", "nail");
+    move("B", 0.3);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake board by 0.300m. Stake again.");
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "42.000,Centre,0.000,0.000,100.000,100.000,");
+    move("B", -5.3);
+    EXPECT_EQ(
+        takeTold(), "These stakes stand off their design: stake board by 5.000m, stake peg by 3.000m. Stake again.");
 }
 
 TEST_F(Watch, AStakeOnTheGroundFollowsThePointsThatItLiesBetween)
