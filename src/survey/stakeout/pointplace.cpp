@@ -132,8 +132,9 @@ PntXYZ PointPlace::beside(const PntXYZ &point, double scale) const
 
 bool PointPlace::isMetBy(double elevationOfPoint) const
 {
-    constexpr double same = 0.0006;
-    return elevation && isDefined(elevationOfPoint) && (isForNone || std::abs(elevationOfPoint - *elevation) <= same);
+    constexpr double same = 0.0006, nearly = 0.1; // of the way to it
+    const double reach = isDefined(above) ? std::max(same, nearly * std::abs(above)) : same;
+    return elevation && isDefined(elevationOfPoint) && (isForNone || std::abs(elevationOfPoint - *elevation) <= reach);
 }
 
 PointPlace PointPlace::after(const SiteMove &move) const

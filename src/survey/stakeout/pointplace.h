@@ -43,8 +43,8 @@ struct PointPlace {
     /// The same for all that are as far to the same side, however high; empty at the point itself.
     QString side() const;
     PntXYZ beside(const PntXYZ &point, double scale) const;
-    /// The point has got its first elevation since, or was corrected to what was typed for it: from then on its own
-    /// counts.
+    /// The point has got its first elevation since, or was corrected to about what was typed for it: from then on its
+    /// own counts.
     bool isMetBy(double elevationOfPoint) const;
     /// The site was turned, and its stakes with it.
     PointPlace after(const SiteMove &move) const;

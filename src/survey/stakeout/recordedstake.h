@@ -38,6 +38,7 @@ struct RecordedStake : TscStat::Stake {
     QString designSource; // where its road has another one by now
     std::optional<PointPlace> besidePoint; // of the project, whose name the design has
     bool hasMetDesign = false; // what was typed for that point has become its own elevation (PointPlace::isMetBy)
+    bool isTypedForFormer = false; // an elevation was typed for that point, which has another one by now
     std::optional<Pnt> deletedDesign; // where that point lay last
     bool hasReplacedDesign = false; // stored under its name: only the records still have the design
     double scale = 1; // of the ground, when it was set

@@ -586,7 +586,9 @@ void forgetTypedElevation(RecordedStake &stake, const CSurveyUtility &units)
 /// A stake of a point is compared with that as it lies by now, whether it was moved, lifted or computed anew.
 void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
 {
-    if (stake.hasMetDesign || stake.besidePoint->isMetBy(design.z))
+    const PointPlace &place = *stake.besidePoint;
+    stake.isTypedForFormer = place.elevation && isNewHeight(*place.elevation - place.above, design.z);
+    if (stake.hasMetDesign || place.isMetBy(design.z))
         forgetTypedElevation(stake, units);
     const PntXYZ wanted = placeBeside(stake, design, units);
     // The records of a stake that is no point round its place and its design alike.

@@ -235,6 +235,10 @@ LastStake lastStakeOf(const RecordedStake &stake)
     last.offByThen = stake.leastMissThen();
     last.seemedOffBy = stake.missThen();
     last.leftBy = stake.leftBy();
+    if (stake.isTypedForFormer) {
+        last.typedAndRevised = stake.design.z;
+        last.typedAbove = stake.besidePoint->elevation ? stake.besidePoint->above : 0;
+    }
     last.leftAsideBy = leftAsideBy(stake);
     last.lineRise = stake.lineRise;
     return last;

@@ -92,6 +92,9 @@ struct LastStake {
     bool isCheckBesideLine = false; ///< such as the other side of a wall: it was never to stand on the line
     double station = undefined; ///< beside a line or a road
     QString wording = {}; ///< of what it was staked to, such as a surface
+    double typedAndRevised = undefined; ///< what it is compared with, where one was typed beside its design's elevation
+                                        ///< and that is another one by now
+    double typedAbove = 0; ///< the design; 0 where it has come to the typed one
     bool isEarlier = false; ///< its row is in the cut sheet of the raw data file before
     double runPerRise = 0; ///< of a slope stake: so far its place moves when it turns out to lie higher by 1
     QString marked = {}; ///< its design point and the side of it, or the recipe of its place; empty for another one

@@ -36,9 +36,9 @@ QString shownName(const LastStake &stake, const CSurveyUtility &units)
 
 const QString goneDesign = QStringLiteral("gone");
 // These begin the keys of points that are no stakes, of stakes that are still right by the tolerance, and of those that
-// have been seen nearer to their design than when they were set.
+// have been seen nearer to their design than when they were set, and of those with a typed elevation.
 const QString ofPoint = QStringLiteral("point "), ofWithin = QStringLiteral("within "),
-              ofNearer = QStringLiteral("nearer ");
+              ofNearer = QStringLiteral("nearer "), ofTyped = QStringLiteral("typed ");
 
 /// A stake that is set again under its name seems to be off by something else.
 QString keyOfNearer(const LastStake &stake)
@@ -387,6 +387,18 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
     return {CLoadStr(text::StkOffEntry).arg(shownName(stake, m_project.units), m_project.units.FormatDistance(by))};
 }
 
+/// Nobody can tell whether a typed elevation was to go with its design's, or to take its place.
+QStringList StakeWatch::takeTyped(const LastStake &stake)
+{
+    const auto told = m_told.constFind(ofTyped + keyOf(stake));
+    if (!isDefined(stake.typedAndRevised)
+        || (told != m_told.cend() && std::abs(told->by - stake.typedAbove) <= stakeRounding))
+        return {};
+    m_told.insert(ofTyped + keyOf(stake), {.by = stake.typedAbove});
+    return {CLoadStr(text::StkOnGoneEntry)
+                .arg(shownName(stake, m_project.units), m_project.units.FormatDistance(stake.typedAndRevised))};
+}
+
 /// A fault is news again when it has changed by more than the tolerance, in height, too: who leaves a stake that is off
 /// goes by its cut or fill. One that this step has hardly changed was told on an earlier day.
 bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const
@@ -425,7 +437,7 @@ void StakeWatch::check()
         return;
     const double tolerance = m_project.tolerance();
     std::vector<LastStake> wrong, toldBefore;
-    QStringList within;
+    QStringList within, typed;
     QSet<QString> toKeep, pointsOff, pointsTold;
     for (const LastStake &stake : stakes) { // a point may have others beside it
         if (stake.isOff(tolerance))
@@ -448,8 +460,11 @@ void StakeWatch::check()
             toKeep << keyOfNearer(stake);
             m_told.insert(keyOfNearer(stake), {.by = stake.offByThen});
         }
+        if (isDefined(stake.typedAndRevised))
+            toKeep << ofTyped + keyOf(stake);
         if (!concerns(stake, moved))
             continue;
+        typed << takeTyped(stake);
         if (!isWrong) {
             within << takeWorsened(stake, moved);
             continue;
@@ -482,6 +497,8 @@ void StakeWatch::check()
     m_returnedStakes.clear();
     const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
     QStringList told(adviceOn(wrong, tolerance, m_project.units));
+    if (!typed.isEmpty())
+        told << CLoadStr(text::StkTypedAndRevised).arg(shortList(typed, mostToDo));
     if (!leftPoints.isEmpty())
         told << CLoadStr(text::StkLeftPoints).arg(shortList(leftPoints, mostToDo));
     if (!unmarked.isEmpty())

@@ -70,6 +70,7 @@ private:
     PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
     bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
     QStringList takeWorsened(const LastStake &stake, const QHash<QString, Former> &moved);
+    QStringList takeTyped(const LastStake &stake);
     bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool isDone(const QString &design) const;
     QStringList takeUnmarked();

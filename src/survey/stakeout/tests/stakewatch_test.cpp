@@ -346,37 +346,50 @@ TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
     EXPECT_FALSE(points.EditPoint("103", [](CgPointQM &gone) { gone.setRole(EnumSurveyRoleType::toStakeOut); }));
     move("103", 0, 0.1);
     EXPECT_EQ(open(), "103") << "its peg was lost, and the surveyor wants another one";
-    takeTold();
-
-    add("104", 1104, 2000, 100);
-    const StakeTarget typed = StakeTarget::besidePoint(*points.pointRecord("104"), {0, 0, 99.5}, job.units, 1);
-    stake(typed, {1104, 2000, 100.2}, "114");
-    move("104", 0, 0.158);
-    EXPECT_EQ(
-        takeTold(), "Cut or fill is marked wrong on these stakes: 104 by 0.158m. The cut sheet has the right ones.")
-        << "it is as far below its design as it was typed";
-    EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 39), "104,114,-0.542,2000.000,1104.000,99.658");
-    EXPECT_FALSE(points.EditPoint("104", [](CgPointQM &point) { point.setElevation(99.5); }));
-    EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 39), "104,114,-0.700,2000.000,1104.000,99.500")
-        << "the office has corrected it to that";
-    takeTold();
-    move("104", 0, -0.05);
-    EXPECT_EQ(
-        takeTold(), "Cut or fill is marked wrong on these stakes: 104 by 0.050m. The cut sheet has the right ones.");
-    EXPECT_EQ(lastRow(StakeReportType::Points), "104,114,-0.750,2000.000,1104.000,99.450,0.000,0.000,,")
-        << "its own elevation counts from then on";
 }
 
-TEST_F(Watch, APointThatGetsItsElevationAfterItsStakeTellsWhetherTheTypedOneWasRight)
+TEST_F(Watch, ATypedElevationGoesWithItsDesignUntilThatHasComeToIt)
 {
-    add("104", 1104, 2000, undefined);
-    stake(StakeTarget::besidePoint(*points.pointRecord("104"), {0, 0, 99.5}, job.units, 1), {1104, 2000, 100}, "114");
-    EXPECT_EQ(lastRow(StakeReportType::Points), "104,114,-0.500,2000.000,1104.000,99.500,0.000,0.000,typed elevation,");
-    ASSERT_FALSE(points.EditPoint("104", [](CgPointQM &point) { point.setElevation(99.45); }));
-    QCoreApplication::processEvents();
-    EXPECT_EQ(
-        takeTold(), "Cut or fill is marked wrong on these stakes: 104 by 0.050m. The cut sheet has the right ones.");
-    EXPECT_EQ(lastRow(StakeReportType::Points), "104,114,-0.550,2000.000,1104.000,99.450,0.000,0.000,,");
+    std::string pile;
+    const auto typed = [&pile](const char *elevation) {
+        return "Another elevation was typed for these stakes, and their design has a new one since. By now the cut "
+               "sheet compares them with: "
+            + pile + " (" + elevation + "m). If you meant something else, stake again.";
+    };
+    const auto wrong = [&pile](const char *by) {
+        return "Cut or fill is marked wrong on these stakes: " + pile + " by " + by
+            + "m. The cut sheet has the right ones.";
+    };
+    const auto begin = [&](const char *name, double elevation) {
+        pile = name;
+        add(name, 1104, 2000, elevation);
+        const StakeTarget target = StakeTarget::besidePoint(*points.pointRecord(name), {0, 0, 99.5}, job.units, 1);
+        stake(target, {1104, 2000, 100.2}, "at " + QString(name));
+    };
+    const auto lift = [&](double to) {
+        EXPECT_FALSE(
+            points.EditPoint(QString::fromStdString(pile), [to](CgPointQM &point) { point.setElevation(to); }));
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    const auto row = [&] { return lastRow(StakeReportType::Points).substr(pile.size() * 2 + 5); };
+
+    begin("P1", 100);
+    EXPECT_EQ(row(), "-0.700,2000.000,1104.000,99.500,0.000,0.000,0.500m down,");
+    EXPECT_EQ(lift(100.158), wrong("0.158") + "\n\n" + typed("99.658")) << "maybe a rail below it";
+    EXPECT_EQ(lift(100.258), wrong("0.258")) << "as it was told";
+    EXPECT_EQ(row(), "-0.442,2000.000,1104.000,99.758,0.000,0.000,0.500m down,");
+    EXPECT_EQ(lift(99.5), typed("99.500")) << "it was the plan's";
+    EXPECT_EQ(lift(99.1), wrong("0.400"));
+    EXPECT_EQ(row(), "-1.100,2000.000,1104.000,99.100,0.000,0.000,,");
+
+    begin("P2", 100);
+    EXPECT_EQ(lift(99.54), wrong("0.040") + "\n\n" + typed("99.540")) << "nearly";
+
+    begin("P3", undefined);
+    EXPECT_EQ(row(), "-0.700,2000.000,1104.000,99.500,0.000,0.000,typed elevation,");
+    EXPECT_EQ(lift(99.2), wrong("0.300") + "\n\n" + typed("99.200"));
+    EXPECT_EQ(row(), "-1.000,2000.000,1104.000,99.200,0.000,0.000,,");
 }
 
 TEST_F(Watch, AnOffsetFollowsThePointsThatItWasTakenBetween)
