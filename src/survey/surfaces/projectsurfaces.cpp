@@ -828,6 +828,8 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
 
     if (const QStringList takenOut = ofPoints.takenOutOfHeap(foot); !takenOut.isEmpty())
         remarks << CLoadStr(text::VolumeMarkedOut).arg(namedPoints(takenOut, mostListed));
+    if (const QStringList codedOut = ofPoints.codedOutOfHeap(foot); !codedOut.isEmpty())
+        remarks << CLoadStr(text::VolumeCodedOut).arg(namedPoints(codedOut, mostListed));
     const std::vector<Pnt> before = measuredBefore(corners, points), none;
     std::vector<Pnt> older = before, ofHeap = points;
     QSet<QString> former;

@@ -14,6 +14,7 @@
 #include "surface/surfacemodule.h"
 #include "surface/surfacexmllogic.h"
 #include "survey/surfaces/groundchoice.h"
+#include "survey/surfaces/heap.h"
 #include "survey/surfaces/measuredground.h"
 #include "survey/surfaces/surfacereports.h"
 #include "text_answers.h"
@@ -613,6 +614,24 @@ QStringList SurfaceQM::takenOutOfHeap(const std::vector<PntXYZ> &foot) const
             && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured
             && inside.has({point.getEasting(), point.getNorthing(), undefined});
     });
+}
+
+QStringList SurfaceQM::codedOutOfHeap(const std::vector<PntXYZ> &foot) const
+{
+    const Inside inside(foot);
+    QStringList names = namesWhere([&](const GroundRule &rule, const CgPoint &point) {
+        return isGroundByCode(point) && !rule.includes(point) && !rule.waits(point)
+            && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured
+            && inside.has({point.getEasting(), point.getNorthing(), undefined});
+    });
+    if (names.isEmpty())
+        return names;
+    std::vector<Pnt> all = pointsOnHeap(foot);
+    for (const QString &name : std::as_const(names))
+        all.push_back(*m_sources.project.points().pointRecord(name));
+    for (const Pnt &ofGround : pointsBelowHeap(foot, all)) // which may have a code of its own
+        names.removeAll(ofGround.name);
+    return names;
 }
 
 namespace {

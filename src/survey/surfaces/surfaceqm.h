@@ -117,6 +117,8 @@ public:
     std::vector<Pnt> pointsOnHeap(const std::vector<PntXYZ> &foot) const;
     /// Names of the measured points there that the surveyor has taken out of it one by one.
     QStringList takenOutOfHeap(const std::vector<PntXYZ> &foot) const;
+    /// Measured on it with a code that the surveyor has left out, such as a peak that was shot after a fence post.
+    QStringList codedOutOfHeap(const std::vector<PntXYZ> &foot) const;
     /// Its points that the other surface has, too: none of them was measured since that was saved.
     struct CommonPoints {
         int kept = 0;

@@ -838,6 +838,27 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
 }
 
+TEST_F(ProjectSurfacesTest, APeakThatWasMeasuredWithACodeLeftOutIsNamedWithItsHeap)
+{
+    VolumeQuestion foot{.top = ofPoints, .boundary = Path(), .isToFoot = true};
+    const auto measure = [this](const QString &name, double x, double y, double z, const QString &code) {
+        const Pnt point = named(name, x, y, z, code);
+        EXPECT_FALSE(project.points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}));
+        return point;
+    };
+    foot.boundary->vertices = {{measure("A", 100, 0, 50, "HEAP")}, {measure("B", 120, 0, 50, "HEAP")},
+        {measure("C", 120, 20, 50, "HEAP")}, {measure("D", 100, 20, 50, "HEAP")}};
+    measure("SIDE", 104, 10, 53, "HEAP"), measure("POST", 90, 0, 50, "FENCE"), measure("PIPE", 90, 5, 50, "PIPE");
+    std::vector<GroundGroup> groups = groundGroups(project, coding);
+    for (GroundGroup &group : groups)
+        group.isIn = group.code == "HEAP";
+    ASSERT_FALSE(chooseGround(project, coding, groups));
+    EXPECT_THAT(report(foot), testing::Not(HasSubstr("by their codes")));
+    measure("PEAK", 110, 10, 58, "FENCE"), measure("UNDER", 109, 9, 50, "PIPE");
+    EXPECT_THAT(report(foot), testing::EndsWith("left out as ground by their codes: point PEAK"));
+}
+
 TEST_F(ProjectSurfacesTest, ADitchEndsAtItsLastSectionThoughThatIsNotQuiteStraight)
 {
     // Three sections, 5.6 m wide at the edges, 1.6 at the bed, 1.4 deep: 5.04 m² by 80 m.
