@@ -425,7 +425,7 @@ TEST_F(CoordinateExchange, APointThatWasShiftedHasNoLatitudeAnyMore)
         const QByteArrayList rows = project.read("list.txt").split('\n');
         EXPECT_TRUE(rows[0].startsWith("here,5.000,6.000,7.000,") && rows[0].contains(",0.")) << rows[0].data();
         EXPECT_TRUE(rows[1].startsWith("shifted,5.300,6.000,7.000,,") && !rows[1].contains(",0.")) << rows[1].data();
-        EXPECT_TRUE(exporter.remarks().join('\n').contains("moved after they were measured: point shifted."));
+        EXPECT_TRUE(exporter.remarks().join('\n').contains("do not lie where they were measured: point shifted."));
     }
 }
 
