@@ -45,6 +45,7 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions, Fo
     connect(&points, &CSvPnts::pointsReplaced, this, [this] {
         m_moved.clear();
         m_anew.clear();
+        m_pairs.clear();
         m_names.clear();
         m_inDoubt.clear();
         m_turning.clear();
@@ -87,16 +88,32 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
     return true;
 }
 
+/// Whoever corrects records is told of all that they give, but a pair was taken from a point by its numbers. One that a
+/// new transformation moves has its pair right.
+void MoveWatch::notePairs(const PointNews &corrected)
+{
+    const LocalTransformation &fit = m_job.station.localization;
+    if (corrected.kind != PointNews::Changed || corrected.isUndo || IsIdentity(fit))
+        return;
+    const QStringList pairs = pairsTakenFrom(m_job, *corrected.before);
+    const auto now = pairs.isEmpty() ? std::nullopt : m_points.pointRecord(corrected.name);
+    if (now && !isAtPlaceInPlan(*corrected.before, *now)
+        && !isAtPlaceInPlan(TransformPoint(fit, *corrected.before), *now))
+        m_pairs << pairs;
+}
+
 // Not told at once: the message would hold up those who are still to hear of the change.
 void MoveWatch::note(const std::vector<PointNews> &news)
 {
-    const bool wasMoved = !m_moved.empty(), isDue = wasMoved || !m_anew.empty();
+    const bool wasMoved = !m_moved.empty(), isDue = wasMoved || !m_anew.empty() || !m_pairs.isEmpty();
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted && point.isUndo && m_names.remove(point.name))
             std::erase_if(m_moved, [&point](const Pnt &moved) { return moved.name == point.name; });
         m_isOpen |= isBackElsewhere(point);
-        if (!point.isMoveOpen && !point.isMoveSettled)
+        if (!point.isMoveOpen && !point.isMoveSettled) {
+            notePairs(point);
             continue;
+        }
         m_isOpen |= point.isMoveOpen;
         if (!m_names.contains(point.name)) {
             m_moved.emplace_back(*point.before);
@@ -109,7 +126,7 @@ void MoveWatch::note(const std::vector<PointNews> &news)
     }
     if (!wasMoved && !m_moved.empty())
         m_since = m_points.lastStep();
-    if (!isDue && !(m_moved.empty() && m_anew.empty()))
+    if (!isDue && !(m_moved.empty() && m_anew.empty() && m_pairs.isEmpty()))
         QMetaObject::invokeMethod(this, &MoveWatch::tell, Qt::QueuedConnection);
 }
 
@@ -163,6 +180,8 @@ void MoveWatch::tell()
     const bool isOpen = m_isOpen;
     if (const QString text = consequencesOf(before); isOpen && !text.isEmpty())
         parts.prepend(text);
+    if (const QStringList pairs = std::exchange(m_pairs, {}); !pairs.isEmpty())
+        parts << CLoadStr(text::ConsequencePairs).arg(shortList(pairs, mostToDo));
     parts.removeAll(QString());
     if (!parts.isEmpty())
         m_questions.tell(CLoadStr(text::MovedTitle), parts.join(QStringLiteral("\n\n")));

@@ -34,6 +34,7 @@ public:
 private:
     void note(const std::vector<PointNews> &news);
     bool isBackElsewhere(const PointNews &point);
+    void notePairs(const PointNews &corrected);
     void tell();
     /// For the surveyor. Ends a set-up that rests on the old places.
     QString consequencesOf(const std::vector<Pnt> &before);
@@ -56,4 +57,5 @@ private:
     TakenNames m_taken;
     QSet<QString> m_formerControl; // of the local transformation; deleted since
     bool m_isOfFit = false; // one of these, stored anew elsewhere
+    QStringList m_pairs; // of the local transformation, that were taken from points whose records were corrected
 };

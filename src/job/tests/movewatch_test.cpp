@@ -187,6 +187,28 @@ TEST(MoveWatch, NamesTheSiteFitOfACorrectedPair)
     }
 }
 
+TEST(MoveWatch, NamesThePairThatWasTakenFromAPointWithACorrectedRecord)
+{
+    constexpr double byFit = 2;
+    for (const double by : {0.3, byFit}) {
+        SCOPED_TRACE(by);
+        PointProject project;
+        project.add("mark", 10, 20, 5);
+        structPntPairs pair = newPair("K");
+        std::tie(pair.sourceEast, pair.sourceNorth, pair.usage) = std::tuple(10, 20, PairBoth);
+        project.job.localizationPoints = {pair};
+        project.job.station.localization.shiftEast = byFit;
+        const MoveWatch watch(project.points, project.job, project);
+        Pnt corrected = *project.points.pointRecord("mark");
+        corrected.x += by;
+        ReplayResult replayed;
+        replayed.points.push_back({.record = corrected});
+        ASSERT_FALSE(project.points.takeOver(replayed));
+        QCoreApplication::processEvents();
+        EXPECT_EQ(project.told.join(' ').contains("keep the old coordinates: K."), by != byFit);
+    }
+}
+
 TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
 {
     const struct {
