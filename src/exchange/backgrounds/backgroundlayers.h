@@ -64,6 +64,11 @@ public:
     /// What has taken the place of a straight that is gone: see lengthenedOn.
     std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight) const;
     DrawnCorners corners() const;
+    /// Whether all of them could be read this time. Else nobody can tell what is gone from them.
+    bool areRead() const
+    {
+        return std::ranges::none_of(m_layers, [](const RecTree &layer) { return layer.unreadState.has_value(); });
+    }
     /// The whole line of a drawing that has such a piece, in its direction; empty where none has it.
     Path lineWith(const std::vector<PntXYZ> &piece) const;
 

@@ -370,9 +370,11 @@ TEST_F(Layers, AFileThatIsAwayForADayComesBack)
     QFile::remove(folder.filePath("plan.dxf"));
     reopen();
     EXPECT_THAT(surveyor.told.join("").toStdString(), HasSubstr("plan.dxf"));
+    EXPECT_FALSE(layers.areRead()) << "so nothing is said of what was staked from it";
     layers.apply();
     given("plan.dxf", twoLayers);
     reopen();
+    EXPECT_TRUE(layers.areRead());
     EXPECT_EQ(onMap(), 1);
     EXPECT_EQ(std::ranges::count_if(project.settings().layers, &ProjectLayer::isSurfaceSet), 1);
 }

@@ -27,7 +27,7 @@ static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &
     if (piece.empty())
         piece = layers.lengthened(place.drawn);
     if (piece.empty())
-        return {.isGone = true};
+        return {.isGone = layers.areRead()};
     // 0 may stand for a missing one.
     const auto height = [](double now, double before) { return now == 0 && before != 0 ? undefined : now; };
     LineStation now = place;
@@ -48,6 +48,8 @@ static PresentDesign designOfCorner(
     const Workbench &bench, const DrawnCorners &corners, const CornerRecipe &before, const PntXYZ &point)
 {
     const auto now = corners.at(before.corner);
+    if (!now && !bench.subjects.get<BackgroundLayers>().areRead())
+        return {};
     if (!now)
         return {.isGone = !before.isDrawingGone
                 || corners.hasNear(
@@ -72,7 +74,7 @@ static PresentDesign designBeside(const Workbench &bench, const DrawnCorners &co
         return isStraight ? std::ranges::none_of(side, isThere) || layers.lengthened(side).empty()
                           : layers.present({&side, 1}).front().empty(); // halves of a circle are no corners
     };
-    return {.isGone = std::ranges::any_of(before.sides, isRevised)};
+    return {.isGone = layers.areRead() && std::ranges::any_of(before.sides, isRevised)};
 }
 
 StakeSources stakeSourcesOf(Workbench &bench)
