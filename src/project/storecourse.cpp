@@ -123,6 +123,14 @@ bool StoreCourse::isNameSettled()
     return true;
 }
 
+/// The same mark measured again, or another point: the distance tells.
+static bool isSameMark(const Pnt &stored, const Pnt &measured, const JobState &job)
+{
+    constexpr double sameMarkMetres = 0.1;
+    const double away = dist(stored, measured, job.scale.cogoCalc_getScaleFactor());
+    return job.units.ConvertDistance(away, unit::Display, unit::Metre) < sameMarkMetres;
+}
+
 /// A new point may take the place of another, unless it was measured from there.
 bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
 {
@@ -136,19 +144,14 @@ bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
     case StoreQuestions::Replace:
         return true;
     case StoreQuestions::FreeName:
+        if (const auto taken = m_desk.points.pointRecord(m_name);
+            taken && m_mark.isEmpty() && isSameMark(*taken, entry.point, m_desk.job))
+            m_mark = m_name;
         m_name = verdict.freeName;
         return isNameSettled();
     default:
         return refuse(StoreQuestions::OfName, {});
     }
-}
-
-/// The same mark measured again, or another point: the distance tells.
-static bool isSameMark(const Pnt &stored, const Pnt &measured, const JobState &job)
-{
-    constexpr double sameMarkMetres = 0.1;
-    const double away = dist(stored, measured, job.scale.cogoCalc_getScaleFactor());
-    return job.units.ConvertDistance(away, unit::Display, unit::Metre) < sameMarkMetres;
 }
 
 /// Of a mark there is a mean to take.
@@ -319,11 +322,14 @@ void StoreCourse::settleOpenLine()
 const figure_rec *StoreCourse::lineMeasuredAgain()
 {
     const bool joins = m_line.command && (m_codeOfLine || m_origin.isTyped() || entry.origin.joinsLine());
-    const auto lines = isNewPoint && joins ? figures().linesThrough(m_name) : std::vector<const figure_rec *>();
+    const QString &mark = m_mark.isEmpty() ? m_name : m_mark;
+    const auto lines = isNewPoint && joins ? figures().linesThrough(mark) : std::vector<const figure_rec *>();
     const figure_rec *joined = figures().FindFigureById(m_line.figure);
     const FigureVertex end = CFigures::GetLastVertex(joined);
     const figure_rec *found = nullptr;
     for (const figure_rec *line : lines) {
+        if (line == joined && mark != m_name) // it has that corner, and needs no second one for the mean of both
+            return line;
         if (line == joined || (end && line->hasPoint(end->point.name))) // the surveyor has led it there
             return nullptr;
         if (line->vertices.size() > 1 && (!found || line == topo().lineMeasuredAgain()))
@@ -331,7 +337,7 @@ const figure_rec *StoreCourse::lineMeasuredAgain()
     }
     const bool isKnown = found && found == topo().lineMeasuredAgain();
     return !found || isKnown
-            || m_questions.isOnlyAgain(CLoadStr(text::LineAgainQuestion).arg(figures().GetFigureLabel(found), m_name))
+            || m_questions.isOnlyAgain(CLoadStr(text::LineAgainQuestion).arg(figures().GetFigureLabel(found), mark))
         ? found
         : nullptr;
 }
@@ -414,6 +420,7 @@ void settleLinesOf(ProjectCoding &coding, StoreQuestions &questions, const QStri
 bool StoreCourse::store(bool isNextStation)
 {
     partCode();
+    m_mark.clear();
     settleOrigin(isNextStation);
     if (const auto failure = entry.check()) {
         const bool lacksPlace = !crds_xyDefined(entry.point) && !entry.has(PointEntry::NeedsNoPlace);

@@ -154,6 +154,7 @@ private:
     PointToStore m_begun{.origin = PointOrigin::asBefore()}; // the stored point, as it was at first
     QString m_name, m_typedCode, m_code;
     bool m_isCodeChosen = false;
+    QString m_mark; // that is measured again, and gets another name for it
     LineJoin m_line;
     std::optional<QString> m_codeOfLine; // with which the surveyor has chosen that; none: it follows from the code
 };

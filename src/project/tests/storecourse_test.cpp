@@ -252,10 +252,19 @@ TEST_F(StoreCourses, ALineThatIsMeasuredAgainIsTheSameLine)
     topo.beginLine();
     ASSERT_TRUE(measureAs("2") && measureAs("10"));
     EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5|KERB:2 6-7-8-9-4-3|KERB:3 2-10");
+    // The mean of two measurements needs both points, but the line only one corner.
+    topo.keepLine(3);
+    answers.taken = StoreQuestions::FreeName;
+    ASSERT_TRUE(measure("KERB", [&](StoreCourse &course) {
+        course.enterName("10");
+        static_cast<PntXYZ &>(course.entry.point) = *desk.points.pointRecord("10");
+    }));
+    EXPECT_TRUE(desk.points.PointExists("11"));
+    answers.taken = StoreQuestions::Replace;
     // The bar's line button was off, and the point beside it has another code.
     topo.SelectFigure(nullptr);
     answers.yes = true;
-    ASSERT_TRUE(measureAs("1") && measureAs("11", false));
+    ASSERT_TRUE(measureAs("1") && measureAs("12", false));
     EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5|KERB:2 6-7-8-9-4-3|KERB:3 2-10");
 }
 
