@@ -18,7 +18,7 @@ using Figures = std::vector<const figure_rec *>;
 
 namespace {
 
-constexpr std::size_t mostDeletions = 20;
+constexpr std::size_t mostDeletions = 50; // also of points that were only taken back
 constexpr quint32 deletionsMark = 0x464a3032;
 constexpr auto streamVersion = QDataStream::Qt_6_0;
 

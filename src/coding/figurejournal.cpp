@@ -93,7 +93,8 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     const Pnt former = step.before.value_or(Pnt());
     out << step.witness << step.before.has_value() << former.x << former.y << former.z << former.code;
     m_hasJournal = true;
-    if (!news.empty() && news.front().kind == PointNews::Deleted && !news.front().isUndo)
+    if (!news.empty()
+        && std::ranges::all_of(news, [](const PointNews &point) { return point.kind == PointNews::Deleted; }))
         noteDeletion(news, before, after);
     return writeWholeFile(journalPath(), bytes);
 }

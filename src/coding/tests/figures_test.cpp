@@ -264,6 +264,20 @@ TEST_F(Figures, RunThroughThoseOfTheirPointsThatAreBack)
     }
 }
 
+TEST_F(Figures, GoOnFromAPointThatWasTakenBackByMistake)
+{
+    put("1", 0, 0);
+    figures.SetActiveFigure(draw("1")->id);
+    for (const char *name : {"2", "3"})
+        put(name, QString(name).toInt(), 0, undefined, {DrawLine, figures.activeFigure()->id});
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+    put("3", 3, 0);
+    EXPECT_EQ(figures.RejoinPoints({"3"}), QStringList());
+    ASSERT_TRUE(figures.activeFigure());
+    EXPECT_EQ(written(*figures.activeFigure()), "KERB:1 1-2-3");
+}
+
 TEST_F(Figures, KnowADeletedPointFromOthersOfItsName)
 {
     draw("1-2-3-4");
