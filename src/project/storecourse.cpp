@@ -363,9 +363,19 @@ static std::optional<LineJoin> askWayOfLine(
     }
 }
 
+/// Right behind the last corner of its line, its first one is measured.
+bool StoreCourse::isBackAtStart()
+{
+    const figure_rec *line = m_line.command ? figures().FindFigureById(m_line.figure) : nullptr;
+    return isNewPoint && line && line->vertices.size() > 2 && !line->isClosed() && line->first()->point.name == m_name
+        && line->last()->point.name == m_desk.points.lastStored()
+        && m_questions.closesLine(CLoadStr(text::LineClosesQuestion).arg(figures().GetFigureLabel(line), m_name));
+}
+
 /// A line button that was tapped for this code has said it. One that was tapped before the code was typed has not.
 void StoreCourse::settleLine()
 {
+    m_closing = isBackAtStart() ? m_line.figure : 0;
     if (const figure_rec *again = lineMeasuredAgain())
         return chooseLine({NoLineCommand, again->id});
     settleOpenLine();
@@ -448,6 +458,9 @@ bool StoreCourse::storeNew()
     point.line = chosenLine();
     if (const auto failure = m_desk.coding.store(std::move(point), writeRecords))
         return refuse(StoreQuestions::OfNone, failure->text);
+    if (const figure_rec *line = figures().FindFigureById(m_closing);
+        line && figures().CloseFigure(*line) && line == figures().activeFigure())
+        topo().SetSelectionMode(NoLineCommand);
     if (m_name != nextName && topo().pointId() != nextName)
         emit m_desk.rowLeft(nextName);
     const bool isTyped = entry.origin.role() == EnumSurveyRoleType::userEnteredPoint;

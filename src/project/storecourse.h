@@ -40,6 +40,8 @@ public:
         bool isJoining; // the point joins a line in any case
     };
     virtual bool goesOn(const OpenLine &) { return false; }
+    /// The line is back at its first point. Else that was only measured again.
+    virtual bool closesLine(const QString & /*question*/) { return false; }
     /// This point of a line got a better place. Else another line runs through it, too.
     virtual bool isOnlyAgain(const QString & /*question*/) { return true; }
     enum WayOfLine { AsShown, RunsPast, RunsThrough, IsNewLine };
@@ -139,6 +141,7 @@ private:
     int lineToDraw() const;
     FigureVertex lastCorner() const;
     const figure_rec *lineMeasuredAgain();
+    bool isBackAtStart();
     void settleLine();
     const figure_rec *lineLeftOpen() const;
     void settleOpenLine();
@@ -154,6 +157,7 @@ private:
     PointToStore m_begun{.origin = PointOrigin::asBefore()}; // the stored point, as it was at first
     QString m_name, m_typedCode, m_code;
     bool m_isCodeChosen = false;
+    int m_closing = 0; // the line that ends where it began
     QString m_mark; // that is measured again, and gets another name for it
     LineJoin m_line;
     std::optional<QString> m_codeOfLine; // with which the surveyor has chosen that; none: it follows from the code

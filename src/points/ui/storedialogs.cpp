@@ -61,6 +61,11 @@ bool StoreDialogs::goesOn(const OpenLine &line)
     return CPrompt(m_title).AskYesNo(line.question, line.isLikely, {}, CLoadStr(text::AnswerGoOn), no) == 1;
 }
 
+bool StoreDialogs::closesLine(const QString &question)
+{
+    return CPrompt(m_title).AskYesNo(question, 1, {}, CLoadStr(text::CloseLine), CLoadStr(text::OnlyAgain)) == 1;
+}
+
 bool StoreDialogs::isOnlyAgain(const QString &question)
 {
     return CPrompt(m_title).AskYesNo(question, 1, {}, CLoadStr(text::OnlyAgain), CLoadStr(text::AnotherLine)) == 1;

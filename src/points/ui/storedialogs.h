@@ -21,6 +21,7 @@ public:
     bool changesPlace(const QString &question) override;
     void settleAttributes(const QString &point, const QString &code) override;
     bool goesOn(const OpenLine &line) override;
+    bool closesLine(const QString &question) override;
     bool isOnlyAgain(const QString &question) override;
     WayOfLine wayOfLine(const QString &question, bool isLikelyNew) override;
     bool leavesLines(const QString &question, bool hasOther) override;

@@ -8,7 +8,7 @@ namespace {
 /// The surveyor answers as the test says, and remembers what he was asked.
 struct StoreAnswers : StoreQuestions {
     TakenName taken = OtherName;
-    bool yes = true;
+    bool yes = true, closes = false;
     WayOfLine way = RunsPast;
     QStringList log;
 
@@ -30,6 +30,7 @@ struct StoreAnswers : StoreQuestions {
     bool isCodeMeant(const QString &code) override { return code != "TREEE" || answer("code?", yes); }
     bool changesPlace(const QString &question) override { return answer(question, yes); }
     bool goesOn(const OpenLine &line) override { return answer(line.question, yes); }
+    bool closesLine(const QString &question) override { return answer(question, closes); }
     bool isOnlyAgain(const QString &question) override { return answer(question, yes); }
     WayOfLine wayOfLine(const QString &question, bool) override
     {
@@ -266,6 +267,27 @@ TEST_F(StoreCourses, ALineThatIsMeasuredAgainIsTheSameLine)
     answers.yes = true;
     ASSERT_TRUE(measureAs("1") && measureAs("12", false));
     EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5|KERB:2 6-7-8-9-4-3|KERB:3 2-10");
+}
+
+TEST_F(StoreCourses, ALineClosesWhereItBegan)
+{
+    answers.taken = StoreQuestions::Replace;
+    const auto measureAs
+        = [this](const char *name) { return measure("WALL", [name](StoreCourse &course) { course.enterName(name); }); };
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measureAs("1") && measureAs("2") && measureAs("1") && measureAs("3"));
+    asked();
+    for (const bool closes : {false, true}) {
+        ASSERT_TRUE(measureAs("3"));
+        answers.closes = closes;
+        asked();
+        ASSERT_TRUE(measureAs("1"));
+        EXPECT_THAT(asked(), testing::HasSubstr("The line WALL:1 began at 1."));
+        EXPECT_EQ(lines(), closes ? "WALL:1 1-2-3-1" : "WALL:1 1-2-3");
+    }
+    EXPECT_EQ(topo.selectionMode(), NoLineCommand) << "it was closed";
+    ASSERT_TRUE(measureAs("4"));
+    EXPECT_EQ(lines(), "WALL:1 1-2-3-1");
 }
 
 TEST_F(StoreCourses, TypedPointsOfALineAgain)
