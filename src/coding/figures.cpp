@@ -118,7 +118,7 @@ QString CFigures::warningOfDeletion(const QStringList &points) const
 QString CFigures::warningOfReplacement(const QString &point) const
 {
     QStringList labels;
-    for (const figure_rec *figure : usersOf(point))
+    for (const figure_rec *figure : linesThrough(point))
         labels << GetFigureLabel(figure);
     return labels.isEmpty() ? QString() : CLoadStr(text::LinesFollowReplacement).arg(someNames(labels));
 }

@@ -69,6 +69,7 @@ public:
     /// The last point was measured again for this line, and the next ones of it are, too. None once a line button was
     /// tapped, or another point was stored.
     const figure_rec *lineMeasuredAgain() const { return m_figures.FindFigureById(m_again); }
+    void measureAgain(int figure) { m_again = figure; }
     /// The surveyor has chosen a figure, or none. Its code becomes that of the next point.
     void SelectFigure(const figure_rec *figure);
     FigureVertex ContinueFigure(const figure_rec *figure);

@@ -76,9 +76,12 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     takeTypedCode(point.record, QString(point.record.code));
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
     const CgPoint *replaced = points.FindPoint(name);
-    // A benchmark that gets a better place says nothing of the trees that come next.
-    const bool isAsBefore
-        = replaced && !point.line && !point.origin.joinsLine() && isSameCode(code, replaced->getCode());
+    // A benchmark or a corner that gets a better place says nothing of the trees that come next.
+    const bool isBeside = point.line ? point.line->isAgain()
+                                     : !point.origin.joinsLine() || m_topo.joinWith(code).command == NoLineCommand,
+               isAsBefore = replaced && isBeside && isSameCode(code, replaced->getCode());
+    if (isAsBefore)
+        m_topo.measureAgain(point.line.value_or(LineJoin()).figure);
     const LineJoin entered = isAsBefore ? LineJoin() : m_topo.enterPoint(code, point.origin, point.line);
     LineJoin join = entered;
     const figure_rec *line = m_figures.FindFigureById(join.figure);

@@ -33,7 +33,7 @@ CFigures &StoreCourse::figures() const { return m_desk.coding.figures(); }
 void StoreCourse::begin(const Pnt &given, const PointOrigin &origin, int flags)
 {
     m_origin = origin;
-    m_isCodeChosen = false;
+    m_isCodeChosen = m_hasCodeOfStored = false;
     m_codeOfLine.reset();
     m_desk.habits.code = topo().codeFor(origin);
     m_line = joinWith(topo().code());
@@ -47,14 +47,27 @@ void StoreCourse::begin(const Pnt &given, const PointOrigin &origin, int flags)
 
 static bool isOnArc(const FigureVertex &corner) { return corner && isArcKind(corner->kind); }
 
-/// A mean that is stored as one of its points is that point still, whatever was measured last. A corner gets the code
-/// of the line that it joins.
+/// The code that comes next is meant for this stored point, too: it was chosen just now, the last point of the same
+/// line got it, or it is that of the line which takes the point as a corner.
+bool StoreCourse::isCodeMeantFor(const QString &stored) const
+{
+    const auto last = m_desk.points.pointRecord(m_desk.points.lastStored());
+    const auto lines = figures().linesThrough(stored);
+    const auto isOfLast = [&last](const figure_rec *line) { return line->hasPoint(last->name); };
+    return topo().isCodeFresh() || (m_line.command && lines.empty())
+        || (last && last->code == topo().code() && std::ranges::any_of(lines, isOfLast));
+}
+
+/// A point that is measured again, or a mean that is stored as one of its points, is that point still, whatever was
+/// measured last.
 void StoreCourse::enterName(const QString &name)
 {
     m_name = name;
-    if (!isNewPoint || m_isCodeChosen || m_codeOfLine || m_origin.joinsLine())
+    if (!isNewPoint || m_isCodeChosen || m_codeOfLine || (m_origin.joinsLine() && isCodeMeantFor(name.trimmed())))
         return;
     const CgPointQM *stored = m_desk.points.FindPoint(name.trimmed());
+    if (!std::exchange(m_hasCodeOfStored, stored != nullptr) && !stored)
+        return;
     enterCode(stored ? stored->getCode() : m_begun.record.code);
 }
 
@@ -295,7 +308,8 @@ const figure_rec *StoreCourse::lineLeftOpen() const
         return again;
     if (const figure_rec *interrupted = m_line.command ? topo().interruptedLineFor(code) : nullptr)
         return interrupted;
-    return code != topo().code() ? topo().openLineOf(code) : nullptr;
+    const figure_rec *open = code != topo().code() ? topo().openLineOf(code) : nullptr;
+    return open && open->hasPoint(m_name) ? nullptr : open; // it only got a better place there
 }
 
 void StoreCourse::settleOpenLine()
@@ -328,7 +342,8 @@ const figure_rec *StoreCourse::lineMeasuredAgain()
     const FigureVertex end = CFigures::GetLastVertex(joined);
     const figure_rec *found = nullptr;
     for (const figure_rec *line : lines) {
-        if (line == joined && mark != m_name) // it has that corner, and needs no second one for the mean of both
+        // It has that corner, and needs no second one for the mean of both. Nor does it go on in place of another one.
+        if (line == joined && (mark != m_name || line != figures().activeFigure()))
             return line;
         if (line == joined || (end && line->hasPoint(end->point.name))) // the surveyor has led it there
             return nullptr;
@@ -456,7 +471,11 @@ bool StoreCourse::storeNew()
     const QString nextName = topo().pointId(), nextCode = topo().code();
     PointToStore point = entry.toStore();
     point.line = chosenLine();
-    if (const auto failure = m_desk.coding.store(std::move(point), writeRecords))
+    if (m_desk.points.PointExists(m_name) && !m_line.command && !m_line.isAgain())
+        settleLinesOf(m_desk.coding, m_questions, {m_name}, entry.point.code);
+    const auto failure = m_desk.coding.store(std::move(point), writeRecords);
+    figures().MoveWhenStored({});
+    if (failure)
         return refuse(StoreQuestions::OfNone, failure->text);
     if (const figure_rec *line = figures().FindFigureById(m_closing);
         line && figures().CloseFigure(*line) && line == figures().activeFigure())

@@ -130,6 +130,7 @@ public:
 private:
     TopoState &topo() const;
     CFigures &figures() const;
+    bool isCodeMeantFor(const QString &stored) const;
     bool refuse(StoreQuestions::Field field, const QString &why);
     void settleOrigin(bool isNextStation);
     bool isNameSettled();
@@ -157,6 +158,7 @@ private:
     PointToStore m_begun{.origin = PointOrigin::asBefore()}; // the stored point, as it was at first
     QString m_name, m_typedCode, m_code;
     bool m_isCodeChosen = false;
+    bool m_hasCodeOfStored = false; // of the point whose name was entered
     int m_closing = 0; // the line that ends where it began
     QString m_mark; // that is measured again, and gets another name for it
     LineJoin m_line;

@@ -265,8 +265,49 @@ TEST_F(StoreCourses, ALineThatIsMeasuredAgainIsTheSameLine)
     // The bar's line button was off, and the point beside it has another code.
     topo.SelectFigure(nullptr);
     answers.yes = true;
-    ASSERT_TRUE(measureAs("1") && measureAs("12", false));
+    ASSERT_TRUE(measureAs("1"));
+    answers.yes = false;
+    ASSERT_TRUE(measureAs("12", false));
     EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5|KERB:2 6-7-8-9-4-3|KERB:3 2-10");
+}
+
+TEST_F(StoreCourses, APointMeasuredAgainKeepsItsCode)
+{
+    answers.taken = StoreQuestions::Replace;
+    const auto beginLine = [this](const char *code) {
+        topo.SelectFigure(nullptr);
+        topo.chooseCode(code);
+        topo.SetSelectionMode(DrawLine);
+    };
+    beginLine("KERB");
+    ASSERT_TRUE(measure() && measure() && measure());
+    const auto measureAs = [this](const char *name, const char *code = nullptr) {
+        asked();
+        EXPECT_TRUE(measure({}, [=](StoreCourse &course) {
+            course.enterName(name);
+            if (!code)
+                return;
+            course.noteCodeChosen();
+            course.enterCode(code);
+        }));
+        return desk.points.FindPoint(name)->getCode().toStdString();
+    };
+    topo.SetSelectionMode(NoLineCommand);
+    ASSERT_TRUE(measure("TREE"));
+    EXPECT_EQ(measureAs("2"), "KERB") << "a tree was measured last";
+    EXPECT_EQ(topo.code(), "TREE") << "and so is the next point";
+    EXPECT_EQ(measureAs("2", "TREE"), "TREE");
+    EXPECT_EQ(lines(), "KERB:1 1-3") << "he said so";
+    // While another line is being measured.
+    beginLine("WALL");
+    ASSERT_TRUE(measure() && measure());
+    EXPECT_EQ(measureAs("3"), "KERB");
+    ASSERT_TRUE(measure());
+    EXPECT_EQ(lines(), "KERB:1 1-3|WALL:1 5-6-7");
+    // The right code for a whole line.
+    beginLine("CREEK");
+    EXPECT_EQ(measureAs("1") + measureAs("3"), "CREEKCREEK");
+    EXPECT_EQ(lines(), "CREEK:1 1-3|WALL:1 5-6-7");
 }
 
 TEST_F(StoreCourses, ALineClosesWhereItBegan)
