@@ -194,8 +194,11 @@ QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) con
     // A corner that is measured again stays one. A stake would bend the line.
     if (!entry.origin.joinsLine())
         question << figures().warningOfReplacement(m_name);
-    if (taken && !isSameMark(taken->NewPnt(), entry.point, m_desk.job))
+    if (taken && !isSameMark(taken->NewPnt(), entry.point, m_desk.job)) {
+        if (entry.point.note.isEmpty() && !taken->getNote().isEmpty())
+            question << CLoadStr(text::EntryNoteStays).arg(taken->getNote());
         question << m_desk.coding.attributes().remarkOnReplacement(m_name, entry.point.code);
+    }
     question.removeAll(QString());
     return question.join("\n\n");
 }

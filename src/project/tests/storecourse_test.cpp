@@ -134,6 +134,18 @@ TEST_F(StoreCourses, ATakenNameIsSettledBeforeAnythingIsStored)
     EXPECT_TRUE(measure({}, nameIt("A1"))) << "allowed by now";
 }
 
+TEST_F(StoreCourses, AnotherThingUnderATakenNameDoesNotGetItsNoteUnasked)
+{
+    ASSERT_TRUE(measure("TREE:oak"));
+    answers.taken = StoreQuestions::Replace;
+    const auto measureAs1
+        = [this](const char *code) { return measure(code, [](StoreCourse &course) { course.enterName("1"); }); };
+    ASSERT_TRUE(measureAs1("TREE"));
+    EXPECT_THAT(asked(), testing::HasSubstr("Its note stays, and would belong to the new one: oak."));
+    ASSERT_TRUE(measureAs1("TREE:elm"));
+    EXPECT_THAT(asked(), testing::Not(testing::HasSubstr("note")));
+}
+
 TEST_F(StoreCourses, WhatIsWrongLeadsToItsField)
 {
     EXPECT_FALSE(measure("A,B"));
