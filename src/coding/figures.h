@@ -188,8 +188,14 @@ public:
     /// What is to be settled before these points get this code.
     std::vector<LineMove> movesWithCode(const QStringList &points, const QString &code) const;
     QString questionOfMoves(const std::vector<LineMove> &moves) const;
-    /// When these points are stored next, they move in the same step. None forgets them.
-    void MoveWhenStored(std::vector<LineMove> moves) { m_moves = std::move(moves); }
+    /// When these points are stored next, they move in the same step, with those that were given before. None forgets
+    /// them all.
+    void MoveWhenStored(const std::vector<LineMove> &moves)
+    {
+        if (moves.empty())
+            m_moves.clear();
+        m_moves.insert(m_moves.end(), moves.begin(), moves.end());
+    }
 
     /// These points were deleted and are back: the lines that lost them run through them again, unless they have been
     /// changed since. Answers the labels of those. It remembers the latest deletions while the project is open.

@@ -440,7 +440,8 @@ void settleLinesOf(ProjectCoding &coding, StoreQuestions &questions, const QStri
     if (!moves.empty() && !questions.leavesLines(figures.questionOfMoves(moves), hasOther))
         moves.clear();
     std::ranges::copy(settled, std::back_inserter(moves));
-    figures.MoveWhenStored(std::move(moves));
+    if (!moves.empty())
+        figures.MoveWhenStored(moves);
 }
 
 // ---- Storing

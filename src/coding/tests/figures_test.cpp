@@ -481,7 +481,7 @@ TEST_F(Figures, LetACorrectedPointGoToTheLineOfItsCode)
     const auto correct = [this](const QStringList &names, const QString &code) {
         auto moves = figures.movesWithCode(names, code);
         const std::size_t count = moves.size();
-        figures.MoveWhenStored(std::move(moves));
+        figures.MoveWhenStored(moves);
         EXPECT_FALSE(changeCodes(points, names, code));
         return count;
     };

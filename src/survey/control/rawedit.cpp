@@ -7,6 +7,8 @@
 #include "job/notes/depthnote.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/sightnote.h"
+#include "job/points/codechange.h"
+#include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "text_control.h"
@@ -282,6 +284,22 @@ QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit)
     if (name.isEmpty() || givenPoint(edit.record()) == name)
         return {};
     return isGivenElsewhere(name, lines, edit.line) ? QString() : name;
+}
+
+std::optional<std::pair<QString, QString>> recodedPoint(
+    const QStringList &lines, const RawEdit &edit, const CSvPnts &points)
+{
+    const QString record = lines.value(edit.line), name = points.nameInRecords(givenPoint(record));
+    const auto codeIn = [](const QString &text) {
+        Pnt point;
+        takeTypedCode(point, text.section(QStringLiteral(",--"), 1));
+        return point.code;
+    };
+    const QString before = codeIn(record), now = codeIn(edit.record());
+    const auto stored = edit.kind == RawEdit::Replace ? points.pointRecord(name) : std::nullopt;
+    const bool isRecoded
+        = stored && stored->code == before && now != before && givenPoint(edit.record()) == givenPoint(record);
+    return isRecoded ? std::optional(std::pair(name, now)) : std::nullopt;
 }
 
 QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit)

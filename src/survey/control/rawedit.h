@@ -53,6 +53,10 @@ QStringList pairsOutOfReach(const RecordChange &change);
 /// The point that the edited record gave and that no record gives any more. It stays as it is, whatever is corrected.
 /// Empty when there is none.
 QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit);
+/// The point of the edited record and the code that it gets by it. Nothing where it keeps its code, or has it from a
+/// later correction.
+std::optional<std::pair<QString, QString>> recodedPoint(
+    const QStringList &lines, const RawEdit &edit, const CSvPnts &points);
 /// Other lines, counted from 0, that give the point of this record another place. It was typed anew since, or before,
 /// and what was measured from there keeps to that one.
 std::vector<qsizetype> otherPlacesOf(const QStringList &lines, qsizetype line);

@@ -5,6 +5,8 @@
 #include "job/tests/jobfixture.h"
 #include "survey/control/heightcorrection.h"
 #include "survey/control/rawedit.h"
+
+#include "project/tests/openproject.h"
 #include "survey/control/recordlist.h"
 #include "text_control.h"
 
@@ -367,6 +369,34 @@ TEST(RawEdit, NamesThePointThatIsLeftWithoutARecord)
     };
     for (const auto &row : rows)
         EXPECT_EQ(pointWithoutRecord(lines, {RawEdit::Replace, row.line, row.now}), row.left) << row.now;
+}
+
+TEST(RawEdit, NamesThePointThatGetsAnotherCode)
+{
+    OpenProject office;
+    for (const auto &[name, code] : {std::pair("7", "KERB"), {"8", "WALL"}, {"9", ""}}) {
+        Pnt point(1, 2, 3);
+        std::tie(point.name, point.code) = std::pair(name, code);
+        office.store(point);
+    }
+    const QStringList lines{"SS,OP1,FP7,--KERB", "TR,OP1,FP8,--KERB", "SP,PN9,--", "LS,HI1.500,HR1.600"};
+    const struct {
+        qsizetype line;
+        const char *now, *recoded;
+    } rows[] = {
+        {0, "SS,OP1,FP7,--TREE:oak", "7 TREE"},
+        {0, "SS,OP1,FP7,--", "7 "},
+        {0, "SS,OP1,FP7,--KERB:high", ""},
+        {0, "SS,OP1,FP70,--TREE", ""},
+        {0, "--SS,OP1,FP7,--TREE", ""},
+        {1, "TR,OP1,FP8,--TREE", ""}, // it got its present code later
+        {2, "SP,PN9,--TREE", "9 TREE"},
+        {3, "LS,HI1.600,HR1.600", ""},
+    };
+    for (const auto &row : rows) {
+        const auto found = recodedPoint(lines, {RawEdit::Replace, row.line, row.now}, office.project.points());
+        EXPECT_EQ(found ? found->first + u' ' + found->second : QString(), row.recoded) << row.now;
+    }
 }
 
 TEST(RawEdit, NamesStationsAndBacksightsThatNoRecordGives)

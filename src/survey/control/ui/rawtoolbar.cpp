@@ -1,12 +1,16 @@
 #include "survey/control/ui/rawtoolbar.h"
 
+#include "coding/ui/featuredlg.h"
 #include "corrections/recordline.h"
 #include "job/raw/recordview.h"
 #include "job/replay/rawreplay.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"
+#include "points/ui/pointdesk.h"
+#include "points/ui/storedialogs.h"
 #include "project/baserecords.h"
 #include "project/editmark.h"
+#include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "project/settings/unitchoice.h"
 #include "project/ui/dialogquestions.h"
@@ -309,12 +313,16 @@ void CRawToolbar::applyEdit()
     }
     offerWholeAdjustment(before, edit);
     const Recomputing recomputing = edit.changesPoints() ? tellRecomputing(m_bench) : Recomputing();
+    const auto recoded = recodedPoint(before, edit, m_bench.points);
     const QString question = (askChange(asked, edit) + recomputing.told).join(QStringLiteral("\n\n"));
     if (CPrompt(title()).AskYesNo(
             question, !recomputing.losesPlaces, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
-            == 1
-        && !write(edit, asked))
-        return;
+        == 1) {
+        if (!write(edit, asked))
+            return;
+        if (recoded)
+            m_newCodes.insert(recoded->first, recoded->second);
+    }
     endEdit();
 }
 
@@ -474,10 +482,25 @@ void CRawToolbar::recompute()
     showSelected();
 }
 
+/// Lines and attributes follow a code that was corrected here as one that was corrected on the page of its point.
+void CRawToolbar::settleCodes()
+{
+    StoreDialogs questions(m_bench.pointDesk, title());
+    for (const auto &[point, code] : m_newCodes.asKeyValueRange())
+        settleLinesOf(m_bench.coding, questions, {point}, code);
+    PrepareAttributes(m_bench.coding.attributes(), std::exchange(m_newCodes, {}));
+}
+
 void CRawToolbar::replay(bool recomputesPoints)
 {
     const double scaleOfFit = m_bench.job.station.localization.scale;
+    if (recomputesPoints)
+        settleCodes();
     replayRecords(m_manager, title(), recomputesPoints);
+    if (recomputesPoints) {
+        PrepareAttributes(m_bench.coding.attributes(), {});
+        m_bench.coding.figures().MoveWhenStored({});
+    }
     if (m_bench.job.station.localization.scale != scaleOfFit)
         m_hasOtherFit = !recomputesPoints;
     else if (recomputesPoints && std::exchange(m_hasOtherFit, false)) // the set-ups lay at their old places until now
