@@ -285,6 +285,22 @@ bool CoordinateFile::hasElevations() const
     return numbers > words;
 }
 
+/// An empty column says nothing of them.
+bool CoordinateFile::hasCodes()
+{
+    if (!m_hasCodes) {
+        CoordinateFile lines = *this;
+        lines.begin(m_layout);
+        lines.m_hasCodes = true;
+        CoordinateLine line;
+        bool isFound = false;
+        while (!isFound && lines.next(line))
+            isFound = !line.point.code.isEmpty();
+        m_hasCodes = isFound;
+    }
+    return *m_hasCodes;
+}
+
 std::optional<Failure> CoordinateFile::checkForm() const
 {
     CoordinateFile lines;
@@ -440,6 +456,7 @@ void CoordinateFile::begin(const CoordinateLayout &layout)
     m_line = 0;
     m_repeatedBytes = {};
     m_hasElevations = hasElevations();
+    m_hasCodes.reset();
     m_headings = layout.hasHeadings ? headings() : ListHeadings();
     if (layout.hasHeadings)
         skipHeadings();
@@ -587,7 +604,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
         return refuseLine(text::CoordinateLineNoNumber, text(third));
     point.z = hasElevation ? valueOf(third) : undefined;
     const int code = hasElevation ? 4 : 3;
-    result.hasCode = m_count > code;
+    result.hasCode = m_count > code && (!trimmed(field(code)).isEmpty() || hasCodes());
     if (m_layout.line == PointLine::Short)
         return readCodeAndNote(rest(line, code), point);
     point.code = repeatedText(trimmed(field(code)));

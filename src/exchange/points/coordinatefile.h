@@ -41,7 +41,7 @@ struct ListHeadings {
 struct CoordinateLine {
     qint64 number = 0; // in the file, from 1
     Pnt point = {};
-    bool hasCode = false; // or an empty field for it
+    bool hasCode = false; // or an empty field for it, where others have one
     GnssPosition position = {}; // what is missing is undefined; deviations are 0 then
     QString problem = {}; // why it is no point; empty for a good line
 
@@ -89,6 +89,7 @@ private:
     bool hasSemicolons() const;
     bool hasTabbedFields() const;
     bool hasElevations() const;
+    bool hasCodes();
     [[nodiscard]] std::optional<Failure> refuse(int text, qint64 at) const;
     QByteArrayView readLine();
     void skipHeadings();
@@ -110,6 +111,7 @@ private:
     bool m_isTabbed = false;
     CoordinateLayout m_layout;
     bool m_hasElevations = false;
+    std::optional<bool> m_hasCodes; // once a line has left out its own
     ListHeadings m_headings;
     qsizetype m_at = 0;
     qint64 m_line = 0;

@@ -161,7 +161,9 @@ TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
 {
     project.add("1", 1, 1, 9, "TREE", "oak");
     project.add("2", 1, 1, 9, "TREE", "elm");
-    open("1,5,6,7\n2,5,6,7,\n3,5,6,7\n");
+    open("1,5,6,7,\n2,5,6,7,\n");
+    EXPECT_TRUE(import.plan({.replaces = true}).newCodes.isEmpty()) << "an empty column tells nothing";
+    open("1,5,6,7\n2,5,6,7,\n3,5,6,7,POST\n");
     EXPECT_EQ(import.plan({.replaces = true}).newCodes, (QHash<QString, QString>{{"2", ""}}));
     EXPECT_EQ(run({.replaces = true}), 3);
     const Pnt moved = points.pointRecord("1").value();

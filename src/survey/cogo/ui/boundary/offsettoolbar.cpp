@@ -27,18 +27,28 @@ static double distanceToCorner(const Path &line, const PntXYZ &place)
     return nearest;
 }
 
-/// A line of the project lies there, corner on corner.
-static bool isStored(const Path &line, const CFigures &figures)
+/// Where a line of the project lies there, corner on corner: by how much its elevations are others, at most.
+static std::optional<double> riseOfStored(const Path &line, const CFigures &figures)
 {
     constexpr double rounding = 0.001;
     const Path reversed = line.reversed();
     const auto isSame = [](const PathVertex &a, const PathVertex &b) {
         return dist(a.point, b.point) < rounding && a.kind == b.kind;
     };
-    return std::ranges::any_of(figures.figures(), [&](const auto &figure) {
-        return std::ranges::equal(figure->vertices, line.vertices, isSame)
-            || std::ranges::equal(figure->vertices, reversed.vertices, isSame);
-    });
+    std::optional<double> least;
+    for (const auto &figure : figures.figures()) {
+        for (const Path *way : {&line, &reversed}) {
+            if (!std::ranges::equal(figure->vertices, way->vertices, isSame))
+                continue;
+            double rise = 0;
+            for (std::size_t i = 0; i < way->vertices.size(); ++i) {
+                const double here = figure->vertices[i].point.z - way->vertices[i].point.z;
+                rise = std::max(rise, isDefined(here) ? std::abs(here) : 0);
+            }
+            least = std::min(least.value_or(rise), rise);
+        }
+    }
+    return least;
 }
 
 COffsetToolbar::COffsetToolbar(Workbench &bench) : CogoBar(bench, barMode)
@@ -239,8 +249,17 @@ ToolBar::Outcome COffsetToolbar::BuildOffsetFigures(scene::Key sketch, const Pat
     for (const Path &copy : m_copies)
         drawPath(
             sketch, copy, {.colour = scene::Colour::Foreground, .pattern = scene::LinePattern::Dashed, .weight = 2});
-    if (std::ranges::all_of(m_copies, [this](const Path &copy) { return isStored(copy, m_bench.coding.figures()); }))
-        return {CLoadStr(text::OffsetIsStored)};
+    bool areStored = true;
+    double rise = 0;
+    for (const Path &copy : m_copies) {
+        const auto stored = riseOfStored(copy, m_bench.coding.figures());
+        areStored &= stored.has_value();
+        rise = std::max(rise, stored.value_or(0));
+    }
+    const QString shown = m_bench.units.FormatDistance(rise);
+    if (areStored)
+        return {shown == m_bench.units.FormatDistance(0.0) ? CLoadStr(text::OffsetIsStored)
+                                                           : CLoadStr(text::OffsetIsStoredElsewhere).arg(shown)};
     return {CLoadStr(text::OffsetSidesHint) + lengthsWords(), true};
 }
 
