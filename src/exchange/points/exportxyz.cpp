@@ -71,8 +71,9 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
         return Column{heading, [=, this](L line) { return number(coordinateOf(line.record, which, m_units)); }};
     };
     // Empty for a point that no receiver has measured there.
-    const auto measured = [](const char *heading, const std::function<QByteArray(const CgPointQM &)> &cell) {
-        return Column{heading, [cell](L line) { return line.hasPosition ? cell(line.point) : QByteArray(); }};
+    const auto measured = [](const char *heading, const std::function<QByteArray(const CgPointQM &)> &cell,
+                              bool Line::*isThere = &Line::hasPosition) {
+        return Column{heading, [=](L line) { return line.*isThere ? cell(line.point) : QByteArray(); }};
     };
     const auto length
         = [this](double metres) { return number(m_units.ConvertDistance(metres, unit::Metre, unit::Display)); };
@@ -98,10 +99,12 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
         return {name, first, second, elevation, code, {"Note", [this](L line) { return field(line.record.note); }},
             measured("LatitudeDegrees", [](P point) { return fixed(point.getLatitude(), 11); }),
             measured("LongitudeDegrees", [](P point) { return fixed(point.getLongitude(), 11); }),
-            measured("Height", [=](P point) { return length(point.getHeight()); }),
+            measured(
+                "Height", [=](P point) { return length(point.getHeight()); }, &Line::hasHeight),
             measured("LatitudeStdDev", [=](P point) { return length(point.getLatitudeDeviation()); }),
             measured("LongitudeStdDev", [=](P point) { return length(point.getLongitudeDeviation()); }),
-            measured("HeightStdDev", [=](P point) { return length(point.getHeightDeviation()); })};
+            measured(
+                "HeightStdDev", [=](P point) { return length(point.getHeightDeviation()); }, &Line::hasHeight)};
     case PointLine::Angles:
         return {name, first, second, elevation,
             measured("LatitudeDMS", [=](P point) { return angle(point.getLatitude()); }),
@@ -129,15 +132,22 @@ template <class Cell> void CExportXYZ::writeLine(QByteArray &out, const Cell &ce
     out += '\n';
 }
 
-/// A point that was shifted keeps the position that it was measured with. In one line with its new coordinates, that
-/// would give it two places.
-bool CExportXYZ::liesAsMeasured(const CgPointQM &point) const
+/// A point that was shifted or lowered keeps the position that it was measured with. In one line with its new
+/// coordinates, that would give it two places.
+void CExportXYZ::findPosition(Line &line)
 {
     constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
-    const auto place = m_positions ? m_points.measuredPlace(point, *m_positions) : std::nullopt;
-    return !place
-        || std::hypot(place->x - point.getEasting(), place->y - point.getNorthing())
-        <= m_units.ConvertDistance(fitMetres, unit::Metre, unit::Display);
+    constexpr double levelledMetres = 0.03; // a level tells another elevation than a receiver, of the same point
+    const auto metres = [this](double length) { return m_units.ConvertDistance(length, unit::Display, unit::Metre); };
+    const auto place = m_positions ? m_points.measuredPlace(line.point, *m_positions) : std::nullopt;
+    const bool wasMoved = place && metres(std::hypot(place->x - line.record.x, place->y - line.record.y)) > fitMetres,
+               wasLifted = place && std::abs(metres(place->z - line.record.z)) > levelledMetres;
+    line.hasPosition = !wasMoved;
+    line.hasHeight = !wasMoved && !wasLifted;
+    if (wasMoved)
+        m_moved << line.record.name;
+    else if (wasLifted && m_options.line == PointLine::Long)
+        m_lifted << line.record.name;
 }
 
 bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
@@ -153,10 +163,9 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
         m_withoutElevation << record.name;
     if (m_options.line == PointLine::Short && !record.note.isEmpty())
         m_withNoteBehindCode << record.name;
-    const bool wasMoved = tellsPositions() && point.hasGeodetic() && !liesAsMeasured(point);
-    if (wasMoved)
-        m_moved << record.name;
-    const Line line{record, point, isMeasured ? &*quality : nullptr, point.hasGeodetic() && !wasMoved};
+    Line line{record, point, isMeasured ? &*quality : nullptr, false, false};
+    if (tellsPositions() && point.hasGeodetic())
+        findPosition(line);
     writeLine(out, [&line](const Column &column) { return column.cell(line); });
     return true;
 }
@@ -167,6 +176,7 @@ QStringList CExportXYZ::remarks() const
     const bool isInFeet = CSurveyUtility::GetUnitCode(m_units.GetDistanceUnits()) != unit::Metre;
     return {remarkOnUnit(m_units), isQuality() && isInFeet ? CLoadStr(text::ExportQualityInMetres) : QString(),
         remarkOnPoints(missing, m_withoutElevation), remarkOnPoints(text::ExchangePositionsMoved, m_moved),
+        remarkOnPoints(text::ExchangeHeightsMoved, m_lifted),
         remarkOnPoints(text::ExchangeNotesBehindCodes, m_withNoteBehindCode)};
 }
 
@@ -177,6 +187,7 @@ std::optional<Failure> CExportXYZ::Export(
     m_written.clear();
     m_withoutElevation.clear();
     m_moved.clear();
+    m_lifted.clear();
     m_withNoteBehindCode.clear();
     m_options = options;
     m_separator = options.separator.toUtf8();

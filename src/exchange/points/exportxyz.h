@@ -47,6 +47,7 @@ private:
         const CgPointQM &point;
         const GnssStatistics *quality; // where a receiver has told it
         bool hasPosition; // of the place that it has now
+        bool hasHeight; // likewise above the ellipsoid
     };
     struct Column {
         const char *heading;
@@ -55,7 +56,7 @@ private:
     std::vector<Column> columns() const;
     template <class Cell> void writeLine(QByteArray &out, const Cell &cell) const;
     bool writePoint(const CgPointQM &point, QByteArray &out);
-    bool liesAsMeasured(const CgPointQM &point) const;
+    void findPosition(Line &line);
     QByteArray codeWithNote(const Pnt &record) const;
     QByteArray field(const QString &text) const;
     QByteArray number(double value) const;
@@ -72,5 +73,6 @@ private:
     std::vector<const CgPointQM *> m_written;
     QStringList m_withoutElevation;
     QStringList m_moved;
+    QStringList m_lifted;
     QStringList m_withNoteBehindCode;
 };

@@ -409,26 +409,40 @@ TEST_F(CoordinateExchange, TellsWhenNothingWasWritten)
     EXPECT_EQ(project.read("kept.txt"), "before");
 }
 
-// A kerb was measured instead of the cable under it, and shifted onto that.
-TEST_F(CoordinateExchange, APointThatWasShiftedHasNoLatitudeAnyMore)
+// A kerb was measured instead of the cable beside it, and the top of a duct.
+TEST_F(CoordinateExchange, PointsThatWereMovedHaveNoPositionOfTheOldPlace)
 {
     HillConverter positions;
-    for (const char *name : {"here", "shifted"}) {
-        project.add(name, 6, 5, 7);
-        ASSERT_FALSE(points.EditPoint(name, [](CgPointQM &point) { point.SetGeodetic(0.5, 0.6, 7, 0, 0, 0); }));
+    const struct {
+        const char *name;
+        double northing, elevation;
+        QByteArray position;
+    } rows[] = {{"here", 5, 7, "0.50000000000,0.60000000000,7.000,0.000,0.000,0.000"},
+        {"levelled", 5, 7.02, "0.50000000000,0.60000000000,7.000,0.000,0.000,0.000"},
+        {"lowered", 5, 6.9, "0.50000000000,0.60000000000,,0.000,0.000,"}, {"shifted", 5.3, 7, ",,,,,"}};
+    std::vector<Pnt> moved;
+    for (const auto &row : rows) {
+        project.add(row.name, 6, 5, 7);
+        ASSERT_FALSE(points.EditPoint(row.name, [](CgPointQM &point) { point.SetGeodetic(0.5, 0.6, 7, 0, 0, 0); }));
+        moved.emplace_back(6, row.northing, row.elevation).name = row.name;
     }
-    Pnt shifted(6, 5.3, 7);
-    shifted.name = "shifted";
-    ASSERT_FALSE(points.MovePoints({shifted}, points.raw().records(), false));
-    for (const PointLine line : {PointLine::Long, PointLine::Angles}) {
-        int count = 0;
-        CExportXYZ exporter(points, project.job.units, &positions);
-        ASSERT_FALSE(exporter.Export(project.folder.filePath("list.txt"), {"all", line}, count));
-        const QByteArrayList rows = project.read("list.txt").split('\n');
-        EXPECT_TRUE(rows[0].startsWith("here,5.000,6.000,7.000,") && rows[0].contains(",0.")) << rows[0].data();
-        EXPECT_TRUE(rows[1].startsWith("shifted,5.300,6.000,7.000,,") && !rows[1].contains(",0.")) << rows[1].data();
-        EXPECT_TRUE(exporter.remarks().join('\n').contains("do not lie where they were measured: point shifted."));
+    ASSERT_FALSE(points.MovePoints(moved, points.raw().records(), false));
+    int count = 0;
+    CExportXYZ exporter(points, project.job.units, &positions);
+    const QString path = project.folder.filePath("list.txt");
+    ASSERT_FALSE(exporter.Export(path, {"all", PointLine::Long}, count));
+    const QByteArrayList lines = project.read("list.txt").split('\n');
+    for (const auto &row : rows) {
+        const auto line
+            = std::ranges::find_if(lines, [&row](const QByteArray &each) { return each.startsWith(row.name); });
+        ASSERT_NE(line, lines.end());
+        EXPECT_TRUE(line->endsWith(",,," + row.position)) << line->data();
     }
+    EXPECT_TRUE(exporter.remarks().join('\n').contains("do not lie where they were measured: point shifted."));
+    EXPECT_TRUE(exporter.remarks().join('\n').contains("is not the measured one: point lowered."));
+    ASSERT_FALSE(exporter.Export(path, {"all", PointLine::Angles}, count));
+    EXPECT_TRUE(project.read("list.txt").contains("shifted,5.300,6.000,7.000,,,"));
+    EXPECT_FALSE(exporter.remarks().join('\n').contains("lowered"));
 }
 
 TEST_F(CoordinateExchange, TellsWhichCodesHaveANoteBehindThem)
