@@ -408,8 +408,13 @@ void followEnds(StakeTarget &now, RecordedStake &stake, const CSvPnts &points, d
     const auto onLine
         = now.isLinePoint() && !now.slope && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
     const bool hasEnded = onLine && !onLine->isBeyond && !now.line->hasStation(now.station);
-    if (!onLine || !(onLine->isCorner || hasEnded) || placeByLine(stake, now, centimetre))
+    if (!onLine || !(onLine->isCorner || hasEnded))
         return;
+    if (const auto asBefore = placeByLine(stake, now, centimetre)) {
+        if (onLine->isCorner)
+            std::tie(now.station, static_cast<PntXYZ &>(now.design)) = std::pair(asBefore->station, asBefore->design);
+        return;
+    }
     double station = now.line->withinEnds(now.station);
     if (!onLine->isCorner)
         stake.beyondEnd = now.design;

@@ -595,13 +595,15 @@ TEST_F(Watch, OnlyACornerThatHasLeftItsStakeIsOffWhenALineBeginsElsewhere)
     move("A", -0.02);
     EXPECT_EQ(takeTold(),
         "Within the stake-out tolerance, but no longer as they were set: stake nail by 0.020m, stake corner by 0.020m, "
-        "stake kerb by 0.020m, stake end by 0.020m")
+        "stake kerb by 0.020m")
         << "columns stand at stations, too";
     move("A", -0.23);
     EXPECT_EQ(takeTold(),
         "These stakes stand off their design: stake corner by 0.250m. Stake again.\n\nTheir line runs there as before, "
-        "but its stations have moved along it: stake nail by 0.250m, stake kerb by 0.250m, stake end by 0.250m. Stake "
-        "again only what marks a station.");
+        "but its stations have moved along it: stake nail by 0.250m, stake kerb by 0.250m. Stake again only what marks "
+        "a "
+        "station.")
+        << "the other end is where it was, whatever its station";
     ASSERT_FALSE(points.EditPoint("A", [](CgPointQM &moved) { moved.setNorthing(2000.5); }));
     QCoreApplication::processEvents();
     EXPECT_TRUE(takeTold().starts_with("These stakes stand off their design: stake nail by 0.5"));
@@ -1042,7 +1044,7 @@ TEST_F(Watch, AStakeInsideABendKeepsItsPlaceBesideTheLine)
     road = peg(1097);
     watch.checkDesigns();
     QCoreApplication::processEvents();
-    EXPECT_THAT(takeTold(), testing::StartsWith("Their line runs there as before, but its stations have moved"));
+    EXPECT_EQ(takeTold(), "") << "the bend is where it was";
     correct({"137"}, {0, 0, 0.2});
     EXPECT_THAT(takeTold(), testing::HasSubstr("Cut or fill is marked wrong on these stakes: stake 137 by 0.200m"));
 }
