@@ -59,7 +59,9 @@ bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double
         || (areToLine && areApartByLine(one, other, centimetre)))
         return false;
     const double near = areToLine ? reachAlongLine(one, other, centimetre) : centimetre;
-    return (isSameSegment && !one.recipe.isEmpty() && one.recipe == other.recipe)
+    const bool isSameStation = one.recipe == other.recipe && !one.recipe.isEmpty() && !one.hasOtherStation(centimetre)
+        && !other.hasOtherStation(centimetre);
+    return (isSameSegment && isSameStation)
         || (dist(one.wanted, other.wanted) <= near && !(std::abs(one.wanted.z - other.wanted.z) > near));
 }
 

@@ -463,6 +463,10 @@ void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
 
 double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
 
+bool RecordedStake::hasOtherStation(double centimetre) const
+{
+    return stillByLine && dist(stillByLine->design, design) > 100 * centimetre;
+}
 double RecordedStake::miss() const { return std::hypot(northDifference, eastDifference); }
 double RecordedStake::missThen() const { return std::hypot(told.northDifference, told.eastDifference); }
 double RecordedStake::leftBy() const

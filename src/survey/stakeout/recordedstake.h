@@ -56,6 +56,8 @@ struct RecordedStake : TscStat::Stake {
     double missesCatch = undefined; // the slope stake, not its hub
     bool isMovedByHand = false; // and no record tells how
 
+    /// Another station has come to its place, more than a metre along its line, and it marks that one now.
+    bool hasOtherStation(double centimetre) const;
     /// In the plan, from where it should stand.
     double miss() const;
     double missThen() const; // when it was set

@@ -626,7 +626,8 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     if (stake.kind >= SlopeStake && tellsOwnSlope(recorded))
         followSlope(stake, recorded);
     if (stake.kind < SlopeStake)
-        stake.wanted = stake.beyondEnd.value_or(stake.design);
+        stake.wanted
+            = stake.hasOtherStation(centimetre) ? stake.stillByLine->design : stake.beyondEnd.value_or(stake.design);
     setPlaces(stake, isPoint, now);
     if (!stake.besidePoint)
         return;

@@ -185,10 +185,13 @@ void markEarlierDesigns(std::vector<RecordedStake> &stakes, const std::vector<Le
     }
 }
 
-/// Its line falls or rises, and only its stations have moved along it: whoever digs there needs the cut at the peg.
-void takePlaceByLine(RecordedStake &stake)
+/// Only the stations of its line have moved along that. Where this falls or rises, whoever digs there needs the cut at
+/// the peg.
+void takePlaceByLine(RecordedStake &stake, double centimetre)
 {
-    if (!stake.stillByLine || !(std::abs(stake.stillByLine->design.z - stake.design.z) > stakeRounding))
+    const bool hasOtherHeight
+        = stake.stillByLine && std::abs(stake.stillByLine->design.z - stake.design.z) > stakeRounding;
+    if (!hasOtherHeight && !stake.hasOtherStation(centimetre))
         return;
     stake.station = stake.stillByLine->station;
     static_cast<PntXYZ &>(stake.design) = stake.stillByLine->design;
@@ -378,7 +381,7 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     for (RecordedStake &stake : stakes) {
         if (!layout.has(stake))
             continue;
-        takePlaceByLine(stake);
+        takePlaceByLine(stake, centimetreIn(units));
         QStringList cells;
         for (const Column &column : layout.columns)
             cells << quoted(column.cell(stake, units.GetPlainDecimals()));

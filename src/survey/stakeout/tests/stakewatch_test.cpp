@@ -646,6 +646,10 @@ TEST_F(Watch, APegBesideAFallingLineThatBeginsElsewhereKeepsItsCutInTheSheet)
         "Their line runs there as before, but its stations have moved along it: stake 121 by 10.000m. Stake again only "
         "what marks a station.");
     EXPECT_EQ(lastRow(StakeReportType::Stations), "60.000,Right,3.000,-0.200,101.200,101.000,");
+    stakeAt(50, 3, "A", "B", "122");
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "50.000,Right,3.000,0.000,100.800,100.800,");
+    EXPECT_TRUE(read("cut.csv").contains("\n60.000,Right,3.000,")) << "it stands there still";
+    ASSERT_TRUE(points.DeletePoint("122", false));
     move("A", 0, 0.11);
     EXPECT_THAT(takeTold(),
         testing::EndsWith(
