@@ -138,8 +138,12 @@ TEST_F(StoreCourses, AnotherThingUnderATakenNameDoesNotGetItsNoteUnasked)
 {
     ASSERT_TRUE(measure("TREE:oak"));
     answers.taken = StoreQuestions::Replace;
-    const auto measureAs1
-        = [this](const char *code) { return measure(code, [](StoreCourse &course) { course.enterName("1"); }); };
+    const auto measureAs1 = [this](const char *code) {
+        return measure({}, [code](StoreCourse &course) {
+            course.enterName("1");
+            course.enterCode(code);
+        });
+    };
     ASSERT_TRUE(measureAs1("TREE"));
     EXPECT_THAT(asked(), testing::HasSubstr("Its note stays, and would belong to the new one: oak."));
     ASSERT_TRUE(measureAs1("TREE:elm"));
