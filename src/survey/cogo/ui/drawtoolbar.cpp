@@ -311,6 +311,9 @@ bool CDrawToolbar::commit(const DrawStep &step)
         if (step.replaced.contains(point.name))
             codes.insert(point.name, point.code);
     PrepareAttributes(m_bench.coding.attributes(), codes);
+    const CFigures &figures = m_bench.coding.figures();
+    const figure_rec *there = step.joinsFigure ? figures.lineBetween(step.start.name, step.end.name) : nullptr;
+    const QString code = there ? there->code : QString(), label = figures.GetFigureLabel(there);
     const auto failure = m_steps.store(step);
     PrepareAttributes(m_bench.coding.attributes(), {});
     if (failure) {
@@ -318,6 +321,10 @@ bool CDrawToolbar::commit(const DrawStep &step)
         return false;
     }
     rememberLine();
+    // Two plots may share a side, but one fence is not to be there twice.
+    if (const figure_rec *drawn = m_steps.figure(); there && drawn && isSameCode(drawn->code, code))
+        PassingNotice::say(
+            CLoadStr(text::DrawnTwice).arg(label, step.start.name, step.end.name), PassingNotice::Caution);
     if (step.end.id == 0)
         m_bench.project.nextPointId().SetNextPointIdText(step.end.name);
     m_start->showName(step.end.name);
