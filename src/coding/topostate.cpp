@@ -210,6 +210,17 @@ QStringList TopoState::latestOf(const QStringList &points) const
     return latest;
 }
 
+LineJoin TopoState::joinOfLatest(const QString &code) const
+{
+    const figure_rec *drawn = m_figures.activeFigure(), *own = openLineOf(code);
+    LineJoin join
+        = own && own->last() && drawn && drawn->code.isEmpty() ? LineJoin{modeOfLine(*own), own->id} : joinWith(code);
+    const bool wasOnArc = !m_before.empty() && m_before.front().mode == DrawArcThrough;
+    if (wasOnArc && own && join.figure == own->id && own->last() && !isArcKind(own->last()->kind))
+        join.command = DrawArcThrough;
+    return join;
+}
+
 /// Begins no line.
 void TopoState::takeCode(const QString &code)
 {

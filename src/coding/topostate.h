@@ -104,6 +104,8 @@ public:
     LineJoin joinWith(const QString &code) const;
     /// Those of these points with which the line being drawn ends, in its order.
     QStringList latestOf(const QStringList &points) const;
+    /// How the point that was measured last would have joined with this code.
+    LineJoin joinOfLatest(const QString &code) const;
     /// The surveyor has said how the line being drawn takes points of another code: those that come next join likewise.
     void sayWayOf(const QString &code, const LineJoin &join);
     /// The line that is being drawn has another code.

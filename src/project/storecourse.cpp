@@ -412,7 +412,7 @@ static std::vector<CFigures::LineMove> movesOfLatest(
 {
     TopoState &topo = coding.topo();
     const figure_rec &drawn = *coding.figures().activeFigure();
-    LineJoin join = topo.joinWith(code);
+    LineJoin join = latest.size() == 1 ? topo.joinOfLatest(code) : topo.joinWith(code);
     if (topo.isWayOpen(code)) {
         join = askWayOfLine(coding, questions, code, NoLineCommand).value_or(join);
         topo.sayWayOf(code, join);
@@ -428,10 +428,11 @@ void settleLinesOf(ProjectCoding &coding, StoreQuestions &questions, const QStri
     CFigures &figures = coding.figures();
     const TopoState &topo = coding.topo();
     auto moves = figures.movesWithCode(points, code);
-    const QStringList latest = topo.isOfOtherLine(code) ? topo.latestOf(points) : QStringList();
+    const figure_rec *drawn = figures.activeFigure();
+    const QStringList latest = drawn && !isSameCode(drawn->code, code) ? topo.latestOf(points) : QStringList();
     const bool hasOwnLine = topo.openLineOf(code);
     std::vector<CFigures::LineMove> settled;
-    if (!latest.isEmpty() && (hasOwnLine || !figures.getsCode(*figures.activeFigure(), latest, code))) {
+    if (!latest.isEmpty() && (hasOwnLine || !figures.getsCode(*drawn, latest, code))) {
         std::erase_if(moves, [&latest](const CFigures::LineMove &move) { return latest.contains(move.point); });
         std::ranges::copy(
             movesOfLatest(coding, questions, latest, code), std::back_inserter(hasOwnLine ? moves : settled));

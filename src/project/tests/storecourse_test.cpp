@@ -405,6 +405,18 @@ TEST_F(StoreCourses, LinesGoOnAsIfACorrectedCodeHadBeenRightAtOnce)
     }
 }
 
+TEST_F(StoreCourses, ACorrectedCodeLeavesThePointOnTheArcThatItWasMeasuredFor)
+{
+    answers.way = StoreQuestions::IsNewLine;
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measure("KERB") && measure());
+    topo.ToggleSelectionMode(DrawArcThrough);
+    ASSERT_TRUE(measure("WALL") && correct("3", [](StoreCourse &course) { course.enterCode("KERB"); }) && measure());
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-4");
+    EXPECT_EQ(figures.figures().front()->vertices[2].kind, ArcThrough);
+    EXPECT_EQ(figures.figures().front()->vertices[3].kind, Straight);
+}
+
 TEST_F(StoreCourses, AnArcIsForTheNextPointOfTwoLinesThatAreMeasuredInTurn)
 {
     enum Order { ArcThenCode, ArcThenChosenCode, CodeThenArcOnPage, ArcOnPageThenCode };
