@@ -26,26 +26,32 @@ struct Place {
     double detour = 0; // what the line gets longer
 };
 
-/// Between straights or at the ends: an arc has no room for another point.
+/// Between straights or at the ends: an arc has no room for another point. One that lies beside it belongs nowhere
+/// else.
 std::optional<Place> placeIn(const Path &line, const Pnt &point)
 {
+    constexpr double clearly = 4; // arcs bend, so that the way along their points is a little longer for each
     const Vertices &vertices = line.vertices;
     std::optional<Place> best;
+    double besideArc = HUGE_VAL;
     const auto consider = [&best](std::size_t index, double detour) {
         if (!best || detour < best->detour)
             best = Place{index, detour};
     };
     for (std::size_t i = 1; i < vertices.size(); ++i) {
         const Pnt &before = vertices[i - 1].point, &after = vertices[i].point;
-        if (!isArcKind(vertices[i - 1].kind) && !isArcKind(vertices[i].kind))
-            consider(i, dist(before, point) + dist(point, after) - dist(before, after));
+        const double detour = dist(before, point) + dist(point, after) - dist(before, after);
+        if (isArcKind(vertices[i - 1].kind) || isArcKind(vertices[i].kind))
+            besideArc = std::min(besideArc, detour);
+        else
+            consider(i, detour);
     }
     if (!vertices.empty() && (vertices.size() == 1 || !line.isClosed())) {
         if (!isArcKind(vertices.back().kind))
             consider(vertices.size(), dist(vertices.back().point, point));
         consider(0, dist(vertices.front().point, point));
     }
-    return best;
+    return best && best->detour > clearly * besideArc ? std::nullopt : best;
 }
 
 /// The point was measured straight before or behind others of this line. That tells more than the shortest way: the two

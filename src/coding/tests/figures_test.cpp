@@ -382,6 +382,12 @@ TEST_F(Figures, TakePointsWhereTheyBelongAndPassThemBy)
         EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.without));
         figures.DeleteFigure(*figures.FindFigureById(id));
     }
+    // On a kerb of arcs, which would run back to its beginning.
+    put("8", 32, 1.5);
+    put("6", 35, 2);
+    const figure_rec *kerb = draw("1-2-3-(6-4");
+    EXPECT_FALSE(figures.InsertPoint(*kerb, "8"));
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-(6-4"));
 }
 
 TEST_F(Figures, ABranchGetsTheCodeOfItsOwnPoints)
