@@ -411,8 +411,11 @@ void followEnds(StakeTarget &now, RecordedStake &stake, const CSvPnts &points, d
     if (!onLine || !(onLine->isCorner || hasEnded))
         return;
     if (const auto asBefore = placeByLine(stake, now, centimetre)) {
-        if (onLine->isCorner)
-            std::tie(now.station, static_cast<PntXYZ &>(now.design)) = std::pair(asBefore->station, asBefore->design);
+        if (!onLine->isCorner)
+            return;
+        std::tie(now.station, static_cast<PntXYZ &>(now.design)) = std::pair(asBefore->station, asBefore->design);
+        if (std::abs(stake.station - now.station) > stakeRounding)
+            stake.station = now.station;
         return;
     }
     double station = now.line->withinEnds(now.station);

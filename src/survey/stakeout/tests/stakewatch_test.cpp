@@ -604,6 +604,8 @@ TEST_F(Watch, OnlyACornerThatHasLeftItsStakeIsOffWhenALineBeginsElsewhere)
         "a "
         "station.")
         << "the other end is where it was, whatever its station";
+    lastRow(StakeReportType::Stations);
+    EXPECT_TRUE(read("cut.csv").contains("\n40.250,Centre,0.000,0.000,100.000,100.000,"));
     ASSERT_FALSE(points.EditPoint("A", [](CgPointQM &moved) { moved.setNorthing(2000.5); }));
     QCoreApplication::processEvents();
     EXPECT_TRUE(takeTold().starts_with("These stakes stand off their design: stake nail by 0.5"));
