@@ -200,7 +200,7 @@ TEST_F(StakeLines, AStationFollowsTheWholeLineThatLeadsToIt)
                 lineThrough({"1", "5", "2", "3"});
             },
             {1050, 2000}},
-        {"only deleted", open, false, 60, [&](Line line) { figures.DeleteFigure(line); }, {}},
+        {"deleted", open, false, 60, [&](Line line) { figures.DeleteFigure(line); }, {0, 0}},
         {"without its begin", open, false, 10, [&](Line line) { figures.TakePointOut(line, "1"); }, {0, 0}},
         {"a closed one, the other way", closed, true, 150, [&](Line line) { figures.InsertPoint(line, "5"); },
             {1060, 2000}},

@@ -56,18 +56,16 @@ PresentDesign PresentLines::designOf(
     for (const QString &point : points)
         std::ranges::copy(m_figures.linesThrough(point), std::inserter(figures, figures.end()));
     std::optional<Run> found;
-    bool isSegmentThere = false, hasOtherLine = false;
+    bool isSegmentThere = false;
     for (const figure_rec *figure : figures) {
         const auto run = nearestPair(*figure, first, last);
         const bool hasIt = hasSegment(*figure, segment);
         if (run && (!found || (hasIt && !isSegmentThere)))
             found = Run{figure->id, run->first, run->second};
         isSegmentThere |= hasIt;
-        hasOtherLine
-            |= std::ranges::count_if(points, [&](const QString &point) { return figure->hasPoint(point); }) > 1;
     }
     if (!found)
-        return {.isGone = hasOtherLine && !isSegmentThere};
+        return {.isGone = !isSegmentThere};
     // A closed line has one point at both ends, so only the segment tells which way the stations go.
     const figure_rec &figure = *m_figures.FindFigureById(found->figure);
     const auto along = first == last ? nearestPair(figure, segment.front(), segment.back()) : std::nullopt;
