@@ -201,6 +201,7 @@ TEST_F(StakeLines, AStationFollowsTheWholeLineThatLeadsToIt)
             },
             {1050, 2000}},
         {"deleted", open, false, 60, [&](Line line) { figures.DeleteFigure(line); }, {0, 0}},
+        {"made smooth", open, false, 60, [&](Line line) { figures.MakeFigureSpline(line); }, {0, 0}},
         {"without its begin", open, false, 10, [&](Line line) { figures.TakePointOut(line, "1"); }, {0, 0}},
         {"a closed one, the other way", closed, true, 150, [&](Line line) { figures.InsertPoint(line, "5"); },
             {1060, 2000}},

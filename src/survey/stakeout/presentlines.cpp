@@ -72,7 +72,10 @@ PresentDesign PresentLines::designOf(
     if (along && (along->first < along->second) != (found->from < found->to))
         std::swap(found->from, found->to);
     const Line &line = lineOf(*found, place.begin, scale);
-    return line.line ? PresentDesign{place.target(*line.line), false, line.points} : PresentDesign();
+    if (line.line)
+        return {place.target(*line.line), false, line.points};
+    const auto there = nearestPair(figure, segment.front(), segment.back());
+    return {.isGone = there && partOf(figure, there->first, there->second).hasSpline()}; // it was straight, or an arc
 }
 
 const PresentLines::Line &PresentLines::lineOf(const Run &run, double begin, double scale)
