@@ -392,27 +392,37 @@ std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &hol
     return std::nullopt;
 }
 
-std::optional<Failure> CFeatureDB::rejoinPoints(const QStringList &points)
+std::optional<Failure> CFeatureDB::rejoinPoints(const std::vector<ReturnedPoint> &points)
 {
-    QHash<QString, AttributeChange> returning;
     const std::vector<FeatureTable *> all = tables();
-    QStringList bare = points;
-    bare.removeIf([&](const QString &point) {
-        return !m_points.PointExists(point)
-            || std::ranges::any_of(all, [&](const FeatureTable *table) { return table->has(point); });
-    });
-    for (const FeatureTable *table : all) {
-        for (const auto &[point, record] : table->formerRecords(bare).asKeyValueRange()) {
-            const int feature = featureOfCode(m_points.pointRecord(point).value_or(Pnt()).code);
-            const bool isOfCode = feature >= 0 && m_tableOfFeature[std::size_t(feature)] == table;
-            if (isOfCode || !returning.contains(point))
-                returning[point] = {table->name(), point, record.bytes()};
+    std::vector<AttributeChange> changes;
+    std::vector<ReturnedPoint> returned;
+    for (const ReturnedPoint &point : points) {
+        const auto hasRecord = [&point](const FeatureTable *table) { return table->has(point.name); };
+        if (!m_points.PointExists(point.name) || std::ranges::any_of(all, hasRecord))
+            continue;
+        for (FeatureTable *table : all) {
+            auto record = table->formerRecord(point.then, point.later);
+            if (!record)
+                continue;
+            if (auto failure = table->setPoint(*record, point.name))
+                return failure;
+            changes.push_back({table->name(), point.name, record->bytes()});
         }
+        returned.push_back(point);
     }
-    const QList<AttributeChange> changes = returning.values();
-    takeOver({changes.begin(), changes.end()});
-    auto failure = changes.isEmpty() ? std::nullopt : writeJournal({});
-    return failure ? failure : commitTables();
+    takeOver(changes);
+    auto failure = changes.empty() ? std::nullopt : writeJournal({});
+    if (!failure)
+        failure = commitTables();
+    // The earliest first, since those behind it count on.
+    std::ranges::sort(returned, std::greater(), &ReturnedPoint::later);
+    std::vector<FeatureTable::Former> back;
+    for (const ReturnedPoint &point : returned)
+        back.emplace_back(point.then, point.later);
+    for (FeatureTable *table : all)
+        failure = failure ? failure : table->keepFormer(back);
+    return failure;
 }
 
 // The step has failed and is told, so a disk that refuses this too needs no word of its own.
@@ -456,28 +466,42 @@ void CFeatureDB::finishStep(const std::vector<PointNews> &news)
         return;
     if (std::ranges::count(news, m_preparedPoint, &PointNews::name) > 0)
         ResetSelection();
-    forgetFormerOnes(news);
     keepHistory(news);
     m_history.insert(m_history.begin(), m_replaced.begin(), m_replaced.end());
     keepLastSteps(m_history);
-    const bool hasChanges = !m_coming.empty();
+    const std::vector<AttributeChange> changes = m_coming;
     takeOver(m_coming);
     forgetStep();
-    if (const auto failure = commitTables(); failure && hasChanges)
+    auto failure = commitTables();
+    if (!failure)
+        failure = keepDeleted(news, changes);
+    if (failure && !changes.empty())
         m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
 }
 
-/// What a deleted point had last returns with it, and nothing that it had lost or that another one of its name had.
-void CFeatureDB::forgetFormerOnes(const std::vector<PointNews> &news)
+/// Of each name the tables have the former records of those points that were deleted, in their order. What a point lost
+/// otherwise is nobody's.
+std::optional<Failure> CFeatureDB::keepDeleted(
+    const std::vector<PointNews> &news, const std::vector<AttributeChange> &changes)
 {
-    const std::vector<FeatureTable *> all = tables();
+    QSet<QString> deleted;
     for (const PointNews &point : news) {
-        if (point.kind != PointNews::Deleted)
-            continue;
-        for (FeatureTable *table : all)
-            if (!table->has(point.name))
-                table->forgetFormer(point.name);
+        if (point.kind == PointNews::Deleted)
+            deleted << point.name;
     }
+    for (FeatureTable *table : tables()) {
+        std::vector<FeatureTable::Former> lost;
+        QSet<QString> bare = deleted;
+        for (const AttributeChange &change : changes) {
+            if (change.table != table->name() || !change.record.isEmpty())
+                continue;
+            if (!bare.remove(change.point) && !table->has(change.point))
+                lost.emplace_back(change.point, 0);
+        }
+        if (auto failure = table->keepFormer(lost, bare.values()))
+            return failure;
+    }
+    return std::nullopt;
 }
 
 /// A step may have as many points as the history.

@@ -200,17 +200,58 @@ std::vector<TableRecord> FeatureTable::records() const
     return records;
 }
 
-QHash<QString, TableRecord> FeatureTable::formerRecords(const QStringList &points) const
+std::optional<TableRecord> FeatureTable::formerRecord(const QString &point, int later) const
 {
-    QHash<QString, TableRecord> former;
-    for (const QString &point : points) {
-        auto record = m_formerRecords.contains(point) ? m_table.read(m_formerRecords.value(point)) : std::nullopt;
-        if (!record)
-            continue;
-        record->setDeleted(false);
-        former.insert(point, *record);
-    }
-    return former;
+    const QList<int> numbers = m_formerRecords.values(point); // newest first
+    auto record = later < numbers.size() ? m_table.read(numbers[later]) : std::nullopt;
+    TableRecord bare = m_table.newRecord();
+    if (!record || !bare.setText(m_table.field(pointNameField), point))
+        return std::nullopt;
+    record->setDeleted(false);
+    return record->bytes() == bare.bytes() ? std::nullopt : record;
+}
+
+TableError FeatureTable::forgetFormer(const Former &former)
+{
+    const auto &[point, later] = former;
+    const QList<int> numbers = m_formerRecords.values(point);
+    auto record = later < numbers.size() ? m_table.read(numbers[later]) : std::nullopt;
+    if (!record || !record->setText(m_table.field(pointNameField), {}))
+        return TableError::None;
+    m_formerRecords.remove(point, numbers[later]);
+    return m_table.update(numbers[later], *record);
+}
+
+TableError FeatureTable::noteDeletedBare(const QString &point)
+{
+    TableRecord bare = m_table.newRecord();
+    if (!m_formerRecords.contains(point) || !bare.setText(m_table.field(pointNameField), point))
+        return TableError::None;
+    bare.setDeleted(true);
+    int number = 0;
+    const TableError error = m_table.append(bare, &number);
+    m_formerRecords.insert(point, number);
+    return error;
+}
+
+std::optional<Failure> FeatureTable::keepFormer(const std::vector<Former> &forgotten, const QStringList &bare)
+{
+    const auto isKnown = [this](const QString &point) { return m_formerRecords.contains(point); };
+    if (!std::ranges::any_of(forgotten, isKnown, &Former::first) && !std::ranges::any_of(bare, isKnown))
+        return std::nullopt;
+    m_table.beginBatch();
+    TableError error = TableError::None;
+    for (auto former = forgotten.begin(); former != forgotten.end() && error == TableError::None; ++former)
+        error = forgetFormer(*former);
+    for (auto point = bare.begin(); point != bare.end() && error == TableError::None; ++point)
+        error = noteDeletedBare(*point);
+    if (error == TableError::None)
+        error = m_table.commitBatch();
+    else
+        m_table.dropBatch();
+    if (error != TableError::None)
+        listRecords();
+    return tableFailure(error, m_path);
 }
 
 int FeatureTable::fieldOf(const structATTR &attribute) const
@@ -304,29 +345,14 @@ TableError FeatureTable::DeleteRecord(const QString &point)
     return TableError::None;
 }
 
-TableError FeatureTable::takeNameFromFormer(const QString &point)
-{
-    while (m_formerRecords.contains(point)) {
-        const int number = m_formerRecords.take(point);
-        auto record = m_table.read(number);
-        if (!record || !record->setText(m_table.field(pointNameField), {}))
-            continue;
-        if (const TableError error = m_table.update(number, *record); error != TableError::None)
-            return error;
-    }
-    return TableError::None;
-}
-
 std::optional<Failure> FeatureTable::CommitRecords()
 {
-    if (m_waiting.isEmpty() && m_forgotten.isEmpty())
+    if (m_waiting.isEmpty())
         return std::nullopt;
     if (auto failure = OpenTable())
         return failure;
     m_table.beginBatch();
     TableError error = TableError::None;
-    for (auto point = m_forgotten.cbegin(); point != m_forgotten.cend() && error == TableError::None; ++point)
-        error = takeNameFromFormer(*point);
     for (auto change = m_waiting.cbegin(); change != m_waiting.cend() && error == TableError::None; ++change) {
         const QString &point = change.key();
         if (change->isEmpty())
@@ -338,11 +364,9 @@ std::optional<Failure> FeatureTable::CommitRecords()
         error = m_table.commitBatch();
     else
         m_table.dropBatch();
-    if (error == TableError::None) {
+    if (error == TableError::None)
         m_waiting.clear();
-        m_forgotten.clear();
-    } else {
+    else
         listRecords();
-    }
     return tableFailure(error, m_path);
 }

@@ -34,14 +34,12 @@ public:
     std::optional<TableRecord> FindRecord(const QString &point) const;
     /// In the order of the file.
     std::vector<TableRecord> records() const;
-    /// What points that were deleted with a record had last.
-    QHash<QString, TableRecord> formerRecords(const QStringList &points) const;
-    /// The point goes without a record. Those that others of its name had before are not to come back with it.
-    void forgetFormer(const QString &point)
-    {
-        if (m_formerRecords.contains(point))
-            m_forgotten << point;
-    }
+    /// What the last deleted point of this name had, or the one before which so many others were deleted `later`.
+    std::optional<TableRecord> formerRecord(const QString &point, int later) const;
+    /// So that these stay in the order in which points were deleted. Some have theirs back, or lost it in another way;
+    /// `bare` were deleted without one.
+    using Former = std::pair<QString, int>; // as for formerRecord
+    [[nodiscard]] std::optional<Failure> keepFormer(const std::vector<Former> &forgotten, const QStringList &bare = {});
     QString pointOf(const TableRecord &record) const { return record.text(m_table.field(pointNameField)); }
     /// Blank where the table has no such field.
     QStringList ReadRecord(const TableRecord &record, const structFEAT &feature) const;
@@ -72,7 +70,8 @@ private:
     TableError AppendRecord(const QString &point, const TableRecord &record);
     TableError UpdateRecord(const QString &point, const TableRecord &record);
     TableError DeleteRecord(const QString &point);
-    TableError takeNameFromFormer(const QString &point);
+    TableError forgetFormer(const Former &former);
+    TableError noteDeletedBare(const QString &point);
     void listRecords();
 
     QString m_name;
@@ -81,5 +80,4 @@ private:
     QMultiHash<QString, int> m_records; // numbers by point; another program may have left several
     QMultiHash<QString, int> m_formerRecords; // the deleted ones; of a point the newest first
     QMap<QString, QByteArray> m_waiting; // by point
-    QSet<QString> m_forgotten; // points whose former records are still to lose their name
 };

@@ -188,7 +188,7 @@ TEST_F(Attributes, ComeBackWithAPointThatWasDeleted)
     ASSERT_FALSE(points.AddOrReplacePoint({.record = back, .origin = PointOrigin::asBefore(), .replace = true}));
     put("2", 0, 0);
     for (int times = 0; times < 2; ++times) {
-        ASSERT_FALSE(db.rejoinPoints({"1", "2", "3"}));
+        ASSERT_FALSE(db.rejoinPoints({{"1", "1"}, {"2", "2"}, {"3", "3"}}));
         EXPECT_EQ(held("1"), "POLE:Wood");
         EXPECT_EQ(held("2"), "TREE:2.50|Ash|F");
         EXPECT_EQ(held("3"), "") << "it is not back";
@@ -212,11 +212,30 @@ TEST_F(Attributes, ReturnOnlyToThePointThatHadThemLast)
     load(library);
     for (const QString &name : names)
         put(name, 5, 5);
-    ASSERT_FALSE(db.rejoinPoints(names));
+    ASSERT_FALSE(db.rejoinPoints(
+        {{"renamed", "renamed"}, {"replaced", "replaced"}, {"emptied", "emptied"}, {"moved", "moved"}}));
     for (const char *name : {"renamed", "replaced", "emptied"})
         EXPECT_EQ(held(name), "") << name;
     EXPECT_EQ(held("moved"), "POLE:Wood");
     EXPECT_EQ(held("other"), "TREE:1.00|renamed|T");
+}
+
+TEST_F(Attributes, OfSeveralDeletedPointsOfANameReturnToEachItsOwn)
+{
+    for (const char *kind : {"first", "", "third"}) {
+        if (*kind)
+            ASSERT_FALSE(store("1", {tree, {"1", kind, "T"}}));
+        else
+            put("1", 0, 0);
+        ASSERT_TRUE(points.DeletePoint("1", false));
+    }
+    for (const char *name : {"A", "B", "C"})
+        put(name, 5, 5);
+    ASSERT_FALSE(db.rejoinPoints({{"B", "1", 1}}));
+    ASSERT_FALSE(db.rejoinPoints({{"C", "1", 0}, {"A", "1", 1}})); // the second is back
+    EXPECT_EQ(held("A"), "TREE:1.00|first|T");
+    EXPECT_EQ(held("B"), "");
+    EXPECT_EQ(held("C"), "TREE:1.00|third|T");
 }
 
 TEST_F(Attributes, OfAReplacedPointAreNamedWhereNobodyIsAskedAboutThem)

@@ -176,6 +176,9 @@ std::optional<Failure> readDeletedPoints(CQuillmarkDoc &project, std::vector<Del
         failure = addDeleted(
             points, [&](const auto &reader) { return raw.readOther(path, reader); }, name, known, deleted);
     }
+    QHash<QString, int> later;
+    for (DeletedPoint &point : deleted)
+        point.later = later[point.name]++;
     return failure;
 }
 

@@ -17,6 +17,7 @@ struct DeletedPoint {
     QString file = {}; ///< another raw data file, without which it cannot be brought back; empty for the one in use
     qsizetype number = 0; ///< among the deletions of that file
     bool isNameTaken = false; ///< another point has had it since: this one comes back with a new name
+    int later = 0; ///< so many points of its name were deleted after it
 };
 
 /// The last deleted first; behind these the ones of the project's other raw data files.
