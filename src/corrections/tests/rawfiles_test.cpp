@@ -44,6 +44,26 @@ TEST(RawFiles, TheLaterOnesTellWhereThePointsAreByNow)
     EXPECT_EQ(places, (std::map<QString, double>{{"A", 5}, {"B", 6}, {"C", 7}}));
 }
 
+// Yard was copied for the next month, and its files renamed.
+TEST(RawFiles, AreFoundInACopyOfTheProjectUnderAnotherName)
+{
+    Job job;
+    const QDir folder(job.folder.filePath("Month"));
+    ASSERT_TRUE(folder.mkpath("."));
+    for (const auto &[name, records] : {std::pair("Month.raw", "JB,NMYard,DT03-04-2026,TM08:00:00\n"),
+             {"b.raw", "JB,NMYard,DT03-05-2026,TM08:00:00\n--Former,Yard.raw\n"},
+             {"c.raw", "JB,NMYard,DT03-06-2026,TM08:00:00\n--Former,b.raw\n"},
+             {"other.raw", "JB,NMYard,DT03-06-2026,TM08:00:00\n--Former,gone.raw\n"}}) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(records);
+    }
+    for (const char *inUse : {"Month.raw", "b.raw", "c.raw"}) {
+        ASSERT_FALSE(job.raw.OpenFile(folder.filePath(inUse)));
+        EXPECT_EQ(filesOfProject(job.raw), QStringList({"Month.raw", "b.raw", "c.raw"})) << inUse;
+    }
+}
+
 // The surveyor goes back to the first day's file, and moves and deletes points there that the second day's tells again.
 TEST(RawFiles, WhatWasSaidInAFormerFileSinceHolds)
 {

@@ -27,6 +27,7 @@ namespace {
 struct Beginning {
     QString former = {}; ///< the file from which it has gone on
     QString time = {};
+    QString project = {}; ///< its name then
     bool isJoined = false; ///< and has told nothing again
 };
 
@@ -39,9 +40,22 @@ Beginning beginningOf(const CTDSRaw &raw, const QString &path)
             std::tie(found.former, found.isJoined) = std::pair(*former, isJoinedFileNote(record));
         if (found.time.isEmpty())
             found.time = timeOf(record);
+        if (found.project.isEmpty() && record.startsWith("JB,"))
+            RawFields(record).text(1, "NM", found.project);
     };
     std::ignore = raw.readOther(path, read, count);
     return found;
+}
+
+/// Whoever copies a project under another name gives that to its first file, too.
+void followNameOfProject(const QFileInfo &inUse, QMap<QString, Beginning> &files)
+{
+    const QString first = inUse.dir().dirName() + u'.' + inUse.suffix();
+    for (auto [name, beginning] : files.asKeyValueRange()) {
+        const bool isOfFirst = beginning.former == beginning.project + u'.' + inUse.suffix();
+        if (isOfFirst && name != first && files.contains(first) && !files.contains(beginning.former))
+            beginning.former = first;
+    }
 }
 
 /// All that go on from one another. Where the surveyor went back to a former file and began another one there, that one
@@ -54,6 +68,7 @@ QStringList filesInOrder(const CTDSRaw &raw, QMap<QString, Beginning> &files, co
         if (name == inUse.fileName() || !name.contains(QStringLiteral("_bak")))
             files.insert(name, beginningOf(raw, inUse.dir().filePath(name)));
     }
+    followNameOfProject(inUse, files);
     if (!joined.isEmpty())
         files[inUse.fileName()] = {.former = joined, .time = QStringLiteral("now"), .isJoined = true}; // behind digits
     QStringList order{inUse.fileName()};
