@@ -7,6 +7,7 @@
 #include "corrections/setuprecord.h"
 #include "job/jobstate.h"
 #include "job/notes/recordwords.h"
+#include "job/raw/projectfiles.h"
 #include "job/replay/rawreplay.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
@@ -43,7 +44,8 @@ std::optional<Failure> correctReduction(
     const QString record = withReduction(files.lines.value(last), project.job(), right);
     const Corrected corrected
         = correct(raw, files.lines, correctionOf(raw, files.lines, last, record, positions.get()), positions.get());
-    const Consequences found = findConsequences(raw, corrected.change(), positions.get());
+    Consequences found = findConsequences(raw, corrected.change(), positions.get());
+    found.ofResults = found.movedPoints == 0 && tellOfMeasuredAside(raw);
     work.reset();
     if (!isWanted(found))
         return std::nullopt;

@@ -68,8 +68,10 @@ std::optional<Failure> settleReduction(Workbench &bench, const UnitChoice &choic
     if (now.scaleFactor == choice.scaleFactor && now.correction == choice.correction)
         return std::nullopt;
     return correctReduction(bench.project, choice, [&bench](const Consequences &found) {
-        const QString question = CLoadStr(text::ReduceWasWrong).arg(someNames(found.firstMoved)), left = found.text();
-        return found.movedPoints > 0
+        const QString question = found.ofResults ? CLoadStr(text::ReduceOfResultsWasWrong)
+                                                 : CLoadStr(text::ReduceWasWrong).arg(someNames(found.firstMoved)),
+                      left = found.text();
+        return (found.movedPoints > 0 || found.ofResults)
             && CPrompt(bench.project.place().name)
                    .AskYesNo(left.isEmpty() ? question : question + "\n\n" + left, 0, {}, CLoadStr(text::ReduceCorrect),
                        CLoadStr(text::ReduceRight))
