@@ -385,7 +385,9 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         stake.isEarlier |= !inUse.contains(row.line);
         // It lay elsewhere than the records of the stake have it, and nobody has typed it anew.
         const auto isGone = [&](Point then, Point now, const QString &name) {
-            return now != then && !names.contains(now) && !points.PointExists(points.nameInRecords(name.trimmed()));
+            const bool isAway = !names.contains(now) && !points.PointExists(points.nameInRecords(name.trimmed()));
+            stake.isDesignDeleted |= isAway && now != 0 && stake.kind < SlopeStake; // whose hinge is no point
+            return now != then && isAway;
         };
         stake.isDesignGone |= isGone(row.design, row.designNow, stake.design.name);
         for (std::size_t i = 0; i < std::size_t(stake.linePoints.size()); ++i)

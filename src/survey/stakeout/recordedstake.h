@@ -45,6 +45,7 @@ struct RecordedStake : TscStat::Stake {
     bool followsLine = false; // it is compared with the line as its points lie now, or with what gave its offset
     bool isRedesigned = false;
     bool isDesignGone = false; // the project has no such road or line any more, and it is compared with the last one
+    bool isDesignDeleted = false; // of its points, one is in the project no more, and no other has its name
     struct PlaceByLine {
         double station;
         PntXYZ design;

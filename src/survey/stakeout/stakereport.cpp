@@ -65,7 +65,7 @@ QString unitName(const CSurveyUtility &units)
 QString designWords(const RecordedStake &stake)
 {
     QStringList words{stake.design.code, stake.designSource};
-    if (stake.isDesignGone)
+    if (stake.isDesignGone || stake.isDesignDeleted)
         words << CLoadStr(text::StkGoneMark);
     words.removeAll(QString());
     return words.join(QStringLiteral("; "));
@@ -82,7 +82,8 @@ bool isSetAside(const RecordedStake &stake)
 QString codeOrLine(const RecordedStake &stake)
 {
     QStringList words{stake.staked.code};
-    if (stake.staked.code.isEmpty() || stake.isDesignGone || !stake.designSource.isEmpty() || isSetAside(stake))
+    if (stake.staked.code.isEmpty() || stake.isDesignGone || stake.isDesignDeleted || !stake.designSource.isEmpty()
+        || isSetAside(stake))
         words << designWords(stake);
     words.removeAll(QString());
     return words.join(QStringLiteral("; "));
