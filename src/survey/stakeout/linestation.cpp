@@ -61,7 +61,8 @@ std::optional<LineStation> LineStation::on(
     LineStation place{segment.vertices[1].kind, begin, before, station, offset};
     const double along = (station - begin) * lengths.scale - before;
     place.isCorner = std::min(std::abs(along), std::abs(along - segment.length())) < atCorner;
-    place.isBeyond = !place.isCorner && (along < 0 || along > segment.length());
+    if (!place.isCorner)
+        place.beyond = (along - std::clamp(along, 0.0, segment.length())) / lengths.scale;
     if (!lengths.areOnGround) {
         for (const PathVertex &vertex : segment.vertices)
             place.drawn.push_back(vertex.point);
@@ -105,7 +106,7 @@ std::optional<LineStation> LineStation::read(const QString &recipe)
         place.drawn.push_back(placeOf(vertex.toArray()));
     place.hasOtherSegments = read["partOfLine"].toBool();
     place.isCorner = read["corner"].toBool();
-    place.isBeyond = read["beyond"].toBool();
+    place.beyond = read["beyond"].toDouble(read["beyond"].toBool() ? undefined : 0);
     if (const QJsonArray ends = read["ends"].toArray(); ends.size() == 2)
         place.ends = {ends[0].toInt(), ends[1].toInt()};
     return place;
@@ -123,8 +124,8 @@ QString LineStation::recipe() const
         written["partOfLine"] = true;
     if (isCorner)
         written["corner"] = true;
-    if (isBeyond)
-        written["beyond"] = true;
+    if (isBeyond())
+        written["beyond"] = isDefined(beyond) ? QJsonValue(beyond) : QJsonValue(true);
     if (ends)
         written["ends"] = QJsonArray{ends->first, ends->second};
     for (const auto &[name, length] : lengths)

@@ -15,7 +15,9 @@ struct LineStation {
     std::vector<PntXYZ> drawn = {}; ///< the segment of a line that came with a drawing; its lengths are the drawing's
     bool hasOtherSegments = false; ///< the line of a drawing
     bool isCorner = false; ///< the station is that of a point of the line
-    bool isBeyond = false; ///< or lies behind its end, as nails of a batter board do
+    /// So far the station lies behind the end of the line, as nails of a batter board do, or below 0 before its first
+    /// point. Undefined where older records only tell that it does.
+    double beyond = 0;
     /// The ends of a line of the project, by their numbers among the points that the records tell.
     std::optional<std::pair<int, int>> ends = {};
 
@@ -25,6 +27,7 @@ struct LineStation {
     /// Nothing for any other recipe.
     static std::optional<LineStation> read(const QString &recipe);
     QString recipe() const;
+    bool isBeyond() const { return beyond != 0; }
     /// Nothing where a point is missing, or the segment has no length. `scale` is that of the ground.
     std::shared_ptr<StakeTarget> target(const std::vector<Pnt> &points, double scale) const;
     /// On the whole line as that runs by now.

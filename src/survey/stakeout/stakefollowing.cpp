@@ -360,7 +360,7 @@ std::optional<RecordedStake::PlaceByLine> placeByLine(
     const auto placeNear = [&](double expectedStation) -> Place {
         const auto place = now.line->StationOffsetOfPoint(stake.design, expectedStation, stake.design);
         if (!place || std::abs(place->offset - now.offset) > centimetre
-            || (!onLine->isBeyond && !now.line->hasStation(place->station)))
+            || (!onLine->isBeyond() && !now.line->hasStation(place->station)))
             return std::nullopt;
         const PntXYZ foot = now.line->PointAtStation(place->station).value_or(PntXYZ());
         const auto endsThere = [&](const std::vector<PntXYZ> &piece) {
@@ -381,52 +381,59 @@ std::optional<RecordedStake::PlaceByLine> placeByLine(
     return found;
 }
 
-/// Where the corner lies by now that a stake marked. That of a drawing is known only by its place.
+/// Where the corner lies by now that a stake marked, or beyond which it stands. That of a drawing is known only by its
+/// place.
 PntXYZ presentCorner(
     const RecordedStake &stake, const LineStation &onLine, const StakeLine &line, const CSvPnts &points)
 {
+    const double scale = stake.besideLine && onLine.drawn.empty() ? stake.besideLine->scale : 1,
+                 way = onLine.station - onLine.beyond - onLine.begin;
+    const bool isFirst = std::abs(way * scale - onLine.before) < std::max(0.01, way / 1000);
     if (onLine.drawn.empty()) {
-        const double scale = stake.besideLine ? stake.besideLine->scale : 1, way = onLine.station - onLine.begin;
-        const bool isFirst = std::abs(way * scale - onLine.before) < std::max(0.01, way / 1000);
         return points
             .pointRecord(isFirst ? stake.linePoints.value(0) : stake.linePoints.value(stake.linePoints.size() - 1))
             .value_or(Pnt());
     }
+    const PntXYZ before = isFirst ? onLine.drawn.front() : onLine.drawn.back();
     PntXYZ nearest;
     for (const std::vector<PntXYZ> &piece : line.outline()) {
         for (const PntXYZ &end : {piece.front(), piece.back()})
-            nearest = dist(end, stake.design) < dist(nearest, stake.design) || !crds_xyDefined(nearest) ? end : nearest;
+            nearest = dist(end, before) < dist(nearest, before) || !crds_xyDefined(nearest) ? end : nearest;
     }
     return nearest;
 }
 
-/// What marked a corner goes along with that, also where the line only became longer or shorter there. What stood
-/// beside a line that ends before it now belongs to its end.
+/// What marked a corner goes along with that, also where the line only became longer or shorter there. So does what was
+/// set so far beyond its end, as whoever builds the corner measures back from it. What stood beside a line that ends
+/// before it now belongs to its end.
 void followEnds(StakeTarget &now, RecordedStake &stake, const CSvPnts &points, double centimetre)
 {
     constexpr double besideJoint = 1e-5; // on either leg
     const auto onLine
         = now.isLinePoint() && !now.slope && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
-    const bool hasEnded = onLine && !onLine->isBeyond && !now.line->hasStation(now.station);
-    if (!onLine || !(onLine->isCorner || hasEnded))
+    const bool hasEnded = onLine && !onLine->isBeyond() && !now.line->hasStation(now.station);
+    const bool goesWithCorner = onLine && isDefined(onLine->beyond) && (onLine->isCorner || onLine->isBeyond());
+    if (!goesWithCorner && !hasEnded)
         return;
-    if (const auto asBefore = placeByLine(stake, now, centimetre)) {
+    const auto listAt = [&stake](double station) {
+        if (std::abs(stake.station - station) > stakeRounding)
+            stake.station = station;
+    };
+    if (const auto asBefore = onLine->isBeyond() ? std::nullopt : placeByLine(stake, now, centimetre)) {
         if (!onLine->isCorner)
             return;
         std::tie(now.station, static_cast<PntXYZ &>(now.design)) = std::pair(asBefore->station, asBefore->design);
-        if (std::abs(stake.station - now.station) > stakeRounding)
-            stake.station = now.station;
-        return;
+        return listAt(now.station);
     }
     double station = now.line->withinEnds(now.station);
-    if (!onLine->isCorner)
+    if (!goesWithCorner) {
         stake.beyondEnd = now.design;
-    if (onLine->isCorner) {
+    } else {
         const PntXYZ corner = presentCorner(stake, *onLine, *now.line, points);
         const auto place = now.line->StationOffsetOfPoint(corner, now.station, corner);
         if (!place || std::abs(place->offset) > centimetre)
             return;
-        station = place->station;
+        station = place->station + onLine->beyond;
     }
     std::optional<PntXYZ> nearest;
     for (const double each : {station - besideJoint, station + besideJoint}) {
@@ -438,6 +445,7 @@ void followEnds(StakeTarget &now, RecordedStake &stake, const CSvPnts &points, d
     }
     if (nearest)
         static_cast<PntXYZ &>(now.design) = {nearest->x, nearest->y, now.surface ? now.design.z : nearest->z};
+    listAt(now.station);
 }
 
 /// So much its line or road rises from its station to where it stands.

@@ -667,11 +667,21 @@ TEST_F(Watch, AProfileBoardAtACornerIsOffWhenItsWallEndsElsewhere)
     stakeAt(38, 1.5, "A", "B", "peg");
     stakeAt(42, 0, "A", "B", "nail");
     move("B", 0.3);
-    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake board by 0.300m. Stake again.");
-    EXPECT_EQ(lastRow(StakeReportType::Stations), "42.000,Centre,0.000,0.000,100.000,100.000,");
+    EXPECT_EQ(takeTold(),
+        "These stakes stand off their design: stake board by 0.300m. Stake again.\n\nTheir line runs there as before, "
+        "but its stations have moved along it: stake nail by 0.300m. Stake again only what marks a station.")
+        << "the corner is measured back from the nail";
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "42.300,Centre,0.000,0.000,100.000,100.000,");
     move("B", -5.3);
-    EXPECT_EQ(
-        takeTold(), "These stakes stand off their design: stake board by 5.000m, stake peg by 3.000m. Stake again.");
+    EXPECT_EQ(takeTold(),
+        "These stakes stand off their design: stake board by 5.000m, stake peg by 3.000m. Stake again.\n\nTheir line "
+        "runs there as before, but its stations have moved along it: stake nail by 5.000m. Stake again only what marks "
+        "a station.");
+    move("B", 5);
+    takeTold();
+    move("A", -0.3);
+    EXPECT_THAT(takeTold(), testing::Not(testing::HasSubstr("nail"))) << "it stands as far beyond the corner as before";
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "42.300,Centre,0.000,0.000,100.000,100.000,");
 }
 
 TEST_F(Watch, AStakeOnTheGroundFollowsThePointsThatItLiesBetween)
