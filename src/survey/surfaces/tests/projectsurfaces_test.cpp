@@ -177,7 +177,12 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
     project.points().TransformSelected({"1", "2", "3", "4"}, [](const PntXYZ &place) {
         return PntXYZ{place.x, place.y, place.z - 0.1};
     });
-    EXPECT_THAT(report({"MAY", ofPoints}), HasSubstr("Points that MAY has at another height: 5, by up to 5.000"));
+    const auto isOutOfDate = HasSubstr("Points that MAY has at another height: 5, by up to 5.000");
+    EXPECT_THAT(report({"MAY", ofPoints}), isOutOfDate);
+    ASSERT_FALSE(takeOutOfGround(project, {"2"}));
+    EXPECT_THAT(report({"MAY", ofPoints}), isOutOfDate) << "June's ground does without it, but not May's";
+    ASSERT_FALSE(project.points().EditPoints(
+        {"2"}, [](CgPointQM &point) { point.setDTMAttribute(EnumDTMAttributeType::determinebyfeature); }));
     surfaces->applySettings({.maximumSide = 15});
     EXPECT_THAT(report({ofPoints}), HasSubstr("Left out by Limit triangle sides: 350.000"));
     const Path south{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("5", 10, 10, 1)}}};
