@@ -39,8 +39,8 @@ struct Consequences {
     bool standsOnThese = false;
     qsizetype movedPoints = 0; ///< by changed records: those that follow
     QStringList firstMoved; ///< as many as a message has room for
-    bool ofResults
-        = false; ///< what was measured without becoming a point follows, too; only told where nothing else does
+    /// What was measured without becoming a point follows, too; only told where nothing else does.
+    bool ofResults = false;
 
     /// For the surveyor, before it happens or after; empty where nothing else is concerned.
     QString text() const;

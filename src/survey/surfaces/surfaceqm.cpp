@@ -723,19 +723,18 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
     CommonPoints common;
     std::vector<PointMove> moves;
     // The meadow is no ground any more where a pond was dug, but its file has to be right.
-    const std::vector<const CgPointQM *> ground = inOrderOfRecords(groundPoints());
+    const GroundRule rule(m_sources.project, m_sources.coding);
     std::vector<const CgPointQM *> all;
     for (const CgPoint *point : m_sources.project.points().collection()->points())
         all.push_back(static_cast<const CgPointQM *>(point));
     for (const CgPointQM *point : inOrderOfRecords(std::move(all))) {
-        const bool isGround = std::ranges::binary_search(ground, point->tableRecord(), {}, &CgPointQM::tableRecord);
         const Pnt place = point->NewPnt();
         if (!isDefined(place.z))
             continue;
         const bool isLater = !savedOn.isEmpty() && point->getTimeStamp() > savedOn;
         if (const auto same = saved.at(place, rounding); same && isDefined(same->z)) {
             const double rise = std::abs(place.z - same->z);
-            common.kept += isGround && rise <= rounding;
+            common.kept += rise <= rounding && rule.includes(*point);
             if (rise <= rounding || isLater)
                 continue;
             ++common.changed;
