@@ -82,6 +82,16 @@ bool DrawnCorners::hasNear(const PntXYZ &place, double reach) const
     return std::any_of(first, last, [&](const PntXYZ &corner) { return dist(corner, place) <= reach; });
 }
 
+double DrawnCorners::shareNear(const DrawnCorners &others, double reach) const
+{
+    constexpr std::size_t mostTried = 500;
+    const std::size_t step = m_corners.size() / mostTried + 1;
+    int tried = 0, near = 0;
+    for (std::size_t i = 0; i < m_corners.size(); i += step, ++tried)
+        near += others.hasNear(m_corners[i], reach);
+    return tried == 0 ? 0 : double(near) / tried;
+}
+
 BackgroundLayers::BackgroundLayers(
     CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
     : m_project(project),
@@ -248,8 +258,9 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         = before != m_layers.end() && (before->unreadState || std::ranges::any_of(before->children, isDrawn));
     layer->lengthUnit = wasSeen ? before->lengthUnit : RecTree::asFileSays;
     layer->axes = wasSeen ? before->axes : FileAxes();
-    const bool isRevision = before != m_layers.end() && layer->kind != RecTree::Picture;
-    const auto cornersBefore = isRevision ? pointsOnCorners() : QHash<QString, PntXYZ>();
+    const bool mayRevise = layer->kind != RecTree::Picture
+        && (before != m_layers.end() || std::ranges::count(m_layers, layer->kind, &RecTree::kind) > 0);
+    const auto cornersBefore = mayRevise ? pointsOnCorners() : QHash<QString, PntXYZ>();
     ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
@@ -430,13 +441,56 @@ std::list<RecTree>::iterator BackgroundLayers::namesakeOf(const RecTree &drawing
     });
 }
 
+DrawnCorners BackgroundLayers::cornersOf(const RecTree &drawing) const
+{
+    std::vector<PntXYZ> corners;
+    for (const DXFObjectQM *layer : m_dxfLayers->layersOf(drawing.file))
+        layer->addCorners(corners);
+    return DrawnCorners(std::move(corners));
+}
+
+/// Offices write the version into the name, and a part of the site may be drawn anew in a plan of all of it.
+std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
+{
+    const auto namesake = namesakeOf(drawing);
+    if (namesake != m_layers.end() || drawing.kind != RecTree::DxfFile)
+        return namesake;
+    constexpr double besideMetres = 1, most = 0.75, atLeast = 0.5;
+    const double beside = m_project.job().units.ConvertDistance(besideMetres, unit::Metre, unit::Display);
+    const DrawnCorners present = cornersOf(drawing);
+    return std::ranges::find_if(m_layers, [&](const RecTree &each) {
+        if (&each == &drawing || each.kind != RecTree::DxfFile)
+            return false;
+        const DrawnCorners before = cornersOf(each);
+        return before.shareNear(present, beside) >= most && present.shareNear(before, beside) >= atLeast;
+    });
+}
+
+QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const
+{
+    const DrawnCorners present = cornersOf(drawing), before = cornersOf(earlier);
+    QStringList left;
+    for (const CgPoint *point : m_project.points().collection()->points()) {
+        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
+        if (mayBeTakenFromDesign(point->getRole()) && before.at(place) && !present.at(place))
+            left << point->getName();
+    }
+    return left;
+}
+
 /// Two versions of a drawing, one over the other, would leave it to the finger which of them is staked.
 bool BackgroundLayers::replaceEarlier(RecTree &drawing)
 {
-    const auto earlier = namesakeOf(drawing);
-    if (earlier == m_layers.end()
-        || !m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DxfReplaceEarlier).arg(drawing.name),
-            {text::AnswerReplace, text::AnswerKeepBoth}))
+    const auto earlier = formerOf(drawing);
+    if (earlier == m_layers.end())
+        return false;
+    const bool isNamesake = earlier->name.compare(drawing.name, Qt::CaseInsensitive) == 0;
+    const QStringList left = pointsLeftBy(drawing, *earlier);
+    QString question = isNamesake ? CLoadStr(text::DxfReplaceEarlier).arg(drawing.name)
+                                  : CLoadStr(text::DxfReplaceFormer).arg(drawing.name, earlier->name);
+    question += QStringLiteral("\n\n")
+        + (left.isEmpty() ? CLoadStr(text::DxfPointsStay) : CLoadStr(text::DxfPointsLeft).arg(shortList(left)));
+    if (!m_questions.askToDo(CLoadStr(text::LayersTitle), question, {text::AnswerReplace, text::AnswerKeepBoth}))
         return false;
     drawing.takeState(earlier->state());
     return remove(*earlier);

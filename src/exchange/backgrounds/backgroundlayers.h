@@ -20,6 +20,8 @@ public:
     /// The one that lies there in the plan; of several, that which is nearest in height.
     std::optional<PntXYZ> at(const PntXYZ &place) const;
     bool hasNear(const PntXYZ &place, double reach) const;
+    /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
+    double shareNear(const DrawnCorners &others, double reach) const;
 
 private:
     std::vector<PntXYZ> m_corners; // by their eastings
@@ -109,6 +111,11 @@ private:
     [[nodiscard]] std::optional<Failure> takeAway(const RecTree &layer);
     /// Another drawing with this one's name, from another folder.
     std::list<RecTree>::iterator namesakeOf(const RecTree &drawing);
+    /// Or else the one that has about the same lines, whatever its name.
+    std::list<RecTree>::iterator formerOf(const RecTree &drawing);
+    DrawnCorners cornersOf(const RecTree &drawing) const;
+    /// The points that were taken from one drawing, and lie on no corner of the other.
+    QStringList pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const;
     /// True when it has taken its place.
     bool replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);

@@ -67,7 +67,9 @@ void writeTiff(const QString &path, bool isTiled)
 TEST_F(Layers, DrawingsKeepTheirOwnLayersAndStates)
 {
     RecTree &first = added("first.dxf", twoLayers);
+    surveyor.yes = false; // both are to stay
     added("second.DXF", twoLayers);
+    surveyor.yes = true;
     EXPECT_EQ(onMap(), 6);
     first.children.at(1).show(false);
     first.textOn = false;
@@ -307,6 +309,28 @@ TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWants
         EXPECT_EQ(next.isZeroMissing.has_value(), replaces);
         EXPECT_EQ(onMap(), replaces ? 1 : 4);
     }
+}
+
+TEST_F(Layers, TheNextVersionIsKnownByItsLinesWhateverItsName)
+{
+    const auto plan = [](double north, int houses) {
+        QByteArray plan = "0\nSECTION\n2\nENTITIES\n";
+        for (int east = 1000; east < 1000 + 10 * houses; east += 10)
+            plan += "0\nLINE\n8\nWALL\n10\n" + QByteArray::number(east) + "\n20\n2000\n11\n" + QByteArray::number(east)
+                + "\n21\n" + QByteArray::number(north) + '\n';
+        return plan + "0\nENDSEC\n0\nEOF\n";
+    };
+    Pnt column(1020, 2010);
+    column.name = QStringLiteral("A4");
+    added("hall.dxf", plan(2010, 10));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = column, .origin = PointOrigin::designed()}));
+    surveyor.yes = false;
+    added("site.dxf", plan(2010, 100));
+    added("next door.dxf", plan(1990, 10));
+    EXPECT_TRUE(surveyor.asked.isEmpty()) << surveyor.asked.join(' ').toStdString();
+    added("hall_B.dxf", plan(2010.25, 11));
+    ASSERT_EQ(surveyor.asked.size(), 1);
+    EXPECT_THAT(surveyor.asked.first().toStdString(), AllOf(HasSubstr("as hall.dxf"), HasSubstr("place of A4")));
 }
 
 // The office writes over the old file, or sends the next one.
