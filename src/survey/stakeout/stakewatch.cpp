@@ -490,6 +490,8 @@ void StakeWatch::check()
         [&pointsTold](const LastStake &stake) { return pointsTold.contains(stake.design); });
     m_told.removeIf(
         [&toKeep](const auto &told) { return !toKeep.contains(told.key()) && !told.key().startsWith(ofPoint); });
+    for (const QString &name : std::as_const(moved).keys()) // what was told of them was of their old places
+        m_told.remove(ofPoint + name);
     const QStringList leftPoints = takeLeftPoints();
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);

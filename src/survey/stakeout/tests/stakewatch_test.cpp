@@ -972,6 +972,22 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     EXPECT_FALSE(watch.isLeftPoint("C2"));
     EXPECT_NE(takeTold(), "") << "of its stake";
     EXPECT_EQ(change(-0.3), "") << "the surveyor has put it where he wants it";
+
+    const auto takeFromCorner = [&] {
+        const Pnt place = *points.pointRecord("C2");
+        RawRecords taken = points.raw().records();
+        taken.WriteComment(DesignNote{"C2", place, CornerRecipe{place}.text()}.comment());
+        ASSERT_FALSE(points.raw().Append(taken));
+    };
+    for (const char *revision : {"first", "second"}) {
+        takeFromCorner();
+        road = std::nullopt;
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        EXPECT_NE(takeTold(), "") << revision;
+        move("C2", 0.25, 0);
+        takeTold();
+    }
 }
 
 TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
