@@ -192,6 +192,11 @@ ProjectSurfaces::ProjectSurfaces(
     });
     connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
     connect(&coding.figures(), &CFigures::figuresChanged, this, &ProjectSurfaces::markStale);
+    connect(&coding.figures(), &CFigures::linesRerouted, this, [this](const std::vector<ReroutedCourse> &courses) {
+        if (m_lastVolume.boundary)
+            followRerouted(*m_lastVolume.boundary, courses, m_sources.coding.figures(), m_sources.project.points());
+        keepLastVolume();
+    });
     connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
         const Work work(*this);

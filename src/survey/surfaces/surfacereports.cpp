@@ -116,6 +116,8 @@ void TappedBoundary::pointRenamed(const QString &oldName, const QString &newName
 void TappedBoundary::takeLine(const Path &line)
 {
     m_before.push_back(std::exchange(m_corners, line));
+    if (!line.isEmpty() && !line.isClosed()) // then it is told from points that were tapped
+        m_corners.vertices.push_back({line.vertices.front().point});
     m_beginsAnew = true;
 }
 

@@ -160,10 +160,12 @@ void AreaFigure::ReverseLastSegment()
 
 void AreaFigure::pointRenamed(const QString &oldName, const QString &newName)
 {
-    const auto follow = [&](State &state) {
-        for (Path &piece : state.pieces)
-            followRenamed(piece, oldName, newName);
-    };
-    follow(m_now);
-    std::ranges::for_each(m_before, follow);
+    eachPiece([&](Path &piece) { followRenamed(piece, oldName, newName); });
+}
+
+void AreaFigure::eachPiece(const std::function<void(Path &)> &follow)
+{
+    std::ranges::for_each(m_now.pieces, follow);
+    for (State &state : m_before)
+        std::ranges::for_each(state.pieces, follow);
 }

@@ -2,6 +2,8 @@
 
 #include "survey/cogo/constructions.h"
 
+#include <functional>
+
 /// The figure that the surveyor puts together for an area: corners, and at most one arc entry between two of them.
 class AreaFigure {
 public:
@@ -32,6 +34,8 @@ public:
     void ReverseLastSegment();
     void clear() { *this = {}; }
     void pointRenamed(const QString &oldName, const QString &newName);
+    /// What it was put together from, now and before each addition, to follow the points and lines of the project.
+    void eachPiece(const std::function<void(Path &)> &follow);
 
 private:
     struct State {

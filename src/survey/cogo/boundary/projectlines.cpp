@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <set>
 
 Path withoutNames(Path path)
 {
@@ -37,6 +38,41 @@ void followRenamed(Path &path, const QString &oldName, const QString &newName)
     for (PathVertex &vertex : path.vertices)
         if (vertex.point.name == oldName)
             vertex.point.name = newName;
+}
+
+/// Whichever way round, and wherever it begins.
+static bool runsAlong(const Path &line, const Path &outline)
+{
+    const auto sidesOf = [](const Path &path) {
+        std::set<std::pair<QString, QString>> sides;
+        for (std::size_t i = 1; i < path.vertices.size(); ++i)
+            sides.insert(std::minmax(path.vertices[i - 1].point.name, path.vertices[i].point.name));
+        return sides;
+    };
+    return line.vertices.size() == outline.vertices.size() && sidesOf(line) == sidesOf(outline);
+}
+
+static bool reroute(Path &outline, const Path &before, const Path &now)
+{
+    const auto nameOf = [](const PathVertex &vertex) { return vertex.point.name; };
+    const auto found = std::ranges::search(outline.vertices, before.vertices, {}, nameOf, nameOf);
+    if (found.empty())
+        return false;
+    // The first vertex tells how the segment before it is built.
+    const auto at = outline.vertices.erase(found.begin() + 1, found.end());
+    outline.vertices.insert(at, now.vertices.begin() + 1, now.vertices.end());
+    return true;
+}
+
+void followRerouted(
+    Path &outline, const std::vector<ReroutedCourse> &courses, const CFigures &figures, const CSvPnts &points)
+{
+    if (!outline.isClosed()
+        || std::ranges::any_of(figures.figures(), [&](const auto &line) { return runsAlong(*line, outline); }))
+        return;
+    for (const auto &[before, now] : courses)
+        if (!before.isEmpty() && !now.isEmpty() && withPresentPoints(before, points) && !reroute(outline, before, now))
+            reroute(outline, before.reversed(), now.reversed());
 }
 
 /// From the arc that starts at this vertex.

@@ -32,6 +32,11 @@ QStringList cornersOfPoint(const Path &line, const PntXYZ &onLine, const PntXYZ 
 [[nodiscard]] std::optional<Failure> noteDrawnLine(CSvPnts &points, const Path &line, const std::vector<Pnt> &computed);
 
 struct ReroutedCourse;
+/// A closed outline that was taken from a line goes on along it: a corner was forgotten there, or is none. Where a
+/// former corner was deleted it stays as it was, as its user has to hear of that. To be called when the lines have
+/// their new courses.
+void followRerouted(
+    Path &outline, const std::vector<ReroutedCourse> &courses, const CFigures &figures, const CSvPnts &points);
 /// What to tell once lines run elsewhere: points that were computed from their former segments stay where they are.
 /// Empty for none. Courses that differ by less than `least` count as one.
 QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least);

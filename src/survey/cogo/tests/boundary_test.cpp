@@ -574,6 +574,48 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     EXPECT_EQ(afterwards(true), "") << "the loop runs as before";
 }
 
+TEST_F(Stored, AnOutlineOfALineGoesAlongWhenThatGetsAnotherCorner)
+{
+    std::map<QString, Pnt> at;
+    for (const auto &[name, east, north] : {std::tuple("A", 0, 0), {"B", 100, 0}, {"C", 100, 100}, {"D", 0, 100},
+             {"forgotten", 120, 50}, {"beyond", 50, -20}}) {
+        Pnt &point = at[name] = Pnt(east, north, 100);
+        point.name = name;
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
+    }
+    CFigures &figures = coding.figures();
+    addFigure(
+        {}, {{at["A"], Straight}, {at["B"], Straight}, {at["C"], Straight}, {at["D"], Straight}, {at["A"], Straight}});
+    const figure_rec &plot = *figures.figures().back();
+    addFigure({}, {{at["B"], Straight}, {at["A"], Straight}}); // the neighbour's fence
+    const figure_rec &fence = *figures.figures().back();
+    Path outline = Path::of(plot), turned = outline.reversed(), tapped = outline;
+    tapped.vertices.pop_back();
+    QObject::connect(&figures, &CFigures::linesRerouted, [&](const std::vector<ReroutedCourse> &courses) {
+        for (Path *each : {&outline, &turned, &tapped})
+            followRerouted(*each, courses, figures, project.points());
+    });
+    const auto isAlong = [&](const std::string &names) {
+        const auto namesOf = [](const Path &path) {
+            QString all;
+            for (const PathVertex &vertex : path.vertices)
+                all += vertex.point.name.first(1);
+            return all.toStdString();
+        };
+        EXPECT_EQ(namesOf(outline), names);
+        EXPECT_EQ(namesOf(turned), std::string(names.rbegin(), names.rend()));
+        EXPECT_EQ(namesOf(tapped), "ABCD") << "these corners were chosen one by one";
+    };
+    ASSERT_TRUE(figures.InsertPoint(fence, "beyond"));
+    isAlong("ABCDA");
+    ASSERT_TRUE(figures.InsertPoint(plot, "forgotten"));
+    isAlong("ABfCDA");
+    ASSERT_TRUE(figures.TakePointOut(plot, "C"));
+    isAlong("ABfDA");
+    ASSERT_TRUE(project.points().DeletePoint("forgotten", true));
+    isAlong("ABfDA"); // its user hears that a corner is gone
+}
+
 TEST(LinePartition, CountsItsPoints)
 {
     using enum PartitionBy;

@@ -48,6 +48,11 @@ CAreaToolbar::CAreaToolbar(Workbench &bench) : CogoBar(bench, barMode)
         refresh();
         askMap();
     });
+    connect(
+        &bench.coding.figures(), &CFigures::linesRerouted, this, [this](const std::vector<ReroutedCourse> &courses) {
+            m_figure.eachPiece(
+                [&](Path &piece) { followRerouted(piece, courses, m_bench.coding.figures(), m_bench.points); });
+        });
 }
 
 void CAreaToolbar::ShowAreaDlg()
