@@ -748,11 +748,10 @@ QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
     QStringList faults = heightKinds(question).remarks(job);
     if (question.boundary && question.drawn.isRevised(m_findDrawn))
         faults << CLoadStr(text::VolumeDrawingRevised);
-    const SurfaceQM *top = surface(question.top), *second = surface(question.second);
-    for (const auto &[present, saved] : {std::pair(top, second), {second, top}}) {
-        if (!present || !saved || saved->source() != SurfaceQM::SurfaceFile)
+    for (const SurfaceQM *saved : {surface(question.top), surface(question.second)}) {
+        if (!saved || saved->source() != SurfaceQM::SurfaceFile)
             continue;
-        const SurfaceQM::CommonPoints common = present->pointsAlsoIn(*saved);
+        const SurfaceQM::CommonPoints common = ofPoints().pointsAlsoIn(*saved);
         if (common.changed == 0)
             continue;
         const QString inHeight = job.units.FormatDistance(common.mostInHeight);

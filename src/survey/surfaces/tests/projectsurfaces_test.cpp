@@ -178,7 +178,8 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
         return PntXYZ{place.x, place.y, place.z - 0.1};
     });
     const auto isOutOfDate = HasSubstr("Points that MAY has at another height: 5, by up to 5.000");
-    EXPECT_THAT(report({"MAY", ofPoints}), isOutOfDate);
+    for (const QString &second : {ofPoints, QString("JUNE"), QString()})
+        EXPECT_THAT(report({"MAY", second}), isOutOfDate) << second.toStdString();
     ASSERT_FALSE(takeOutOfGround(project, {"2"}));
     EXPECT_THAT(report({"MAY", ofPoints}), isOutOfDate) << "June's ground does without it, but not May's";
     ASSERT_FALSE(project.points().EditPoints(
