@@ -155,6 +155,28 @@ static QHash<QString, int> shownIn(const QString &text)
     return displays;
 }
 
+/// A surface file among the project's layers, with its surfaces: what is staked to one is not to find another one of
+/// the same name the next morning.
+static ProjectLayer layerOf(const SurfacesQM &set, const SurfaceManager &known)
+{
+    QStringList state{QStringLiteral("1"), set.name};
+    for (const SurfaceManager::Entry &each : known.entries()) {
+        if (each.file == set.file)
+            state << QString::fromLatin1(
+                QUrl::toPercentEncoding(each.storedName) + ':' + QUrl::toPercentEncoding(each.name));
+    }
+    return {set.file, state.join(u',')};
+}
+
+static void keepNames(const ProjectLayer &layer, SurfaceManager &known)
+{
+    const auto decoded = [](const QString &text) { return QUrl::fromPercentEncoding(text.toLatin1()); };
+    for (const QString &each : layer.state.split(u',').mid(2)) {
+        if (each.contains(u':'))
+            known.keepName(layer.file, decoded(each.section(u':', 0, 0)), decoded(each.section(u':', 1)));
+    }
+}
+
 ProjectSurfaces::ProjectSurfaces(
     CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
     : m_host(std::make_unique<Host>(questions)),
@@ -169,6 +191,10 @@ ProjectSurfaces::ProjectSurfaces(
     m_sets.push_back({pointSetName, SurfaceQM::PointDatabase});
     m_sets.front().surfaces.push_back(
         std::make_unique<SurfaceQM>(m_sources, pointSurfaceName, SurfaceQM::PointDatabase));
+    for (const ProjectLayer &layer : project.settings().layers) {
+        if (layer.isSurfaceSet())
+            keepNames(layer, m_module->manager());
+    }
     takeDesign();
     for (const ProjectLayer &layer : std::vector(project.settings().layers)) {
         const auto failure = layer.isSurfaceSet() ? LoadSurfaceFile(layer.file) : std::nullopt;
@@ -647,7 +673,7 @@ std::optional<Failure> ProjectSurfaces::AddSurfaceSet(const QString &path)
     if (const auto failure = LoadSurfaceFile(path))
         return failure;
     forgetFile(path);
-    m_sources.project.settings().layers.push_back({path, QStringLiteral("1,") + m_sets.back().name});
+    m_sources.project.settings().layers.push_back(layerOf(m_sets.back(), m_module->manager()));
     m_sources.project.SaveProjectIni();
     return std::nullopt;
 }

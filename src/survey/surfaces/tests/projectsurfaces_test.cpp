@@ -985,6 +985,29 @@ TEST_F(ProjectSurfacesTest, TheGroundStaysOnTopOfADesignAlsoAfterARestart)
     EXPECT_EQ(surfaces->lastVolume().second, ofPoints);
 }
 
+TEST_F(ProjectSurfacesTest, SurfacesOfOneNameAreNotMistakenForEachOtherTheNextMorning)
+{
+    const QString may = project.place().folder + "may.nvb", june = project.place().folder + "june.nvb";
+    for (const QString &file : {may, june}) {
+        ASSERT_FALSE(surfaces->write(ofPoints, file, "Pad"));
+        ASSERT_FALSE(surfaces->AddSurfaceSet(file));
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named("5", 10, 10, 9), .origin = PointOrigin::asBefore(), .replace = true}));
+    }
+    DesignLayer layer(project, model, surveyor);
+    ASSERT_TRUE(layer.bringIn(given("pad.xml", design), false, {}).isDone());
+    ASSERT_EQ(surfaces->sets()[1].source, SurfaceQM::LandXml);
+    const QString planned = surfaces->sets()[1].surfaces.front()->name();
+    const auto tops = [&] { return std::array{at(10, 10, "PAD"), at(10, 10, "PAD (june)"), at(10, 10, planned)}; };
+    surfaces->useForPoints("PAD");
+    EXPECT_EQ(tops(), (std::array{6., 9., 3.}));
+    reopen();
+    EXPECT_EQ(tops(), (std::array{6., 9., 3.})) << "what is staked to one would be staked to another one";
+    surfaces->RemoveSurfaceSet(may);
+    reopen();
+    EXPECT_EQ(at(10, 10, "PAD (june)"), 9);
+}
+
 TEST_F(ProjectSurfacesTest, TheElevationOfTheLastVolumeIsForgottenWithItsHeights)
 {
     const auto move = [this](const QStringList &names, const PntXYZ &by) {
