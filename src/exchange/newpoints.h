@@ -21,7 +21,8 @@ public:
     int count() const { return int(m_points.size()); }
     QStringList names() const;
 
-    /// All or nothing; afterwards the project's next name lies behind them. Figures need their keeper.
+    /// All or nothing; afterwards the project's next name lies behind them. Figures need their keeper, and one that is
+    /// drawn already stays alone.
     [[nodiscard]] std::optional<Failure> store(CFigures *figures = nullptr);
 
 private:

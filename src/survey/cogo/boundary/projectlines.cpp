@@ -269,16 +269,6 @@ QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &
         : CLoadStr(text::BoundaryFormerCourse).arg(shortList(lines, mostNames), namedPoints(computed));
 }
 
-/// The same line through the same points. A second one would lie on it unseen, and be exported and staked twice.
-static bool isDrawn(const figure_rec &line, const CFigures &figures)
-{
-    const auto isSame
-        = [](const PathVertex &a, const PathVertex &b) { return a.point.name == b.point.name && a.kind == b.kind; };
-    return std::ranges::any_of(figures.figures(), [&](const auto &other) {
-        return other->code == line.code && std::ranges::equal(other->vertices, line.vertices, isSame);
-    });
-}
-
 std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines,
     const LineStoring &how, QStringList &stored)
 {
@@ -308,7 +298,7 @@ std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
             const Pnt point = vertex.point.name.isEmpty() ? pointAt(vertex.point) : vertex.point;
             CFigures::NewVertex(*figure, point, vertex.kind);
         }
-        if (how.hasFigures && !line.isEmpty() && !isDrawn(*figure, coding.figures()))
+        if (how.hasFigures && !line.isEmpty())
             points.add(std::move(figure));
     }
     stored = points.names();
