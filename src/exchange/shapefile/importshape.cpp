@@ -142,6 +142,8 @@ ExchangeOutcome CImportShape::takeShapes(
         ++taken;
     }
     outcome.remark(CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()).arg(m_new.count()));
+    if (const int doubled = m_new.countDoubled())
+        outcome.remark(CLoadStr(text::ShapePointsDoubled).arg(doubled));
     if (reader.isTableCutShort())
         outcome.remark(CLoadStr(text::ShapeTableCutShort));
     if (reader.fieldNames().size() > 1)
