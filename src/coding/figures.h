@@ -186,7 +186,11 @@ public:
         /// Where the line being measured ends with the point, it goes on like this with the other one, or with a new
         /// one.
         int command = NoLineCommand;
+        QString beside = {}; // for a new point, the corner of the line that was measured before it
     };
+    /// A corner of the line was measured again, and behind it this new point: it lies there, and not behind the line's
+    /// end.
+    bool takesBeside(const figure_rec &line, const Pnt &point, const QString &corner) const;
     /// What is to be settled before these points get this code.
     std::vector<LineMove> movesWithCode(const QStringList &points, const QString &code) const;
     QString questionOfMoves(const std::vector<LineMove> &moves) const;

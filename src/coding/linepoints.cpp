@@ -99,6 +99,28 @@ std::optional<Place> placeAsMeasured(
     return Place{isClosed ? last : isFirst ? 0 : vertices.size(), 0};
 }
 
+/// Before or behind this corner. None where the line rather goes on at its end.
+std::optional<Place> placeBeside(const Path &line, const Pnt &point, const QString &corner)
+{
+    const Vertices &vertices = line.vertices;
+    std::optional<Place> best;
+    const auto consider = [&](std::size_t index, double detour) {
+        if (!best || detour < best->detour)
+            best = Place{index, detour};
+    };
+    for (std::size_t i = 1; i < vertices.size(); ++i) {
+        const Pnt &from = vertices[i - 1].point, &to = vertices[i].point;
+        if ((from.name == corner || to.name == corner) && !isArcKind(vertices[i - 1].kind)
+            && !isArcKind(vertices[i].kind))
+            consider(i, dist(from, point) + dist(point, to) - dist(from, to));
+    }
+    if (!best || line.isClosed())
+        return best;
+    if (vertices.front().point.name == corner)
+        consider(0, dist(vertices.front().point, point));
+    return best->detour < dist(vertices.back().point, point) / 2 ? best : std::nullopt;
+}
+
 Vertices with(Vertices vertices, const Pnt &point, std::size_t index)
 {
     const std::size_t last = vertices.size() - 1;
@@ -273,6 +295,11 @@ const figure_rec *CFigures::linePast(const Pnt &point, const QString &code, cons
     return found == lines.end() ? nullptr : *found;
 }
 
+bool CFigures::takesBeside(const figure_rec &line, const Pnt &point, const QString &corner) const
+{
+    return placeBeside(line, point, corner).has_value();
+}
+
 std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &points, const QString &code) const
 {
     Progress::Part work(m_points.raw().progress());
@@ -372,7 +399,7 @@ void CFigures::movePoints(const std::vector<PointNews> &news)
     const auto moves = std::exchange(m_moves, {});
     QSet<QString> stored;
     for (const PointNews &point : news) {
-        if (!moves.empty() && point.kind == PointNews::Changed)
+        if (!moves.empty() && (point.kind == PointNews::Changed || point.kind == PointNews::Added))
             stored << point.name;
     }
     std::map<std::pair<int, int>, QStringList> moved; // by their lines
@@ -397,7 +424,9 @@ void CFigures::movePoints(const std::vector<PointNews> &news)
             m_active = begun = joinPoint(*point, move.command, point->code, to ? to : begun);
             continue;
         }
-        auto place = to ? placeAsMeasured(*to, *point, m_points, stored) : std::nullopt;
+        auto place = !to            ? std::nullopt
+            : move.beside.isEmpty() ? placeAsMeasured(*to, *point, m_points, stored)
+                                    : placeBeside(*to, *point, move.beside);
         if (to && !place)
             place = placeIn(*to, *point);
         if (place)

@@ -57,6 +57,7 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
             if (m_left)
                 before = *std::exchange(m_left, std::nullopt);
             before.step = point.step;
+            before.again = m_againBefore;
             if (std::exchange(m_leavesInterrupted, false))
                 m_isInterrupted = false;
             m_before.push_front(before);
@@ -70,6 +71,7 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
                 m_figures.SetActiveFigure(before->line);
             m_isInterrupted = before->isInterrupted;
             SetSelectionMode(before->mode);
+            m_again = before->again;
         }
     }
     for (const PointNews &point : news)
@@ -143,7 +145,7 @@ Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
 LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineJoin> &chosen)
 {
     const bool isAgain = chosen && chosen->isAgain();
-    m_again = isAgain ? chosen->figure : 0;
+    measureAgain(isAgain ? chosen->figure : 0);
     if (origin.isTyped()) {
         m_left.reset();
         m_leavesInterrupted = false;
@@ -478,7 +480,7 @@ void TopoState::SetSelectionMode(int mode)
 {
     const bool draws = mode == DrawLine || mode == DrawSpline || mode == DrawArcThrough;
     m_mode = draws ? mode : int(NoLineCommand);
-    m_again = 0;
+    m_again = {};
     if (!draws)
         m_figures.leaveFigure();
     m_figures.ShowActiveFigure(currentVertex());

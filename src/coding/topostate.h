@@ -68,8 +68,16 @@ public:
     FigureVertex currentVertex() const;
     /// The last point was measured again for this line, and the next ones of it are, too. None once a line button was
     /// tapped, or another point was stored.
-    const figure_rec *lineMeasuredAgain() const { return m_figures.FindFigureById(m_again); }
-    void measureAgain(int figure) { m_again = figure; }
+    const figure_rec *lineMeasuredAgain() const { return m_figures.FindFigureById(m_again.figure); }
+    void measureAgain(int figure)
+    {
+        m_againBefore = m_again;
+        if (m_again.figure != figure)
+            m_again = {figure};
+    }
+    /// New points between those belong to it, too, as the surveyor has said.
+    bool takesNewAgain() const { return m_again.takesNew; }
+    void takeNewAgain() { m_again.takesNew = true; }
     /// The surveyor has chosen a figure, or none. Its code becomes that of the next point.
     void SelectFigure(const figure_rec *figure);
     FigureVertex ContinueFigure(const figure_rec *figure);
@@ -173,7 +181,11 @@ private:
     DrawnLine m_interrupted; // when the project was closed
     bool m_isInterrupted = false; // and nothing is decided yet
     bool m_leavesInterrupted = false; // the point that is about to be stored
-    int m_again = 0; // the line that is measured again
+    struct MeasuredAgain {
+        int figure = 0;
+        bool takesNew = false;
+    };
+    MeasuredAgain m_again, m_againBefore; // the latter before the point that is about to be stored
     bool m_hasBegunArc = false; // with the point that was just stored
     struct Before {
         std::uint16_t step;
@@ -181,6 +193,7 @@ private:
         int mode;
         int line = 0; // that was left for another with this point
         bool isInterrupted = false;
+        MeasuredAgain again = {};
     };
     std::optional<Before> m_left; // by the point that is about to be stored
     std::deque<Before> m_before; // the steps that can be taken back, newest first

@@ -298,13 +298,18 @@ QString StoreCourse::wayOfLine() const
         : QString();
 }
 
-/// After a house the kerb may go on, or another one begin. None where the surveyor has told what the point does.
+/// The surveyor has told what the point does, or a line is being drawn.
+bool StoreCourse::isLineSettled() const
+{
+    const bool isSaid = m_codeOfLine && (!m_line.command || topo().beginsOwnLine(*m_codeOfLine));
+    return !isNewPoint || !entry.origin.joinsLine() || isSaid || figures().activeFigure();
+}
+
+/// After a house the kerb may go on, or another one begin.
 const figure_rec *StoreCourse::lineLeftOpen() const
 {
     const QString &code = entry.point.code;
-    const bool isSettled = m_codeOfLine && (!m_line.command || topo().beginsOwnLine(*m_codeOfLine));
-    if (!isNewPoint || !entry.origin.joinsLine() || isSettled || figures().activeFigure()
-        || topo().joinWith(code).figure)
+    if (isLineSettled() || topo().joinWith(code).figure)
         return nullptr;
     const figure_rec *again = m_line.command ? topo().lineMeasuredAgain() : nullptr;
     if (again && !again->status && !again->isClosed() && (code.isEmpty() || isSameCode(again->code, code)))
@@ -315,9 +320,31 @@ const figure_rec *StoreCourse::lineLeftOpen() const
     return open && open->hasPoint(m_name) ? nullptr : open; // it only got a better place there
 }
 
+/// A corner that was forgotten yesterday, or is new since, is measured between others that are measured again. False
+/// where it is none.
+bool StoreCourse::isBetweenSettled()
+{
+    const figure_rec *line = m_line.command && !isLineSettled() ? topo().lineMeasuredAgain() : nullptr;
+    const QString &code = entry.point.code, corner = m_desk.points.lastStored();
+    if (!line || (m_line.figure && m_line.figure != line->id) || (!code.isEmpty() && !isSameCode(line->code, code))
+        || !figures().takesBeside(*line, entry.point, corner))
+        return false;
+    const QString question = CLoadStr(text::LineBetweenQuestion).arg(figures().GetFigureLabel(line), corner);
+    if (!topo().takesNewAgain() && !m_questions.goesOn({question, true, true})) {
+        chooseLine({m_line.command});
+        return true;
+    }
+    topo().takeNewAgain();
+    if (code.isEmpty())
+        entry.point.code = line->code;
+    m_corner = corner;
+    chooseLine({NoLineCommand, line->id});
+    return true;
+}
+
 void StoreCourse::settleOpenLine()
 {
-    const figure_rec *line = lineLeftOpen();
+    const figure_rec *line = isBetweenSettled() ? nullptr : lineLeftOpen();
     if (!line)
         return;
     const bool isJoining = m_line.command != NoLineCommand;
@@ -394,6 +421,7 @@ bool StoreCourse::isBackAtStart()
 void StoreCourse::settleLine()
 {
     m_closing = isBackAtStart() ? m_line.figure : 0;
+    m_corner.clear();
     if (const figure_rec *again = lineMeasuredAgain())
         return chooseLine({NoLineCommand, again->id});
     settleOpenLine();
@@ -478,6 +506,8 @@ bool StoreCourse::storeNew()
     point.line = chosenLine();
     if (m_desk.points.PointExists(m_name) && !m_line.command && !m_line.isAgain())
         settleLinesOf(m_desk.coding, m_questions, {m_name}, entry.point.code);
+    if (!m_corner.isEmpty())
+        figures().MoveWhenStored({{.point = m_name, .to = m_line.figure, .beside = m_corner}});
     const auto failure = m_desk.coding.store(std::move(point), writeRecords);
     figures().MoveWhenStored({});
     if (failure)

@@ -146,6 +146,8 @@ private:
     void settleLine();
     const figure_rec *lineLeftOpen() const;
     void settleOpenLine();
+    bool isLineSettled() const;
+    bool isBetweenSettled();
     void chooseLine(const LineJoin &line);
     std::optional<LineJoin> chosenLine() const;
     bool storeNew();
@@ -160,6 +162,7 @@ private:
     bool m_isCodeChosen = false;
     bool m_hasCodeOfStored = false; // of the point whose name was entered
     int m_closing = 0; // the line that ends where it began
+    QString m_corner; // of its line, beside which it lies; empty where it doesn't lie between others
     QString m_mark; // that is measured again, and gets another name for it
     LineJoin m_line;
     std::optional<QString> m_codeOfLine; // with which the surveyor has chosen that; none: it follows from the code

@@ -287,6 +287,41 @@ TEST_F(StoreCourses, ALineThatIsMeasuredAgainIsTheSameLine)
     EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5|KERB:2 6-7-8-9-4-3|KERB:3 2-10");
 }
 
+TEST_F(StoreCourses, ANewPointBesideACornerMeasuredAgainLiesThere)
+{
+    answers.taken = StoreQuestions::Replace;
+    const auto measureAt = [this](const char *name, double y) {
+        ASSERT_TRUE(measure("KERB", [=](StoreCourse &course) {
+            course.entry.point.y = y;
+            course.enterName(name);
+            if (!course.lineCommand())
+                course.toggleLine(DrawLine);
+        }));
+    };
+    for (const double y : {1, 2, 3, 4})
+        measureAt(qPrintable(QString::number(y)), 10 * y);
+    topo.SelectFigure(nullptr);
+    measureAt("2", 20.1);
+    asked();
+    measureAt("21", 23);
+    EXPECT_THAT(asked(), testing::HasSubstr("Point 2 of the line KERB:1 was measured again"));
+    measureAt("22", 26);
+    desk.points.UndoLastPoint();
+    measureAt("22", 26);
+    measureAt("3", 30.1);
+    EXPECT_THAT(asked(), testing::Not(testing::HasSubstr("KERB:1")));
+    EXPECT_EQ(lines(), "KERB:1 1-2-21-22-3-4");
+    measureAt("1", 10.1);
+    measureAt("0", 5);
+    measureAt("4", 40.1);
+    measureAt("5", 50);
+    measureAt("6", 60);
+    EXPECT_EQ(lines(), "KERB:1 0-1-2-21-22-3-4-5-6");
+    for (int taken = 0; taken < 7; ++taken)
+        desk.points.UndoLastPoint();
+    EXPECT_EQ(lines(), "KERB:1 1-2-21-3-4");
+}
+
 TEST_F(StoreCourses, APointMeasuredAgainKeepsItsCode)
 {
     answers.taken = StoreQuestions::Replace;
