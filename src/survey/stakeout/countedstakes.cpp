@@ -49,13 +49,23 @@ double reachAlongLine(const RecordedStake &one, const RecordedStake &other, doub
     return corrected > centimetre ? 2 * corrected + 10 * centimetre : centimetre;
 }
 
+/// One of them was staked from the other end of the line.
+bool isTurned(const RecordedStake &one, const RecordedStake &other)
+{
+    const auto isReverse = [](const QStringList &a, const QStringList &b) {
+        return a.size() > 1 && std::equal(a.begin(), a.end(), b.rbegin(), b.rend());
+    };
+    return isReverse(one.linePoints, other.linePoints) || isReverse(one.lineEnds, other.lineEnds);
+}
+
 /// The line or road of both leads to one place by now. The station may differ: a correction moves the middle of a line.
 bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double centimetre)
 {
     const bool areSlopes = one.kind >= RecordedStake::SlopeStake, areToLine = one.isToLine && other.isToLine;
     const bool isSameSegment = one.linePoints == other.linePoints,
                isSameLine = isSameSegment || (!one.lineEnds.isEmpty() && one.lineEnds == other.lineEnds);
-    if (areSlopes != (other.kind >= RecordedStake::SlopeStake) || !isSameLine || one.wanting != other.wanting
+    if (areSlopes != (other.kind >= RecordedStake::SlopeStake)
+        || !((isSameLine && one.wanting == other.wanting) || isTurned(one, other))
         || (areToLine && areApartByLine(one, other, centimetre)))
         return false;
     const double near = areToLine ? reachAlongLine(one, other, centimetre) : centimetre;

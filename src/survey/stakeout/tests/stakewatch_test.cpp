@@ -1056,6 +1056,20 @@ TEST_F(Watch, APegOfALineIsDoneWithWhenItIsSetAgainBesideItsFormerPlace)
     EXPECT_EQ(stakes[4].name, "2");
 }
 
+TEST_F(Watch, APegThatIsSetAgainFromTheOtherEndOfTheLineHasOneRow)
+{
+    const auto rows = [this] {
+        EXPECT_FALSE(
+            WriteStakeReport(points, StakeReportType::Stations, job.units, folder.filePath("cut.csv"), sources()));
+        return read("cut.csv").trimmed().split('\n').mid(1).join('|').toStdString();
+    };
+    halfway(0); // adds the ends
+    stakeAt(30, 2, "A", "B", "1");
+    stakeAt(30, -2, "A", "B", "other side");
+    stakeAt(70, -2, "B", "A", "2");
+    EXPECT_EQ(rows(), "30.000,Left,2.000,0.000,100.600,100.600,|70.000,Left,2.000,0.000,100.600,100.600,");
+}
+
 TEST_F(Watch, AStakeInsideABendKeepsItsPlaceBesideTheLine)
 {
     const auto trench = [](double begin) {
