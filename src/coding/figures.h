@@ -350,7 +350,8 @@ private:
     void takeBackCodes(const LineStep &step);
     bool isOfOtherLine(const figure_rec &line, const PathVertex &vertex) const;
     void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
-    const figure_rec *lineFor(const Pnt &point, const QString &code, double reach, const QSet<QString> &going) const;
+    const figure_rec *lineFor(
+        const Pnt &point, const QString &code, const figure_rec &former, const QSet<QString> &going) const;
     const figure_rec *linePast(const Pnt &point, const QString &code, const QSet<QString> &going) const;
     void passInserted(const QString &point);
     void movePoints(const std::vector<PointNews> &news);
@@ -449,6 +450,7 @@ private:
     std::deque<Deletion> m_deletions; // newest first
     bool m_hasNewDeletions = false; // which their file lacks
     QSet<QString> m_back; // points that were deleted and are the same again, not others of their names
+    QSet<QString> m_leftAlone; // points whose line was none any more when its only other point went over to another one
     QSet<int> m_rests; // lines with a single point left, which was kept to go on from
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used
     bool m_isCollecting = false;

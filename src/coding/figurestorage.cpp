@@ -199,6 +199,7 @@ void CFigures::RemoveAll()
     m_hasNewDeletions = false;
     m_back.clear();
     m_rests.clear();
+    m_leftAlone.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();

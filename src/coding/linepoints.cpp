@@ -99,6 +99,34 @@ std::optional<Place> placeAsMeasured(
     return Place{isClosed ? last : isFirst ? 0 : vertices.size(), 0};
 }
 
+bool isInside(const Place &place, const Path &line) { return place.index > 0 && place.index < line.vertices.size(); }
+
+/// So near that it needs no other reason.
+bool isPlain(const Place &place, const Path &line)
+{
+    const Vertices &vertices = line.vertices;
+    return isInside(place, line)
+        && place.detour < dist(vertices[place.index - 1].point, vertices[place.index].point) / 2;
+}
+
+QSet<QString> withPointsOf(const Path &line, QSet<QString> names)
+{
+    for (const PathVertex &vertex : line.vertices)
+        names << vertex.point.name;
+    return names;
+}
+
+/// The others of its former line were measured with it, and may have come over, too, or are about to.
+std::optional<Place> placeFromLine(
+    const figure_rec &line, const Pnt &point, const CSvPnts &points, const QSet<QString> &going, const Path &former)
+{
+    if (const auto asMeasured = placeAsMeasured(line, point, points, going))
+        return asMeasured;
+    const auto withThem = placeAsMeasured(line, point, points, withPointsOf(former, going));
+    const auto nearest = placeIn(line, point);
+    return !withThem || (!isInside(*withThem, line) && nearest && isPlain(*nearest, line)) ? nearest : withThem;
+}
+
 /// Before or behind this corner. None where the line rather goes on at its end.
 std::optional<Place> placeBeside(const Path &line, const Pnt &point, const QString &corner)
 {
@@ -256,23 +284,30 @@ bool CFigures::getsCode(const figure_rec &line, const QStringList &points, const
     return hasCode;
 }
 
-/// The nearest line of this code. One at the other end of the project is another thing.
+/// The line of this code that was measured there, else the nearest one. One at the other end of the project is another
+/// thing.
 const figure_rec *CFigures::lineFor(
-    const Pnt &point, const QString &code, double reach, const QSet<QString> &going) const
+    const Pnt &point, const QString &code, const figure_rec &former, const QSet<QString> &going) const
 {
-    const figure_rec *nearest = nullptr;
-    double detour = 0;
+    const figure_rec *nearest = nullptr, *withOthers = nullptr;
+    std::optional<Place> best;
+    const double reach = former.length();
+    const QSet<QString> others = withPointsOf(former, going);
     for (const auto &line : m_figures) {
-        const bool isOther = !code.isEmpty() && isSameCode(line->code, code) && !line->hasPoint(point.name);
-        if (isOther && placeAsMeasured(*line, point, m_points, going))
+        if (code.isEmpty() || !isSameCode(line->code, code) || line->hasPoint(point.name))
+            continue;
+        const auto withThem = placeAsMeasured(*line, point, m_points, others);
+        if (placeAsMeasured(*line, point, m_points, going) || (withThem && isInside(*withThem, *line)))
             return line.get();
-        const auto place = isOther ? placeIn(*line, point) : std::nullopt;
-        if (place && place->detour <= std::max(line->length(), reach) && (!nearest || place->detour < detour)) {
+        if (withThem && !withOthers)
+            withOthers = line.get();
+        const auto place = placeIn(*line, point);
+        if (place && place->detour <= std::max(line->length(), reach) && (!best || place->detour < best->detour)) {
             nearest = line.get();
-            detour = place->detour;
+            best = place;
         }
     }
-    return nearest;
+    return withOthers && !(best && isPlain(*best, *nearest)) ? withOthers : nearest;
 }
 
 /// The line with this code that was measured past the point, from the one before it to the one behind, or that is being
@@ -282,13 +317,18 @@ const figure_rec *CFigures::linePast(const Pnt &point, const QString &code, cons
     const CgPointQM *stored = m_points.FindPoint(point.name);
     if (code.isEmpty() || stored->getRole() != EnumSurveyRoleType::measured)
         return nullptr;
-    const CgPointQM *before = m_points.collection()->pointOfRecord(stored->tableRecord() - 1);
-    std::vector<figure_rec *> lines = before ? usersOf(before->getName()) : std::vector<figure_rec *>();
+    const bool isLeftAlone = m_leftAlone.contains(point.name);
+    std::vector<figure_rec *> lines;
+    for (const int step : {-1, 1}) {
+        const CgPointQM *other = m_points.collection()->pointOfRecord(stored->tableRecord() + step);
+        if (other && (step < 0 || isLeftAlone))
+            std::ranges::copy(usersOf(other->getName()), std::back_inserter(lines));
+    }
     if (m_active)
         lines.push_back(m_active);
     const auto runsPast = [&](const figure_rec *line) {
         const auto place = isSameCode(line->code, code) ? placeAsMeasured(*line, point, m_points, going) : std::nullopt;
-        return place && (line == m_active || (place->index > 0 && place->index < line->vertices.size()))
+        return place && (line == m_active || isLeftAlone || (place->index > 0 && place->index < line->vertices.size()))
             && (!line->isClosed() || place->index + 1 < line->vertices.size());
     };
     const auto found = std::ranges::find_if(lines, runsPast);
@@ -344,7 +384,7 @@ std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &point
             const Others others = othersOf(from);
             if (others == HaveCode && from->vertices.size() > 1) // it goes along as a whole
                 continue;
-            const figure_rec *to = lineFor(*point, code, from->length(), changed);
+            const figure_rec *to = lineFor(*point, code, *from, changed);
             if (to || others == HaveCodeOfLine)
                 moves.push_back({name, from->id, to ? to->id : 0});
         }
@@ -417,15 +457,20 @@ void CFigures::movePoints(const std::vector<PointNews> &news)
         const auto point = stored.contains(move.point) ? m_points.pointRecord(move.point) : std::nullopt;
         if (!point)
             continue;
-        if (figure_rec *from = m_byId.value(move.from))
+        Path former;
+        if (figure_rec *from = m_byId.value(move.from)) {
+            former = *from;
             changeVertices(*from, without(*from, move.point));
+        }
+        if (former.vertices.size() == 2 && !m_byId.contains(move.from))
+            m_leftAlone << former.vertices[former.vertices.front().point.name == move.point].point.name;
         figure_rec *to = m_byId.value(move.to);
         if (move.command != NoLineCommand) {
             m_active = begun = joinPoint(*point, move.command, point->code, to ? to : begun);
             continue;
         }
         auto place = !to            ? std::nullopt
-            : move.beside.isEmpty() ? placeAsMeasured(*to, *point, m_points, stored)
+            : move.beside.isEmpty() ? placeFromLine(*to, *point, m_points, stored, former)
                                     : placeBeside(*to, *point, move.beside);
         if (to && !place)
             place = placeIn(*to, *point);

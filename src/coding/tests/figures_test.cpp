@@ -542,6 +542,36 @@ TEST_F(Figures, LetACorrectedPointGoToTheLineOfItsCode)
     EXPECT_TRUE(drawn().join(u'|').contains("S1-S2-S3|KERB:4 S4-S5-S6")) << drawn().join(u'|').toStdString();
 }
 
+TEST_F(Figures, TakeTheirPointsOneByOneInAnyOrder)
+{
+    // Three points of a kerb were called trees, at its start or amid it.
+    const struct {
+        std::vector<int> measured;
+        const char *kerb, *right;
+    } rows[] = {{{1, 2, 3, 4, 5}, "4-5", "KERB:1 1-2-3-4-5"}, {{8, 9, 1, 2, 3, 4}, "8-9-4", "KERB:1 8-9-1-2-3-4"},
+        {{8, 9, 1, 2, 3}, "8-9", "KERB:1 8-9-1-2-3"}};
+    for (const auto &row : rows) {
+        QStringList order{"1", "2", "3"};
+        do {
+            for (const int i : row.measured) {
+                Pnt point(i > 5 ? (i - 10) * 10 : i * 10, i % 2);
+                std::tie(point.name, point.code) = std::pair(QString::number(i), i <= 3 ? "TREE" : "KERB");
+                ASSERT_FALSE(points.AddOrReplacePoint(
+                    {.record = point, .origin = PointOrigin::measuredAside(PointOrigin::OfGround)}));
+            }
+            draw(row.kerb);
+            draw("1-2-3", "TREE");
+            for (const QString &name : std::as_const(order)) {
+                figures.MoveWhenStored(figures.movesWithCode({name}, "KERB"));
+                ASSERT_FALSE(changeCodes(points, {name}, "KERB"));
+            }
+            EXPECT_EQ(drawn(), QStringList(row.right)) << order.join(u' ').toStdString();
+            for (const int i : row.measured)
+                ASSERT_TRUE(points.DeletePoint(QString::number(i), false));
+        } while (std::ranges::next_permutation(order).found);
+    }
+}
+
 TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
 {
     put("1", 0, 0);
