@@ -750,6 +750,7 @@ std::optional<Failure> BaseRecords::readCorrection(
         take(2, "LA", said.mark.latitude, 1, corrected.mark.latitude);
         take(3, "LN", said.mark.longitude, 1, corrected.mark.longitude);
         take(4, "HT", said.mark.height, toMetres, corrected.mark.height);
+        corrected.isAverage = now.isAverage && metresBetween(corrected.mark, now.mark) < sameMetres;
     }
     word = corrected;
     return std::nullopt;

@@ -745,9 +745,12 @@ void BaseCourse::followRecords()
     const auto base = std::exchange(m_hasNewRecords, false) ? findRecorded() : std::nullopt;
     if (!base)
         return;
+    m_recorded = base;
     BasePlace place = *m_place;
     place.mark = base->mark;
     place.isAverage = base->isAverage;
+    if (place.origin == BasePlace::Averaged && !base->isOwnAverage)
+        place.origin = BasePlace::Known;
     if (const auto point = m_desk.project.points().pointRecord(base->point);
         point && isHere() && place.point && point->id != place.point->id)
         place.point = point; // which has taken the name of the one before
@@ -922,8 +925,10 @@ void BaseCourse::tellOfLeft()
     const auto now = placeInProject();
     if (std::exchange(m_hasNewRecords, false))
         m_recorded = findRecorded();
+    // Where its point has not moved, the records know best.
+    const bool isReckoned = now && !(m_recorded && isSameMark(now->mark, m_place->mark));
     const double height = m_recorded ? m_recorded->antennaHeight : m_sent->AntennaHeight,
-                 reckoned = now ? offSent(now->mark, height) : 0,
+                 reckoned = isReckoned ? offSent(now->mark, height) : 0,
                  corrected = m_recorded ? offSent(m_recorded->mark, height) : 0, moved = std::max(reckoned, corrected),
                  raised = isOurs() ? std::abs(antennaHeight() - m_sent->AntennaHeight) : 0;
     const bool isElsewhere = moved > 0;

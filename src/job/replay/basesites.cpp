@@ -45,13 +45,21 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
         word.site = former->site;
     }
     const Word *before = isKnown && isSameBase ? &m_said[note->of.number] : nullptr;
-    word.isOwnAverage = word.isAverage && (before ? before->isOwnAverage : how == BaseNote::Anew);
     if (before)
         word.setup = before->setup;
     else
         m_heard.clear();
+    word.averagedBy = averagedBy(word);
     m_said.push_back(word);
     return last();
+}
+
+/// A mark keeps its first average until its place is known.
+int BaseSites::averagedBy(const Word &word) const
+{
+    const auto before = std::find_if(
+        m_said.rbegin(), m_said.rend(), [&word](const Word &earlier) { return earlier.site == word.site; });
+    return !word.isAverage ? -1 : before == m_said.rend() ? word.setup : before->averagedBy;
 }
 
 void BaseSites::beginFile(bool isOfOthers)
@@ -212,11 +220,12 @@ GnssPosition BaseSites::carried(GnssPosition position, const CSurveyUtility &uni
 
 BaseSites::Said BaseSites::now(int said) const
 {
-    Said base = lastOf(&Word::site, siteOf(said), last());
+    const Word &mark = lastOf(&Word::site, siteOf(said), last());
     const Word &setup = lastOf(&Word::setup, m_said[said].setup, last());
+    Said base = mark;
     base.antennaHeight = setup.antennaHeight;
     base.measuredHeight = setup.measuredHeight;
-    base.isOwnAverage = setup.isOwnAverage;
+    base.isOwnAverage = mark.averagedBy == setup.setup;
     return base;
 }
 

@@ -29,7 +29,8 @@ public:
         QString point = {}; ///< empty for none
         bool isAverage = false;
         bool isOnGrid = false; ///< see BaseNote
-        /// The antenna's own place was averaged, so it is the mark that moves with a wrong height.
+        /// The mark has its place from the average of this antenna, so it is the mark that moves with a wrong height.
+        /// As it is by now.
         bool isOwnAverage = false;
         /// Where the site's transformation of that time has the mark; only while positions are reprocessed.
         std::optional<PntXYZ> placeByFit = {};
@@ -82,9 +83,11 @@ private:
     struct Word : Said {
         int setup = 0;
         int site = 0;
+        int averagedBy = -1; ///< the set-up whose antenna has given the mark its place; none where that is known
     };
     std::optional<int> siteAt(const Said &said) const;
     const Word *takeToldAgain(const Said &said);
+    int averagedBy(const Word &word) const;
     bool has(const BaseReference &said) const;
     bool hadHeight(int setup, double antennaHeight) const;
     const Word &lastOf(int Word::*which, int value, int until) const;

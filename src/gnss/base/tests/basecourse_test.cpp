@@ -630,6 +630,49 @@ TEST(BaseCourse, OnAnAverageKeepsItsAntennaWhenTheHeightWasWrong)
     }
 }
 
+TEST(BaseCourse, OnAnAverageWhoseMarkIsKnownByNowKeepsThatMark)
+{
+    Crew crew;
+    crew.profile.Antenna.AntHeight = 1.8; // it is 2 m high
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp({.mark = shifted(crew.mark, {3, 2, 1}), .origin = BasePlace::Averaged}));
+    crew.start();
+    crew.measure("T1", crew.at(10, 20, 3));
+    const auto known = correctLast(
+        crew.project, "BP,", {{"LA", crew.mark.latitude}, {"LN", crew.mark.longitude}, {"HT", crew.mark.height}});
+    ASSERT_TRUE(known);
+    ASSERT_FALSE(BaseRecords(crew.project).record(*known));
+    crew.settle();
+    crew.setHeight(2);
+    crew.expectMisfit(0);
+    crew.measure("T2", crew.at(20, 30, 4));
+    crew.expectTruth("its height is corrected");
+}
+
+// Its antenna stays where rovers hear it.
+TEST(BaseCourse, OnAnAverageIsRightOutOfReachWhenItsHeightWasWrong)
+{
+    Crew crew;
+    crew.profile.Antenna.AntHeight = 1.8; // it is 2 m high
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp({.mark = shifted(crew.mark, {3, 2, 1}), .origin = BasePlace::Averaged}));
+    crew.start();
+    crew.measure("T1", crew.at(10, 20, 3));
+    crew.gnss.Disconnect();
+    crew.settle();
+    crew.answers.log.clear();
+    const auto record = [&crew](const std::optional<BaseWord> &word) {
+        ASSERT_TRUE(word);
+        ASSERT_FALSE(BaseRecords(crew.project).record(*word));
+        crew.settle();
+    };
+    record(correctLast(crew.project, "AH,DC1", {{"MA", 2}, {"RA", 2 + crew.receiver.world().phaseCentre}}));
+    EXPECT_EQ(crew.answers.log, nothing);
+    record(correctLast(
+        crew.project, "BP,", {{"LA", crew.mark.latitude}, {"LN", crew.mark.longitude}, {"HT", crew.mark.height}}));
+    EXPECT_EQ(crew.answers.log, QStringList("old place"));
+}
+
 TEST(BaseCourse, SetUpAgainOnItsMarkMayHaveHadAWrongHeight)
 {
     const auto comeBack = [](Crew &crew, const GeodeticPosition &mark, double height, double tooHigh = 0) {

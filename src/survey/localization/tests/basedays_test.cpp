@@ -305,6 +305,42 @@ TEST(BaseDays, OnlyTheDayOnAnotherMonumentGoesThere)
     EXPECT_TRUE(lot.named.isEmpty()) << qPrintable(lot.named.join(' '));
 }
 
+// The surveyor finds the wrong height in his field book.
+TEST(BaseDays, AnAveragedBasesHeightIsCorrectedBeforeOrAfterItsMarkIsKnown)
+{
+    for (const bool isKnownFirst : {true, false}) {
+        for (const bool isNewFile : {true, false}) {
+            SCOPED_TRACE(testing::Message() << (isKnownFirst ? "after" : "before") << (isNewFile ? ", new file" : ""));
+            Lot lot(unit::UsFoot);
+            lot.antenna = raised(lot.mark, 1.7);
+            lot.average({1.3, -0.9, 2.1}, 1.8);
+            lot.measure("T1", lot.at(20, 10, -1));
+            lot.office.surveyor.review = [&](ProjectFiles &files) {
+                files.rawFile = lot.office.file("Tuesday.raw");
+                files.startsNewRawFile = isNewFile;
+            };
+            if (isNewFile)
+                ASSERT_TRUE(lot.project.OnOpenDocument(lot.office.folderOfProject()));
+            const auto correctHeight = [&lot] {
+                std::vector<BaseRecords::Base> bases;
+                ASSERT_FALSE(lot.base.bases(bases));
+                lot.say(BaseRecords::withHeight(bases.front(), 1.7, 1.7));
+            };
+            if (!isKnownFirst)
+                correctHeight();
+            lot.antenna = raised(lot.mark, 1.65);
+            lot.known(lot.mark, 1.65, BaseNote::SameMark);
+            lot.measure("T2", lot.at(30, 40, -0.5));
+            if (isKnownFirst)
+                correctHeight();
+            EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+            ASSERT_FALSE(lot.project.Replay(ReplayMode::RecomputeAll));
+            EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+            EXPECT_TRUE(lot.named.isEmpty()) << qPrintable(lot.named.join(' '));
+        }
+    }
+}
+
 // The total station may stand on it next.
 TEST(BaseDays, ACorrectedPlaceNamesTheKnownPointThatStaysAtTheOldOne)
 {
@@ -687,6 +723,10 @@ private:
         int mark = 0;
         double height = 0, typed = 0; // of the antenna
     };
+    struct Mark {
+        GeodeticPosition place;
+        bool isAverage = false;
+    };
 
     int pick(int count) { return int(m_random() % unsigned(count)); }
     double some(double most) { return std::uniform_real_distribution<double>(-most, most)(m_random); }
@@ -696,24 +736,26 @@ private:
     {
         const int mark = pick(3);
         const double height = 1.3 + 0.01 * double(m_setups.size());
-        const auto known = m_marks.find(mark);
-        const bool isKnown = known != m_marks.end();
-        const GeodeticPosition place = isKnown ? known->second
-            : pick(2)                          ? shifted(markOf(mark), {some(0.5), some(0.5), some(0.5)})
-                                               : markOf(mark);
-        m_marks[mark] = place;
+        const bool isKnown = m_marks.contains(mark);
+        if (!isKnown || pick(3) == 0) {
+            const bool isOff = pick(2);
+            m_marks[mark]
+                = {isOff ? shifted(markOf(mark), {some(0.5), some(0.5), some(0.5)}) : markOf(mark), isOff && !isKnown};
+        }
         m_setups.push_back({mark, height, pick(2) ? height + 0.2 : height});
         m_lot.antenna = raised(markOf(mark), height);
         BaseWord word = wordOn(m_setups.back());
         if (isKnown)
-            word.of = reference([&](const Setup &setup) { return setup.mark == mark; });
+            word.of
+                = find([&](const Setup &setup) { return setup.mark == mark; }).value_or(BaseRecords::Base()).reference;
         word.how = isKnown ? BaseNote::SameMark : BaseNote::Anew;
         record(word);
-        m_lot.sent = raised(place, word.antennaHeight);
+        m_lot.sent = raised(word.mark, word.antennaHeight);
     }
     BaseWord wordOn(const Setup &setup) const
     {
-        return {.mark = m_marks.at(setup.mark), .antennaHeight = setup.typed, .measuredHeight = setup.typed};
+        const auto &[place, isAverage] = m_marks.at(setup.mark);
+        return {.mark = place, .antennaHeight = setup.typed, .measuredHeight = setup.typed, .isAverage = isAverage};
     }
     void record(const BaseWord &word)
     {
@@ -721,24 +763,25 @@ private:
         EXPECT_FALSE(failure) << qPrintable(failure->text);
     }
     /// Each height was typed once.
-    BaseReference reference(const std::function<bool(const Setup &)> &isWanted) const
+    std::optional<BaseRecords::Base> find(const std::function<bool(const Setup &)> &isWanted) const
     {
         std::vector<BaseRecords::Base> bases;
         EXPECT_FALSE(m_lot.base.bases(bases));
         for (const BaseRecords::Base &base : bases) {
             for (const Setup &setup : m_setups) {
                 if (std::abs(setup.typed - base.antennaHeight) < 0.002 && isWanted(setup))
-                    return base.reference;
+                    return base;
             }
         }
-        return {};
+        return std::nullopt;
     }
 
     /// One slip; false where there is none.
     bool correct()
     {
         const auto isWrong = [this](const Setup &setup) {
-            return setup.typed != setup.height || metresBetween(m_marks.at(setup.mark), markOf(setup.mark)) > 0.001;
+            return setup.typed != setup.height
+                || metresBetween(m_marks.at(setup.mark).place, markOf(setup.mark)) > 0.001;
         };
         const auto wrong = std::ranges::find_if(m_setups, isWrong);
         if (wrong == m_setups.end())
@@ -747,22 +790,29 @@ private:
         if (const QString file = m_files[pick(int(m_files.size()))]; file != last)
             open(file, false);
         const auto isThis = [&](const Setup &setup) { return &setup == &*wrong; };
-        BaseReference said = reference(isThis);
-        if (said.number < 0) { // it was set up later
+        auto base = find(isThis);
+        if (!base) { // it was set up later
             open(last, false);
-            said = reference(isThis);
+            base = find(isThis);
         }
-        EXPECT_GE(said.number, 0);
-        if (wrong->typed != wrong->height)
+        EXPECT_TRUE(base);
+        Mark &mark = m_marks[wrong->mark];
+        if (wrong->typed != wrong->height) {
             wrong->typed = wrong->height;
-        else
-            m_marks[wrong->mark] = markOf(wrong->mark);
-        BaseWord word = wordOn(*wrong);
-        word.how = BaseNote::SameBase;
-        word.of = said;
-        record(word);
+            const BaseWord word
+                = BaseRecords::withHeight(base.value_or(BaseRecords::Base()), wrong->height, wrong->height);
+            EXPECT_TRUE(mark.isAverage || metresBetween(word.mark, mark.place) < 0.001) << "a known mark stays";
+            mark.place = word.mark;
+            record(word);
+        } else {
+            mark = {markOf(wrong->mark)};
+            BaseWord word = wordOn(*wrong);
+            word.how = BaseNote::SameBase;
+            word.of = base.value_or(BaseRecords::Base()).reference;
+            record(word);
+        }
         const Setup &present = m_setups.back(); // is started again
-        m_lot.sent = raised(m_marks.at(present.mark), present.typed);
+        m_lot.sent = raised(m_marks.at(present.mark).place, present.typed);
         if (QFileInfo(m_lot.project.rawFile().fileName()).fileName() != last)
             open(last, false);
         return true;
@@ -836,7 +886,7 @@ private:
 
     std::mt19937 m_random;
     Lot m_lot;
-    std::map<int, GeodeticPosition> m_marks; // as they are known
+    std::map<int, Mark> m_marks; // as they are known
     std::vector<Setup> m_setups;
     QStringList m_files{"Job7.raw"};
     std::map<QString, PntXYZ> m_shots;
