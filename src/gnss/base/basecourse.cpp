@@ -411,7 +411,7 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
 /// Each morning, and wherever it comes back to from another mark, a tripod stands at another height.
 bool BaseCourse::mayHaveHadThisHeight(const BaseRecords::Base &earlier, const BasePlace &place) const
 {
-    return m_place && place.day.isValid() && m_place->day == place.day && isSameMark(earlier.mark, place.mark)
+    return m_place && place.day.isValid() && m_place->day == place.day && isSameMark(earlier.mark, m_place->mark)
         && !isSameHeight(earlier.antennaHeight, place.antennaHeight);
 }
 
@@ -421,7 +421,7 @@ bool BaseCourse::findWrongHeight(const BaseRecords::Base &earlier, BasePlace &pl
     if (setUp.before)
         return true;
     BasePlace corrected = place;
-    if (earlier.isOwnAverage)
+    if (earlier.isOwnAverage && place.isAverage) // else the mark is known by now
         corrected.mark.height += earlier.antennaHeight - place.antennaHeight;
     BaseWord word = wordOf(corrected, BaseNote::SameBase);
     word.of = earlier.reference;

@@ -27,6 +27,7 @@ TEST(BaseCourse, ThreeDaysAndTheNextLot)
     crew.expectTruth("day 1");
 
     // Day 2: the mark's place has come, and the tripod is another one.
+    crew.job().now = [] { return QDateTime::currentDateTime().addDays(1); };
     crew.gnss.Disconnect();
     crew.receiver.restart();
     crew.setPole(1.8);
@@ -42,6 +43,7 @@ TEST(BaseCourse, ThreeDaysAndTheNextLot)
     crew.expectTruth("day 2");
 
     // Day 3: the place is corrected, then the antenna's height.
+    crew.job().now = [] { return QDateTime::currentDateTime().addDays(2); };
     crew.gnss.Disconnect();
     crew.receiver.restart();
     crew.setPole(1.6);
@@ -705,6 +707,18 @@ TEST(BaseCourse, SetUpAgainOnItsMarkMayHaveHadAWrongHeight)
         ASSERT_FALSE(crew.project.Replay(ReplayMode::RecomputeAll));
         crew.expectTruth("computed anew");
     }
+
+    // Its average is given up for the mark's known place.
+    Crew averaged;
+    averaged.profile.Antenna.AntHeight = mistyped;
+    averaged.connect();
+    ASSERT_TRUE(averaged.base->setUp({.mark = shifted(averaged.mark, {3, -2, 1}), .origin = BasePlace::Averaged}));
+    averaged.start();
+    averaged.measure("T1", averaged.at(10, 20, 3));
+    comeBack(averaged, averaged.mark, truly);
+    EXPECT_EQ(averaged.answers.log, QStringList({"same", "height"}));
+    averaged.measure("T2", averaged.at(20, 30, 4));
+    averaged.expectTruth("known");
 
     // It had the right height each time.
     Crew crew;
