@@ -1,6 +1,7 @@
 #include "datamodel/roads/alignmentgeometry.h"
 
 #include "datamodel/roads/alignment.h"
+#include "foundation/geometry/linesteps.h"
 #include "foundation/geometry/segmentdistance.h"
 
 #include <algorithm>
@@ -94,7 +95,38 @@ AlignmentGeometry::AlignmentGeometry(const Alignment &alignment)
     m_stations = StationNumbers(alignment, m_length);
 }
 
-AlignmentGeometry::AlignmentGeometry(const CoordGeom &geometry) { add(geometry); }
+AlignmentGeometry::AlignmentGeometry(const CoordGeom &geometry)
+{
+    add(geometry);
+    findSteps();
+}
+
+/// Each goes by the piece before it, as a corner does; at the start of the line by the one behind it.
+void AlignmentGeometry::findSteps()
+{
+    std::vector<SideCourse> sides;
+    for (const Placed &placed : m_pieces) {
+        const PlanPiece &side = placed.piece;
+        sides.push_back({.length = side.length(),
+            .rise = side.end().z - side.start().z,
+            .azimuthAtStart = side.azimuthAt(0),
+            .azimuthAtEnd = side.azimuthAt(side.length()),
+            .isStraight = side.shape() == PlanPiece::Straight});
+    }
+    const std::vector<bool> steps = stepsAmong(sides, isRing());
+    const std::size_t count = sides.size();
+    for (std::size_t i = 0; i < count; ++i) {
+        if (!steps[i])
+            continue;
+        std::size_t before = i, behind = i;
+        while (steps[before] && (before > 0 || isRing()))
+            before = (before + count - 1) % count;
+        while (steps[behind])
+            behind = (behind + 1) % count;
+        m_pieces[i].piece
+            = m_pieces[i].piece.asStep(steps[before] ? sides[behind].azimuthAtStart : sides[before].azimuthAtEnd);
+    }
+}
 
 void AlignmentGeometry::add(const CoordGeom &geometry)
 {
@@ -314,12 +346,15 @@ std::optional<StationOffset> AlignmentGeometry::StationOffsetOfPoint(
     return place;
 }
 
-double AlignmentGeometry::wayBetween(double from, double to) const
+bool AlignmentGeometry::isRing() const
 {
     constexpr double samePlace = 0.001;
-    const bool isRing
-        = !m_pieces.empty() && dist(m_pieces.front().piece.start(), m_pieces.back().piece.end()) < samePlace;
-    return isRing && std::abs(to - from) <= m_length ? std::remainder(to - from, m_length) : to - from;
+    return !m_pieces.empty() && dist(m_pieces.front().piece.start(), m_pieces.back().piece.end()) < samePlace;
+}
+
+double AlignmentGeometry::wayBetween(double from, double to) const
+{
+    return isRing() && std::abs(to - from) <= m_length ? std::remainder(to - from, m_length) : to - from;
 }
 
 double AlignmentGeometry::OffsetDirectionAtStation(double station) const

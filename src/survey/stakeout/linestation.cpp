@@ -11,10 +11,12 @@ static constexpr std::pair<const char *, double LineStation::*> lengths[] = {{"b
 
 namespace {
 
-/// The segment that lies so far along the line, and what comes before it. All are grid lengths.
+/// The segment that lies so far along the line, and what comes before it. All are grid lengths. A step has no direction
+/// that could tell a place, so it belongs to the segment before it.
 std::pair<Path, double> segmentAt(const Path &path, double distance)
 {
     constexpr double samePlace = 1e-7; // a joint belongs to the segment before it
+    const std::vector<bool> steps = path.steps();
     std::pair<Path, double> found;
     double end = 0;
     for (std::size_t i = 0; i + 1 < path.vertices.size() && (found.first.isEmpty() || distance > end + samePlace);
@@ -22,7 +24,8 @@ std::pair<Path, double> segmentAt(const Path &path, double distance)
         const Path segment = path.segment(i);
         if (segment.isEmpty() || isArcKind(path.vertices[i].kind))
             continue;
-        found = {segment, end};
+        if (!steps[i])
+            found = {segment, end};
         end += segment.length();
     }
     return found;
@@ -60,7 +63,9 @@ std::optional<LineStation> LineStation::on(
         return std::nullopt;
     LineStation place{segment.vertices[1].kind, begin, before, station, offset};
     const double along = (station - begin) * lengths.scale - before;
-    place.isCorner = std::min(std::abs(along), std::abs(along - segment.length())) < atCorner;
+    const double way = before + along;
+    const bool isOnStep = way >= 0 && way <= path.length() && (along < 0 || along > segment.length());
+    place.isCorner = isOnStep || std::min(std::abs(along), std::abs(along - segment.length())) < atCorner;
     if (!place.isCorner)
         place.beyond = (along - std::clamp(along, 0.0, segment.length())) / lengths.scale;
     if (!lengths.areOnGround) {

@@ -9,16 +9,25 @@ constexpr double shortestSide = 0.001;
 constexpr double tangentGap = 0.0005; // shifted ends so near to each other are one point
 constexpr double lineBase = 1e4;
 
-/// Where the shifted sides end and begin at a corner: mostly the same place.
+/// Where the shifted sides end and begin at a corner: mostly the same place. At a step the side before it ends at
+/// another vertex than that at which the next begins; the joint lies beside the first of them.
 struct Joint {
     PntXYZ end;
     PntXYZ start;
     PntXYZ between = {}; // on the arc about the corner that joins two different places
 };
 
+std::vector<Side> sidesWithDirection(const Path &line)
+{
+    std::vector<Side> sides = sidesOf(line);
+    const std::vector<bool> steps = line.steps();
+    std::erase_if(sides, [&steps](const Side &side) { return steps[side.first]; });
+    return sides;
+}
+
 class Offsetter {
 public:
-    Offsetter(const Path &line, double offset) : m_line(line), m_offset(offset), m_sides(sidesOf(line)) { }
+    Offsetter(const Path &line, double offset) : m_line(line), m_offset(offset), m_sides(sidesWithDirection(line)) { }
 
     OffsetFigure figure() const
     {
@@ -29,15 +38,22 @@ public:
                 return {OffsetFigure::ArcTooTight};
         }
         const std::vector<Joint> corners = joints();
-        Path copy{{{Pnt(corners.front().start), vertex(0).kind == SplineCurve ? SplineCurve : Straight}}};
+        const std::size_t first = m_sides.front().first, last = m_sides.back().last;
+        Path copy;
+        addCorner(copy, corners.front().start, m_line.isClosed() ? last : first, 0, first);
+        copy.vertices.front().kind = vertex(0).kind == SplineCurve ? SplineCurve : Straight;
         for (std::size_t i = 0; i < m_sides.size(); ++i) {
             const Joint &corner = corners[i + 1];
-            if (!addSide(copy, m_sides[i], corners[i].start, corner.end))
+            const PntXYZ from = copy.vertices.back().point;
+            if (!addSide(copy, m_sides[i], from, corner.end))
                 return {OffsetFigure::SideTurnsRound};
             if (dist(corner.end, corner.start) > 0) {
                 copy.vertices.push_back({Pnt(corner.between), ArcThrough});
                 copy.vertices.push_back({Pnt(corner.start), Straight});
             }
+            const std::size_t end = m_sides[i].last;
+            addCorner(copy, corner.start, end, end + 1,
+                i + 1 < m_sides.size() ? m_sides[i + 1].first : m_line.vertices.size() - 1);
         }
         return {.path = copy};
     }
@@ -57,6 +73,27 @@ private:
         return traversed(vertex(end).point, azimuthAt(side, vertex(end).point) + 90, m_offset);
     }
 
+    PntXYZ besideStep(const PntXYZ &joint, std::size_t corner, std::size_t end) const
+    {
+        const Pnt &from = vertex(corner).point, &to = vertex(end).point;
+        return {joint.x + (to.x - from.x), joint.y + (to.y - from.y), to.z};
+    }
+    /// Some vertices of a step, which lie to each other as those of the line. The joint is that of the first `corner`.
+    void addCorner(Path &copy, const PntXYZ &joint, std::size_t corner, std::size_t first, std::size_t last) const
+    {
+        for (std::size_t i = first; i <= last; ++i) {
+            if (isArcKind(vertex(i).kind))
+                continue;
+            const PntXYZ place = besideStep(joint, corner, i);
+            if (copy.vertices.empty() || !isSamePlace(copy.vertices.back().point, place))
+                copy.vertices.push_back({Pnt(place), Straight});
+        }
+    }
+    static bool isSamePlace(const PntXYZ &one, const PntXYZ &other)
+    {
+        return dist(one, other) < tangentGap && !(std::abs(one.z - other.z) > tangentGap);
+    }
+
     /// One before each side, and one behind the last.
     std::vector<Joint> joints() const
     {
@@ -70,12 +107,15 @@ private:
         return all;
     }
 
-    /// Without places where the sides do not meet inside the corner.
+    /// Without places where the sides do not meet inside the corner. Those behind a step meet as if they began where it
+    /// does.
     Joint OffsetCorner(const Side &before, const Side &behind) const
     {
         const Pnt &corner = vertex(before.last).point;
-        const PntXYZ end = shifted(before, before.last), start = shifted(behind, behind.first);
-        const double arriving = azimuthAt(before, corner), leaving = azimuthAt(behind, corner);
+        const auto withoutStep = [&](const PntXYZ &place) { return besideStep(place, behind.first, before.last); };
+        const PntXYZ end = shifted(before, before.last), start = withoutStep(shifted(behind, behind.first));
+        const PntXYZ nextCentre = behind.isArc() ? withoutStep(behind.centre()) : PntXYZ();
+        const double arriving = azimuthAt(before, corner), leaving = azimuthAt(behind, vertex(behind.first).point);
         const double turn = difazm(arriving, leaving);
         const bool turnsBack = std::abs(turn) > 179.999;
         std::optional<PntXYZ> met;
@@ -84,11 +124,11 @@ private:
         else if (isSmooth(before) && isSmooth(behind)) // the curve has no corner here
             met = traversed(corner, arriving + turn / 2 + 90, m_offset);
         else if (before.isArc() && behind.isArc())
-            met = arcMeetsArc(before.centre(), end, behind.centre(), start);
+            met = arcMeetsArc(before.centre(), end, nextCentre, start);
         else if (before.isArc())
             met = arcMeetsLine(before.centre(), end, start, leaving);
         else if (behind.isArc())
-            met = arcMeetsLine(behind.centre(), start, end, arriving);
+            met = arcMeetsLine(nextCentre, start, end, arriving);
         else if (!turnsBack)
             met = traversed(corner, arriving + turn / 2 + 90, m_offset / std::cos(degToRad(turn / 2)));
         if (met) {

@@ -105,16 +105,23 @@ static std::vector<SegmentBeside> segmentsBeside(const Path &line, const PntXYZ 
     return segments;
 }
 
-/// One, or both where the place lies in a corner.
+/// One, or both where the place lies in a corner or beside a step.
 static std::vector<SegmentBeside> nearestSegments(const Path &line, const PntXYZ &place)
 {
     constexpr double asNear = 0.001;
     std::vector<SegmentBeside> segments = segmentsBeside(line, place);
+    const std::vector<bool> steps = line.steps();
+    const auto lengthOfStep = [&](std::size_t start) {
+        return start < steps.size() && steps[start] ? dist(line.vertices[start].point, line.vertices[start + 1].point)
+                                                    : 0;
+    };
     double nearest = std::numeric_limits<double>::infinity();
     for (const SegmentBeside &segment : segments)
         nearest = segment.distance < nearest ? segment.distance : nearest;
-    std::erase_if(
-        segments, [nearest](const SegmentBeside &segment) { return !(segment.distance <= nearest + asNear); });
+    std::erase_if(segments, [&](const SegmentBeside &segment) {
+        const double besideStep = std::max(lengthOfStep(segment.start - 1), lengthOfStep(segment.end));
+        return !(segment.distance <= nearest + asNear + besideStep);
+    });
     return segments;
 }
 
@@ -272,7 +279,7 @@ QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &
 std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines,
     const LineStoring &how, QStringList &stored)
 {
-    constexpr double samePlace = 0.0001;
+    constexpr double samePlace = 0.0001, sameHeight = 0.0005;
     NewPoints points(project);
     // Beside the line the ground may lie elsewhere.
     const auto originAt = [&how](const PntXYZ &place) {
@@ -282,7 +289,9 @@ std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
     };
     std::vector<Pnt> made;
     const auto pointAt = [&](const Pnt &place) {
-        const auto again = std::ranges::find_if(made, [&](const Pnt &each) { return dist(each, place) < samePlace; });
+        const auto again = std::ranges::find_if(made, [&](const Pnt &each) {
+            return dist(each, place) < samePlace && !(std::abs(each.z - place.z) > sameHeight); // else a step
+        });
         if (again != made.end())
             return *again;
         const CgPointQM *there = how.reusesPoints ? project.points().pointToReuse(place) : nullptr;

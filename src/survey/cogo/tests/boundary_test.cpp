@@ -458,6 +458,65 @@ TEST(OffsetFigure, SidesMeetWhereTheyCross)
     }
 }
 
+/// As a wall that steps up, whose corners were measured one above the other.
+TEST(OffsetFigure, AStepLiesOppositeThatOfTheLine)
+{
+    const struct {
+        const char *name;
+        std::vector<PntXYZ> line;
+        std::vector<PntXYZ> copy; // 0.3 to the right
+    } rows[] = {
+        {"some millimetres apart", {{0, 0, 1}, {0, 5, 1}, {0.002, 4.997, 1.5}, {0.002, 9, 1.5}},
+            {{0.3, 0, 1}, {0.3, 5, 1}, {0.302, 4.997, 1.5}, {0.302, 9, 1.5}}},
+        {"plumb", {{0, 0, 1}, {0, 5, 1}, {0, 5, 1.5}, {0, 9, 1.5}},
+            {{0.3, 0, 1}, {0.3, 5, 1}, {0.3, 5, 1.5}, {0.3, 9, 1.5}}},
+        {"three corners in a bend", {{0, 0, 1}, {0, 5, 1}, {0.003, 5, 1.2}, {0.003, 5.004, 1.5}, {9, 5.004, 1.5}},
+            {{0.3, 0, 1}, {0.3, 4.7, 1}, {0.303, 4.7, 1.2}, {0.303, 4.704, 1.5}, {9, 4.704, 1.5}}},
+        {"at both ends", {{0.004, 0, 2}, {0, 0, 1}, {0, 5, 1}, {-0.004, 5, 2}},
+            {{0.304, 0, 2}, {0.3, 0, 1}, {0.3, 5, 1}, {0.296, 5, 2}}},
+        {"where a ring closes", {{0, 0, 1}, {0.003, 0, 1.5}, {0.003, 5, 1}, {5, 5, 1}, {5, 0, 1}, {0, 0, 1}},
+            {{0.3, 0.3, 1}, {0.303, 0.3, 1.5}, {0.303, 4.7, 1}, {4.7, 4.7, 1}, {4.7, 0.3, 1}, {0.3, 0.3, 1}}},
+        {"a corner measured twice", {{0, 0}, {0, 5}, {0.006, 4.99}, {0.006, 9}},
+            {{0.3, 0}, {0.3, 5}, {0.306, 4.99}, {0.306, 9}}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Path line;
+        for (const PntXYZ &place : row.line)
+            line.vertices.push_back({Pnt(place)});
+        const OffsetFigure copy = offsetFigure(line, 0.3);
+        ASSERT_EQ(copy.path.vertices.size(), row.copy.size());
+        for (std::size_t i = 0; i < row.copy.size(); ++i) {
+            const Pnt &found = copy.path.vertices[i].point;
+            EXPECT_TRUE(found.IsNear(row.copy[i], 0.0003)) << i << ": " << found.x << ' ' << found.y << ' ' << found.z;
+        }
+    }
+}
+
+TEST(OffsetFigure, ShortSidesOfACurveAChamferOrAPlateAreNoSteps)
+{
+    constexpr double radius = 2;
+    for (const double side : {0.005, 0.02, 0.07}) {
+        Path curve;
+        for (double way = 0; way < 3; way += side)
+            curve.vertices.push_back({Pnt(radius * std::sin(way / radius), radius * std::cos(way / radius), 10 + way)});
+        // The last one is shorter, as where a drawing program has cut a curve.
+        const double end = 3 + side / 10;
+        curve.vertices.push_back({Pnt(radius * std::sin(end / radius), radius * std::cos(end / radius), 10 + end)});
+        const Path copy = offsetFigure(curve, -1).path;
+        ASSERT_EQ(copy.vertices.size(), curve.vertices.size());
+        for (const PathVertex &vertex : copy.vertices)
+            EXPECT_NEAR(std::hypot(vertex.point.x, vertex.point.y), radius + 1, 0.001) << side;
+    }
+    expectPath(offsetFigure(pathOf({{0, 0}, {0, 5}, {0.015, 5}, {0.015, 0}, {0, 0}}), -0.3).path,
+        {{-0.3, -0.3}, {-0.3, 5.3}, {0.315, 5.3}, {0.315, -0.3}, {-0.3, -0.3}});
+    // Its side grows by twice the offset times the tangent of 22.5 degrees.
+    const Path copy = offsetFigure(pathOf({{0, 0}, {0, 5}, {0.01, 5.01}, {5, 5.01}}), -0.3).path;
+    ASSERT_EQ(copy.vertices.size(), 4u);
+    EXPECT_NEAR(
+        dist(copy.vertices[1].point, copy.vertices[2].point), 0.01 * std::sqrt(2) + 0.6 * std::tan(pi / 8), 1e-6);
+}
+
 TEST(PathStations, AreGroundValuesWithinTheLine)
 {
     const PathStations stations(lot, 1000, 0.5);
@@ -518,6 +577,10 @@ TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
     EXPECT_EQ(ofStation(60, 6, 2), "ABCDEF");
     line.vertices.push_back(line.vertices.front()); // closed
     EXPECT_EQ(ofStation(50, 0), "AB");
+    Path wall = pathOf({{0, 0}, {5, 0}, {4.997, -0.004}, {9, -0.004}});
+    for (std::size_t i = 0; i < wall.vertices.size(); ++i)
+        wall.vertices[i].point.name = QChar(u'A' + int(i));
+    EXPECT_EQ(cornersBeside(wall, {farEast + 5, -0.3}).join(QString()), "ABCD") << "beside a step";
 }
 
 TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)

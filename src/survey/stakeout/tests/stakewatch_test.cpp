@@ -892,6 +892,12 @@ TEST(LineStation, OneSegmentLeadsWhereTheWholeLineDoes)
             EXPECT_FALSE(part->target(points, scale));
         }
     }
+    Path wall{{{{0, 0, 10}}, {{40, 0, 10}}, {{39.999, 0.003, 10.5}}, {{70, 0, 10.5}}}};
+    for (PathVertex &vertex : wall.vertices)
+        vertex.point.name = QString::number(vertex.point.x);
+    const auto atStep = LineStation::on(wall, 0, 40.002, -2, 1);
+    EXPECT_TRUE(atStep->isCorner && !atStep->isBeyond());
+    EXPECT_TRUE(atStep->target({wall.vertices[0].point, wall.vertices[1].point}, 1)->design.IsNear({40, 2, 10}, 0.004));
     path.vertices[1].point.name.clear();
     EXPECT_FALSE(LineStation::on(path, 100, 120, 0, 1)) << "no point of the project";
     EXPECT_FALSE(LineStation::read("{\"road\":\"A\"}"));
