@@ -73,6 +73,7 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceVolume", s.lastVolume);
     f.field("SurfacesShown", s.shown);
     f.field("SurfaceStaked", s.staked);
+    f.field("SurfaceKeptGround", s.keptGround);
 }
 
 struct UnitKey {

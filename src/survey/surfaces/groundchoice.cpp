@@ -314,6 +314,8 @@ std::optional<Failure> chooseGround(
     if (failure)
         return failure;
     project.settings().surfaces.groundCodes = codes.text();
+    if (std::ranges::any_of(groups, [](const GroundGroup &group) { return group.isIn && group.used == 0; }))
+        project.settings().surfaces.keptGround = 0; // old ground that comes back is another question
     settle(project, SettledAll);
     return std::nullopt;
 }

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
-
-#include <vector>
+#include "survey/surfaces/nearestplaces.h"
 
 /// The measured ground, or without any that of all known points, to see which of these are none of it.
 class MeasuredGround {
@@ -19,14 +17,7 @@ public:
     Stand standOf(const PntXYZ &place) const;
 
 private:
-    struct Near {
-        double away;
-        PntXYZ place;
-    };
-    /// The nearest first.
-    std::vector<Near> nearestTo(const PntXYZ &place, std::size_t enough) const;
-
     double m_metre;
     bool m_isMeasured, m_isMostlyMeasured;
-    std::vector<PntXYZ> m_places; // from west to east
+    NearestPlaces m_places;
 };

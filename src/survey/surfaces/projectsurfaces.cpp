@@ -261,8 +261,11 @@ ProjectSurfaces::~ProjectSurfaces()
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.
 QString ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
-    catchUp();
     QStringList waiting, names, level;
+    if (ofPoints().display() & SurfaceQM::Contours)
+        if (const auto failure = settleFormerGround())
+            m_host->cad_alert(failure->text);
+    catchUp();
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
             continue;
@@ -560,21 +563,22 @@ void ProjectSurfaces::takeSettings()
     m_module->nvSetGridSize(kept.gridSize);
     m_module->nvSetMaxside(kept.maximumSide);
     m_module->nvSetTinOrTgrid(kept.usesGrid);
-    kept = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(),
-        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid(), kept.pointsDisplay, kept.groundCodes, kept.lastVolume,
-        kept.shown, kept.staked};
+    kept.contourInterval = m_module->nvGetContourInterval();
+    kept.minimumElevation = m_module->nvGetMinZ();
+    kept.gridSize = m_module->nvGetGridSize();
+    kept.maximumSide = m_module->nvGetMaxside();
+    kept.usesGrid = m_module->nvGetTinOrTgrid();
 }
 
 void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
 {
     const Work work(*this);
     ProjectSettings::Surfaces &kept = m_sources.project.settings().surfaces;
-    const ProjectSettings::Surfaces before = std::exchange(kept, settings);
-    kept.pointsDisplay = before.pointsDisplay;
-    kept.groundCodes = before.groundCodes;
-    kept.lastVolume = before.lastVolume;
-    kept.shown = before.shown;
-    kept.staked = before.staked;
+    kept.contourInterval = settings.contourInterval;
+    kept.minimumElevation = settings.minimumElevation;
+    kept.gridSize = settings.gridSize;
+    kept.maximumSide = settings.maximumSide;
+    kept.usesGrid = settings.usesGrid;
     takeSettings();
     m_sources.project.SaveProjectIni();
     for (SurfaceQM *each : surfaces())
@@ -691,6 +695,8 @@ void ProjectSurfaces::RemoveSurfaceSet(const QString &path)
 
 std::optional<Failure> ProjectSurfaces::write(const QString &name, const QString &path, const QString &newName)
 {
+    if (const auto failure = name == ofPoints().name() ? settleFormerGround() : std::nullopt)
+        return failure;
     const Work work(*this);
     if (SurfaceQM *written = surface(name))
         written->namePoints();
@@ -1038,8 +1044,32 @@ std::optional<Failure> ProjectSurfaces::settleCorners(const VolumeQuestion &ques
     return m_lastVolume.hasGroundCorners ? std::nullopt : takeOutOfGround(m_sources.project, corners);
 }
 
+/// What was measured before a pit was dug stands in it like pillars, whatever the present ground is used for.
+std::optional<Failure> ProjectSurfaces::settleFormerGround()
+{
+    QStringList former;
+    int &kept = m_sources.project.settings().surfaces.keptGround;
+    if (const Work work(*this); ofPoints().isBuilt() && m_settledState != state()) {
+        former = ofPoints().formerPoints(kept, m_module->store().keepGoing());
+        if (!former.isEmpty()
+            && !m_host->askToDo(CLoadStr(text::SurfacesTitle),
+                CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former)),
+                {text::AnswerLeaveOut, text::AnswerKeep})) {
+            former.clear();
+            kept = hourOf(QDateTime::currentDateTime().toString(Qt::ISODate));
+            m_sources.project.SaveProjectIni();
+        }
+        m_settledState = state();
+    }
+    return takeOutOfGround(m_sources.project, former);
+}
+
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
 {
+    const QString &ofPoints = this->ofPoints().name();
+    if (!question.isToFoot && (question.top == ofPoints || question.second == ofPoints)) // a foot has its own question
+        if (const auto failure = settleFormerGround())
+            return *failure;
     if (const auto failure = settleCorners(question))
         return *failure;
     const Work work(*this);

@@ -79,6 +79,10 @@ public:
     /// Names of the project's points that a surface file has and this surface has not. Written over, it loses them.
     QStringList pointsLostFrom(const QString &path, const QString &name);
 
+    /// Asks about points that were measured before the ground changed there. Whoever is about to use the present ground
+    /// calls this; what the surveyor keeps is not asked about again.
+    [[nodiscard]] std::optional<Failure> settleFormerGround();
+
     QString infoText(const QString &name);
     /// What was asked last. Its boundary follows points that get another name.
     VolumeQuestion &lastVolume() { return m_lastVolume; }
@@ -165,6 +169,7 @@ private:
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface
+    quint64 m_settledState = 0; // the last in which nothing was asked about its former ground
     struct Collecting {
         quint64 state = 0;
         SurfaceQM::GroundSoFar ground = {};

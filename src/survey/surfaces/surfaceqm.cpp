@@ -13,6 +13,7 @@
 #include "surface/engine/predicates.h"
 #include "surface/surfacemodule.h"
 #include "surface/surfacexmllogic.h"
+#include "survey/surfaces/formerground.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/heap.h"
 #include "survey/surfaces/measuredground.h"
@@ -63,6 +64,13 @@ std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &li
     model.CaptureBreakLines(nullptr);
     model.SetViewResolution(resolution);
     return vertices;
+}
+
+int hourOf(const QString &time)
+{
+    constexpr int hoursOfDay = 24;
+    const QDate day = QDate::fromString(time.first(std::min<qsizetype>(time.size(), 10)), Qt::ISODate);
+    return day.isValid() ? int(day.toJulianDay()) * hoursOfDay + time.mid(11, 2).toInt() : 0;
 }
 
 SurfaceQM::SurfaceQM(const SurfaceSources &sources, const QString &name, Source source, DesignPlace place)
@@ -398,6 +406,27 @@ template <class Rule> QStringList SurfaceQM::namesWhere(const Rule &isNamed) con
 
 QStringList SurfaceQM::waitingPoints() const { return namesWhere(&GroundRule::waits); }
 QStringList SurfaceQM::leftOutPoints() const { return namesWhere(std::not_fn(&GroundRule::includes)); }
+
+QStringList SurfaceQM::formerPoints(int settled, const KeepGoing &keepGoing) const
+{
+    std::vector<DatedGround> ground;
+    QStringList names, former;
+    QString last;
+    int hour = 0;
+    for (const CgPointQM *point : m_source == PointDatabase ? groundPoints() : std::vector<const CgPointQM *>()) {
+        if (!isDefined(point->getElevation()))
+            continue;
+        if (const QString time = point->getTimeStamp(); std::exchange(last, time) != time)
+            hour = hourOf(time);
+        ground.push_back({point->NewPnt(), hour, settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0});
+        names << point->getName();
+    }
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    for (const std::size_t number : formerGround(ground, metre, settled, keepGoing))
+        former << names[qsizetype(number)];
+    sortNames(former);
+    return former;
+}
 
 HeightKinds SurfaceQM::heightKinds() const
 {

@@ -33,6 +33,9 @@ struct SurfaceSources {
     SurfaceModule &module;
 };
 
+/// Of a point's time, from any beginning; 0 for none.
+int hourOf(const QString &time);
+
 /// A path as a line of vertices, its arcs and curves in pieces: twice as many for an arc as for a span of a curve.
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces);
 
@@ -100,6 +103,9 @@ public:
     QStringList waitingPoints() const;
     /// These, and all others with an elevation that stay out of it.
     QStringList leftOutPoints() const;
+    /// Names of those of its points that were measured before the ground changed there, as later days tell that began
+    /// after the hour `settled`.
+    QStringList formerPoints(int settled, const KeepGoing &keepGoing) const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
     /// Whether all corners are points of it, such as the toe of a heap.

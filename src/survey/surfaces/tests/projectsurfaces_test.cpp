@@ -847,6 +847,64 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
 }
 
+TEST_F(ProjectSurfacesTest, GroundFromBeforeAPitWasDugIsAskedAboutOnceWhateverTheGroundIsUsedFor)
+{
+    const auto measure = [this](const QString &day, const QString &name, double x, double y, double z) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, 200 + x, y, z), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+        ASSERT_FALSE(
+            project.points().EditPoints({name}, [&day](CgPointQM &point) { point.setTimeStamp(day + "T08:30:00"); }));
+    };
+    // A pond of 20 m, 12 m at its floor and 2.5 m deep.
+    const auto dig = [&measure](const QString &day, double x) {
+        int corner = 0;
+        for (const auto &[half, height] : {std::pair(10., 50.), {6., 47.5}})
+            for (const auto &[east, north] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}})
+                measure(
+                    day, QString("%1.%2").arg(day.last(2)).arg(++corner), x + east * half, 40 + north * half, height);
+    };
+    ASSERT_TRUE(project.points().DeletePoint("5", false));
+    int name = 0;
+    for (const double x : {10, 39, 70, 99, 130})
+        for (const double y : {10, 37, 44, 70})
+            measure("2001-05-02", QString("G%1").arg(++name), x, y, 50);
+    const auto contentOf = [this](double x) {
+        VolumeQuestion question{.top = ofPoints, .elevation = 49.5, .boundary = Path()};
+        for (const auto &[east, north] : {std::pair(-10, -10), {-10, 10}, {10, 10}, {10, -10}})
+            question.boundary->vertices.push_back({named({}, 200 + x + east, 40 + north, 50)});
+        return report(question);
+    };
+    contentOf(40);
+    EXPECT_TRUE(surveyor.asked.isEmpty());
+    dig("2001-05-04", 40);
+    const auto isRight = HasSubstr("Fill (top is below): 468.9 m³"); // by the formula of a frustum
+    surveyor.yes = false;
+    for (int i = 0; i < 2; ++i)
+        EXPECT_THAT(contentOf(40), testing::Not(isRight));
+    surveyor.yes = true;
+    ASSERT_EQ(surveyor.asked.size(), 1) << "he has kept them";
+    EXPECT_TRUE(surveyor.asked.first().contains("points G6, G7.")) << surveyor.asked.first().toStdString();
+    reopen();
+    surveyor.asked.clear();
+    EXPECT_THAT(contentOf(40), testing::Not(isRight));
+    EXPECT_TRUE(surveyor.asked.isEmpty());
+
+    std::vector<GroundGroup> groups = groundGroups(project, coding);
+    for (const bool isIn : {false, true}) {
+        for (GroundGroup &group : groups)
+            group.isIn = isIn;
+        ASSERT_FALSE(chooseGround(project, coding, groups));
+        groups = groundGroups(project, coding);
+    }
+    EXPECT_THAT(contentOf(40), isRight);
+    dig("2001-05-08", 100);
+    project.design().surfaces().shownContours([](double, const auto &) {});
+    ASSERT_EQ(surveyor.asked.size(), 2);
+    EXPECT_TRUE(surveyor.asked.last().contains("points G14, G15.")) << surveyor.asked.last().toStdString();
+    EXPECT_THAT(contentOf(100), isRight);
+    EXPECT_EQ(surveyor.asked.size(), 2);
+}
+
 TEST_F(ProjectSurfacesTest, APeakThatWasMeasuredWithACodeLeftOutIsNamedWithItsHeap)
 {
     VolumeQuestion foot{.top = ofPoints, .boundary = Path(), .isToFoot = true};

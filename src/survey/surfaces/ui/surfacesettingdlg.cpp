@@ -13,6 +13,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 CSurfaceSettingDlg::CSurfaceSettingDlg(Workbench &bench)
     : CXGDialog(&bench.frame),
@@ -87,7 +88,10 @@ void CSurfaceSelectDlg::OnInitDialog()
 
 void CSurfaceSelectDlg::OnOK()
 {
-    m_surfaces.select(m_choice->currentText());
+    const QString name = m_choice->currentText();
+    if (const auto failure = name == m_surfaces.ofPoints().name() ? m_surfaces.settleFormerGround() : std::nullopt)
+        return CPrompt(title()).ShowMessage(failure->text);
+    m_surfaces.select(name);
     CXGDialog::OnOK();
 }
 
