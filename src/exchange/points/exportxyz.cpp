@@ -5,8 +5,10 @@
 #include "exchange/outcome.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointcriteria.h"
 #include "job/points/pointstore.h"
+#include "job/replay/rawreplay.h"
 #include "text_exchange.h"
 #include "text_job_ui.h"
 #include "units/coordinateorder.h"
@@ -150,6 +152,22 @@ void CExportXYZ::findPosition(Line &line)
         m_lifted << line.record.name;
 }
 
+/// A receiver's own position is off by metres, and so is all that was measured from it. The site's fit has put only the
+/// coordinates right.
+std::optional<Failure> CExportXYZ::readAverages()
+{
+    const BaseSites &known = m_points.ellipsoidal().bases();
+    if (std::ranges::none_of(known.setups(), [&known](int base) { return known.now(base).isAverage; }))
+        return std::nullopt;
+    ReplayResult replayed;
+    auto failure = m_points.raw().Replay(ReplayMode::RestoreState, replayed);
+    for (const auto &[name, position] : replayed.positions.asKeyValueRange()) {
+        if (position.base.said >= 0 && replayed.bases.now(position.base.said).isAverage)
+            m_ofAverages.insert(name);
+    }
+    return failure;
+}
+
 bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
 {
     Pnt record = point.NewPnt();
@@ -166,6 +184,8 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
     Line line{record, point, isMeasured ? &*quality : nullptr, false, false};
     if (tellsPositions() && point.hasGeodetic())
         findPosition(line);
+    if (line.hasPosition && m_ofAverages.contains(record.name))
+        m_averaged << record.name;
     writeLine(out, [&line](const Column &column) { return column.cell(line); });
     return true;
 }
@@ -177,6 +197,7 @@ QStringList CExportXYZ::remarks() const
     return {remarkOnUnit(m_units), isQuality() && isInFeet ? CLoadStr(text::ExportQualityInMetres) : QString(),
         remarkOnPoints(missing, m_withoutElevation), remarkOnPoints(text::ExchangePositionsMoved, m_moved),
         remarkOnPoints(text::ExchangeHeightsMoved, m_lifted),
+        remarkOnPoints(text::ExchangePositionsAveraged, m_averaged),
         remarkOnPoints(text::ExchangeNotesBehindCodes, m_withNoteBehindCode)};
 }
 
@@ -188,6 +209,8 @@ std::optional<Failure> CExportXYZ::Export(
     m_withoutElevation.clear();
     m_moved.clear();
     m_lifted.clear();
+    m_ofAverages.clear();
+    m_averaged.clear();
     m_withNoteBehindCode.clear();
     m_options = options;
     m_separator = options.separator.toUtf8();
@@ -196,6 +219,8 @@ std::optional<Failure> CExportXYZ::Export(
         return notWritten;
     m_statistics.clear();
     if (const auto failure = isQuality() ? readGnssStatistics(m_points.raw(), m_statistics) : std::nullopt)
+        return failure;
+    if (const auto failure = tellsPositions() ? readAverages() : std::nullopt)
         return failure;
 
     PointList list(m_points);

@@ -36,7 +36,8 @@ public:
     [[nodiscard]] std::optional<Failure> Export(
         const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
     /// On the points just exported: their unit, which the file does not tell, their missing elevations, those that were
-    /// moved since a receiver measured them, and the notes that another program would take for a part of the code.
+    /// moved since a receiver measured them, those whose positions are only good to metres, and the notes that another
+    /// program would take for a part of the code.
     QStringList remarks() const;
     /// Of the project, until it changes.
     const std::vector<const CgPointQM *> &written() const { return m_written; }
@@ -57,6 +58,7 @@ private:
     template <class Cell> void writeLine(QByteArray &out, const Cell &cell) const;
     bool writePoint(const CgPointQM &point, QByteArray &out);
     void findPosition(Line &line);
+    [[nodiscard]] std::optional<Failure> readAverages();
     QByteArray codeWithNote(const Pnt &record) const;
     QByteArray field(const QString &text) const;
     QByteArray number(double value) const;
@@ -74,5 +76,7 @@ private:
     QStringList m_withoutElevation;
     QStringList m_moved;
     QStringList m_lifted;
+    QSet<QString> m_ofAverages; // points whose base stands on an averaged position
+    QStringList m_averaged; // those of them that were written with their position
     QStringList m_withNoteBehindCode;
 };

@@ -2,6 +2,7 @@
 #include "job/points/pointstore.h"
 
 #include "exchange/points/exportxyz.h"
+#include "job/notes/basenote.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 
@@ -443,6 +444,41 @@ TEST_F(CoordinateExchange, PointsThatWereMovedHaveNoPositionOfTheOldPlace)
     ASSERT_FALSE(exporter.Export(path, {"all", PointLine::Angles}, count));
     EXPECT_TRUE(project.read("list.txt").contains("shifted,5.300,6.000,7.000,,,"));
     EXPECT_FALSE(exporter.remarks().join('\n').contains("lowered"));
+}
+
+// Only their coordinates were put right by a known point.
+TEST_F(CoordinateExchange, PositionsFromAnAveragedBaseAreSaidToBeRough)
+{
+    double latitude = 51;
+    for (const bool isAverage : {true, false}) {
+        RawRecords base = points.raw().records();
+        writeBaseNote(base, {.isAverage = isAverage});
+        base.WriteAntenna(1.5, 1.5, false, {});
+        base.WriteBasePosition(std::nullopt, ++latitude, -115, 1000);
+        ASSERT_FALSE(points.raw().Append(base));
+        GnssPointRecord measured;
+        measured.latitude = latitude + 0.001;
+        measured.longitude = -115;
+        measured.height = 990;
+        measured.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
+        measured.reference = GnssPointRecord::Reference{"1", latitude, -115, 1001.5, "RTCM3"};
+        Pnt point(5, latitude, 990);
+        point.name = isAverage ? "rough" : "good";
+        RawRecords records = points.raw().records();
+        records.WriteGnssStatistics(point, 2, measured);
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = point,
+                                                  .origin = PointOrigin::measured(PointOrigin::OfGround),
+                                                  .position = GnssPosition{measured.latitude, measured.longitude, 990}},
+            records));
+    }
+    int count = 0;
+    CExportXYZ exporter(points, project.job.units);
+    for (const auto &[line, isTold] : {std::pair(PointLine::Long, true), {PointLine::Short, false}}) {
+        ASSERT_FALSE(exporter.Export(project.folder.filePath("list.txt"), {"all", line}, count));
+        EXPECT_EQ(
+            exporter.remarks().join('\n').contains("the base stood on an averaged position: point rough."), isTold)
+            << qPrintable(exporter.remarks().join('\n'));
+    }
 }
 
 TEST_F(CoordinateExchange, TellsWhichCodesHaveANoteBehindThem)
