@@ -301,6 +301,8 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
             kept.insert(plan);
     for (const Footing::Value point : notes.knownBeforeBenchmarks(changed))
         kept.insert(point);
+    for (const Footing::Value point : changed) // what moved together with it rests only on its old record
+        std::ranges::copy(notes.beforeMoves(point), std::inserter(kept, kept.end()));
     const Footing::Fates fates = notes.footing().fatesAfter(
         changed, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : Footing::Follows; });
     found.behind = notes.names(fates, {Footing::Follows}) + recordedStakes(notes, fates, {Footing::Follows});

@@ -49,13 +49,18 @@ void FootingNotes::useDirectionTo(const QString &name)
         m_footing.use(usePlanOf(name));
 }
 
+/// Far from those of records and points.
+static Footing::Value ownValue(std::size_t number, int which = 0)
+{
+    return std::numeric_limits<Footing::Value>::min() + Footing::valueAt(qint64(number), which);
+}
+
 FootingNotes::Value FootingNotes::usePlanOf(const QString &name)
 {
     const Value point = m_named.use(name);
     if (point == 0)
         return 0;
-    constexpr Value first = std::numeric_limits<Value>::min(); // far from those of records and points
-    const auto [plan, isNew] = m_plans.try_emplace(point, first + Footing::valueAt(qint64(m_plans.size())));
+    const auto [plan, isNew] = m_plans.try_emplace(point, ownValue(m_plans.size()));
     if (isNew)
         m_footing.add(plan->second, point);
     return plan->second;
@@ -149,10 +154,28 @@ std::optional<double> FootingNotes::turnOf(Value setup) const
     return turn == m_turns.end() ? std::nullopt : std::optional(turn->second);
 }
 
-void FootingNotes::useForPoint(const QString &name, const QString &base, bool isBacksight)
+void FootingNotes::useForPoint(const QString &name, const QString &base, BaseUse use, bool movesAlong)
 {
-    if (isKept())
-        m_forNamed[name].push_back(isBacksight ? usePlanOf(base) : m_named.use(base));
+    if (!isKept())
+        return;
+    Value on = use == InPlan ? usePlanOf(base) : m_named.use(base);
+    if (movesAlong && on != 0) {
+        const auto [before, isNew] = m_beforeMoves.try_emplace(on, ownValue(m_beforeMoves.size(), 1));
+        if (isNew)
+            m_footing.add(before->second, on);
+        on = before->second;
+    }
+    m_forNamed[name].push_back(on);
+}
+
+std::vector<FootingNotes::Value> FootingNotes::beforeMoves(Value point) const
+{
+    std::vector<Value> found;
+    for (const Value on : {point, planOf(point)}) {
+        if (const auto before = m_beforeMoves.find(on); before != m_beforeMoves.end())
+            found.push_back(before->second);
+    }
+    return found;
 }
 
 void FootingNotes::notePlace(const QString &name, const PntXYZ &place)

@@ -60,8 +60,11 @@ public:
     void giveToNextPoint();
     /// The next point of that name rests on what the record gives.
     void giveToPoint(const QString &name);
-    /// It was computed from this one, or only turned with it.
-    void useForPoint(const QString &name, const QString &base, bool isBacksight = false);
+    enum BaseUse { Whole, InPlan };
+    /// It was computed from this one, or only turned with it. One that moves along gives it only what it was before.
+    void useForPoint(const QString &name, const QString &base, BaseUse use = Whole, bool movesAlong = false);
+    /// What rests on the point as it was before both moved together; with what rests on its place in plan.
+    std::vector<Value> beforeMoves(Value point) const;
     /// The next record of that name computes the point, and does not follow all that it rests on.
     void holdPoint(const QString &name)
     {
@@ -256,6 +259,7 @@ private:
     std::unordered_map<Value, PntXYZ> m_places; // of points in use, as far as known
     std::unordered_set<Value> m_computed;
     std::unordered_map<Value, Value> m_plans; // one for several points in turn that lie above each other
+    std::unordered_map<Value, Value> m_beforeMoves; // by what has moved along
     std::unordered_map<Value, Value> m_beforeLift;
     std::unordered_map<Value, Value> m_benchmarks; // the last record of one, by the station that it raised
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places

@@ -10,12 +10,16 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
     QStringList fields = recordText(record).split(u',');
     ComputedNote note{fields[1].sliced(2).trimmed(), {}};
     for (const QString &field : fields.sliced(2)) {
-        if (field.startsWith(u"FP"))
-            note.bases << field.sliced(2).trimmed();
-        else if (field.startsWith(u"BP"))
-            note.backsights << field.sliced(2).trimmed();
-        else if (field.startsWith(u"DP"))
-            note.givers << field.sliced(2).trimmed();
+        const QString key = field.first(std::min<qsizetype>(field.size(), 2)),
+                      name = field.sliced(key.size()).trimmed();
+        if (key == u"FP" || key == u"FM")
+            note.bases << name;
+        else if (key == u"BP" || key == u"BM")
+            note.backsights << name;
+        else if (key == u"DP")
+            note.givers << name;
+        if (key == u"FM" || key == u"BM")
+            note.movedAlong << name;
         note.countsLengths |= field == u"GL1";
         note.borrowsElevation |= field == u"BE1";
     }
@@ -28,11 +32,12 @@ void writeComputedNote(RawWriter &records, const ComputedNote &note)
     QStringList bases = note.bases;
     bases.removeAll(QString());
     bases.removeDuplicates();
+    const auto movedOr = [&note](const QString &name) { return note.movedAlong.contains(name) ? u'M' : u'P'; };
     QStringList fields;
     for (const QString &base : bases)
-        fields << "FP" + inRecord(base);
+        fields << u'F' + (movedOr(base) + inRecord(base));
     for (const QString &backsight : note.backsights)
-        fields << "BP" + inRecord(backsight);
+        fields << u'B' + (movedOr(backsight) + inRecord(backsight));
     for (const QString &giver : note.givers)
         fields << "DP" + inRecord(giver);
     if (note.countsLengths && !fields.isEmpty())

@@ -571,14 +571,22 @@ static QStringList basesInPlan(const CSvPnts &points, const PointToStore &point)
 static RawRecords withBases(const CSvPnts &store, const std::vector<PointToStore> &points, RawRecords records)
 {
     const QList<QByteArray> given = records.takeLines(0);
+    QSet<QString> moved;
+    for (const PointToStore &point : points) {
+        const auto before = point.origin.isAdjusted() ? store.pointRecord(point.record.name) : std::nullopt;
+        if (before && !isAtPlace(*before, point.record))
+            moved << point.record.name;
+    }
     for (const PointToStore &point : points) {
         const QStringList inPlan = basesInPlan(store, point);
-        QStringList bases = point.origin.bases();
+        QStringList bases = point.origin.bases(), movedAlong = bases;
         bases.removeIf([&inPlan](const QString &base) { return inPlan.contains(base); });
+        movedAlong.removeIf([&moved](const QString &base) { return !moved.contains(base); });
         writeComputedNote(records,
             {.point = point.record.name,
                 .bases = bases,
                 .backsights = inPlan,
+                .movedAlong = movedAlong,
                 .countsLengths = point.origin.countsLengths(),
                 .borrowsElevation = point.origin.elevation() == PointOrigin::OfOther});
     }
@@ -890,18 +898,19 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
 }
 
 std::optional<Failure> CSvPnts::MovePoints(
-    const std::vector<Pnt> &places, RawRecords records, bool endsSetup, QStringList fittedOnto)
+    const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &fittedOnto)
 {
-    for (const Pnt &place : places)
-        fittedOnto.removeAll(place.name);
     std::vector<PointToStore> moved;
     for (const Pnt &place : places) {
         const CgPointQM *point = FindPoint(place.name);
         if (!point)
             return problem(text::PointUnknown, place.name);
         PointToStore change{.record = point->NewPnt(), .origin = PointOrigin::asBefore(true), .replace = true};
-        if (!isAtPlace(change.record, place))
-            change.origin = PointOrigin::fitted(fittedOnto);
+        if (!isAtPlace(change.record, place)) {
+            QStringList others = fittedOnto;
+            others.removeAll(place.name);
+            change.origin = PointOrigin::fitted(others);
+        }
         change.record.code = point->getCode();
         static_cast<PntXYZ &>(change.record) = place;
         change.position = positionOf(*point);

@@ -140,10 +140,12 @@ void RawReplay::noteComment(QByteArrayView line)
             m_footing->useForStake(m_project.nameInRecords(base));
     } else if (computed) {
         const QString point = m_project.nameInRecords(computed->point);
-        for (const QString &base : computed->bases)
-            m_footing->useForPoint(point, m_project.nameInRecords(base));
-        for (const QString &backsight : computed->backsights)
-            m_footing->useForPoint(point, m_project.nameInRecords(backsight), true);
+        const auto use = [&](const QStringList &bases, FootingNotes::BaseUse use) {
+            for (const QString &base : bases)
+                m_footing->useForPoint(point, m_project.nameInRecords(base), use, computed->movedAlong.contains(base));
+        };
+        use(computed->bases, FootingNotes::Whole);
+        use(computed->backsights, FootingNotes::InPlan);
         for (const QString &giver : computed->givers) {
             m_footing->useForPoint(point, m_project.nameInRecords(giver));
             m_footing->holdPoint(point);

@@ -509,6 +509,43 @@ TEST_F(Site, PointsFittedOntoAMonumentRestOnIt)
     EXPECT_EQ(restOn("control"), "corner") << "the site's fit is that of its pairs";
 }
 
+// The corner of an old plan lies on its monument afterwards, whatever was typed for it. The others don't.
+TEST_F(Site, WhatMovedWithAPointRestsOnItsOldRecordAlone)
+{
+    type("found", 500, 600);
+    type("corner", 10, 20);
+    type("beside", 10, 30);
+    const auto restOnRecord = [this] {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(project.rawFile(), lines));
+        RecordChange change{.before = lines, .after = lines};
+        const qsizetype typed = lines.indexOf(QRegularExpression("^SP,PNcorner,.*"));
+        change.after[typed].replace("E 10.0000", "E 10.3000");
+        return findConsequences(project.rawFile(), change, nullptr).held.contains("beside");
+    };
+    const auto restOnPlace = [this] {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(project.rawFile(), {"corner"}, found));
+        return found.behind.contains("beside");
+    };
+    const struct {
+        const char *name;
+        PointMove move;
+        bool onRecord, onPlace;
+    } rows[] = {{"shifted", {.from = "corner", .to = "found"}, true, false},
+        {"turned", {.pivot = "corner", .angle = 30}, true, true},
+        {"by typed numbers", {.offset = {1, 2, 0}}, false, false}};
+    PointMover mover(project);
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        ASSERT_EQ(mover.ApplyToPoints(row.move, {"corner", "beside"}).count, 2);
+        EXPECT_EQ(restOnRecord(), row.onRecord);
+        EXPECT_EQ(restOnPlace(), row.onPlace);
+        ASSERT_EQ(mover.undo().count, 2);
+        EXPECT_FALSE(restOnRecord() || restOnPlace());
+    }
+}
+
 TEST_F(Site, TheNotesOfAMoveCountDirectionsAsTheProjectDoes)
 {
     const PointMove move{.pivot = "P",
