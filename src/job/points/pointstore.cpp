@@ -4,7 +4,9 @@
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
+#include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
+#include "job/notes/stakednote.h"
 #include "job/notes/storednote.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/laststeps.h"
@@ -280,6 +282,7 @@ std::optional<Failure> CSvPnts::change(
     m_outlived.clear();
     m_toStake.clear();
     m_lastListed = -1;
+    m_namedAsDesigns.reset();
     m_points->beginStep();
     auto failure = change(news);
     const bool writesRecords = !failure && records && !records->isEmpty();
@@ -393,6 +396,22 @@ static bool tellsNote(const PointToStore &point, const CgPointQM &before)
     return !point.record.note.isEmpty() || point.origin.isStoredPoint() || (point.origin.isImported() && hasLostCode);
 }
 
+/// Then a place that is typed or imported may be a new one of the design.
+bool CSvPnts::hasNameOfItsDesign(const QString &stake) const
+{
+    if (!m_namedAsDesigns) {
+        FootingNotes notes;
+        if (readFooting(m_raw, notes))
+            return true;
+        m_namedAsDesigns.emplace();
+        for (const StakedNote &note : notes.stakedPoints()) {
+            if (note.stake == note.design)
+                m_namedAsDesigns->insert(nameInRecords(note.stake));
+        }
+    }
+    return m_namedAsDesigns->contains(stake);
+}
+
 /// The point as it will be. What the surveyor does not give stays as it is.
 std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const CgPointQM *existing) const
 {
@@ -410,13 +429,15 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);
-    // Whoever types a control point again, or imports it, tells no more than its place, and so does who measures a
-    // stake again. A metre off it is another mark.
+    // Whoever types a control point or a stake again, or imports it, tells no more than its place, and so does who
+    // measures a stake again. A metre off it is another mark.
     const bool isSameMark = existing && !isCorrected
         && dist(existing->NewPnt(), after->NewPnt()) < m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
     const auto isStill
         = [&](int role, int givenRole) { return isSameMark && existing->getRole() == role && given.role == givenRole; };
-    const bool isStillStake = isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::measured);
+    const bool isStillStake = isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::measured)
+        || (isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::userEnteredPoint)
+            && !hasNameOfItsDesign(existing->getName()));
     if ((given.role || isWhole) && !isStillStake
         && !isStill(EnumSurveyRoleType::controlPoint, EnumSurveyRoleType::userEnteredPoint))
         after->setRole(given.role);

@@ -187,6 +187,7 @@ private:
         const Change &change, const RawRecords *records, const std::function<void()> &whenWritten = {});
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
+    bool hasNameOfItsDesign(const QString &stake) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
     /// Without `changes` the point comes from a replay.
     [[nodiscard]] std::optional<Failure> store(
@@ -235,5 +236,6 @@ private:
     QHash<QString, bool> m_outlived; // true: whatever it replaced
     QHash<QString, int> m_toStake; // what their stakes remember of it
     std::uint16_t m_lastStep = 0;
+    mutable std::optional<QSet<QString>> m_namedAsDesigns; // stakes; read when the step under way needs them
     long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
 };

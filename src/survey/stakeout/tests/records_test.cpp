@@ -517,7 +517,7 @@ TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
     ASSERT_TRUE(points.DeletePoint("25", false) && points.DeletePoint("1025", false));
     ASSERT_FALSE(points.RenamePoint("S", "1025"));
     ASSERT_FALSE(points.RenamePoint("A", "25"));
-    Pnt other(1052, 1986, 50);
+    Pnt other(1054, 1986, 50); // another mark
     other.name = "1025";
     ASSERT_FALSE(points.AddOrReplacePoint({.record = other, .origin = PointOrigin::typed(), .replace = true}));
     EXPECT_EQ(rowsOf(StakeReportType::Deltas), row);

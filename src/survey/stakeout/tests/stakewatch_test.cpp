@@ -289,6 +289,29 @@ TEST_F(Watch, AStakeThatIsMeasuredAgainIsComparedWhereItStandsNow)
     EXPECT_EQ(row(), asSet) << "a tree has got its name";
 }
 
+TEST_F(Watch, AStakeFromTheListOfAnotherCrewIsComparedWhereItStandsNow)
+{
+    const auto bring = [this](const char *name, double east, const PointOrigin &origin) {
+        Pnt brought(east, 2000, 100);
+        brought.name = name;
+        RawRecords records = points.raw().records();
+        records.WriteStorePoint(brought);
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = brought, .origin = origin, .replace = true}, records));
+        QCoreApplication::processEvents();
+    };
+    const PointOrigin imported = PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint);
+    bring("111", 1101.05, imported);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 101 by 0.050m. Stake again.");
+    bring("112", 1102.07, PointOrigin::typed());
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 102 by 0.070m. Stake again.");
+    // Where the stake has taken the name of its design, the list of the office has a new place of that.
+    add("201", 1201, 2000, 100);
+    stake(StakeTarget::ofPoint(*points.pointRecord("201")), {1201.002, 2000, 100}, "201");
+    bring("201", 1201.05, imported);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 201 by 0.048m. Stake again.");
+    EXPECT_EQ(lastRow(StakeReportType::Points), "201,201,0.000,2000.000,1201.050,100.000,0.000,0.048,,");
+}
+
 TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
 {
     stake(halfway(3), {1250, 1997, 101}, "121");
