@@ -166,20 +166,27 @@ std::vector<std::size_t> formerGround(
     std::vector<bool> isFormer(points.size());
     std::vector<Present> ground;
     const auto hourOf = [&](std::size_t i) { return points[order[i]].hour; };
+    const auto leave = [&](const std::vector<std::size_t> &numbers) {
+        for (const std::size_t number : numbers)
+            isFormer[number] = true;
+        former.insert(former.end(), numbers.begin(), numbers.end());
+        std::erase_if(ground, [&isFormer](const Present &point) { return isFormer[point.number]; });
+    };
     for (std::size_t from = 0, to = 0; from < order.size(); from = to) {
         for (to = from + 1; to < order.size() && hourOf(to) <= hourOf(to - 1) + 1; ++to) {
         }
-        std::vector<Present> measured, others;
+        std::vector<Present> measured, listed;
         for (std::size_t i = from; i < to; ++i)
-            (points[order[i]].isMeasured ? measured : others).push_back({order[i], points[order[i]].place});
-        if (!ground.empty() && hourOf(from) > settled)
-            for (const std::size_t number : Day(around(measured, ground, metre), measured, metre, keepGoing).former()) {
-                isFormer[number] = true;
-                former.push_back(number);
-            }
-        std::erase_if(ground, [&isFormer](const Present &point) { return isFormer[point.number]; });
+            (points[order[i]].isMeasured ? measured : listed).push_back({order[i], points[order[i]].place});
+        if (!ground.empty() && hourOf(from) > settled) {
+            leave(Day(around(measured, ground, metre), measured, metre, keepGoing).former());
+            std::vector<Present> lists; // what else was measured may be younger than this one
+            std::ranges::copy_if(around(listed, ground, metre), std::back_inserter(lists),
+                [&points](const Present &point) { return !points[point.number].isMeasured; });
+            leave(Day(std::move(lists), listed, metre, keepGoing).former());
+        }
         std::ranges::copy(measured, std::back_inserter(ground));
-        std::ranges::copy(others, std::back_inserter(ground));
+        std::ranges::copy(listed, std::back_inserter(ground));
     }
     return former;
 }

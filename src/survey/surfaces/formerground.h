@@ -9,7 +9,8 @@
 struct DatedGround {
     PntXYZ place;
     qint64 hour = 0; // since any beginning
-    /// One that was typed or imported may be older than its day, and tells nothing of a change.
+    /// One that was typed or imported may be older than its day. It tells of a change only where others were, too, as
+    /// when a site is flown each month.
     bool isMeasured = true;
 };
 

@@ -822,7 +822,7 @@ std::vector<Pnt> ProjectSurfaces::measuredBefore(const Path &foot, const std::ve
     QDateTime ofFoot;
     for (const PathVertex &corner : foot.vertices)
         if (const QDateTime time = timeOf(corner.point.name); time.isValid())
-            ofFoot = ofFoot.isValid() ? std::max(ofFoot, time) : time;
+            ofFoot = ofFoot.isValid() ? std::min(ofFoot, time) : time; // it may have taken two days
     if (!ofFoot.isValid())
         return {};
     QDateTime since = ofFoot.addSecs(-dayOfWork);
@@ -866,12 +866,15 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
         remarks << CLoadStr(text::VolumeMarkedOut).arg(namedPoints(takenOut, mostListed));
     if (const QStringList codedOut = ofPoints.codedOutOfHeap(foot); !codedOut.isEmpty())
         remarks << CLoadStr(text::VolumeCodedOut).arg(namedPoints(codedOut, mostListed));
-    const std::vector<Pnt> before = measuredBefore(corners, points), none;
-    std::vector<Pnt> older = before, ofHeap = points;
-    QSet<QString> former;
-    for (const Pnt &point : before)
+    const QStringList changed = ofPoints.formerPoints(m_sources.project.settings().surfaces.keptGround);
+    QSet<QString> former(changed.begin(), changed.end());
+    for (const Pnt &point : measuredBefore(corners, points))
         former << point.name;
-    std::erase_if(ofHeap, [&former](const Pnt &point) { return former.contains(point.name); });
+    const std::vector<Pnt> none;
+    std::vector<Pnt> older, ofHeap;
+    std::ranges::partition_copy(points, std::back_inserter(older), std::back_inserter(ofHeap),
+        [&former](const Pnt &point) { return former.contains(point.name); });
+    const bool wasThere = !older.empty();
     std::ranges::copy(pointsBelowHeap(foot, ofHeap), std::back_inserter(older));
     if (older.empty())
         return volumeWithout(none);
@@ -879,7 +882,7 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
     for (const Pnt &point : older)
         names << point.name;
     const bool isLeftOut = m_host->askToDo(CLoadStr(text::VolumeTitle),
-        CLoadStr(before.empty() ? text::VolumeOlderGround : text::VolumeOlderHeap).arg(namedPoints(names)),
+        CLoadStr(wasThere ? text::VolumeOlderHeap : text::VolumeOlderGround).arg(namedPoints(names)),
         {text::AnswerLeaveOut, text::AnswerKeep});
     const auto result = volumeWithout(isLeftOut ? older : none), otherwise = volumeWithout(isLeftOut ? none : older);
     if (isLeftOut) {

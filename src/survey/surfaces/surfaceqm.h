@@ -105,7 +105,7 @@ public:
     QStringList leftOutPoints() const;
     /// Names of those of its points that were measured before the ground changed there, as later days tell that began
     /// after the hour `settled`.
-    QStringList formerPoints(int settled, const KeepGoing &keepGoing) const;
+    QStringList formerPoints(int settled, const KeepGoing &keepGoing = {}) const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
     /// Whether all corners are points of it, such as the toe of a heap.

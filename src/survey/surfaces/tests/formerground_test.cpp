@@ -93,19 +93,21 @@ TEST(FormerGround, IsNotWhatIsOnlyMeasuredMoreClosely)
 TEST(FormerGround, IsFoundByTheDaysOfItsMeasuring)
 {
     // A pond of 20 m with a flat floor, dug in a flat meadow.
-    const auto pond = [](int meadow, int dug, bool isMeasured = true) {
+    const auto pond = [](int meadow, int dug, bool isMeadowMeasured = true, bool isPondMeasured = true) {
         Site site;
         for (const double x : {10, 40, 70})
             for (const double y : {10, 37, 44, 70})
-                site.add(meadow, {x, y, 100});
+                site.add(meadow, {x, y, 100}, isMeadowMeasured);
         for (const auto &[half, height] : {std::pair(10., 100.), {6., 97.5}})
             for (const auto &[east, north] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}})
-                site.add(dug, {40 + east * half, 40 + north * half, height}, isMeasured);
+                site.add(dug, {40 + east * half, 40 + north * half, height}, isPondMeasured);
         return site.former(30, 50);
     };
     EXPECT_EQ(pond(1, 3), std::pair(1., std::size_t(0)));
     EXPECT_EQ(pond(1, 1).first, 0) << "a hollow with two knolls";
-    EXPECT_EQ(pond(1, 3, false).first, 0) << "a list may hold what was there before";
+    EXPECT_EQ(pond(1, 3, true, false).first, 0) << "the list may hold what was there before";
+    EXPECT_EQ(pond(1, 3, false, true).first, 1);
+    EXPECT_EQ(pond(1, 3, false, false).first, 1) << "flown each month";
 }
 
 } // namespace

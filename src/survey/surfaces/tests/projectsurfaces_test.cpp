@@ -843,6 +843,9 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     measuredOn({"A", "B", "C", "D", "TOP"}, "2001-05-31T17:00:00");
     EXPECT_THAT(report(foot), testing::Not(isHeap)) << "that month's heap";
     EXPECT_EQ(surveyor.asked.size(), asked);
+    measuredOn({"B", "C", "TOP"}, "2001-06-01T08:00:00");
+    report(foot);
+    EXPECT_EQ(surveyor.asked.size(), asked) << "it took two days";
     EXPECT_EQ(project.design().surfaces().leftOutPoints(), before) << "they are ground for everything else";
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
 }
