@@ -979,14 +979,6 @@ QStringList ProjectSurfaces::remarksOnSurface(const SurfaceQM &used, const Volum
     }
     if (question.boundary && !question.isToFoot && !question.usesInsideAlone && used.hasEdgeOn(*question.boundary))
         remarks << CLoadStr(text::VolumeBoundaryIsEdge);
-    if (question.boundary && !question.isToFoot && question.second.isEmpty()
-        && used.source() == SurfaceQM::PointDatabase) {
-        QStringList older; // such as the meadow above a pond that was dug since
-        for (const Pnt &point : measuredBefore(*question.boundary, used.pointsOnHeap(boundary)))
-            older << point.name;
-        if (!older.isEmpty())
-            remarks << CLoadStr(text::VolumeOlderInside).arg(namedPoints(older, mostListed));
-    }
     const SurfaceQM *other = surface(used.name() == question.top ? question.second : question.top);
     const bool wasSaved = other && other->source() == SurfaceQM::SurfaceFile;
     if (const int kept = wasSaved ? used.pointsAlsoIn(*other).kept : 0)

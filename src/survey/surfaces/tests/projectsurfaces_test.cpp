@@ -836,9 +836,6 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     };
     measuredOn({"CROWN"}, "2001-05-31T16:00:00");
     EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: point CROWN")));
-    VolumeQuestion toElevation = foot;
-    toElevation.isToFoot = false;
-    EXPECT_THAT(report(toElevation), HasSubstr("Inside the boundary, but measured before it: point CROWN"));
     const auto asked = surveyor.asked.size();
     measuredOn({"A", "B", "C", "D", "TOP"}, "2001-05-31T17:00:00");
     EXPECT_THAT(report(foot), testing::Not(isHeap)) << "that month's heap";
