@@ -388,6 +388,8 @@ QStringList SurfaceQM::contentRemarks(
     }
     if (hasMeasured && !typed.isEmpty())
         lines << CLoadStr(text::SurfaceTypedPoints).arg(namedPoints(typed));
+    if (const QStringList stray = strayCodes(); !stray.isEmpty())
+        lines << CLoadStr(text::SurfaceStrayCodes).arg(namedPoints(stray));
     return lines;
 }
 
@@ -402,6 +404,38 @@ template <class Rule> QStringList SurfaceQM::namesWhere(const Rule &isNamed) con
         if (isDefined(point->getElevation()) && std::invoke(isNamed, rule, *point))
             names << point->getName();
     return names;
+}
+
+std::vector<Pnt> SurfaceQM::codedOut() const
+{
+    std::vector<Pnt> points;
+    const QStringList names = namesWhere([this](const GroundRule &rule, const CgPoint &point) {
+        return isGroundByCode(point) && !rule.includes(point) && !rule.waits(point)
+            && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured;
+    });
+    for (const QString &name : names)
+        points.push_back(*m_sources.project.points().pointRecord(name));
+    return points;
+}
+
+QStringList SurfaceQM::strayCodes() const
+{
+    constexpr qsizetype few = 3; // of so many at most one
+    const double far = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    QHash<QString, QStringList> off;
+    QHash<QString, qsizetype> counts;
+    for (const Pnt &point : codedOut()) {
+        const QString code = codeKey(point.code);
+        ++counts[code];
+        if (std::abs(point.z - m_sources.module.nvGetZ(m_name, point.x, point.y)) > far)
+            off[code] << point.name;
+    }
+    QStringList stray;
+    for (const auto &[code, names] : off.asKeyValueRange())
+        if (few * names.size() <= counts[code])
+            stray << names;
+    sortNames(stray);
+    return stray;
 }
 
 QStringList SurfaceQM::waitingPoints() const { return namesWhere(&GroundRule::waits); }
@@ -648,17 +682,15 @@ QStringList SurfaceQM::takenOutOfHeap(const std::vector<PntXYZ> &foot) const
 QStringList SurfaceQM::codedOutOfHeap(const std::vector<PntXYZ> &foot) const
 {
     const Inside inside(foot);
-    QStringList names = namesWhere([&](const GroundRule &rule, const CgPoint &point) {
-        return isGroundByCode(point) && !rule.includes(point) && !rule.waits(point)
-            && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured
-            && inside.has({point.getEasting(), point.getNorthing(), undefined});
-    });
+    std::vector<Pnt> points = codedOut();
+    std::erase_if(points, [&inside](const Pnt &point) { return !inside.has(point); });
+    QStringList names;
+    for (const Pnt &point : points)
+        names << point.name;
     if (names.isEmpty())
         return names;
-    std::vector<Pnt> all = pointsOnHeap(foot);
-    for (const QString &name : std::as_const(names))
-        all.push_back(*m_sources.project.points().pointRecord(name));
-    for (const Pnt &ofGround : pointsBelowHeap(foot, all)) // which may have a code of its own
+    std::ranges::copy(pointsOnHeap(foot), std::back_inserter(points));
+    for (const Pnt &ofGround : pointsBelowHeap(foot, points)) // which may have a code of its own
         names.removeAll(ofGround.name);
     return names;
 }

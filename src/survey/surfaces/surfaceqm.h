@@ -146,6 +146,11 @@ private:
     std::vector<const CgPointQM *> groundPoints() const;
     /// Of points with an elevation, while it is built of them.
     template <class Rule> QStringList namesWhere(const Rule &isNamed) const;
+    /// Measured with a code that the surveyor has left out.
+    std::vector<Pnt> codedOut() const;
+    /// Those of them that, unlike most others with their code, stand far off the ground: the peak of a heap that was
+    /// shot after a fence post.
+    QStringList strayCodes() const;
     void AddFigureBreakLines(Ground &ground, const figure_rec &figure, const GroundRule &rule) const;
     bool runsOnGround(const figure_rec &figure, const GroundRule &rule) const;
     /// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs

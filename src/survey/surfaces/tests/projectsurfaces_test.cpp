@@ -924,6 +924,11 @@ TEST_F(ProjectSurfacesTest, APeakThatWasMeasuredWithACodeLeftOutIsNamedWithItsHe
     EXPECT_THAT(report(foot), testing::Not(HasSubstr("by their codes")));
     measure("PEAK", 110, 10, 58, "FENCE"), measure("UNDER", 109, 9, 50, "PIPE");
     EXPECT_THAT(report(foot), testing::EndsWith("left out as ground by their codes: point PEAK"));
+    const VolumeQuestion toFloor{.top = ofPoints, .elevation = 50, .boundary = foot.boundary};
+    EXPECT_THAT(report(toFloor), testing::Not(HasSubstr("unlike others"))) << "half of the posts are up there";
+    measure("POST2", 90, 10, 50, "FENCE");
+    EXPECT_THAT(
+        report(toFloor), HasSubstr("unlike others with these codes far above or below the ground: point PEAK."));
 }
 
 TEST_F(ProjectSurfacesTest, ADitchEndsAtItsLastSectionThoughThatIsNotQuiteStraight)
