@@ -85,6 +85,7 @@ void JobSoFar::beginCrew()
     m_isSameSetup = m_isStanding = m_isMeanLeg = m_isAtBacksight = m_awaitsSightBack = false;
     m_freeStation.clear();
     m_sights.clear();
+    m_sightsOfStation.clear();
     m_use = {};
     m_nextFound.clear();
     m_found.clear();
@@ -531,6 +532,7 @@ void JobSoFar::readSetup(const QString &record)
         m_setup = record.split(u',');
         m_isStanding = std::exchange(m_isSameSetup, false) || nameIn(fieldOf(record, 1)) == m_freeStation;
         m_freeStation.clear();
+        m_sightsOfStation.clear();
         m_occupied.clear();
     } else if (isRecord(record, "BR")) {
         const Sight sight = sightIn(record, m_heights.instrument, m_heights.target);
@@ -554,8 +556,10 @@ void JobSoFar::readSight(const QString &record)
             - reduceSight(shot, reductionRules(state())).vertical;
     }
     if (!isRecord(record, "RS")) {
-        if (isRecord(record, "SP"))
+        if (isRecord(record, "SP")) {
             m_freeStation = hasSights() ? nameIn(fieldOf(record, 1)) : QString();
+            m_sightsOfStation = m_sights;
+        }
         if (!isRecord(record, "LS"))
             m_sights.clear();
         return;

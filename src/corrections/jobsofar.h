@@ -118,6 +118,8 @@ public:
     /// The next point is a free station.
     bool hasSights() const { return !m_sights.empty(); }
     QStringList sightedPoints() const;
+    /// From which the free station was found that is being set up.
+    const std::vector<ResectionObs> &sightsOfStation() const { return m_sightsOfStation; }
     /// By these sights, with the present places of their points. Nothing where they do not fix it.
     std::optional<CResection> freeStation() const;
     /// From there the line arrives at the start of the next azimuth shot, whose direction was turned from it; empty for
@@ -202,7 +204,7 @@ private:
     QString m_antennaBefore; // the last position
     bool m_awaitsAntennaOfDay = false;
     QString m_freeStation; // that was just found
-    std::vector<ResectionObs> m_sights;
+    std::vector<ResectionObs> m_sights, m_sightsOfStation;
     ResectionObs m_use; // of the next sight
     QString m_nextFound, m_found;
     QString m_arrivesFrom;

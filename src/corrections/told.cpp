@@ -3,6 +3,7 @@
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
 #include "corrections/sitefitrecords.h"
+#include "foundation/geometry/angles.h"
 #include "job/notes/checknote.h"
 #include "job/notes/recordwords.h"
 #include "units/unitcodes.h"
@@ -125,13 +126,16 @@ std::optional<PntXYZ> freeStation(const JobSoFar &job)
     return station ? std::optional<PntXYZ>(station->GetStationPoint()) : std::nullopt;
 }
 
-/// One that lies elsewhere was put there by hand, though a single coordinate may be the same by chance.
+/// One that lies elsewhere was put there by hand, though a single coordinate may be the same by chance. Where its
+/// sights gave no station, as while two of them name the same point, it was found from others.
 void tellFreeStation(Both &both, const QString &record)
 {
     const auto before = freeStation(both.job);
-    if (before
-        && std::hypot(numberIn(record, eastField) - before->x, numberIn(record, northField) - before->y)
-            < ofFreeStation)
+    if (!before)
+        both.place(PntXYZ{numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)},
+            freeStation(both.right), ofFreeStation);
+    else if (std::hypot(numberIn(record, eastField) - before->x, numberIn(record, northField) - before->y)
+        < ofFreeStation)
         both.place(before, freeStation(both.right), ofFreeStation);
 }
 
@@ -302,6 +306,20 @@ void tellAntenna(Both &both, const QString &record)
 
 } // namespace
 
+/// The backsight of a free station is one of the points that it was found from, with the reading of that sight.
+static void tellBacksightName(Both &both, const QString &record)
+{
+    const auto &before = both.job.sightsOfStation(), &now = both.right.sightsOfStation();
+    const double circle = both.job.angleIn(record, backsightCircleField);
+    const auto isAgain = [&](const ResectionObs &sight) {
+        return sight.point.name == fieldOf(record, backsightField)
+            && std::abs(difazm(sight.shot.horizontal, circle)) < ofAngle;
+    };
+    const auto sight = std::ranges::find_if(before, isAgain);
+    if (sight != before.end() && before.size() == now.size())
+        both.text(backsightField, sight->point.name, now[std::size_t(sight - before.begin())].point.name);
+}
+
 std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QString &record, const HeightsFor &next)
 {
     Both both{job, right};
@@ -314,6 +332,8 @@ std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QStr
         both.text(stationField, job.occupied(), right.occupied());
     if (isRecord(record, {"BR", "RB"}) || (isRecord(record, "BK") && job.hasStayed({}, next)))
         ofSetup(backsightField);
+    if (isRecord(record, "BK"))
+        tellBacksightName(both, record);
     return std::move(both.told);
 }
 

@@ -135,6 +135,24 @@ TEST(FreeStation, KnowsWhatElseThePoleWasOn)
     }
 }
 
+// One name after the other is put right. In between both sights name the same point, and give no station.
+TEST(FreeStation, IsFoundAgainWhenTwoKnownPointsWereConfounded)
+{
+    QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0000").filter(QRegularExpression("^(?!RS,PNC)"));
+    lines.replaceInStrings("RS,PNA", "RS,PNX")
+        .replaceInStrings("RS,PNB", "RS,PNA")
+        .replaceInStrings("RS,PNX", "RS,PNB");
+    lines.replaceInStrings("BPA", "BPB").replaceInStrings("BS0", "BS270");
+    lines.replaceInStrings("PNF,N 1000.0000,E 1000.0000", "PNF,N 1100.0000,E 1100.0000");
+    lines.replaceInStrings("OPF,N 1000.0000,E 1000.0000", "OPF,N 1100.0000,E 1100.0000");
+    CorrectedJob job(lines);
+    EXPECT_EQ(job.edit(RawEdit::Replace, "RS,PNB", "RS,PNA,CR0.00000,ZE90.00000,SD100.0000"), "F F H");
+    EXPECT_EQ(job.edit(RawEdit::Replace, "RS,PNA,CR90", "RS,PNB,CR90.00000,ZE90.00000,SD100.0000"), "");
+    job.expectPlace("F", {1000, 1000, 100});
+    job.expectPlace("H", {1050, 1000, 100});
+    EXPECT_TRUE(job.lines().contains("BK,OPF,BPA,BS0.00000,BC0.00000"));
+}
+
 // The pole was drawn out behind the known points. Whoever has said so is not asked again.
 TEST(FreeStation, StaysWhereThePoleWasRightOnItsPoints)
 {
