@@ -123,6 +123,11 @@ LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
         {CLoadStr(text::SetupReportElevationError), length(setup.elevationDifference)}};
 }
 
+bool isStandingStill(double change, const CSurveyUtility &units)
+{
+    return std::abs(change) < smallestHeightError(units);
+}
+
 bool isSameSight(const Shot &one, const Shot &other, const CSurveyUtility &units)
 {
     const double centimetre = units.ConvertDistance(0.01, unit::Metre, unit::Display);
@@ -130,7 +135,7 @@ bool isSameSight(const Shot &one, const Shot &other, const CSurveyUtility &units
     if ((one.slope > 0) != (other.slope > 0))
         return false;
     if (one.slope > 0)
-        return std::abs(hdist(one) - hdist(other)) < centimetre && std::abs(rise(one) - rise(other)) < centimetre;
+        return std::abs(hdist(one) - hdist(other)) < centimetre && isStandingStill(rise(one) - rise(other), units);
     return std::abs(difazm(one.horizontal, other.horizontal)) < pointingError
         && std::abs(one.zenith - other.zenith) < pointingError;
 }

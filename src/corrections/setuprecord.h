@@ -55,6 +55,10 @@ using LabelledValues = std::vector<std::pair<QString, QString>>;
 /// value where nothing is known.
 LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
 
+/// The backsight tells by so much another height of the instrument than before: one that has not moved measures no
+/// better. Whoever sets it up anew in between moves it by more.
+bool isStandingStill(double change, const CSurveyUtility &units);
+
 /// As well as an instrument repeats its sight to one prism, whatever pole that is on. Both on face 1.
 bool isSameSight(const Shot &one, const Shot &other, const CSurveyUtility &units);
 

@@ -57,7 +57,7 @@ bool SetupInForce::hasStayed(const COrientate &setup) const
         return false;
     // Set up anew, it was given the height of yesterday, which the backsight contradicts.
     const double change = elevationError(setup) - elevationError(job.orientation);
-    return !(std::abs(change) > job.units.ConvertDistance(0.005, unit::Metre, unit::Display));
+    return !isDefined(change) || isStandingStill(change, job.units);
 }
 
 bool SetupInForce::isBySameSight(const COrientate &setup) const

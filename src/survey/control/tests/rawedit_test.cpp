@@ -495,6 +495,7 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
     };
     const QString same = ReplayNote{ReplayNote::SameSetup}.line();
     const char *const alike = "BR,OP1,BP2,AR0.00010,ZE90.00010,SD50.0010",
+                      *const sevenMillimetres = "BR,OP1,BP2,AR0.00010,ZE90.00270,SD50.0010",
                       *const lower = "BR,OP1,BP2,AR0.00010,ZE89.53000,SD50.0010",
                       *const lowerPrism = "BR,OP1,BP2,AR0.00010,ZE90.48010,SD50.0060",
                       *const noDistance = "BR,OP1,BP2,AR90.00000,ZE90.00000,SD0.0000",
@@ -506,6 +507,7 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
         const char *left;
     } rows[] = {
         {"an older file", file({}, alike), "LS,HI1.700,HR1.800", ""},
+        {"set up anew at noon", file({}, sevenMillimetres), "LS,HI1.500,HR2.000", "11"},
         {"another day", file({}, lower), "LS,HI1.500,HR2.000", "11"},
         {"an older one, without a distance", file({}, noDistance), "LS,HI1.500,HR2.000", "11"},
         {"our own file", file({same}, alike), "LS,HI1.700,HR1.800", ""},
