@@ -85,9 +85,13 @@ std::optional<Place> placeAsMeasured(
     }
     const bool isClosed = line.isClosed();
     const std::size_t last = vertices.size() - 1;
+    // One of both was measured next to it, the other one before that or behind it.
     const auto isBetween = [&](std::size_t index) {
         const QString &from = vertices[index - 1].point.name, &to = vertices[index].point.name;
-        return (from == before && to == behind) || (from == behind && to == before);
+        const CgPointQM *one = points.FindPoint(from), *other = points.FindPoint(to);
+        const bool isNextTo = from == before || from == behind || to == before || to == behind;
+        return isNextTo && one && other
+            && (one->tableRecord() < stored->tableRecord()) == (stored->tableRecord() < other->tableRecord());
     };
     for (std::size_t i = 1; i <= last; ++i) {
         if (isBetween(i) && !isArcKind(vertices[i].kind) && !isArcKind(vertices[i - 1].kind))

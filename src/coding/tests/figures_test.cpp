@@ -572,6 +572,24 @@ TEST_F(Figures, TakeTheirPointsOneByOneInAnyOrder)
     }
 }
 
+TEST_F(Figures, TakeAPointBesideTheOneThatWasMeasuredNextToIt)
+{
+    // The fifth was measured before all others, and is about to leave the trees again.
+    const std::pair<const char *, PntXYZ> measured[]
+        = {{"5", {20, 50}}, {"6", {25, 60}}, {"1", {5, 10}}, {"2", {8, 20}}, {"3", {4, 30}}, {"7", {25, 70}}};
+    for (const auto &[name, place] : measured) {
+        Pnt point(place);
+        std::tie(point.name, point.code) = std::pair(name, QString("167").contains(name) ? "KERB" : "TREE");
+        ASSERT_FALSE(
+            points.AddOrReplacePoint({.record = point, .origin = PointOrigin::measuredAside(PointOrigin::OfGround)}));
+    }
+    draw("3-2-5", "TREE");
+    draw("1-7");
+    figures.MoveWhenStored(figures.movesWithCode({"1"}, "TREE"));
+    ASSERT_FALSE(changeCodes(points, {"1"}, "TREE"));
+    EXPECT_EQ(drawn().front(), "TREE:1 3-2-1-5");
+}
+
 TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
 {
     put("1", 0, 0);
