@@ -784,6 +784,8 @@ QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
         if (!saved || saved->source() != SurfaceQM::SurfaceFile)
             continue;
         const SurfaceQM::CommonPoints common = ofPoints().pointsAlsoIn(*saved);
+        if (common.recoded > 0)
+            faults << CLoadStr(text::VolumeRecoded).arg(common.recoded).arg(saved->name());
         if (common.changed == 0)
             continue;
         const QString inHeight = job.units.FormatDistance(common.mostInHeight);

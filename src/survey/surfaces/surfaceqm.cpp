@@ -785,6 +785,7 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
     std::vector<PointMove> moves;
     // The meadow is no ground any more where a pond was dug, but its file has to be right.
     const GroundRule rule(m_sources.project, m_sources.coding);
+    QHash<QString, std::pair<int, int>> codedOut; // the points with a code, in the file and others
     std::vector<const CgPointQM *> all;
     for (const CgPoint *point : m_sources.project.points().collection()->points())
         all.push_back(static_cast<const CgPointQM *>(point));
@@ -793,6 +794,10 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
         if (!isDefined(place.z))
             continue;
         const bool isLater = !savedOn.isEmpty() && point->getTimeStamp() > savedOn;
+        if (!isLater && isGroundByCode(*point) && !rule.includes(*point)) {
+            auto &[inFile, others] = codedOut[codeKey(place.code)];
+            ++(saved.named(place.name) ? inFile : others);
+        }
         if (const auto same = saved.at(place, rounding); same && isDefined(same->z)) {
             const double rise = std::abs(place.z - same->z);
             common.kept += rise <= rounding && rule.includes(*point);
@@ -805,6 +810,9 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
             moves.push_back({*before, place});
         }
     }
+    for (const auto &[inFile, others] :
+        std::as_const(codedOut)) // else the code was left out since, with all its points
+        common.recoded += inFile <= others ? inFile : 0;
     if (savedOn.isEmpty() && !areMovedAsOne(moves))
         return common;
     common.changed += int(moves.size());

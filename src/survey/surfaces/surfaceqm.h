@@ -130,6 +130,7 @@ public:
         int kept = 0;
         int changed = 0; // their place or elevation was corrected
         double mostInPlan = 0, mostInHeight = 0; // by which they were
+        int recoded = 0; // they got a code since that was no ground then either
     };
     CommonPoints pointsAlsoIn(const SurfaceQM &other) const;
     /// A file tells of its points by name. To be called before it is written.

@@ -228,6 +228,32 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
     EXPECT_THAT(failure->text.toStdString(), HasSubstr("may.nvb was saved in Metres"));
 }
 
+TEST_F(ProjectSurfacesTest, ASavedSurfaceWithAPostInItIsNamedOnceThatHasItsCode)
+{
+    const auto measure = [this](const QString &name, double x, double z, const QString &code) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, x, 15, z, code), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    };
+    const auto leaveOut = [this](const QString &code) {
+        std::vector<GroundGroup> groups = groundGroups(project, coding);
+        for (GroundGroup &group : groups)
+            group.isIn = group.code != "POST" && group.code != code;
+        ASSERT_FALSE(chooseGround(project, coding, groups));
+    };
+    measure("M1", 4, 0, "MEADOW"), measure("M2", 8, 0, "MEADOW"), measure("M3", 15, 0, "MEADOW");
+    measure("P1", 12, 3, "MEADOW"), measure("P2", 10, 3, "POST");
+    leaveOut("POST");
+    const QString may = project.place().folder + "may.nvb";
+    ASSERT_FALSE(surfaces->write(ofPoints, may, "May"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(may));
+    surfaces->toggle("MAY");
+    leaveOut("MEADOW");
+    const auto isNamed = HasSubstr("ground in MAY, but have got a code since that is none: 1.");
+    EXPECT_THAT(report({"MAY"}), testing::Not(isNamed)) << "June's ground has other codes";
+    ASSERT_FALSE(project.points().EditPoints({"P1"}, [](CgPointQM &point) { point.setCode("POST"); }));
+    EXPECT_THAT(report({"MAY"}), isNamed);
+}
+
 TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
 {
     EXPECT_DOUBLE_EQ(at(5, 10), 3);
