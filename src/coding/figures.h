@@ -450,6 +450,14 @@ private:
     std::deque<Deletion> m_deletions; // newest first
     bool m_hasNewDeletions = false; // which their file lacks
     QSet<QString> m_back; // points that were deleted and are the same again, not others of their names
+    struct TakenOut { // a point got another code, and left its line
+        QString point;
+        int line = 0;
+        std::vector<PathVertex> before, after;
+    };
+    const figure_rec *lineLeft(const QString &point, const QString &code) const;
+    std::vector<PathVertex> asBefore(const figure_rec &line, const QString &point) const;
+    std::deque<TakenOut> m_takenOut; // the latest first
     QSet<QString> m_leftAlone; // points whose line was none any more when its only other point went over to another one
     QSet<int> m_rests; // lines with a single point left, which was kept to go on from
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used

@@ -200,6 +200,7 @@ void CFigures::RemoveAll()
     m_back.clear();
     m_rests.clear();
     m_leftAlone.clear();
+    m_takenOut.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();

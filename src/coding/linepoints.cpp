@@ -21,6 +21,8 @@ namespace {
 
 using Vertices = std::vector<PathVertex>;
 
+constexpr std::size_t mostTakenOut = 20, longestKept = 1000; // each has two copies of its line
+
 struct Place {
     std::size_t index = 0;
     double detour = 0; // what the line gets longer
@@ -288,11 +290,24 @@ bool CFigures::getsCode(const figure_rec &line, const QStringList &points, const
     return hasCode;
 }
 
+/// The line of this code that the point has left for another one.
+const figure_rec *CFigures::lineLeft(const QString &point, const QString &code) const
+{
+    for (const TakenOut &each : m_takenOut) {
+        const figure_rec *line = each.point == point ? FindFigureById(each.line) : nullptr;
+        if (line && !code.isEmpty() && isSameCode(line->code, code) && !line->hasPoint(point))
+            return line;
+    }
+    return nullptr;
+}
+
 /// The line of this code that was measured there, else the nearest one. One at the other end of the project is another
 /// thing.
 const figure_rec *CFigures::lineFor(
     const Pnt &point, const QString &code, const figure_rec &former, const QSet<QString> &going) const
 {
+    if (const figure_rec *left = lineLeft(point.name, code))
+        return left;
     const figure_rec *nearest = nullptr, *withOthers = nullptr;
     std::optional<Place> best;
     const double reach = former.length();
@@ -318,6 +333,8 @@ const figure_rec *CFigures::lineFor(
 /// measured and has just left it out. A manhole at the end of a kerb is no corner of that.
 const figure_rec *CFigures::linePast(const Pnt &point, const QString &code, const QSet<QString> &going) const
 {
+    if (const figure_rec *left = lineLeft(point.name, code))
+        return left;
     const CgPointQM *stored = m_points.FindPoint(point.name);
     if (code.isEmpty() || stored->getRole() != EnumSurveyRoleType::measured)
         return nullptr;
@@ -438,6 +455,31 @@ static QStringList endsBeyond(const figure_rec &from, const QStringList &moved, 
     return ends;
 }
 
+/// The point has the line's code again. An arc that had gone with it is back, and a loop is closed. Empty where the
+/// line was changed since.
+std::vector<PathVertex> CFigures::asBefore(const figure_rec &line, const QString &point) const
+{
+    const auto isSame
+        = [](const PathVertex &one, const PathVertex &other) { return one.id == other.id && one.kind == other.kind; };
+    const auto found = std::ranges::find_if(m_takenOut, [&](const TakenOut &each) {
+        return each.point == point && each.line == line.id && std::ranges::equal(each.after, line.vertices, isSame);
+    });
+    if (found == m_takenOut.end())
+        return {};
+    Vertices whole = found->before;
+    for (PathVertex &vertex : whole) {
+        const auto present = std::ranges::find(line.vertices, vertex.id, &PathVertex::id);
+        if (present != line.vertices.end()) {
+            vertex.point = present->point;
+            continue;
+        }
+        vertex.id = 0; // it comes with this step
+        if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
+            return {};
+    }
+    return whole;
+}
+
 void CFigures::movePoints(const std::vector<PointNews> &news)
 {
     const auto moves = std::exchange(m_moves, {});
@@ -465,12 +507,22 @@ void CFigures::movePoints(const std::vector<PointNews> &news)
         if (figure_rec *from = m_byId.value(move.from)) {
             former = *from;
             changeVertices(*from, without(*from, move.point));
+            if (m_byId.contains(move.from)) {
+                const bool isKept = former.vertices.size() <= longestKept;
+                m_takenOut.push_front({move.point, move.from, isKept ? former.vertices : Vertices(),
+                    isKept ? from->vertices : Vertices()});
+                m_takenOut.resize(std::min(m_takenOut.size(), mostTakenOut));
+            }
         }
         if (former.vertices.size() == 2 && !m_byId.contains(move.from))
             m_leftAlone << former.vertices[former.vertices.front().point.name == move.point].point.name;
         figure_rec *to = m_byId.value(move.to);
         if (move.command != NoLineCommand) {
             m_active = begun = joinPoint(*point, move.command, point->code, to ? to : begun);
+            continue;
+        }
+        if (auto whole = to ? asBefore(*to, move.point) : Vertices(); !whole.empty()) {
+            changeVertices(*to, std::move(whole));
             continue;
         }
         auto place = !to            ? std::nullopt

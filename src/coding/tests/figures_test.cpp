@@ -590,6 +590,34 @@ TEST_F(Figures, TakeAPointBesideTheOneThatWasMeasuredNextToIt)
     EXPECT_EQ(drawn().front(), "TREE:1 3-2-1-5");
 }
 
+TEST_F(Figures, HaveTheirArcsAndLoopsAgainWhenAWrongCodeIsTakenBack)
+{
+    const auto give = [this](const char *name, const char *code) {
+        figures.MoveWhenStored(figures.movesWithCode({name}, code));
+        ASSERT_FALSE(changeCodes(points, {name}, code));
+    };
+    const std::pair<const char *, double> places[]
+        = {{"1", 0}, {"2", 10}, {"3", 4}, {"4", 12}, {"5", 0}}; // by their northings
+    for (const auto &[name, north] : places)
+        put(name, 10 * QString(name).toInt(), north);
+    ASSERT_FALSE(changeCodes(points, {"1", "2", "3", "4", "5"}, "KERB"));
+    for (const char *line : {"1-2-(3-4-5", "1-2-3-4-1"}) {
+        draw(line);
+        const QStringList right = drawn();
+        for (const char *name : {"2", "3", "4"}) {
+            give(name, "TREE");
+            const QStringList without = drawn();
+            EXPECT_NE(without, right);
+            give(name, "KERB");
+            EXPECT_EQ(drawn(), right) << name;
+            points.UndoLastPoint();
+            EXPECT_EQ(drawn(), without) << name;
+            give(name, "KERB");
+        }
+        figures.DeleteFigure(*figures.figures().front());
+    }
+}
+
 TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
 {
     put("1", 0, 0);
