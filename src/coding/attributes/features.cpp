@@ -228,6 +228,8 @@ std::optional<Failure> structATTR::check(const QString &value) const
         return Failure{CLoadStr(text::AttributeTooSmall).arg(numberText(minimum))};
     if (number > maximum)
         return Failure{CLoadStr(text::AttributeTooLarge).arg(numberText(maximum))};
+    if (decimals == 0 && number != std::trunc(number)) // metres, maybe, where centimetres are meant
+        return Failure{CLoadStr(text::AttributeNotWhole)};
     return std::nullopt;
 }
 

@@ -102,6 +102,11 @@ TEST(FeatureLibraryFile, ValuesAreChecked)
         EXPECT_FALSE(attributes[0].check(good)) << good;
     for (const char *bad : {"10.5", "-0.01", "deep", "1,5", "2m", "nan"})
         EXPECT_TRUE(attributes[0].check(bad)) << bad;
+    attributes[0].decimals = 0;
+    for (const char *whole : {"8", "8.0", "1e1", ""})
+        EXPECT_FALSE(attributes[0].check(whole)) << whole;
+    for (const char *lost : {"0.45", "8.5"})
+        EXPECT_TRUE(attributes[0].check(lost)) << lost;
     EXPECT_FALSE(attributes[1].check("12345678"));
     EXPECT_TRUE(attributes[1].check("123456789"));
     attributes[0].entryMode = structATTR::Required;
