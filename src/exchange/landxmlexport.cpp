@@ -54,6 +54,7 @@ QStringList groundBesideSurface(CQuillmarkDoc &project)
 ExchangeOutcome ExportLandXML(
     CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress)
 {
+    const QStringList besideSurface = groundBesideSurface(project); // first: the surveyor may leave out more of it
     if (const auto failure = project.ExportLandXML(path))
         return ExchangeOutcome::failed(*failure);
     if (progress)
@@ -64,7 +65,7 @@ ExchangeOutcome ExportLandXML(
     outcome.remark(remarkOnRoom(project, coding, {.arcsAsPoints = true, .smoothCurves = false, .roadsFollow = true}));
     outcome.remark(remarkOnNames(*project.points().collection()));
     outcome.remark(remarkOnPoints(text::ExchangeNoGround, measuredButNoGround(*project.points().collection())));
-    outcome.remark(remarkOnPoints(text::ExchangeGroundWaits, groundBesideSurface(project)));
+    outcome.remark(remarkOnPoints(text::ExchangeGroundWaits, besideSurface));
     return outcome;
 }
 

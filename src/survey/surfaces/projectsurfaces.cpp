@@ -229,7 +229,11 @@ ProjectSurfaces::ProjectSurfaces(
         takeDesign();
     });
     project.design().surfaces().shownContours = std::bind_front(&ProjectSurfaces::handOutContours, this);
-    project.design().surfaces().leftOutPoints = [this] { return ofPoints().leftOutPoints(); };
+    project.design().surfaces().leftOutPoints = [this] {
+        if (const auto failure = settleFormerGround())
+            m_host->tell(CLoadStr(text::SurfacesTitle), failure->text);
+        return ofPoints().leftOutPoints();
+    };
     showAsBefore();
 }
 
@@ -264,7 +268,7 @@ QString ProjectSurfaces::handOutContours(const std::function<void(double, const 
     QStringList waiting, names, level;
     if (ofPoints().display() & SurfaceQM::Contours)
         if (const auto failure = settleFormerGround())
-            m_host->cad_alert(failure->text);
+            m_host->tell(CLoadStr(text::SurfacesTitle), failure->text);
     catchUp();
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
@@ -1044,9 +1048,12 @@ std::optional<Failure> ProjectSurfaces::settleCorners(const VolumeQuestion &ques
 /// What was measured before a pit was dug stands in it like pillars, whatever the present ground is used for.
 std::optional<Failure> ProjectSurfaces::settleFormerGround()
 {
+    if (!ofPoints().isBuilt() || m_settledState == state())
+        return std::nullopt;
     QStringList former;
-    int &kept = m_sources.project.settings().surfaces.keptGround;
-    if (const Work work(*this); ofPoints().isBuilt() && m_settledState != state()) {
+    {
+        const Work work(*this);
+        int &kept = m_sources.project.settings().surfaces.keptGround;
         former = ofPoints().formerPoints(kept, m_module->store().keepGoing());
         if (!former.isEmpty()
             && !m_host->askToDo(CLoadStr(text::SurfacesTitle),

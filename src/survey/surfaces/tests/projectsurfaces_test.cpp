@@ -929,6 +929,10 @@ TEST_F(ProjectSurfacesTest, GroundFromBeforeAPitWasDugIsAskedAboutOnceWhateverTh
     EXPECT_TRUE(surveyor.asked.last().contains("points G14, G15.")) << surveyor.asked.last().toStdString();
     EXPECT_THAT(contentOf(100), isRight);
     EXPECT_EQ(surveyor.asked.size(), 2);
+
+    dig("2001-05-12", 70);
+    EXPECT_THAT(project.design().surfaces().leftOutPoints(), testing::IsSupersetOf({"G10", "G11"})) << "for LandXML";
+    EXPECT_EQ(surveyor.asked.size(), 3);
 }
 
 TEST_F(ProjectSurfacesTest, APeakThatWasMeasuredWithACodeLeftOutIsNamedWithItsHeap)
