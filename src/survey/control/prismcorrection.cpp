@@ -4,6 +4,9 @@
 #include "job/notes/prismnote.h"
 #include "job/notes/recordwords.h"
 
+#include <algorithm>
+#include <functional>
+
 namespace {
 
 /// 0 for a record without one.
@@ -22,21 +25,14 @@ bool isWithoutPrism(const QString &comment)
         || recordWords::isComment(comment.toUtf8(), recordWords::reciprocalLeg);
 }
 
-} // namespace
-
-Correction correctionOfPrism(const QStringList &lines, const QString &prism, double by)
+Correction longerDistances(const QStringList &lines, double by, const std::function<bool(qsizetype line)> &isToPrism)
 {
     Correction correction;
-    bool isInUse = false, isOther = false;
-    std::map<QString, bool> backsights; // by their readings: a set-up is told again behind points with another prism
+    bool isOther = false;
     for (qsizetype line = 0; line < lines.size(); ++line) {
         const QString &record = lines[line];
-        if (const auto noted = readPrismNote(record))
-            isInUse = *noted == prism;
         isOther = isOther || (record.startsWith(u"--") && isWithoutPrism(record));
-        const bool isToPrism
-            = isRecord(record, "BR") ? backsights.try_emplace(record.section(u',', 3), isInUse).first->second : isInUse;
-        const int field = isToPrism ? fieldOfDistance(record) : 0;
+        const int field = isToPrism(line) ? fieldOfDistance(record) : 0;
         const double distance = field > 0 ? numberIn(record, field) : 0;
         if (distance > 0 && !isOther) {
             QStringList fields = record.split(u',');
@@ -46,4 +42,24 @@ Correction correctionOfPrism(const QStringList &lines, const QString &prism, dou
         isOther = isOther && !isRecord(record, {"SS", "TR", "SK"});
     }
     return correction;
+}
+
+} // namespace
+
+Correction correctionOfPrism(const QStringList &lines, const QString &prism, double by)
+{
+    bool isInUse = false;
+    std::map<QString, bool> backsights; // by their readings: a set-up is told again behind points with another prism
+    return longerDistances(lines, by, [&](qsizetype line) {
+        const QString &record = lines[line];
+        if (const auto noted = readPrismNote(record))
+            isInUse = *noted == prism;
+        return isRecord(record, "BR") ? backsights.try_emplace(record.section(u',', 3), isInUse).first->second
+                                      : isInUse;
+    });
+}
+
+Correction correctionOfPrism(const QStringList &lines, const std::vector<qsizetype> &shots, double by)
+{
+    return longerDistances(lines, by, [&shots](qsizetype line) { return std::ranges::binary_search(shots, line); });
 }

@@ -14,6 +14,11 @@ TEST(PrismCorrection, ReachesAllDistancesThatWereMeasuredToThePrism)
     for (const qsizetype line : {2, 3, 7})
         expected.emplace(line, QString(lines[line]).replace("50.0000", "50.0175"));
     EXPECT_EQ(correctionOfPrism(lines, "Mini", 0.0175).given, expected);
+    // Another one was chosen: from a point on, but for what was taped.
+    const std::vector<qsizetype> shots{2, 6, 10};
+    expected = {
+        {2, QString(lines[2]).replace("50.0000", "49.9825")}, {10, QString(lines[10]).replace("50.0000", "49.9825")}};
+    EXPECT_EQ(correctionOfPrism(lines, shots, -0.0175).given, expected);
 }
 
 TEST(PrismCorrection, ASetupToldAgainKeepsThePrismOfItsSight)

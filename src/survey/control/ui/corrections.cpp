@@ -294,7 +294,8 @@ static QString inWords(const WrongSetup &wrong, bool isLast, const JobState &job
 }
 
 /// Asked at a door that is about something else.
-static void offerCorrection(CSetupManager &manager, const QString &title, const QString &reason, const RawFiles &files,
+/// False when everything stays as it is.
+static bool offerCorrection(CSetupManager &manager, const QString &title, const QString &reason, const RawFiles &files,
     const Correction &correction)
 {
     Workbench &bench = manager.bench();
@@ -306,20 +307,23 @@ static void offerCorrection(CSetupManager &manager, const QString &title, const 
     const Consequences found = findConsequences(raw, corrected.change(), positions.get());
     work.reset();
     if (!isAnythingOn(found))
-        return;
+        return false;
     const Recomputing recomputing = tellRecomputing(bench);
     const QStringList question = QStringList(reason) + tellConsequences(bench, found, corrected) + recomputing.told;
     if (CPrompt(title).AskYesNo(question.join(QStringLiteral("\n\n")), !recomputing.losesPlaces, {},
             CLoadStr(text::SetupBeforeCorrect), CLoadStr(text::SetupBeforeRight))
         != 1)
-        return;
+        return false;
     const auto failure = editMarked(bench.project, [&](CTDSRaw &edited) {
         QString backup;
         return files.write(edited, corrected, recordWords::heightsOfCorrection, false, backup);
     });
-    if (failure)
-        return bench.questions.tell(title, failure->text);
+    if (failure) {
+        bench.questions.tell(title, failure->text);
+        return false;
+    }
     replayRecords(manager, title, true);
+    return true;
 }
 
 void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool contradictsLast)
@@ -358,4 +362,17 @@ void offerPrismCorrection(CSetupManager &manager, const QString &prism, double m
         offerCorrection(manager, prism,
             CLoadStr(text::PrismWasWrong).arg(prism, constantText(metres * 1000) + QStringLiteral("\u202fmm")), files,
             correction);
+}
+
+bool offerPrismCorrection(CSetupManager &manager, const std::vector<qsizetype> &shots, double before, double now)
+{
+    Workbench &bench = manager.bench();
+    RawFiles files;
+    if (files.read(bench.project.rawFile()))
+        return false;
+    const auto inWords = [](double millimetres) { return constantText(millimetres) + QStringLiteral("\u202fmm"); };
+    const double by = bench.units.ConvertDistance((now - before) / 1000, unit::Metre, unit::Display);
+    return offerCorrection(manager, CLoadStr(text::PrismConstantTitle),
+        CLoadStr(text::PrismWasAnother).arg(inWords(before), inWords(now), inWords(now - before)), files,
+        correctionOfPrism(files.lines, shots, by));
 }

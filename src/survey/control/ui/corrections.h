@@ -42,3 +42,6 @@ void offerAntennaHeight(CSetupManager &manager, double before, double now);
 void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool contradictsLast);
 /// What was measured with this prism was too short by what its constant has grown, in metres.
 void offerPrismCorrection(CSetupManager &manager, const QString &prism, double metres);
+/// These shots were measured to another prism than the chosen one. Both constants in millimetres. False when everything
+/// stays as it is.
+bool offerPrismCorrection(CSetupManager &manager, const std::vector<qsizetype> &shots, double before, double now);

@@ -13,6 +13,7 @@
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/baseheightdlg.h"
 #include "survey/control/ui/corrections.h"
+#include "survey/control/ui/prismconstantdlg.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_control.h"
@@ -97,7 +98,19 @@ MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &
     offerSetup(heights.setupOf(m_correction.lines.front()));
     if (isOfOnePoint())
         offerSetup(lastSetupOn(lines, points.first()));
+    if (isOf(MeasuredHeight::Target))
+        offerPrism();
     showAction();
+}
+
+void MeasuredHeightDlg::offerPrism()
+{
+    CBtn *button = form()->addButtons({{CLoadStr(text::PrismConstantTitle), "prism"}}).first();
+    connect(button, &CBtn::clicked, this, [this] {
+        const std::vector<qsizetype> &shots = m_takesShared ? m_shared : m_correction.lines;
+        if (mayDropTyped(*this) && PrismConstantDlg(m_manager, shots).DoModal() == Ok)
+            EndDialog(Ok);
+    });
 }
 
 /// A pole was used for one point after the other, until another height was set.

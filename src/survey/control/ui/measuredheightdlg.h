@@ -33,6 +33,7 @@ private:
     bool isOfOnePoint() const;
     void describe(const QStringList &points);
     void offerReach();
+    void offerPrism();
     void offerSetup(qsizetype line);
     void offerOther(const HeightCorrection &other);
     void tellFormerSetup();

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <vector>
+
+class CEditEx;
+class CSetupManager;
+
+/// "That was the small prism": shots that were measured with the constant of another one.
+class PrismConstantDlg : public CXGDialog {
+public:
+    /// By their lines in the project's raw data files.
+    PrismConstantDlg(CSetupManager &manager, const std::vector<qsizetype> &shots);
+
+protected:
+    void OnOK() override;
+
+private:
+    CSetupManager &m_manager;
+    const std::vector<qsizetype> m_shots;
+    CEditEx *m_before, *m_now;
+};
