@@ -728,6 +728,7 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
         index = index ? index + 1 : NextIndexForCode(listed);
         recode(*line, listed, line->name == line->code ? listed : line->name, index);
         m_lineStep.codes.insert(line->id, listed);
+        takeLeftAgain(*line);
     }
 }
 

@@ -457,6 +457,7 @@ private:
         int line = 0;
         std::vector<PathVertex> before, after;
     };
+    void takeLeftAgain(figure_rec &line);
     const figure_rec *lineLeft(const QString &point, const QString &code) const;
     std::vector<PathVertex> asBefore(const figure_rec &line, const QString &point) const;
     std::deque<TakenOut> m_takenOut; // the latest first

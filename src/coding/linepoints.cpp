@@ -459,18 +459,20 @@ static QStringList endsBeyond(const figure_rec &from, const QStringList &moved, 
 /// line was changed since.
 std::vector<PathVertex> CFigures::asBefore(const figure_rec &line, const QString &point) const
 {
-    const auto isSame
-        = [](const PathVertex &one, const PathVertex &other) { return one.id == other.id && one.kind == other.kind; };
+    const auto isSame = [](const PathVertex &one, const PathVertex &other) {
+        return one.point.name == other.point.name && one.kind == other.kind;
+    };
     const auto found = std::ranges::find_if(m_takenOut, [&](const TakenOut &each) {
         return each.point == point && each.line == line.id && std::ranges::equal(each.after, line.vertices, isSame);
     });
     if (found == m_takenOut.end())
         return {};
     Vertices whole = found->before;
+    auto present = line.vertices.begin(); // in the same order
     for (PathVertex &vertex : whole) {
-        const auto present = std::ranges::find(line.vertices, vertex.id, &PathVertex::id);
-        if (present != line.vertices.end()) {
-            vertex.point = present->point;
+        if (present != line.vertices.end() && present->point.name == vertex.point.name) {
+            std::tie(vertex.id, vertex.point) = std::tie(present->id, present->point);
+            ++present;
             continue;
         }
         vertex.id = 0; // it comes with this step
@@ -478,6 +480,18 @@ std::vector<PathVertex> CFigures::asBefore(const figure_rec &line, const QString
             return {};
     }
     return whole;
+}
+
+/// Its points got this code one by one, and the first ones had left it for that.
+void CFigures::takeLeftAgain(figure_rec &line)
+{
+    for (const TakenOut &each : m_takenOut) {
+        const auto point = each.line == line.id ? m_points.pointRecord(each.point) : std::nullopt;
+        if (!point || !isSameCode(point->code, line.code) || line.hasPoint(each.point))
+            continue;
+        if (auto whole = asBefore(line, each.point); !whole.empty())
+            changeVertices(line, std::move(whole));
+    }
 }
 
 void CFigures::movePoints(const std::vector<PointNews> &news)

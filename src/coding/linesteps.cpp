@@ -89,7 +89,10 @@ void CFigures::takeBackCodes(const LineStep &step)
     if (before.isEmpty())
         return;
     for (const auto &line : m_figures) {
-        const figure_rec *was = line->vertices.empty() ? nullptr : before.value(line->vertices.front().id);
+        // Its first points may have come with that step.
+        const auto known = std::ranges::find_if(
+            line->vertices, [&](const PathVertex &vertex) { return before.contains(vertex.id); });
+        const figure_rec *was = known == line->vertices.end() ? nullptr : before.value(known->id);
         if (!was || line->code != step.codes[was->id])
             continue;
         recode(*line, was->code, was->name, formerIndex(was->code, was->index));

@@ -638,6 +638,24 @@ TEST_F(Figures, HaveTheirArcsAndLoopsAgainWhenAWrongCodeIsTakenBack)
     }
 }
 
+TEST_F(Figures, AreWholeOnceAllTheirPointsHaveAnotherCode)
+{
+    for (const char *name : {"1", "2", "3", "4", "5"})
+        put(name, 10 * QString(name).toInt(), 0);
+    for (const QStringList &order : {QStringList{"1", "2", "3", "4", "5"}, {"3", "5", "1", "4", "2"}}) {
+        ASSERT_FALSE(changeCodes(points, order, "KERB"));
+        figures.SetActiveFigure(draw("1-2-(3-4-5")->id);
+        for (const QString &name : order) {
+            figures.MoveWhenStored(figures.movesWithCode({name}, "TREE"));
+            ASSERT_FALSE(changeCodes(points, {name}, "TREE"));
+        }
+        EXPECT_EQ(drawn(), QStringList("TREE:1 1-2-(3-4-5")) << order.first().toStdString();
+        points.UndoLastPoint();
+        EXPECT_TRUE(drawn().first().startsWith("KERB:1 ")) << "not all of them";
+        figures.DeleteFigure(*figures.figures().front());
+    }
+}
+
 TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
 {
     put("1", 0, 0);
