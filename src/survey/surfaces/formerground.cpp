@@ -48,7 +48,8 @@ struct Doubtful {
     std::size_t number;
     PntXYZ place;
     double above;
-    bool isFormer;
+    bool mayBeFormer; // the ground has moved away from it
+    bool isFormer; // and about as far as that
 };
 
 /// Rough ground lies above its points on hills and below them in hollows, whichever were measured first. Then few of
@@ -63,7 +64,7 @@ std::vector<std::size_t> surelyFormer(const std::vector<Doubtful> &doubtful, dou
     const NearestPlaces all(places);
     std::vector<std::size_t> sure;
     for (std::size_t i = 0; i < doubtful.size(); ++i) {
-        if (!doubtful[i].isFormer)
+        if (!(doubtful.size() > 1 ? doubtful[i].mayBeFormer : doubtful[i].isFormer))
             continue;
         double others = 0, squares = 0;
         const auto around = all.to(places[i], enough);
@@ -73,7 +74,8 @@ std::vector<std::size_t> surelyFormer(const std::vector<Doubtful> &doubtful, dou
                 squares += other.above * other.above;
             }
         if (others <= (1 - most) * double(around.size())
-            || std::abs(doubtful[i].above) > far * std::max(least, std::sqrt(squares / others)))
+            || (doubtful[i].isFormer
+                && std::abs(doubtful[i].above) > far * std::max(least, std::sqrt(squares / others))))
             sure.push_back(doubtful[i].number);
     }
     return sure;
@@ -99,6 +101,7 @@ public:
     }
     std::vector<std::size_t> former()
     {
+        constexpr double part = 0.4;
         const std::vector<PntXYZ> places = placesOf(m_before);
         std::vector<TinIndex> neighbours(places.size()); // one behind the other: the way to the next is short
         std::iota(neighbours.begin(), neighbours.end(), TinIndex(0));
@@ -111,8 +114,10 @@ public:
             if (!isDefined(rise) || !(std::max(std::abs(above), std::abs(rise)) > m_least)
                 || !m_is.reachesAround(point.place, m_edge))
                 continue;
-            const bool hasLeft = above * rise < 0 && std::abs(rise) > std::abs(above) / 2;
-            doubtful.push_back({point.number, point.place, above, hasLeft && std::abs(above) > m_least});
+            const bool mayBeFormer = above * rise < 0 && std::abs(above) > m_least;
+            // Of a heap that has gone, a few points measured on its slopes tell a part of its height.
+            doubtful.push_back({point.number, point.place, above, mayBeFormer,
+                mayBeFormer && std::abs(rise) > std::abs(above) * part});
         }
         return surelyFormer(doubtful, m_least);
     }

@@ -108,6 +108,16 @@ TEST(FormerGround, IsFoundByTheDaysOfItsMeasuring)
     EXPECT_EQ(pond(1, 3, true, false).first, 0) << "the list may hold what was there before";
     EXPECT_EQ(pond(1, 3, false, true).first, 1);
     EXPECT_EQ(pond(1, 3, false, false).first, 1) << "flown each month";
+
+    Site yard; // a heap of 24 m, 12 m at its crown, was carted away
+    for (const auto &[half, height] : {std::pair(12., 100.), {6., 104.}})
+        for (const double along : {-1., -0.5, 0., 0.5})
+            for (const auto &[east, north] : {std::pair(along, -1.), {1., along}, {-along, 1.}, {-1., -along}})
+                yard.add(1, {half * east, half * north, height});
+    for (const double east : {-9, 0, 9})
+        for (const double north : {-9, 0, 9})
+            yard.add(30, {east, north, 100});
+    EXPECT_GT(yard.former(-7, 7).first, 0.8);
 }
 
 } // namespace
