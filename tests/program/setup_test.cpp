@@ -279,6 +279,25 @@ TEST_F(SetupInTheProgram, AWrongBacksightOffersToMeasureAgain)
     }
 }
 
+// Marks of a grid are equally far and high, so that no backsight shot tells their names.
+TEST_F(SetupInTheProgram, ABacksightThatOnlyItsNameHadWrongIsCorrectedBySettingUpAgain)
+{
+    begin("Grid");
+    program.addPoint("3", station.inProject({backsightMark.x, 4000 - backsightMark.y, backsightMark.z}));
+    for (const char *backsight : {"3", "2"}) {
+        chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+        hand.tap("Point").enter("Backsight point", backsight).tap("Accept").at({});
+        hand.then([this] { station.aimAt(station.inProject(backsightMark)); }).tap("Measure");
+        hand.at("Backsight summary").tap("Accept");
+        if (*backsight == '2')
+            hand.at("*").see("Was that wrong?").tap("Correct it");
+        shoot(standardShot);
+        hand.enter("Name", QString("1%1").arg(backsight)).tap("Store");
+    }
+    ASSERT_TRUE(run());
+    expectForGood({{"12", standardShot}, {"13", standardShot}});
+}
+
 TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
 {
     begin("Yard");

@@ -178,6 +178,13 @@ static bool isOnSamePoints(const COrientate &now, const COrientate &next)
         && nameOf(now.GetBacksightPoint()) == nameOf(next.GetBacksightPoint());
 }
 
+/// Each instrument height is another one, unless the tripod has stayed.
+static bool isOfSameHeight(const COrientate &now, const COrientate &next)
+{
+    constexpr double asTypedAgain = 0.0006;
+    return std::abs(now.instrumentHeight - next.instrumentHeight) < asTypedAgain;
+}
+
 /// One of them is another mark a few metres beside, which no distance tells from the right one.
 static bool isOnMarkBeside(const COrientate &now, const COrientate &next, const CSurveyUtility &units)
 {
@@ -190,7 +197,7 @@ static bool isOnMarkBeside(const COrientate &now, const COrientate &next, const 
 }
 
 /// The instrument sees the same prism as in the set-up in force, and is said to stand elsewhere, or to see another one.
-/// It may have moved on by a leg of the same length, but then both fit.
+/// It may have moved on by a leg of the same length. Then both fit, and it stands at another height.
 bool CSetupManager::contradictsLast(const SetupRecord &setup) const
 {
     constexpr double minute = 1.0 / 60;
@@ -202,16 +209,16 @@ bool CSetupManager::contradictsLast(const SetupRecord &setup) const
     return m_setup.isBySameSight(next)
         && (isOnSamePoints(now, next) ? isOtherReading || isOtherAzimuth
                                       : isSetUpWrongly(now, next, m_bench.job)
-                    || (!readsOtherwise && isOnMarkBeside(now, next, m_bench.units)));
+                    || (!readsOtherwise && (isOfSameHeight(now, next) || isOnMarkBeside(now, next, m_bench.units))));
 }
 
 bool CSetupManager::isOtherHeightOnly(const SetupRecord &setup) const
 {
     const COrientate &now = m_bench.job.orientation, &next = setup.orientation;
-    constexpr double sameHeight = 0.0006, sameAzimuth = 1e-5; // as typed again
+    constexpr double sameAzimuth = 1e-5; // as typed again
     return IsInstrumentOriented() && !awaitsBacksight() && isOnSamePoints(now, next)
         && (!setup.isByAzimuth || std::abs(difazm(now.backsightAzimuth, next.backsightAzimuth)) < sameAzimuth)
-        && std::abs(now.instrumentHeight - next.instrumentHeight) > sameHeight;
+        && !isOfSameHeight(now, next);
 }
 
 void CSetupManager::awaitBacksight(const SetupRecord &setup)
