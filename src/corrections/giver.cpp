@@ -36,6 +36,8 @@ private:
     void read(qsizetype line);
     bool isOther(int field) const { return m_now[field] != m_before[field]; }
     void giveAt(qsizetype giver, int field, int as);
+    void giveStation();
+    void giveBacksight();
     void giveInstrument();
     void givePlace();
     void givePosition(qsizetype point, const PntXYZ &move);
@@ -50,6 +52,7 @@ private:
     const RecordsAhead m_ahead;
     JobSoFar m_job;
     QString m_sharedHeights; // by the first sight of a free station
+    std::vector<qsizetype> m_sights, m_sightsToBacksight; // of a free station
     qsizetype m_instrument = -1, m_station = -1, m_setup = -1, m_modes = -1; // that gave these last
     QHash<QString, qsizetype> m_poles; // that gave such a target height, or antenna, last
     Correction m_correction;
@@ -60,6 +63,10 @@ void Givers::read(qsizetype line)
     if (m_job.isMeanLeg()) // the instrument stands elsewhere
         return;
     const QString &record = m_lines[line];
+    if (isRecord(record, "RS")) {
+        m_sights.resize(m_job.hasSights() ? m_sights.size() : 0);
+        m_sights.push_back(line);
+    }
     const HeightsFor next = m_ahead.heightsFor(line);
     const auto isToldAgain = [&](int field) {
         for (const Told &told : toldIn(m_job, m_job, record, record, next)) {
@@ -83,6 +90,9 @@ void Givers::read(qsizetype line)
         if (m_job.hasStayed({}, next))
             return;
         const bool isSetup = isRecord(record, "BK");
+        m_sightsToBacksight.clear();
+        for (const std::size_t sight : m_job.sightsToBacksight(record))
+            m_sightsToBacksight.push_back(m_sights[sight]);
         m_station = isSetup && !m_job.occupied().isEmpty() ? m_station : line;
         m_setup = isSetup ? line : m_setup;
     } else if (m_job.sharesHeights(record)) {
@@ -100,6 +110,25 @@ void Givers::giveAt(qsizetype giver, int field, int as)
     QStringList fields = record.split(u',');
     fields[as] = fields[as].left(2) + m_now[field].mid(2);
     record = fields.join(u',');
+}
+
+/// Also in the set-up itself: where no record tells the place of the right one by then, that of the station goes.
+void Givers::giveStation()
+{
+    giveAt(m_station, 1, 1);
+    qsizetype setup = std::max<qsizetype>(m_station, 0);
+    while (setup < m_lines.size() && (isRemark(m_lines[setup]) || isRecord(m_lines[setup], "OC")))
+        ++setup;
+    if (m_station >= 0 && setup < m_lines.size() && isRecord(m_lines[setup], "BK"))
+        giveAt(setup, 1, 1);
+}
+
+/// That of a free station was sighted for that, too.
+void Givers::giveBacksight()
+{
+    giveAt(m_setup, 2, 2);
+    for (const qsizetype sight : m_sightsToBacksight)
+        giveAt(sight, 2, 1);
 }
 
 /// Where no record of its own gave it, it gets one.
@@ -220,11 +249,11 @@ Correction Givers::find()
         giveAt(m_modes, 3, 3);
         giveAt(m_modes, 4, 4);
     } else if (isRecord(record, {"OC", "BK", "BR"})) {
-        giveAt(m_station, 1, 1);
+        giveStation();
         if (isRecord(record, "OC") && !isOther(1))
             givePlace();
         else if (!isRecord(record, "OC"))
-            giveAt(m_setup, 2, 2);
+            giveBacksight();
         if (isRecord(record, "BR"))
             giveCircle();
         for (const int field : {3, 4}) { // the azimuth and the circle's reading, where they were told again
@@ -232,6 +261,10 @@ Correction Givers::find()
                 && m_lines[m_setup].section(u',', field, field) == m_before[field])
                 giveAt(m_setup, field, field);
         }
+    } else if (isRecord(record, {"SS", "TR", "SK", "RB", "RF", "RE"}) && m_job.setup().value(1) == m_before[1]) {
+        giveStation();
+        if (isRecord(record, "RB"))
+            giveBacksight();
     } else if (isRecord(record, {"SP", "GS", "GK", "AP"}) && !isOther(1)) {
         givePlace();
     }

@@ -319,6 +319,21 @@ bool JobSoFar::isBacksightAgain(const QString &sight) const
         && readings(known.shot) == readings(again.shot);
 }
 
+std::vector<std::size_t> JobSoFar::sightsToBacksight(const QString &setup) const
+{
+    constexpr int backsightField = 2, readingField = 4;
+    constexpr double rounding = 2.0 / 3600;
+    const double reading = angleIn(setup, readingField);
+    std::vector<std::size_t> found;
+    for (std::size_t each = 0; each < m_sightsOfStation.size(); ++each) {
+        const ResectionObs &sight = m_sightsOfStation[each];
+        if (sight.point.name == fieldOf(setup, backsightField).trimmed()
+            && std::abs(difazm(onFaceOne(sight.shot).horizontal, reading)) < rounding)
+            found.push_back(each);
+    }
+    return found;
+}
+
 /// A free station is measured before it is set up.
 bool JobSoFar::keepsHeights(const QString &heights, const HeightsFor &next) const
 {

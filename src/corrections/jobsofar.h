@@ -120,6 +120,8 @@ public:
     QStringList sightedPoints() const;
     /// From which the free station was found that is being set up.
     const std::vector<ResectionObs> &sightsOfStation() const { return m_sightsOfStation; }
+    /// Those among them that are sights to the backsight of this set-up, on either face.
+    std::vector<std::size_t> sightsToBacksight(const QString &setup) const;
     /// By these sights, with the present places of their points. Nothing where they do not fix it.
     std::optional<CResection> freeStation() const;
     /// From there the line arrives at the start of the next azimuth shot, whose direction was turned from it; empty for

@@ -3,7 +3,6 @@
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
 #include "corrections/sitefitrecords.h"
-#include "foundation/geometry/angles.h"
 #include "job/notes/checknote.h"
 #include "job/notes/recordwords.h"
 #include "units/unitcodes.h"
@@ -306,18 +305,13 @@ void tellAntenna(Both &both, const QString &record)
 
 } // namespace
 
-/// The backsight of a free station is one of the points that it was found from, with the reading of that sight.
+/// The backsight of a free station is one of the points that it was found from.
 static void tellBacksightName(Both &both, const QString &record)
 {
     const auto &before = both.job.sightsOfStation(), &now = both.right.sightsOfStation();
-    const double circle = both.job.angleIn(record, backsightCircleField);
-    const auto isAgain = [&](const ResectionObs &sight) {
-        return sight.point.name == fieldOf(record, backsightField)
-            && std::abs(difazm(sight.shot.horizontal, circle)) < ofAngle;
-    };
-    const auto sight = std::ranges::find_if(before, isAgain);
-    if (sight != before.end() && before.size() == now.size())
-        both.text(backsightField, sight->point.name, now[std::size_t(sight - before.begin())].point.name);
+    const std::vector<std::size_t> sights = both.job.sightsToBacksight(record);
+    if (!sights.empty() && before.size() == now.size())
+        both.text(backsightField, before[sights.front()].point.name, now[sights.front()].point.name);
 }
 
 std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QString &record, const HeightsFor &next)

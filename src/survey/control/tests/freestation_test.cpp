@@ -153,6 +153,22 @@ TEST(FreeStation, IsFoundAgainWhenTwoKnownPointsWereConfounded)
     EXPECT_TRUE(job.lines().contains("BK,OPF,BPA,BS0.00000,BC0.00000"));
 }
 
+// Whoever corrects the name of its backsight has sighted another point with that reading.
+TEST(FreeStation, IsFoundAgainWhenItsBacksightGetsAnotherName)
+{
+    const QStringList right = jobWith("N 1000.0000,E 1000.0000,EL100.0000").filter(QRegularExpression("^(?!RS,PNC)"));
+    const QStringList wrong
+        = QStringList(right).replaceInStrings(QRegularExpression("^RS,PNA"), "RS,PNC").replaceInStrings("BPA", "BPC");
+    for (const char *record : {"BK,OPF", "BR,OPF"}) {
+        SCOPED_TRACE(record);
+        QStringList lines = wrong;
+        lines.replaceInStrings("PNF,N 1000", "PNF,N 1007").replaceInStrings("OPF,N 1000", "OPF,N 1007");
+        CorrectedJob job(lines);
+        job.edit(RawEdit::Replace, record, QString(right.filter(record).first()));
+        EXPECT_EQ(job.lines().filter(QRegularExpression("^RS,")), right.filter(QRegularExpression("^RS,")));
+    }
+}
+
 // The pole was drawn out behind the known points. Whoever has said so is not asked again.
 TEST(FreeStation, StaysWhereThePoleWasRightOnItsPoints)
 {

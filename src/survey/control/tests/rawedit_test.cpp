@@ -454,10 +454,19 @@ TEST(RawEdit, TakesAlongWhatRepeatsTheRecord)
             {{1, ""}, {3, "BR,OP3,BP2,AR180.00000,ZE270.30000,SD50.0000"},
                 {4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"},
                 {6, "SS,OP3,FP11,AR1.00000,ZE90.00000,SD9.0000,--"}}},
+        {{RawEdit::Replace, 1, "OC,OP3,N 2000.0000,E 1000.0000,EL100.0000,--"},
+            {{2, "BK,OP3,BP2,BS45.00000,BC0.00000"}, {3, "BR,OP3,BP2,AR180.00000,ZE270.30000,SD50.0000"},
+                {4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"},
+                {6, "SS,OP3,FP11,AR1.00000,ZE90.00000,SD9.0000,--"}}},
+        {{RawEdit::Replace, 3, "BR,OP3,BP2,AR180.00000,ZE270.30000,SD50.0000"},
+            {{1, ""}, {2, "BK,OP3,BP2,BS45.00000,BC0.00000"}, {4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"},
+                {6, "SS,OP3,FP11,AR1.00000,ZE90.00000,SD9.0000,--"}}},
         {{RawEdit::Replace, 1, "OC,OP1,N 2000.5,E 1000.0000,EL99,--"},
             {{12, "OC,OP1,N 2000.5001,E 1000.0000,EL98.9999,--CAP"},
                 {13, "OC,OP1,N 2000.5000,E 1000.0000,EL101.0000,--CAP"}}},
-        {{RawEdit::Replace, 4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}, {}},
+        {{RawEdit::Replace, 4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}, // all was measured from there
+            {{1, ""}, {2, "BK,OP3,BP2,BS45.00000,BC0.00000"}, {3, "BR,OP3,BP2,AR180.00000,ZE270.30000,SD50.0000"},
+                {6, "SS,OP3,FP11,AR1.00000,ZE90.00000,SD9.0000,--"}}},
         {{RawEdit::Replace, 0, "--LS,HI1.7,HR2.000"}, {}},
     };
     for (const auto &row : rows) {
