@@ -97,6 +97,8 @@ private:
     void insert(qsizetype line, const QString &record);
     QString followed(const QString &record, const std::vector<Told> &told) const;
     void follow(QString &field, const Told &told) const;
+    QString withNewNames(const QString &record) const;
+    void noteNewName(qsizetype line);
     QString withGiven(qsizetype line, const QString &followed) const;
     QString withPlaceThen(qsizetype line, const std::vector<Told> &told, const QString &right);
     void noteComputed(qsizetype line, const std::vector<Told> &told);
@@ -122,6 +124,7 @@ private:
     Corrected m_corrected;
     RecordChange &m_change = m_corrected.m_change;
     QHash<qsizetype, QString> m_toldPlaces; // in the first pass
+    QHash<QString, QString> m_newNames; // by the former ones, of points whose shots get them
     QHash<QString, QString> m_wrong, m_wrongPlaces; // heights and places that were corrected, each with the right one
 };
 
@@ -169,6 +172,7 @@ void SideBySide::readPass()
     m_moved.clear();
     m_wrong.clear();
     m_wrongPlaces.clear();
+    m_newNames.clear();
     if (!m_correction.beginsHere)
         noteAllWrong();
     m_job.beginPass();
@@ -290,6 +294,34 @@ QString SideBySide::followed(const QString &record, const std::vector<Told> &tol
     return fields.join(u',');
 }
 
+/// Whoever has set up on a point that was measured under a wrong name stood there, and not on another one of that name.
+QString SideBySide::withNewNames(const QString &record) const
+{
+    if (m_newNames.isEmpty() || !isRecord(record, {"OC", "BK", "RS"}))
+        return record;
+    QStringList fields = record.split(u',');
+    for (qsizetype field = 1; field < std::min<qsizetype>(isRecord(record, "BK") ? 3 : 2, fields.size()); ++field) {
+        const auto name = m_newNames.constFind(fields[field].mid(2).trimmed());
+        if (name != m_newNames.cend())
+            fields[field] = fields[field].left(2) + *name;
+    }
+    return fields.join(u',');
+}
+
+void SideBySide::noteNewName(qsizetype line)
+{
+    const QString name = givenPoint(m_lines[line]);
+    if (name.isEmpty() || m_job.isNoted(ReplayNote::Keep, name) || m_job.isOfFormerFile(name))
+        return;
+    const auto given = m_correction.given.find(line);
+    const bool isMeasured = isRecord(m_lines[line], {"SS", "TR", "GS"}) || m_job.hasSights();
+    const QString now = isMeasured && given != m_correction.given.end() ? givenPoint(given->second) : name;
+    if (now != name && !now.isEmpty())
+        m_newNames.insert(name, now);
+    else
+        m_newNames.remove(name);
+}
+
 /// Only the fields that were corrected; the others may follow something.
 QString SideBySide::withGiven(qsizetype line, const QString &followed) const
 {
@@ -330,7 +362,8 @@ void SideBySide::readLine(qsizetype line)
     }
     if (m_correction.bases && isPoint)
         noteMoveByBase(line);
-    const QString named = withGiven(line, followed(record, namesIn(m_job, m_right, record, next)));
+    noteNewName(line);
+    const QString named = withGiven(line, withNewNames(followed(record, namesIn(m_job, m_right, record, next))));
     const std::vector<Told> told = isTorn() ? std::vector<Told>() : toldIn(m_job, m_right, record, named, next);
     const bool isFollowing = adjusted != record && !m_correction.given.contains(line);
     QString right = isFollowing ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));

@@ -25,6 +25,14 @@ inline bool isRemark(const QString &line) { return line.startsWith(u"--") || isR
 /// What the field holds behind its two letters.
 inline QString fieldOf(const QString &line, int field) { return line.section(u',', field, field).mid(2); }
 
+/// The name of the point that the record puts in its place; a set-up only repeats its station.
+inline QString givenPoint(const QString &line)
+{
+    if (isRecord(line, {"SS", "TR", "OB"}))
+        return fieldOf(line, 2).trimmed();
+    return isRecord(line, {"SP", "GS", "AP"}) ? fieldOf(line, 1).trimmed() : QString();
+}
+
 /// Of coordinates. A position has its latitude and longitude there.
 constexpr int northField = 2, eastField = 3, elevationField = 4;
 /// Of LS.

@@ -176,16 +176,6 @@ QString field(const RawFields &fields, int index, const char (&key)[3])
     return text.trimmed();
 }
 
-/// The name of the point that the record puts in its place; a set-up only repeats its station.
-QString givenPoint(const QString &line)
-{
-    const QByteArray record = line.toUtf8();
-    const RawFields fields(record);
-    if (fields.is("SS") || fields.is("TR") || fields.is("OB"))
-        return field(fields, 2, "FP");
-    return fields.is("SP") || fields.is("GS") || fields.is("AP") ? field(fields, 1, "PN") : QString();
-}
-
 bool isGivenElsewhere(const QString &name, const QStringList &lines, qsizetype edited)
 {
     for (qsizetype line = 0; line < lines.size(); ++line) {

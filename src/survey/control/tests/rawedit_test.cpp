@@ -491,6 +491,25 @@ TEST(RawEdit, AnotherStationIsWhereItsRecordsPutItAndTheNextDayIsLeftAlone)
     EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 4, "BK,OP4,BP0,BS45.00000,BC0.00000"}), toObservedPoint);
 }
 
+// A leg was stored over the known point 3. Who set up on that stood at its end, until 3 was measured again.
+TEST(RawEdit, ASetupFollowsTheNameOfTheShotThatItStandsOn)
+{
+    const QStringList lines{"SP,PN1,N 0.0000,E 0.0000,EL0.0000,--", "SP,PN2,N 100.0000,E 0.0000,EL0.0000,--",
+        "SP,PN3,N 500.0000,E 0.0000,EL0.0000,--", "LS,HI0.000,HR0.000", "BK,OP1,BP2,BS0.00000,BC0.00000",
+        "BR,OP1,BP2,AR0.00000,ZE90.00000,SD100.0000", "TR,OP1,FP3,AR90.00000,ZE90.00000,SD50.0000,--",
+        "LS,HI0.100,HR0.000", "OC,OP3,N 0.0000,E 50.0000,EL0.0000,--", "BK,OP3,BP1,BS270.00000,BC0.00000",
+        "BR,OP3,BP1,AR0.00000,ZE90.00000,SD50.0000", "SS,OP3,FP5,AR1.00000,ZE90.00000,SD9.0000,--",
+        "SS,OP3,FP3,AR1.00000,ZE90.00000,SD9.0000,--", "LS,HI0.200,HR0.000", "BK,OP1,BP3,BS90.00000,BC0.00000"};
+    QStringList right = lines;
+    for (qsizetype line = 8; line < 13; ++line)
+        right[line].replace("OP3", "OPT");
+    const QString leg = QString(lines[6]).replace("FP3", "FPT");
+    right[6] = leg;
+    const QStringList after = changeBy(lines, {RawEdit::Replace, 6, leg}).after;
+    EXPECT_EQ(after.first(14).join('\n').toStdString(), right.first(14).join('\n').toStdString());
+    EXPECT_EQ(after.last().section(u',', 2, 2).toStdString(), "BP3");
+}
+
 // No real sight repeats itself to the last digit, and not every file says that the instrument has stayed.
 TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
 {
@@ -1121,7 +1140,7 @@ TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
         {{RawEdit::Replace, 4, "AP,PN1,N 1.0000,E 2.0000,EL454,--"},
             {{1, "501.0000"}, {2, "451.0000"}, {3, "451.0000"}, {6, "454.0000"}}},
         {{RawEdit::Replace, 10, "SP,PNA,N 1.0000,E 2.0000,EL449,--"}, {}},
-        {{RawEdit::Replace, 2, "GS,PN7,N 1.0000,E 2.0000,EL449,--"}, {}},
+        {{RawEdit::Replace, 2, "GS,PN7,N 1.0000,E 2.0000,EL449,--"}, {{3, "449.0000"}}}, // it stood on 7
         {{RawEdit::Replace, 0, "AH,DC2,MA2.000,ME2,RA2.180"},
             {{1, "499.9000"}, {2, "449.9000"}, {3, "449.9000"}, {4, "452.9000"}, {6, "452.9000"}, {7, "599.9000"},
                 {8, "549.9000"}}},
