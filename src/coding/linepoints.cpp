@@ -87,17 +87,27 @@ std::optional<Place> placeAsMeasured(
     }
     const bool isClosed = line.isClosed();
     const std::size_t last = vertices.size() - 1;
-    // One of both was measured next to it, the other one before that or behind it.
     const auto isBetween = [&](std::size_t index) {
         const QString &from = vertices[index - 1].point.name, &to = vertices[index].point.name;
-        const CgPointQM *one = points.FindPoint(from), *other = points.FindPoint(to);
-        const bool isNextTo = from == before || from == behind || to == before || to == behind;
-        return isNextTo && one && other
-            && (one->tableRecord() < stored->tableRecord()) == (stored->tableRecord() < other->tableRecord());
+        return (from == before && to == behind) || (from == behind && to == before);
     };
-    for (std::size_t i = 1; i <= last; ++i) {
-        if (isBetween(i) && !isArcKind(vertices[i].kind) && !isArcKind(vertices[i - 1].kind))
-            return Place{i, 0};
+    // One of both was measured next to it, the other one before that or behind it. A point that is back among others
+    // counts as measured last, so the way must not be much longer than another one.
+    const auto nearest = placeIn(line, point);
+    const auto isNearlyBetween = [&](std::size_t index) {
+        const Pnt &from = vertices[index - 1].point, &to = vertices[index].point;
+        const CgPointQM *one = points.FindPoint(from.name), *other = points.FindPoint(to.name);
+        const bool isNextTo = from.name == before || from.name == behind || to.name == before || to.name == behind;
+        return isNextTo && one && other && nearest
+            && (one->tableRecord() < stored->tableRecord()) == (stored->tableRecord() < other->tableRecord())
+            && dist(from, point) + dist(point, to) - dist(from, to) <= 2 * nearest->detour;
+    };
+    for (const bool isSure : {true, false}) {
+        for (std::size_t i = 1; i <= last; ++i) {
+            if ((isSure ? isBetween(i) : isNearlyBetween(i)) && !isArcKind(vertices[i].kind)
+                && !isArcKind(vertices[i - 1].kind))
+                return Place{i, 0};
+        }
     }
     const bool isFirst = vertices.front().point.name == behind, isLast = vertices[last - isClosed].point.name == before;
     if (isFirst == isLast || isArcKind(vertices[last].kind))

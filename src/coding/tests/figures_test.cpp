@@ -608,6 +608,19 @@ TEST_F(Figures, TakeAPointBesideTheOneThatWasMeasuredNextToIt)
     figures.MoveWhenStored(figures.movesWithCode({"1"}, "TREE"));
     ASSERT_FALSE(changeCodes(points, {"1"}, "TREE"));
     EXPECT_EQ(drawn().front(), "TREE:1 3-2-1-5");
+    // The second is back from the deleted ones, as if it had been measured last.
+    const Pnt second = *points.pointRecord("2");
+    ASSERT_TRUE(points.DeletePoint("2", false));
+    while (!figures.figures().empty())
+        figures.DeleteFigure(*figures.figures().front());
+    ASSERT_FALSE(changeCodes(points, {"3"}, "KERB"));
+    ASSERT_FALSE(
+        points.AddOrReplacePoint({.record = second, .origin = PointOrigin::measuredAside(PointOrigin::OfGround)}));
+    draw("1-2-5", "TREE");
+    draw("3-6");
+    figures.MoveWhenStored(figures.movesWithCode({"3"}, "TREE"));
+    ASSERT_FALSE(changeCodes(points, {"3"}, "TREE"));
+    EXPECT_EQ(drawn().front(), "TREE:1 1-2-3-5");
 }
 
 TEST_F(Figures, HaveTheirArcsAndLoopsAgainWhenAWrongCodeIsTakenBack)
