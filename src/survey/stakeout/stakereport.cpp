@@ -186,20 +186,37 @@ void markEarlierDesigns(std::vector<RecordedStake> &stakes, const std::vector<Le
     }
 }
 
-/// Only the stations of its line have moved along that. Where this falls or rises, whoever digs there needs the cut at
-/// the peg.
-void takePlaceByLine(RecordedStake &stake, double centimetre)
+/// Only the stations of its line have moved along that, and are no longer those of its pegs.
+bool needsPlaceByLine(const RecordedStake &stake, double centimetre)
 {
-    const bool hasOtherHeight
-        = stake.stillByLine && std::abs(stake.stillByLine->design.z - stake.design.z) > stakeRounding;
-    if (!hasOtherHeight && !stake.hasOtherStation(centimetre))
-        return;
+    return stake.stillByLine
+        && (std::abs(stake.stillByLine->design.z - stake.design.z) > stakeRounding
+            || stake.hasOtherStation(centimetre));
+}
+
+void takePlaceByLine(RecordedStake &stake)
+{
     stake.station = stake.stillByLine->station;
     static_cast<PntXYZ &>(stake.design) = stake.stillByLine->design;
     stake.designElevation = stake.design.z;
     stake.northDifference = stake.design.y - stake.staked.y;
     stake.eastDifference = stake.design.x - stake.staked.x;
     stake.elevationDifference = stake.design.z - stake.elevation;
+}
+
+/// Where a line falls or rises, whoever digs there needs the cut at the peg. Once one peg of a line has its station by
+/// now, all have: they are listed as far apart as they stand.
+void takePlacesByLine(std::vector<RecordedStake> &stakes, double centimetre)
+{
+    QSet<QString> lines;
+    for (const RecordedStake &stake : stakes) {
+        if (needsPlaceByLine(stake, centimetre))
+            lines << stake.design.code;
+    }
+    for (RecordedStake &stake : stakes) {
+        if (stake.stillByLine && lines.contains(stake.design.code))
+            takePlaceByLine(stake);
+    }
 }
 
 /// So far its line lies elsewhere beside it since it was set.
@@ -374,6 +391,7 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     if (failure || (failure = readLeftPoints(points, project, left)))
         return failure;
     markEarlierDesigns(stakes, left, points);
+    takePlacesByLine(stakes, centimetreIn(units));
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     QStringList headings;
     for (const Column &column : layout.columns)
@@ -382,7 +400,6 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     for (RecordedStake &stake : stakes) {
         if (!layout.has(stake))
             continue;
-        takePlaceByLine(stake, centimetreIn(units));
         QStringList cells;
         for (const Column &column : layout.columns)
             cells << quoted(column.cell(stake, units.GetPlainDecimals()));

@@ -707,6 +707,33 @@ TEST_F(Watch, AProfileBoardAtACornerIsOffWhenItsWallEndsElsewhere)
     EXPECT_EQ(lastRow(StakeReportType::Stations), "42.300,Centre,0.000,0.000,100.000,100.000,");
 }
 
+// Rounding makes a little more than a metre for one peg, and a little less for the next.
+TEST_F(Watch, AllPegsOfALineHaveTheirStationsByNowOnceOneHas)
+{
+    add("C", 1011.4923, 1900, 100.25);
+    add("D", 1047.8723, 1903.7213, 100.25);
+    for (const int station : {6, 12, 18, 24, 30})
+        stakeAt(station, -0.3, "C", "D", "K" + QString::number(station));
+    const auto stations = [this] {
+        lastRow(StakeReportType::Stations);
+        QByteArray found;
+        for (const QByteArray &row : read("cut.csv").trimmed().split('\n').mid(1))
+            found += row.split('.').first() + ' ';
+        return found.toStdString();
+    };
+    const auto beginEarlierBy = [this](double length) {
+        ASSERT_FALSE(points.EditPoint("C", [length](CgPointQM &moved) {
+            moved.setEasting(1011.4923 - length * 0.99481);
+            moved.setNorthing(1900 - length * 0.10176);
+        }));
+        QCoreApplication::processEvents();
+    };
+    beginEarlierBy(0.5);
+    EXPECT_EQ(stations(), "6 12 18 24 30 ");
+    beginEarlierBy(1);
+    EXPECT_EQ(stations(), "7 13 19 25 31 ");
+}
+
 TEST_F(Watch, AStakeOnTheGroundFollowsThePointsThatItLiesBetween)
 {
     StakeTarget onLine = halfway(0); // between A and B
