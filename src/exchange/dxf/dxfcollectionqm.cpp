@@ -349,19 +349,49 @@ std::vector<Path> DXFCollectionQM::closedLinesAbout(const PntXYZ &place) const
     return lines;
 }
 
+/// A plan without heights may lie over the design that has them.
+static bool hasLostHeight(const std::vector<PntXYZ> &now, const std::vector<PntXYZ> &before)
+{
+    const auto hasHeight = [](const PntXYZ &place) { return isDefined(place.z) && place.z != 0; };
+    return !std::ranges::equal(
+        now, before, [&](const PntXYZ &one, const PntXYZ &other) { return hasHeight(one) || !hasHeight(other); });
+}
+
+/// Of several drawings the latest tells: the office may send a revised part alone.
 void DXFCollectionQM::findPieces(
     std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const
 {
-    for (const DXFObjectQM *layer : list().list())
+    std::vector<std::vector<PntXYZ>> flat(wanted.size());
+    for (const DXFObjectQM *layer : list().list() | std::views::reverse) {
         layer->findPieces(wanted, found);
+        for (std::size_t i = 0; i < wanted.size(); ++i) {
+            if (found[i].empty() || !hasLostHeight(found[i], wanted[i]))
+                continue;
+            std::vector<PntXYZ> withoutHeight = std::exchange(found[i], {});
+            if (flat[i].empty())
+                flat[i] = std::move(withoutHeight);
+        }
+    }
+    for (std::size_t i = 0; i < wanted.size(); ++i) {
+        if (found[i].empty())
+            found[i] = std::move(flat[i]);
+    }
 }
 
 Path DXFCollectionQM::lineWith(const std::vector<PntXYZ> &piece) const
 {
-    for (const DXFObjectQM *layer : list().list())
-        if (Path line = layer->lineWith(piece); !line.isEmpty())
+    const auto isAtHeight = [&piece](const PathVertex &vertex) {
+        return vertex.point.z == piece.front().z && dist(vertex.point, piece.front()) < samePlace;
+    };
+    Path found;
+    for (const DXFObjectQM *layer : list().list() | std::views::reverse) {
+        Path line = layer->lineWith(piece);
+        if (std::ranges::any_of(line.vertices, isAtHeight))
             return line;
-    return {};
+        if (!line.isEmpty())
+            found = std::move(line);
+    }
+    return found;
 }
 
 std::vector<PntXYZ> DXFCollectionQM::lengthened(const std::vector<PntXYZ> &straight) const

@@ -195,6 +195,10 @@ std::vector<Hit> pick(
     const auto rank = [](Kind kind) {
         return kind == Markers ? 0 : kind == Images ? 1 : kind == Texts ? 2 : kind == Lines ? 3 : 4;
     };
+    // Of lines that run on each other the finger means the upper one.
+    const auto firstLine
+        = std::stable_partition(hits.begin(), hits.end(), [](const Hit &hit) { return hit.kind != Lines; });
+    std::reverse(firstLine, hits.end());
     std::stable_sort(hits.begin(), hits.end(), [&](const Hit &a, const Hit &b) {
         return rank(a.kind) != rank(b.kind) ? rank(a.kind) < rank(b.kind) : a.pixels < b.pixels;
     });

@@ -11,7 +11,7 @@ struct Hit {
 };
 
 /// What may be selected near a place of the window: markers first, then writing, lines and faces, each kind nearest
-/// first.
+/// first; of lines that run on each other the upper one.
 std::vector<Hit> pick(
     const Scene &scene, Key root, const View &view, const QPointF &at, double radius, bool onlySelectable = true);
 
