@@ -140,6 +140,12 @@ QString tooLong(const QString &text, qsizetype room)
 
 } // namespace
 
+std::optional<Failure> CoordinateImport::open(const QString &path)
+{
+    m_former = readFormerPoints(m_points);
+    return m_file.open(path);
+}
+
 CoordinateLayout CoordinateImport::likelyLayout() const
 {
     CoordinateLayout layout = m_file.likelyLayout();
@@ -162,13 +168,37 @@ bool CoordinateImport::convert(CoordinateLine &line, bool isZeroMissing) const
 }
 
 /// A file of designs may well give a new point the number that a measured one has by now.
-bool CoordinateImport::movesMeasuredPoint(const Pnt &point) const
+void CoordinateImport::noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const
 {
-    const CgPointQM *before = m_points.FindPoint(point.name);
-    if (!before || isAtPlace(before->NewPnt(), point))
-        return false;
-    const bool isOnlyLifted = isAtPlace({before->getEasting(), before->getNorthing(), 0}, {point.x, point.y, 0});
-    return isOfTheField(*before) || (!isOnlyLifted && hasAttributes(before->getName()));
+    const CgPointQM &before = *m_points.FindPoint(point.name);
+    if (isAtPlace(before.NewPnt(), point))
+        return;
+    const bool isOnlyLifted = isAtPlace({before.getEasting(), before.getNorthing(), 0}, {point.x, point.y, 0});
+    if (!isOfTheField(before) && (isOnlyLifted || !hasAttributes(before.getName())))
+        plan.moved.insert(before.getName(), told);
+    else if (!isRepeated || !plan.measured.contains(before.getName()))
+        plan.measured << before.getName();
+}
+
+/// Exactly where the point lay that has given up the name.
+bool CoordinateImport::isBack(const Pnt &point) const
+{
+    const auto former = m_former.constFind(point.name);
+    return former != m_former.cend() && former->reason != FormerPoint::TakenBack
+        && isAtPlace(former->place, {point.x, point.y, isDefined(point.z) ? point.z : former->place.z});
+}
+
+QStringList CoordinateImport::findPutBack(const ImportPlan &plan) const
+{
+    QHash<QString, QString> codes = plan.newCodes;
+    for (const QString &name : plan.measured)
+        codes.remove(name);
+    // A point that the office has moved is no older than that, and attributes are asked about by themselves.
+    codes.removeIf([&](const auto &code) { return plan.moved.contains(code.key()) || hasAttributes(code.key()); });
+    QStringList found = ::findPutBack(m_points, plan.moved, codes);
+    if (plan.broughtBack.size() < plan.points) // whoever deleted them all wants them anew
+        found << plan.broughtBack;
+    return found;
 }
 
 QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const
@@ -212,12 +242,12 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         if (problem.isEmpty() && !convert(line))
             problem = CLoadStr(text::CoordinateLineNotConverted).arg(line.point.name);
         if (problem.isEmpty()) {
-            if (isExisting)
+            if (isExisting) {
+                const PntXYZ told = line.point;
                 noteCode(line, plan.newCodes);
-            if (isExisting && movesMeasuredPoint(line.point)) {
-                const QString name = m_points.FindPoint(line.point.name)->getName();
-                if (!isRepeated || !plan.measured.contains(name))
-                    plan.measured << name;
+                noteMove(line.point, told, isRepeated, plan);
+            } else if (!isRepeated && isBack(line.point)) {
+                plan.broughtBack << line.point.name;
             }
             if (crds_xyDefined(line.point))
                 plan.area.add(scene::Point{line.point.x, line.point.y, line.point.z});
@@ -301,9 +331,9 @@ std::optional<Failure> CoordinateImport::run(
             const bool isExisting = m_points.PointExists(line.point.name);
             if (!problemOf(line, isExisting, options).isEmpty() || !convert(line, options.isZeroMissing))
                 continue;
-            if (isExisting && options.keepsMeasured && movesMeasuredPoint(line.point))
-                continue;
             const CgPointQM *before = isExisting ? m_points.FindPoint(line.point.name) : nullptr;
+            if (options.kept.contains(before ? before->getName() : line.point.name))
+                continue;
             keepUntold(before, line);
             if (before)
                 keepPlace(*before, line);

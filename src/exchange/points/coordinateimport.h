@@ -3,8 +3,11 @@
 #include "datamodel/xml/enumerations.h"
 #include "exchange/points/coordinatefile.h"
 #include "exchange/zeroheights.h"
+#include "job/points/formerpoints.h"
 #include "job/points/pointtostore.h"
 #include "kit/scene/geometry3d.h"
+
+#include <QSet>
 
 #include <functional>
 
@@ -17,7 +20,7 @@ struct ImportOptions {
     CoordinateLayout layout = {};
     int role = EnumSurveyRoleType::userEnteredPoint;
     bool replaces = false; // points of the project that have the same name
-    bool keepsMeasured = false; // of these, the ones that were measured, staked or computed and lie elsewhere
+    QSet<QString> kept = {}; // names of points that stay as they are, or stay deleted
     bool writesRecords = true; // into the raw data file
     bool isZeroMissing = false; // an elevation of 0 stands for none
 };
@@ -37,6 +40,8 @@ struct ImportPlan {
     scene::Box area = {};
     ZeroHeights heights = {};
     QStringList measured = {}; // points of the field, or with attributes, that the file would move
+    QHash<QString, PntXYZ> moved = {}; // the other ones, with their places as the file has them
+    QStringList broughtBack = {}; // deleted here, or renamed
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
 };
@@ -57,13 +62,16 @@ public:
 
     /// Of a point of the project: those are of the field, too.
     std::function<bool(const QString &point)> hasAttributes = [](const QString &) { return false; };
-    [[nodiscard]] std::optional<Failure> open(const QString &path) { return m_file.open(path); }
+    [[nodiscard]] std::optional<Failure> open(const QString &path);
     CoordinateLayout likelyLayout() const;
     ListHeadings headings() const { return m_file.headings(); }
     bool seemsCutOff() const { return m_file.seemsCutOff(); }
 
     /// Changes nothing.
     ImportPlan plan(const ImportOptions &options, const Progress &progress = {});
+
+    /// Points that the file has as they were before they were corrected, renamed or deleted here: it may be older.
+    QStringList findPutBack(const ImportPlan &plan) const;
 
     struct Result {
         int stored = 0;
@@ -80,7 +88,8 @@ private:
     {
         return m_file.isOpen() ? std::nullopt : m_file.open(QString(m_file.path()));
     }
-    bool movesMeasuredPoint(const Pnt &point) const;
+    void noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const;
+    bool isBack(const Pnt &point) const;
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line, bool isZeroMissing = false) const;
     void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;
@@ -91,4 +100,5 @@ private:
     JobState &m_job;
     PositionConverter *m_positions;
     CoordinateFile m_file;
+    QHash<QString, FormerPoint> m_former;
 };

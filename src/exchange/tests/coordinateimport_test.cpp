@@ -111,7 +111,7 @@ TEST_F(CoordinateExchange, ANewPointOfTheOfficeDoesNotTakeTheNumberOfAMeasuredOn
         EXPECT_FALSE(points.EditPoints({name}, [role](CgPointQM &point) { point.setRole(role); }));
     open("1,15,6,7\n2,15,6,7\n3,5,6,7\n4,15,6,7\nMEAN,15,6,7\n");
     EXPECT_EQ(import.plan({.replaces = true}).measured, QStringList({"1", "2", "MEAN"}));
-    EXPECT_EQ(run({.replaces = true, .keepsMeasured = true}), 2);
+    EXPECT_EQ(run({.replaces = true, .kept = {"1", "2", "MEAN"}}), 2);
     EXPECT_EQ(points.FindPoint("MEAN")->getNorthing(), 5);
     EXPECT_EQ(points.FindPoint("2")->getNorthing(), 5);
     EXPECT_EQ(points.FindPoint("4")->getNorthing(), 15);
@@ -141,9 +141,40 @@ TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTh
     EXPECT_EQ(points.FindPoint("3")->getRole(), EnumSurveyRoleType::calculated);
     open("1,5,6,7\n1,15,6,7\n2,15,6,7\n2,16,6,7\n");
     EXPECT_EQ(import.plan({.replaces = true}).measured, QStringList({"1", "2"}));
-    run({.replaces = true, .keepsMeasured = true});
+    run({.replaces = true, .kept = {"1", "2"}});
     for (const char *name : {"1", "2"})
         EXPECT_EQ(points.FindPoint(name)->getNorthing(), 5);
+}
+
+// The office sends its list again with some new points, and knows nothing of what was corrected here.
+TEST_F(CoordinateExchange, AnOldListIsKnownByWhatWasCorrectedSince)
+{
+    const QByteArray list = "moved,5,6,7,A\nlifted,5,16,7,A\nrevised,5,26,7,A\nsame,5,36,7,A\nrecoded,5,46,7,A\n"
+                            "deleted,5,56,7,A\nrenamed,5,66,7,A\n";
+    open(list);
+    EXPECT_EQ(run(), 7);
+    EXPECT_FALSE(points.EditPoints({"moved", "revised"}, [](CgPointQM &point) { point.setNorthing(5.2); }));
+    EXPECT_FALSE(points.EditPoints({"moved", "lifted"}, [](CgPointQM &point) { point.setElevation(7.3); }));
+    EXPECT_FALSE(points.EditPoints({"recoded"}, [](CgPointQM &point) { point.setCode("B"); }));
+    EXPECT_FALSE(points.RenamePoint("renamed", "new"));
+    EXPECT_TRUE(points.DeletePoint("deleted", false));
+    const struct {
+        const char *name;
+        QByteArray lines;
+        const char *putBack;
+    } rows[] = {{"all of it", list, "moved lifted revised recoded deleted renamed"},
+        {"without elevations", "moved,5,6\nlifted,5,16\nrevised,5.1,26,7\nsame,5.1,36,7\n", "moved"},
+        {"with what was corrected", "moved,5.2,6,7.3,A\nrecoded,5,46,7,B\n", ""},
+        {"moved by the office", "same,6,36,7,A\nrecoded,6,46,7,A\ndeleted,6,56,7,A\n", ""},
+        {"deleted to be imported anew", "deleted,5,56,7,A\nrenamed,5,66,7,A\n", ""}};
+    for (const auto &[name, lines, putBack] : rows) {
+        open(lines);
+        EXPECT_EQ(import.findPutBack(import.plan({.replaces = true})).join(' ').toStdString(), putBack) << name;
+    }
+    open(list);
+    EXPECT_EQ(run({.replaces = true, .kept = {"moved", "deleted"}}), 5);
+    EXPECT_EQ(points.FindPoint("moved")->getNorthing(), 5.2);
+    EXPECT_FALSE(points.PointExists("deleted"));
 }
 
 TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)

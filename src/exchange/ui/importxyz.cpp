@@ -288,21 +288,30 @@ qint64 CDlgImportXYZ::askAboutLines()
     return 0;
 }
 
-bool CDlgImportXYZ::keepsMeasured()
+QSet<QString> CDlgImportXYZ::askWhatStays()
 {
-    if (m_plan.measured.isEmpty())
-        return false;
-    QStringList keepCode = m_plan.measured; // the others are asked about with their new codes
-    keepCode.removeIf([this](const QString &name) { return m_plan.newCodes.contains(name); });
-    QString attributes = m_desk.coding.attributes().remarkOnStaying(keepCode);
-    if (!attributes.isEmpty())
-        attributes += QStringLiteral("\n\n");
-    const QString question = CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured), attributes);
-    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep)) == 1)
-        return false;
-    for (const QString &name : m_plan.measured)
-        m_plan.newCodes.remove(name);
-    return true;
+    QSet<QString> kept;
+    const auto ask = [&](const QStringList &names, const QString &question, int replace, int keep) {
+        if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(replace), CLoadStr(keep)) == 1)
+            return;
+        for (const QString &name : names) {
+            kept.insert(name);
+            m_plan.newCodes.remove(name);
+        }
+    };
+    if (!m_plan.measured.isEmpty()) {
+        QStringList keepCode = m_plan.measured; // the others are asked about with their new codes
+        keepCode.removeIf([this](const QString &name) { return m_plan.newCodes.contains(name); });
+        QString attributes = m_desk.coding.attributes().remarkOnStaying(keepCode);
+        if (!attributes.isEmpty())
+            attributes += QStringLiteral("\n\n");
+        ask(m_plan.measured, CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured), attributes),
+            text::AnswerReplace, text::AnswerKeep);
+    }
+    if (const QStringList putBack = m_import.findPutBack(m_plan); !putBack.isEmpty())
+        ask(putBack, CLoadStr(text::ImportPutsBack).arg(shortList(putBack)), text::AnswerUseAnyway,
+            text::AnswerLeaveOut);
+    return kept;
 }
 
 bool CDlgImportXYZ::isAreaSettled()
@@ -322,15 +331,15 @@ void CDlgImportXYZ::OnOK()
     if (!isAreaSettled())
         return;
     const qint64 upToLine = askAboutLines();
-    const bool keepsMeasured = this->keepsMeasured();
+    const QSet<QString> kept = askWhatStays();
     DialogQuestions questions;
-    ImportFile(upToLine, keepsMeasured, m_plan.heights.areMissing(questions, title()));
+    ImportFile(upToLine, kept, m_plan.heights.areMissing(questions, title()));
 }
 
-void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured, bool isZeroMissing)
+void CDlgImportXYZ::ImportFile(qint64 upToLine, const QSet<QString> &kept, bool isZeroMissing)
 {
     ImportOptions chosen = options();
-    chosen.keepsMeasured = keepsMeasured;
+    chosen.kept = kept;
     chosen.isZeroMissing = isZeroMissing;
     CoordinateImport::Result result;
     std::optional<Failure> failure;

@@ -47,9 +47,10 @@ private:
     void showFirstPoint();
     /// The line before which the import ends, 0 for none.
     qint64 askAboutLines();
-    /// Asks whether points of the field stay where the file has them elsewhere.
-    bool keepsMeasured();
-    void ImportFile(qint64 upToLine, bool keepsMeasured, bool isZeroMissing);
+    /// Asks whether points of the field stay where the file has them elsewhere, and those that the file has as they
+    /// were before a correction. Answers their names.
+    QSet<QString> askWhatStays();
+    void ImportFile(qint64 upToLine, const QSet<QString> &kept, bool isZeroMissing);
 
     PointDesk &m_desk;
     ListHabits &m_habits;

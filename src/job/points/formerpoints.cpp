@@ -1,11 +1,14 @@
 #include "job/points/formerpoints.h"
 
+#include "job/footing/consequences.h"
 #include "job/notes/replaynote.h"
 #include "job/notes/storednote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/rawlines.h"
+#include "job/raw/rawwriter.h"
 
 void NamesBefore::rename(const QString &from, const QString &to)
 {
@@ -58,4 +61,37 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names
         }
     });
     return failure ? QHash<QString, FormerPoint>() : former;
+}
+
+QStringList findPutBack(CSvPnts &points, QHash<QString, PntXYZ> places, QHash<QString, QString> codes)
+{
+    QStringList found;
+    if (places.isEmpty() && codes.isEmpty())
+        return found;
+    const auto layThere = [](const RawFields &fields, const PntXYZ &place) {
+        PntXYZ before;
+        return fields.is("SP") && fields.number(2, "N ", before.y) && fields.number(3, "E ", before.x)
+            && isAtPlaceInPlan(before, place)
+            && (!isDefined(place.z) || (fields.number(4, "EL", before.z) && isAtPlace(before, place)));
+    };
+    const auto failure = readAllFiles(points.raw(), [&](qint64, QByteArrayView record, bool isDamaged) {
+        if (isDamaged || record.startsWith("--"))
+            return;
+        const RawFields fields(record);
+        QString name;
+        if (!fields.text(1, "PN", name) && !fields.text(2, "FP", name))
+            return;
+        name = points.nameInRecords(name.trimmed());
+        const auto place = places.constFind(name);
+        const auto code = codes.constFind(name);
+        const qsizetype text = record.lastIndexOf(",--");
+        const bool isPutBack = (place != places.cend() && layThere(fields, *place))
+            || (code != codes.cend() && text > 0 && recordText(record.sliced(text + 3)) == inRecord(*code));
+        if (!isPutBack)
+            return;
+        found << name;
+        places.remove(name);
+        codes.remove(name);
+    });
+    return failure ? QStringList() : found;
 }
