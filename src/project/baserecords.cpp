@@ -199,6 +199,7 @@ private:
     [[nodiscard]] std::optional<Failure> carryFit(const GeodeticPosition &about);
     void keepOthersOnPoints();
     void findEffect();
+    void nameOthersOnMark(const BaseWord &word);
 
     CQuillmarkDoc &m_project;
     const std::unique_ptr<PositionConverter> m_converter;
@@ -505,10 +506,22 @@ std::optional<Failure> BaseStep::make(BaseWord word, bool findsEffect)
     if (!findsEffect)
         return std::nullopt;
     findEffect();
+    if (word.how == BaseNote::OtherMark)
+        nameOthersOnMark(word);
     if (const auto before = m_before.bases.lastOf(word.of); effect.movedPoints > 0 && !word.isInFit && before
         && leavesPoint(word, *before) && !effect.left.contains(word.point))
         effect.left << word.point;
     return std::nullopt;
+}
+
+/// The wrong point may have been given day after day.
+void BaseStep::nameOthersOnMark(const BaseWord &word)
+{
+    const BaseSites &bases = m_before.bases;
+    const auto others = std::ranges::count_if(bases.setups(),
+        [&](int said) { return bases.isSameMark(said, word.of.number) && !bases.isSameSetup(said, word.of.number); });
+    if (others > 0)
+        effect.remarks << CLoadStr(text::BaseOthersOnMark).arg(others).arg(word.point);
 }
 
 void BaseStep::findEffect()

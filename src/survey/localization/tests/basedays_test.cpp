@@ -298,7 +298,9 @@ TEST(BaseDays, OnlyTheDayOnAnotherMonumentGoesThere)
     std::optional<BaseWord> word;
     ASSERT_FALSE(lot.base.readCorrection(line, record.replace("PNM1", "PNM2"), word));
     ASSERT_TRUE(word);
-    EXPECT_EQ(lot.say(*word).movedPoints, 1);
+    const BaseEffect effect = lot.say(*word);
+    EXPECT_EQ(effect.movedPoints, 1);
+    EXPECT_TRUE(effect.remarks.join(' ').contains("on the former mark: 2.")) << qPrintable(effect.remarks.join(' '));
     EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
     lot.apply();
     EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
