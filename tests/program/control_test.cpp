@@ -404,6 +404,27 @@ TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
     }
 }
 
+// One face alone sees the backsight 7 mm too high. What is corrected in the set-up has to reach the sets.
+TEST_F(ControlInTheProgram, SetsOnBothFacesBelongToASetUpMadeOnOne)
+{
+    begin("Index");
+    station.sim.change([](StationWorld &world) { world.misadjustment.indexSeconds = 28; });
+    measureBacksight();
+    hand.tap("Accept");
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets").row("2").tap("Observe");
+    measure(backsightMark, 2);
+    hand.at("Multiple sets").enter("New target", "60").tap("Add");
+    for (const int face : {1, 2}) {
+        hand.at("Multiple sets").row("60").tap("Observe");
+        measure(standardShot, face);
+    }
+    hand.at("Multiple sets").row("60").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Done");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), testing::ContainsRegex("--QM:SameSetup.*RB,OP1,BP2.*SS,OP1,FP60"));
+    expectForGood({{"60", standardShot}});
+}
+
 TEST_F(ControlInTheProgram, ARoomIsOccupiedFromNorthAndFromSouth)
 {
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {

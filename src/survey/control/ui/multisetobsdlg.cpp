@@ -120,6 +120,15 @@ SetupRecord CMultiSetObsDlg::backsightCheck() const
     return check;
 }
 
+/// The set-up was made on one face, perhaps, with the index error that the mean of both has not.
+bool CMultiSetObsDlg::hasStayed(const COrientate &mean) const
+{
+    COrientate first = mean;
+    if (const auto &sights = m_sets.targets.front().observations; !sights.empty())
+        first.backsightShot = sights.front().shot;
+    return m_manager.hasStayed(mean) || m_manager.hasStayed(first);
+}
+
 bool CMultiSetObsDlg::CanStoreBacksight() const
 {
     return m_target.isBacksight && !m_target.isStored && m_bench.settings->program.traverseReciprocate
@@ -159,7 +168,7 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
 {
     SetupRecord check = backsightCheck();
     check.storesTraversePoint = true;
-    check.hasStayed = m_manager.hasStayed(check.orientation);
+    check.hasStayed = hasStayed(check.orientation);
     if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_target.isStored = true;
@@ -209,10 +218,10 @@ void CMultiSetObsDlg::storeForesight()
         || !mayUse(excessOf(set.deviation, profile, job.units), title()))
         return;
 
-    const bool hasStayed = m_manager.hasStayed(orientation);
+    const bool isSameSetup = hasStayed(orientation);
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
         records.WriteLine(deviationNote(set.deviation));
-        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight, hasStayed);
+        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight, isSameSetup);
         writeReading(records, job, point, typed, isTraverse);
     };
     // The mean orientation comes into force with the records of the point, or not at all.

@@ -26,6 +26,7 @@ private:
     QString summary(const SetMean &set) const;
     bool areHeightsMeant();
     SetupRecord backsightCheck() const;
+    bool hasStayed(const COrientate &mean) const;
     bool CanStoreBacksight() const;
     void StoreMultiSetBacksight();
     void storeForesight();
