@@ -547,6 +547,9 @@ void JobSoFar::readSetup(const QString &record)
         m_setup = record.split(u',');
         m_isStanding = std::exchange(m_isSameSetup, false) || nameIn(fieldOf(record, 1)) == m_freeStation;
         m_freeStation.clear();
+        const std::vector<std::size_t> sights = sightsToBacksight(record);
+        m_sightToBacksight
+            = sights.empty() ? std::nullopt : std::optional(onFaceOne(m_sightsOfStation[sights.front()].shot));
         m_sightsOfStation.clear();
         m_occupied.clear();
     } else if (isRecord(record, "BR")) {

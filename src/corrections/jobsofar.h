@@ -122,6 +122,8 @@ public:
     const std::vector<ResectionObs> &sightsOfStation() const { return m_sightsOfStation; }
     /// Those among them that are sights to the backsight of this set-up, on either face.
     std::vector<std::size_t> sightsToBacksight(const QString &setup) const;
+    /// On face 1, of the set-up in force; nothing where it stands on no free station.
+    const std::optional<Shot> &sightToBacksight() const { return m_sightToBacksight; }
     /// By these sights, with the present places of their points. Nothing where they do not fix it.
     std::optional<CResection> freeStation() const;
     /// From there the line arrives at the start of the next azimuth shot, whose direction was turned from it; empty for
@@ -207,6 +209,7 @@ private:
     bool m_awaitsAntennaOfDay = false;
     QString m_freeStation; // that was just found
     std::vector<ResectionObs> m_sights, m_sightsOfStation;
+    std::optional<Shot> m_sightToBacksight;
     ResectionObs m_use; // of the next sight
     QString m_nextFound, m_found;
     QString m_arrivesFrom;

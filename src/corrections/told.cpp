@@ -224,10 +224,25 @@ double circleOf(const JobSoFar &job, const QString &sight)
     return normang(job.angleIn(sight, zenithField) > 180 ? reading + 180 : reading);
 }
 
+/// That of a free station is one of its sights.
+void tellBacksightShot(Both &both, const QString &record)
+{
+    constexpr int zenithField = 4, distanceField = 5;
+    both.angle(azimuthField, circleOf(both.job, record), circleOf(both.right, record));
+    const std::optional<Shot> &before = both.job.sightToBacksight(), &now = both.right.sightToBacksight();
+    if (!before || !now)
+        return;
+    const auto asRead = [isTurned = both.job.angleIn(record, zenithField) > 180](
+                            const Shot &shot) { return isTurned ? 360 - shot.zenith : shot.zenith; };
+    both.angle(zenithField, asRead(*before), asRead(*now));
+    if (isDefined(before->slope + now->slope))
+        both.number(distanceField, before->slope, now->slope, ofPlace);
+}
+
 void tellSetup(Both &both, const QString &record, const QString &named, const HeightsFor &next)
 {
     if (isRecord(record, "BR"))
-        return both.angle(azimuthField, circleOf(both.job, record), circleOf(both.right, record));
+        return tellBacksightShot(both, record);
     const auto azimuth = [](const JobSoFar &job, const QString &setup) {
         return job.azimuth(fieldOf(setup, stationField), fieldOf(setup, backsightField));
     };
@@ -305,13 +320,21 @@ void tellAntenna(Both &both, const QString &record)
 
 } // namespace
 
-/// The backsight of a free station is one of the points that it was found from.
+/// The backsight of a free station is one of the points that it was found from. Once that is left out, the first of the
+/// others takes its place.
 static void tellBacksightName(Both &both, const QString &record)
 {
     const auto &before = both.job.sightsOfStation(), &now = both.right.sightsOfStation();
     const std::vector<std::size_t> sights = both.job.sightsToBacksight(record);
-    if (!sights.empty() && before.size() == now.size())
-        both.text(backsightField, before[sights.front()].point.name, now[sights.front()].point.name);
+    if (sights.empty() || now.empty())
+        return;
+    const ResectionObs &sight = before[sights.front()];
+    if (before.size() == now.size())
+        return both.text(backsightField, sight.point.name, now[sights.front()].point.name);
+    if (!both.right.sightsToBacksight(record).empty())
+        return;
+    both.text(backsightField, sight.point.name, now.front().point.name);
+    both.angle(backsightCircleField, onFaceOne(sight.shot).horizontal, onFaceOne(now.front().shot).horizontal);
 }
 
 std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QString &record, const HeightsFor &next)

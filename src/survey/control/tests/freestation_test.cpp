@@ -169,6 +169,16 @@ TEST(FreeStation, IsFoundAgainWhenItsBacksightGetsAnotherName)
     }
 }
 
+// A has moved, and its sight is taken out. The direction comes from the next one.
+TEST(FreeStation, IsOrientedByAnotherSightWithoutThatToItsBacksight)
+{
+    CorrectedJob job(jobWith("N 1000.0000,E 1000.0000,EL100.0000"));
+    EXPECT_EQ(job.edit(RawEdit::TakeOut, "RS,PNA"), "");
+    EXPECT_TRUE(job.lines().contains("BK,OPF,BPB,BS90.00000,BC90.00000"));
+    EXPECT_TRUE(job.lines().contains("BR,OPF,BPB,AR90.00000,ZE90.00000,SD100.0000"));
+    job.expectPlace("H", {1050, 1000, 100});
+}
+
 // The pole was drawn out behind the known points. Whoever has said so is not asked again.
 TEST(FreeStation, StaysWhereThePoleWasRightOnItsPoints)
 {
