@@ -253,6 +253,8 @@ void CAlignSettings::editProfile()
     m_choices.profile = *name;
     succeeds(m_roads.choose(m_road, m_choices));
     LoadAlignment();
+    if (m_choices.source == ElevationSource::CrossSections || m_choices.source == ElevationSource::Surface)
+        tell(CLoadStr(text::RoadProfileUnused).arg(sourceText(m_choices.source), CLoadStr(text::RoadElevationsFrom)));
 }
 
 void CAlignSettings::editTemplate()
