@@ -41,12 +41,14 @@ std::map<QString, Pnt> placesIn(const CTDSRaw &raw, const RawFiles &files, Posit
 }
 
 /// The points of this file that lie elsewhere in the project than all files together have them, or have another code.
+/// With them those that have taken the place of ours: a record without a note would only tell ours again, and follow
+/// it.
 class Apart {
 public:
     Apart(const CTDSRaw &raw, const RawFiles &files, const PointSource &project, PositionConverter *positions);
     /// The files before this one give points that the project does not have: the surveyor has only looked at them.
     bool isAfterOthers() const { return m_isAfterOthers; }
-    bool isEmpty() const { return m_points.empty() && !m_isAnyGone; }
+    bool isEmpty() const { return !m_isAnyApart && !m_isAnyGone; }
     Correction settled(const RawFiles &files) const;
 
 private:
@@ -57,7 +59,7 @@ private:
     };
     const PointSource &m_project;
     std::map<QString, Point> m_points;
-    bool m_isAfterOthers = false, m_isAnyGone = false;
+    bool m_isAfterOthers = false, m_isAnyApart = false, m_isAnyGone = false;
 };
 
 Apart::Apart(const CTDSRaw &raw, const RawFiles &files, const PointSource &project, PositionConverter *positions)
@@ -82,7 +84,10 @@ Apart::Apart(const CTDSRaw &raw, const RawFiles &files, const PointSource &proje
         const auto ours = before.find(name);
         const bool isOurs
             = !stored->IsNear(place, samePlace) || (ours != before.end() && stored->IsNear(ours->second, samePlace));
-        if (hasOtherCode || !stored->IsNear(found->second, samePlace))
+        const bool isApart = hasOtherCode || !stored->IsNear(found->second, samePlace),
+                   takesPlace = ours != before.end() && !stored->IsNear(ours->second, samePlace);
+        m_isAnyApart |= isApart;
+        if (isApart || takesPlace)
             m_points[name] = {stored->code, isOurs, hasOtherCode};
     }
 }
@@ -110,6 +115,8 @@ Correction Apart::settled(const RawFiles &files) const
         const auto &[code, isOurs, hasOtherCode] = point->second;
         correction.inserted.emplace_back(
             line, ReplayNote{isOurs ? ReplayNote::Keep : ReplayNote::Replace, name}.line());
+        if (!isOurs)
+            correction.given.emplace(line, files.lines[line]);
         if (hasOtherCode)
             correction.inserted.emplace_back(line + 1, ReplayNote{ReplayNote::Code, name, code}.line());
     }

@@ -615,6 +615,39 @@ TEST_F(Session, WhatAnotherCrewMeasuredFollowsCorrections)
     }
 }
 
+// Its file was copied from the project before T was corrected there, and the surveyor takes that place back.
+TEST_F(Session, APointTakenFromACopiedProjectStaysThereWhenSomethingElseIsCorrected)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.rawFile().WriteJob(true);
+    project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+    add("K", 0, 100);
+    add("T", 100, 100);
+    const QByteArray copied = read("Job7.raw");
+    project.job().now = [] { return QDateTime::currentDateTime().addDays(1); };
+    project.rawFile().WriteJob(true);
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = namedPoint("T", 100, 100.2, 3), .origin = PointOrigin::typed(), .replace = true}));
+    bringForeignRawFile(copied + "SP,PNB,N 5.0000,E 6.0000,EL7.0000,--\n");
+    surveyor.review = [review = surveyor.review](ProjectFiles &files) {
+        review(files);
+        files.replacesPoints = true;
+    };
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    surveyor.review = {};
+    RawFiles files;
+    ASSERT_FALSE(files.read(project.rawFile()));
+    ASSERT_EQ(files.files.size(), 2u);
+    const qsizetype line = files.lines.indexOf(QRegularExpression("SP,PNK,.*"));
+    const Correction correction{.given = {{line, QString(files.lines[line]).replace("EL3", "EL4")}}};
+    QString backup;
+    ASSERT_FALSE(files.write(
+        project.rawFile(), correct(project.rawFile(), files.lines, correction, nullptr), {}, false, backup));
+    ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+    EXPECT_NEAR(project.points().pointRecord("K")->z, 4, 1e-3);
+    EXPECT_NEAR(project.points().pointRecord("T")->y, 100, 1e-3);
+}
+
 // That crew hands it in each evening.
 TEST_F(Session, AnotherCrewsFileThatHasGrownKeepsWhatWasCorrected)
 {
