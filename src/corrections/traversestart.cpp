@@ -64,7 +64,8 @@ Since sinceThen(const QStringList &lines, qsizetype line, QString name)
         if (const auto note = record.startsWith(u"--QM:") ? ReplayNote::read(record.toUtf8()) : std::nullopt) {
             if (note->kind == ReplayNote::Rename && inRecord(note->name) == name)
                 name = inRecord(note->text);
-            else if (note->kind == ReplayNote::Replace || note->kind == ReplayNote::Move)
+            else if (note->kind == ReplayNote::Replace || note->kind == ReplayNote::Move
+                || note->kind == ReplayNote::Elevation)
                 isAnew = inRecord(note->name) == name;
         }
         if (isRemark(record))

@@ -115,23 +115,26 @@ TEST(AdjustedTraverse, FollowsItsStartWithACorrectionInTheRecords)
 // The office revises its list after the traverse was measured. An import leaves what was measured from there.
 TEST(AdjustedTraverse, BeginsWhereItsStartWasRevisedTo)
 {
-    AdjustedJob job;
-    job.points.add("A", 0, 0, 100);
-    EXPECT_TRUE(revisedStartOf(job.raw, {"A", "T", "E"}, {}, job.lines(), job.points, nullptr).points.isEmpty());
-    job.raw.WriteNote({ReplayNote::Rename, "A", "A1"});
-    job.raw.WriteDeletePoint("A");
-    job.raw.WriteStorePoint(makePoint("A1", 0, 0, 100));
-    job.raw.WriteNote({ReplayNote::Replace, "A1"});
-    job.raw.WriteStorePoint(job.points.add("A1", 0, 0, 100.1));
-    const RevisedStart start = revisedStartOf(job.raw, {"A1", "T", "E"}, {}, job.lines(), job.points, nullptr);
-    EXPECT_EQ(start.points, QStringList("A1"));
-    RawFiles files;
-    ASSERT_FALSE(files.read(job.raw));
-    QString backup;
-    ASSERT_FALSE(files.write(job.raw, correct(job.raw, files.lines, start.correction, nullptr), {}, false, backup));
-    const std::map<std::string, double> expected{{"A1", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
-    EXPECT_EQ(job.elevations(), expected);
-    EXPECT_TRUE(revisedStartOf(job.raw, {"A1", "T", "E"}, {}, job.lines(), job.points, nullptr).points.isEmpty());
+    for (const ReplayNote::Kind typed : {ReplayNote::Replace, ReplayNote::Elevation}) {
+        AdjustedJob job;
+        job.points.add("A", 0, 0, 100);
+        EXPECT_TRUE(revisedStartOf(job.raw, {"A", "T", "E"}, {}, job.lines(), job.points, nullptr).points.isEmpty());
+        job.raw.WriteNote({ReplayNote::Rename, "A", "A1"});
+        job.raw.WriteDeletePoint("A");
+        job.raw.WriteStorePoint(makePoint("A1", 0, 0, 100));
+        job.raw.WriteNote({typed, "A1"});
+        job.raw.WriteStorePoint(job.points.add("A1", 0, 0, 100.1));
+        const RevisedStart start = revisedStartOf(job.raw, {"A1", "T", "E"}, {}, job.lines(), job.points, nullptr);
+        EXPECT_EQ(start.points, QStringList("A1"));
+        RawFiles files;
+        ASSERT_FALSE(files.read(job.raw));
+        QString backup;
+        ASSERT_FALSE(files.write(job.raw, correct(job.raw, files.lines, start.correction, nullptr), {}, false, backup));
+        const std::map<std::string, double> expected{
+            {"A1", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
+        EXPECT_EQ(job.elevations(), expected);
+        EXPECT_TRUE(revisedStartOf(job.raw, {"A1", "T", "E"}, {}, job.lines(), job.points, nullptr).points.isEmpty());
+    }
 }
 
 TEST(AdjustedTraverse, FollowsTheAntennaHeightOfItsFirstStation)
