@@ -66,6 +66,21 @@ struct Doors : SetupInTheProgram {
     {
         tryDoor(QStringLiteral("map command %1").arg(int(command)), [=, this] { bench.commands.run(command, pick); });
     }
+    /// K1, a nail at 2050 north and 1010 east.
+    void importDesign()
+    {
+        const QString path = program.projectFolder("Yard") + "/site.xml";
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(
+            "<LandXML><Units><Metric linearUnit='meter'/></Units><CgPoints><CgPoint name='K1' code='NAIL'>2050 1010 99"
+            "</CgPoint></CgPoints></LandXML>");
+        file.close();
+        hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([this, path] {
+            program.chooseFile(path);
+        });
+        hand.tap("Open").at("Map layers").tap("Done");
+    }
     MapPick line() const
     {
         const figure_rec &found = *bench.coding.figures().FindFigureById(figure);
@@ -175,16 +190,7 @@ TEST_F(Doors, NoCalculationBreaksIntoAMethod)
 
 TEST_F(Doors, ATypedPointThatOnlyTheDesignKnowsIsOfferedForStoring)
 {
-    QFile file(program.projectFolder("Yard") + "/site.xml");
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(
-        "<LandXML><Units><Metric linearUnit='meter'/></Units><CgPoints><CgPoint name='K1' code='NAIL'>2050 1010 99"
-        "</CgPoint></CgPoints></LandXML>");
-    file.close();
-    hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([&] {
-        program.chooseFile(file.fileName());
-    });
-    hand.tap("Open").at("Map layers").tap("Done");
+    importDesign();
     chooseMode("Set up").at("Set up").enter("Station point", "K1").tap("Point").enter("Backsight point", "2");
     hand.enter("Instrument height", "1.5").tap("Accept").at("Station point").see("design file").tap("Cancel");
     hand.at("Station point").see("no point K1").tap("Change it").at("Set up").enter("Station point", "K1");
@@ -192,6 +198,18 @@ TEST_F(Doors, ATypedPointThatOnlyTheDesignKnowsIsOfferedForStoring)
     hand.at("Station point").tap("Store").at("New point").picture("design-point-stored").tap("Store");
     hand.see("NAIL is not in the list").tap("Only store");
     hand.at({}).until("the wait for the backsight", [this] { return IsStoreMode(instruments().mode()); });
+    ASSERT_TRUE(run());
+    const Pnt stored = bench.points.pointRecord("K1").value_or(Pnt());
+    EXPECT_TRUE(stored.IsNearXYZ(1010, 2050, 99, 1e-6));
+    EXPECT_EQ(stored.code, "NAIL");
+}
+
+TEST_F(Doors, ATappedPointOfTheDesignIsStakedAsTheOfficeCallsIt)
+{
+    importDesign();
+    hand.at({}).tapMap({1010, 2050}).tap("Stake").at("Stake out").see("design file").tap("Store");
+    hand.at("New point").tap("Store").see("NAIL is not in the list").tap("Only store");
+    hand.at("Stake points").tap("Cancel").at({}).tap("Done");
     ASSERT_TRUE(run());
     const Pnt stored = bench.points.pointRecord("K1").value_or(Pnt());
     EXPECT_TRUE(stored.IsNearXYZ(1010, 2050, 99, 1e-6));

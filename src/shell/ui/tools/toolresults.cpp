@@ -47,21 +47,6 @@ void sayStored(const QStringList &points)
         points.isEmpty() ? CLoadStr(text::NoPointsStored) : CLoadStr(text::PointsStored).arg(namedPoints(points)));
 }
 
-std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title)
-{
-    if (pick.kind != MapPick::Point)
-        return std::nullopt;
-    if (pick.origin == MapPick::Project)
-        return pick.point.name;
-    const int question
-        = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
-    if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
-        return std::nullopt;
-    MapPick settled = pick;
-    bench.frame.settleHeights(settled);
-    return storeNew(bench, settled.point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint));
-}
-
 std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, const QString &title)
 {
     const auto found = dynamic_cast<const CgPointQM *>(
@@ -77,6 +62,24 @@ std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, c
                               PointEntry::KeepsNameAndCode)
         == CXGDialog::Ok;
     return isStored ? std::optional(dialog.lastStoredName()) : std::nullopt;
+}
+
+std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title)
+{
+    if (pick.kind != MapPick::Point)
+        return std::nullopt;
+    if (pick.origin == MapPick::Project)
+        return pick.point.name;
+    if (const QString &name = pick.point.name;
+        pick.origin == MapPick::Design && !name.isEmpty() && !bench.points.PointExists(name))
+        return storeDesignPoint(bench, name, title);
+    const int question
+        = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
+    if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
+        return std::nullopt;
+    MapPick settled = pick;
+    bench.frame.settleHeights(settled);
+    return storeNew(bench, settled.point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint));
 }
 
 void AppendCogoHistory(Workbench &bench, const QString &report)
