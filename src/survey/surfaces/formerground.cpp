@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <set>
 
 namespace {
 
@@ -26,13 +27,58 @@ public:
         return isDefined(at(place.x - far, place.y) + at(place.x + far, place.y) + at(place.x, place.y - far)
             + at(place.x, place.y + far));
     }
-    std::array<PntXYZ, 3> cornersAround(const PntXYZ &place)
+    TinIndex triangleAround(const PntXYZ &place)
     {
         at(place.x, place.y);
-        return m_surface.tin()->triangle(m_walker.triangle());
+        return m_walker.triangle();
     }
+    std::array<PntXYZ, 3> cornersAround(const PntXYZ &place)
+    {
+        return m_surface.tin()->triangle(triangleAround(place));
+    }
+    /// The region in which each triangle lies, if any. A region begins at one of these triangles, and goes on to the
+    /// next where a corner that both have has changed, but not into long ones: they span what nobody measured.
+    std::vector<std::size_t> regions(
+        const std::vector<TinIndex> &begins, const std::function<bool(const PntXYZ &)> &hasChanged) const
+    {
+        const Tin &tin = *m_surface.tin();
+        const double tooLong = 4 * usualSideSquared();
+        std::vector<std::size_t> regions(tin.triangleCount(), noRegion);
+        for (std::size_t region = 0; region < begins.size(); ++region) {
+            std::vector<TinIndex> reached;
+            const auto reach = [&](TinIndex triangle) {
+                if (regions[triangle] == noRegion)
+                    reached.push_back(triangle);
+                regions[triangle] = std::min(regions[triangle], region);
+            };
+            reach(begins[region]);
+            for (std::size_t i = 0; i < reached.size(); ++i)
+                for (TinIndex edge = 3 * reached[i]; edge < 3 * reached[i] + 3; ++edge)
+                    if (const TinIndex twin = tin.twins[edge]; twin != noTinIndex
+                        && longestSideSquared(twin / 3) < tooLong
+                        && (hasChanged(tin.start(edge)) || hasChanged(tin.start(twin))))
+                        reach(twin / 3);
+        }
+        return regions;
+    }
+    static constexpr std::size_t noRegion = std::size_t(-1);
 
 private:
+    double longestSideSquared(TinIndex triangle) const
+    {
+        const auto [a, b, c] = m_surface.tin()->triangle(triangle);
+        return std::max({planDistanceSquared(a, b), planDistanceSquared(b, c), planDistanceSquared(c, a)});
+    }
+    double usualSideSquared() const
+    {
+        std::vector<double> sides;
+        for (TinIndex triangle = 0; triangle < m_surface.tin()->triangleCount(); ++triangle)
+            sides.push_back(longestSideSquared(triangle));
+        const auto middle = sides.begin() + std::ptrdiff_t(sides.size() / 2);
+        std::ranges::nth_element(sides, middle);
+        return *middle;
+    }
+
     nv_surface m_surface;
     TinWalker m_walker;
 };
@@ -50,11 +96,14 @@ struct Doubtful {
     double above;
     bool mayBeFormer; // the ground has moved away from it
     bool isFormer; // and about as far as that
+    bool isAmongChanges; // or it has moved as far up here and down there, as on the side of an old ditch
+    TinIndex triangle; // of what was measured since
 };
 
 /// Rough ground lies above its points on hills and below them in hollows, whichever were measured first. Then few of
 /// the doubtful points around seem to be former ones, and none lies much farther off than the others.
-std::vector<std::size_t> surelyFormer(const std::vector<Doubtful> &doubtful, double least)
+std::vector<const Doubtful *> surelyFormer(
+    const std::vector<Doubtful> &doubtful, bool Doubtful::*isFormer, double least)
 {
     constexpr std::size_t enough = 8;
     constexpr double most = 0.75, far = 5;
@@ -62,21 +111,21 @@ std::vector<std::size_t> surelyFormer(const std::vector<Doubtful> &doubtful, dou
     for (const Doubtful &point : doubtful)
         places.emplace_back(point.place.x, point.place.y, double(places.size()));
     const NearestPlaces all(places);
-    std::vector<std::size_t> sure;
+    std::vector<const Doubtful *> sure;
     for (std::size_t i = 0; i < doubtful.size(); ++i) {
-        if (!(doubtful.size() > 1 ? doubtful[i].mayBeFormer : doubtful[i].isFormer))
+        if (!(doubtful.size() > 1 ? doubtful[i].mayBeFormer : doubtful[i].*isFormer))
             continue;
         double others = 0, squares = 0;
         const auto around = all.to(places[i], enough);
         for (const NearestPlaces::Near &near : around)
-            if (const Doubtful &other = doubtful[std::size_t(near.place.z)]; !other.isFormer) {
+            if (const Doubtful &other = doubtful[std::size_t(near.place.z)]; !(other.*isFormer)) {
                 ++others;
                 squares += other.above * other.above;
             }
         if (others <= (1 - most) * double(around.size())
-            || (doubtful[i].isFormer
+            || (doubtful[i].*isFormer
                 && std::abs(doubtful[i].above) > far * std::max(least, std::sqrt(squares / others))))
-            sure.push_back(doubtful[i].number);
+            sure.push_back(&doubtful[i]);
     }
     return sure;
 }
@@ -107,36 +156,77 @@ public:
         std::iota(neighbours.begin(), neighbours.end(), TinIndex(0));
         sortAlongHilbertCurve(places, neighbours);
         std::vector<Doubtful> doubtful;
+        std::vector<Within> within;
         for (const TinIndex i : neighbours) {
             const Present &point = m_before[i];
             const double above = point.place.z - m_is.at(point.place.x, point.place.y);
-            const double rise = isDefined(above) ? riseAround(point.place) : undefined;
-            if (!isDefined(rise) || !(std::max(std::abs(above), std::abs(rise)) > m_least)
-                || !m_is.reachesAround(point.place, m_edge))
+            if (!isDefined(above) || !m_is.reachesAround(point.place, m_edge))
+                continue;
+            const TinIndex triangle = m_is.triangleAround(point.place);
+            if (std::abs(above) > m_least / 3)
+                within.push_back({point.number, triangle});
+            const auto [rise, change] = riseAround(point.place);
+            if (!isDefined(rise) || !(std::max(std::abs(above), std::abs(rise)) > m_least))
                 continue;
             const bool mayBeFormer = above * rise < 0 && std::abs(above) > m_least;
             // Of a heap that has gone, a few points measured on its slopes tell a part of its height.
-            doubtful.push_back({point.number, point.place, above, mayBeFormer,
-                mayBeFormer && std::abs(rise) > std::abs(above) * part});
+            doubtful.push_back(
+                {point.number, point.place, above, mayBeFormer, mayBeFormer && std::abs(rise) > std::abs(above) * part,
+                    mayBeFormer && change > std::abs(above) * part, triangle});
         }
-        return surelyFormer(doubtful, m_least);
+        std::set<std::size_t> former = amongChanges(surelyFormer(doubtful, &Doubtful::isAmongChanges, m_least), within);
+        for (const Doubtful *point : surelyFormer(doubtful, &Doubtful::isFormer, m_least))
+            former.insert(point->number);
+        return {former.begin(), former.end()};
     }
 
 private:
-    /// By which the ground has risen there, as the measured corners around the place tell.
-    double riseAround(const PntXYZ &place)
+    /// A point that is off the ground measured since, and the triangle of that in which it lies.
+    struct Within {
+        std::size_t number;
+        TinIndex triangle;
+    };
+    /// Where several points are surely former ones, so are all that lie off the ground as far as it has changed there:
+    /// the rest would look like the whole. Rough ground has single ones among many.
+    std::set<std::size_t> amongChanges(const std::vector<const Doubtful *> &sure, const std::vector<Within> &within)
+    {
+        constexpr std::size_t fewest = 5, mostForEach = 10;
+        std::set<std::size_t> former;
+        if (sure.size() < fewest)
+            return former;
+        std::vector<TinIndex> begins;
+        std::ranges::transform(sure, std::back_inserter(begins), &Doubtful::triangle);
+        const std::vector<std::size_t> regions = m_is.regions(begins,
+            [this](const PntXYZ &corner) { return std::abs(corner.z - m_was.at(corner.x, corner.y)) > m_least; });
+        std::vector<std::size_t> sureIn(begins.size()), allIn(begins.size());
+        for (const TinIndex begin : begins)
+            ++sureIn[regions[begin]];
+        const auto regionOf = [&regions](const Within &point) { return regions[point.triangle]; };
+        for (const Within &point : within)
+            if (regionOf(point) != Sheet::noRegion)
+                ++allIn[regionOf(point)];
+        for (const Within &point : within)
+            if (const std::size_t region = regionOf(point);
+                region != Sheet::noRegion && sureIn[region] >= fewest && allIn[region] <= mostForEach * sureIn[region])
+                former.insert(point.number);
+        return former;
+    }
+    /// By which the ground has risen there, as the measured corners around the place tell, and by which it has changed,
+    /// up or down.
+    std::pair<double, double> riseAround(const PntXYZ &place)
     {
         const std::array<PntXYZ, 3> corners = m_is.cornersAround(place);
-        double sum = 0, weights = 0;
+        double sum = 0, changes = 0, weights = 0;
         for (std::size_t i = 0; i < corners.size(); ++i) {
             const double rise = corners[i].z - m_was.at(corners[i].x, corners[i].y);
             const double weight = orientation(place, corners[(i + 1) % 3], corners[(i + 2) % 3]);
             if (isDefined(rise) && weight > 0) {
                 sum += weight * rise;
+                changes += weight * std::abs(rise);
                 weights += weight;
             }
         }
-        return weights > 0 ? sum / weights : undefined;
+        return weights > 0 ? std::pair(sum / weights, changes / weights) : std::pair(undefined, undefined);
     }
 
     std::vector<Present> m_before;
