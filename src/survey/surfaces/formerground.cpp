@@ -27,6 +27,14 @@ public:
         return isDefined(at(place.x - far, place.y) + at(place.x + far, place.y) + at(place.x, place.y - far)
             + at(place.x, place.y + far));
     }
+    /// Somewhere on the surface, so far from this place at its edge.
+    std::optional<PntXYZ> placeBeside(const PntXYZ &place, double far)
+    {
+        for (const auto &[east, north] : {std::pair(far, 0.), {-far, 0.}, {0., far}, {0., -far}})
+            if (const double z = at(place.x + east, place.y + north); isDefined(z))
+                return PntXYZ(place.x + east, place.y + north, z);
+        return std::nullopt;
+    }
     TinIndex triangleAround(const PntXYZ &place)
     {
         at(place.x, place.y);
@@ -159,9 +167,13 @@ public:
         std::vector<Within> within;
         for (const TinIndex i : neighbours) {
             const Present &point = m_before[i];
-            const double above = point.place.z - m_is.at(point.place.x, point.place.y);
-            if (!isDefined(above) || !m_is.reachesAround(point.place, m_edge))
+            if (!m_is.reachesAround(point.place, m_edge)) {
+                if (const auto beside = m_is.placeBeside(point.place, m_edge); beside
+                    && std::abs(point.place.z - beside->z) > m_least && !m_was.reachesAround(point.place, m_edge))
+                    within.push_back({point.number, m_is.triangleAround(*beside)}); // no wall: the site ends there
                 continue;
+            }
+            const double above = point.place.z - m_is.at(point.place.x, point.place.y);
             const TinIndex triangle = m_is.triangleAround(point.place);
             if (std::abs(above) > m_least / 3)
                 within.push_back({point.number, triangle});

@@ -70,17 +70,21 @@ TEST(FormerGround, IsWhatWasDugOrFilledSince)
 
 TEST(FormerGround, IsTheWholeOldRoadWithItsDitch)
 {
-    for (const double depth : {0.3, 0.5, 0.8}) { // beside the old ditch the ground has risen, elsewhere it was dug
-        SCOPED_TRACE(depth);
+    const struct {
+        double depth;
+        int from; // 0: where the old sections are, too
+    } rows[] = {{0.3, 10}, {0.5, 10}, {0.8, 10}, {0.5, 0}};
+    for (const auto &[depth, from] : rows) { // beside the old ditch the ground has risen, elsewhere it was dug
+        SCOPED_TRACE(testing::Message() << depth << " m deep from " << from);
         std::vector<DatedGround> points;
         std::vector<std::size_t> dugOut;
         for (int along = 0; along <= 200; along += 20)
             for (const double beside : {-9., -2.6, 0.1, 2.5, 3.2, 4.4, 5.6, 9.}) {
-                if (along > 10 && along < 190 && beside > -3.75 && beside < 4.75)
+                if (along >= from && along <= 200 - from && beside > -3.75 && beside < 4.75)
                     dugOut.push_back(points.size());
                 points.push_back({{double(along), beside, beside == 4.4 ? 99. : 100.}, 24});
             }
-        for (int along = 10; along <= 190; along += 20)
+        for (int along = from; along <= 200 - from; along += 20)
             for (const double beside : {-3.75, 0., 4.75})
                 points.push_back({{double(along), beside, 100 - depth}, 72});
         EXPECT_THAT(formerGround(points, 1), testing::UnorderedElementsAreArray(dugOut));
