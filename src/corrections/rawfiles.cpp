@@ -115,12 +115,13 @@ void takeLastWords(
     }
 }
 
-ReplayResult replayLines(const CTDSRaw &raw, const QStringList &lines, ReplayMode mode, PositionConverter *positions)
+ReplayResult replayLines(const CTDSRaw &raw, const RawFiles &files, ReplayMode mode, PositionConverter *positions)
 {
     RawReplay replay = raw.newReplay(mode, positions);
+    replay.setEndOfFileInUse(files.end());
     {
         Progress::Part reading(raw.progress());
-        replay.readAll(lines, {}, reading);
+        replay.readAll(files.lines, {}, reading);
     }
     return replay.finish();
 }
@@ -129,7 +130,7 @@ ReplayResult replayLines(const CTDSRaw &raw, const QStringList &lines, ReplayMod
 
 ReplayResult RawFiles::replay(const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions) const
 {
-    ReplayResult together = replayLines(raw, lines, mode, positions);
+    ReplayResult together = replayLines(raw, *this, mode, positions);
     if (files.size() > 1)
         takeLastWords(raw, mode, positions, *this, together);
     return together;
@@ -148,7 +149,7 @@ std::optional<Failure> reprocessFiles(
         return failure;
     const QStringList records = coming ? recordText(coming->lines()).split(u'\n', Qt::SkipEmptyParts) : QStringList();
     std::ranges::copy(records, all.lines.begin() + all.expectAtEnd(records.size()));
-    ReplayResult together = replayLines(raw, all.lines, ReplayMode::ReprocessPositions, positions);
+    ReplayResult together = replayLines(raw, all, ReplayMode::ReprocessPositions, positions);
     result.checks = std::move(together.checks);
     if (isWhole)
         return std::nullopt;

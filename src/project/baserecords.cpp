@@ -136,6 +136,7 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
     alone.emplace(files.lines, raw.progress());
     Progress::Part reading(raw.progress(), 0.2);
     RawReplay replay = raw.newReplay(ReplayMode::ReprocessPositions, positions);
+    replay.setEndOfFileInUse(files.end());
     replay.beginPass();
     for (qsizetype line = 0; line < files.lines.size(); ++line) {
         reading.step(std::size_t(line), std::size_t(files.lines.size()));

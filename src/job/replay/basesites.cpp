@@ -69,6 +69,12 @@ void BaseSites::beginFile(bool isOfOthers)
     m_heard.clear();
 }
 
+void BaseSites::hearFrom(int first)
+{
+    m_begin = first;
+    m_heard.clear();
+}
+
 /// A new file begins with all set-ups as they are known by then. What is corrected in a former one later does not reach
 /// it, so any place and height that it may have been told by then counts.
 const BaseSites::Word *BaseSites::takeToldAgain(const Said &said)

@@ -48,6 +48,9 @@ public:
     /// The file goes on from the one that was read before. It tells the bases once more, and counts them anew. That of
     /// another crew has its own.
     void beginFile(bool isOfOthers);
+    int firstOfFile() const { return m_begin; }
+    /// Other files were read after the one that began there. A rover hears what that one was told of, too.
+    void hearFrom(int first);
     /// By the number that a record of this file has.
     int numberOf(int counted) const { return counted < 0 ? counted : m_begin + counted; }
 

@@ -104,6 +104,7 @@ void RawReplay::beginPass()
     m_reference.clear();
     m_measured.clear();
     m_positionsOfPairs.clear();
+    m_siteInUse.reset();
     forgetTraverse();
     m_state.station.localization = {};
     m_state.localizationPoints.clear();
@@ -200,7 +201,8 @@ void RawReplay::readAll(
 
 void RawReplay::read(QByteArrayView line)
 {
-    ++m_result.lines;
+    if (m_result.lines++ == m_endInUse)
+        keepSite();
     m_footing->begin(m_result.lines, m_isInserted);
     if (m_footing->isKept())
         m_footing->gatherForStake(line);

@@ -133,6 +133,9 @@ public:
     void keepStakes() { m_keepsStakes = true; }
     /// The result is to tell of the shots that the points have their places from, too.
     void keepSights() { m_keepsSights = true; }
+    /// The file in use ends with this line. Where positions are reprocessed, the site's fit stays the one that it
+    /// tells, whatever the files after it say.
+    void setEndOfFileInUse(qint64 line) { m_endInUse = line; }
     /// The records to come are the last ones. The points that they give get their places in any mode.
     void nearEnd() { m_isNearEnd = true; }
     /// The next record. One that cannot be understood is remembered and has no effect.
@@ -195,6 +198,8 @@ private:
     void carryPositions();
     GeodeticPosition placeOf(const structPntPairs &pair) const;
     void notePair(const structPntPairs &pair);
+    void keepSite();
+    void takeSiteBack();
     void findBasesOfPairs();
     bool fitsTransformation(const BaseTie &base) const;
     bool readNote(QByteArrayView line);
@@ -305,6 +310,17 @@ private:
     std::optional<PntXYZ> m_baseline; // of the next GNSS point, metres
     std::vector<GnssPosition> m_measured; // all of them, for pairs to be found among them
     QHash<QString, std::size_t> m_positionsOfPairs; // those of them right above a pair
+    struct Site {
+        QString coordinateSystem, geoid;
+        std::optional<QString> datumShift;
+        LocalTransformation fit;
+        std::vector<structPntPairs> pairs;
+        QHash<QString, std::size_t> positionsOfPairs;
+        std::size_t measured = 0; // by then
+        int firstBase = 0;
+    };
+    std::optional<Site> m_siteInUse; // at the end of the file in use, where others come after it
+    qint64 m_endInUse = -1;
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was
     struct Offset {

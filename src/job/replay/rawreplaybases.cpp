@@ -172,6 +172,30 @@ void RawReplay::notePair(const structPntPairs &pair)
         m_positionsOfPairs[pair.point.name] = m_measured.size() - 1;
 }
 
+void RawReplay::keepSite()
+{
+    m_siteInUse = {m_state.coordinateSystem, m_state.geoid, m_state.datumShift, m_state.station.localization,
+        m_state.localizationPoints, m_positionsOfPairs, m_measured.size(), m_result.bases.firstOfFile()};
+}
+
+/// What was measured until then counts as the last, too: another crew may have been at the same place.
+void RawReplay::takeSiteBack()
+{
+    if (!m_siteInUse)
+        return;
+    m_state.coordinateSystem = m_siteInUse->coordinateSystem;
+    m_state.geoid = m_siteInUse->geoid;
+    m_state.datumShift = m_siteInUse->datumShift;
+    m_state.station.localization = m_siteInUse->fit;
+    m_state.localizationPoints = m_siteInUse->pairs;
+    m_result.bases.hearFrom(m_siteInUse->firstBase);
+    m_positionsOfPairs = m_siteInUse->positionsOfPairs;
+    const std::size_t later = m_measured.size() - m_siteInUse->measured;
+    for (std::size_t &position : m_positionsOfPairs)
+        position += later;
+    std::rotate(m_measured.begin(), m_measured.end() - std::ptrdiff_t(later), m_measured.end());
+}
+
 /// A pair may be taken from any measured point on the map, long after, so it is looked for among all. Where it was just
 /// measured, others may lie there, too.
 void RawReplay::findBasesOfPairs()

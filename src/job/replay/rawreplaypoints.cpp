@@ -487,8 +487,10 @@ void RawReplay::finishPoints(const PointUse &use, Progress::Part *finishing)
 
 void RawReplay::finishReprocessing()
 {
-    if (m_mode == ReplayMode::ReprocessPositions)
+    if (m_mode == ReplayMode::ReprocessPositions) {
+        takeSiteBack();
         findBasesOfPairs();
+    }
     std::erase_if(m_result.checks, [this](ReplayedCheck &check) {
         const GnssPosition position = m_result.bases.carried(check.position, m_state.units);
         const auto place = m_positions ? placeOf(position, *m_positions) : std::nullopt;

@@ -392,6 +392,49 @@ TEST(BaseDays, APairStaysWithTheBaseThatItWasMeasuredFrom)
     EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
 }
 
+// Each crew has fitted its own averaged base to the same control. Their file was taken into our project, and then ours
+// is used again.
+TEST(BaseDays, AFitIsThatOfTheFileInUseWhateverAnotherCrewHasFitted)
+{
+    Lot ours(unit::Metre), theirs(unit::Metre);
+    for (const auto &[lot, error, point] :
+        {std::tuple(&ours, PntXYZ{1.3, -0.9, 2.1}, "T"), {&theirs, PntXYZ{-0.7, 1.6, -1.1}, "U"}}) {
+        lot->average(error, 1.5);
+        lot->fitToControl();
+        lot->measure(point, lot->at(10, 20, 3));
+    }
+    const QString own = ours.project.rawFile().fileName();
+    ours.office.write("crew2.raw", theirs.office.read(QFileInfo(theirs.project.rawFile().fileName()).fileName()));
+    for (const bool isTheirs : {true, false}) {
+        ours.office.surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = isTheirs ? ours.office.file("crew2.raw") : own;
+            files.recomputesPoints = isTheirs;
+        };
+        ASSERT_TRUE(ours.project.OnOpenDocument(ours.office.folderOfProject()));
+        ASSERT_FALSE(ours.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+    }
+    ours.truth["U"] = theirs.truth["U"];
+    ASSERT_LT(ours.worstMiss(), right) << qPrintable(ours.worstName);
+
+    for (const char *control : {"K1", "K2", "K3", "K4"}) {
+        Pnt corrected = *ours.project.points().pointRecord(control);
+        corrected.z += 0.1;
+        ASSERT_FALSE(ours.project.points().AddOrReplacePoint(
+            {.record = corrected, .origin = PointOrigin::asBefore(), .replace = true}));
+    }
+    SiteFit fit(ours.project);
+    ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+    ours.apply(fit);
+    EXPECT_TRUE(ours.named.contains("U") && !ours.named.contains("T")) << qPrintable(ours.named.join(' '));
+    EXPECT_NEAR(ours.missOf("T"), 0.1, right);
+    EXPECT_LT(ours.missOf("U"), right);
+    for (const Lot *lot : {&ours, &theirs}) {
+        bool fitsSite = false;
+        ASSERT_FALSE(ours.base.findFit(lot->sent, fitsSite));
+        EXPECT_EQ(fitsSite, lot == &ours);
+    }
+}
+
 // The second base was given the place that a wrong control point had brought its own, right one to.
 TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
 {
