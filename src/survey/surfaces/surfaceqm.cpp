@@ -492,6 +492,15 @@ QStringList SurfaceQM::groundRemarks() const
         lines << CLoadStr(text::SurfaceLeftToStake).arg(count);
     if (const QStringList waiting = waitingPoints(); !waiting.isEmpty())
         lines << CLoadStr(text::SurfacePointsWait).arg(namedPoints(waiting));
+    // What was left out for today's ground is missing from the former one.
+    const QStringList alone = namesWhere([this](const GroundRule &rule, const CgPoint &point) {
+        return point.getDTMAttribute() == EnumDTMAttributeType::donotinclude
+            && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured
+            && rule.isGround(EnumSurveyRoleType::measured, point.getCode())
+            && !m_sources.coding.codes().staysOutOfSurfaces(point.getCode());
+    });
+    if (!alone.isEmpty())
+        lines << CLoadStr(text::SurfaceLeftOutAlone).arg(namedPoints(alone));
     return lines;
 }
 

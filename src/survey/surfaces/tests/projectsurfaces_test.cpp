@@ -254,6 +254,18 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceWithAPostInItIsNamedOnceThatHasItsCode)
     EXPECT_THAT(report({"MAY"}), isNamed);
 }
 
+// They were left out of today's pit, and are missing from the ground of before.
+TEST_F(ProjectSurfacesTest, NamesWhatWasLeftOutThoughItsCodeIsGround)
+{
+    for (const auto &[name, x] : {std::pair("M1", 4), {"M2", 8}})
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, x, 15, 0, "MEADOW"), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    const auto isNamed = HasSubstr("though others of their code are in it: point M2");
+    EXPECT_THAT(report({ofPoints}), testing::Not(isNamed));
+    ASSERT_FALSE(takeOutOfGround(project, {"M2"}));
+    EXPECT_THAT(report({ofPoints}), isNamed);
+}
+
 TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
 {
     EXPECT_DOUBLE_EQ(at(5, 10), 3);
