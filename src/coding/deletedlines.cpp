@@ -8,6 +8,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "job/points/takennames.h"
 #include "text_coding.h"
 
 #include <QDataStream>
@@ -446,7 +447,6 @@ void CFigures::askForCornersBack(const std::vector<PointNews> &news)
 {
     if (m_goneBefore.isEmpty())
         return;
-    const double sameMark = m_job.units.ConvertDistance(5, unit::Metre, unit::Display);
     std::vector<Pnt> corners;
     for (const PointNews &point : news) {
         const bool isShot = point.kind == PointNews::Added && point.role == EnumSurveyRoleType::measured;
@@ -454,7 +454,7 @@ void CFigures::askForCornersBack(const std::vector<PointNews> &news)
         const auto now = gone == m_goneBefore.cend() ? std::nullopt : m_points.pointRecord(point.name);
         if (!now)
             continue;
-        if (dist(*gone, *now) < sameMark)
+        if (dist(*gone, *now) < sameMarkWithin(m_job.units))
             corners.push_back(*now);
         m_goneBefore.erase(gone);
     }

@@ -9,6 +9,7 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxfdrawing.h"
 #include "exchange/fileunit.h"
+#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/notes/designnote.h"
 #include "job/points/movewatch.h"
@@ -91,6 +92,8 @@ double DrawnCorners::shareNear(const DrawnCorners &others, double reach) const
         near += others.hasNear(m_corners[i], reach);
     return tried == 0 ? 0 : double(near) / tried;
 }
+
+double besideInNextVersion(const CSurveyUtility &units) { return units.ConvertDistance(1, unit::Metre, unit::Display); }
 
 BackgroundLayers::BackgroundLayers(
     CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
@@ -260,7 +263,7 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     layer->axes = wasSeen ? before->axes : FileAxes();
     const bool mayRevise = layer->kind != RecTree::Picture
         && (before != m_layers.end() || std::ranges::count(m_layers, layer->kind, &RecTree::kind) > 0);
-    const auto cornersBefore = mayRevise ? pointsOnCorners() : QHash<QString, PntXYZ>();
+    const auto cornersBefore = mayRevise ? pointsOn(corners()) : QHash<QString, PntXYZ>();
     ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
@@ -357,15 +360,13 @@ DrawnCorners BackgroundLayers::corners() const
     return DrawnCorners(std::move(corners));
 }
 
-/// The project's points that lie just on a corner of a drawing or the design, each with this: they were taken from it.
-QHash<QString, PntXYZ> BackgroundLayers::pointsOnCorners() const
+QHash<QString, PntXYZ> BackgroundLayers::pointsOn(const DrawnCorners &corners) const
 {
-    const DrawnCorners all = corners();
     QHash<QString, PntXYZ> found;
     for (const CgPoint *point : m_project.points().collection()->points()) {
         if (!mayBeTakenFromDesign(point->getRole()))
             continue;
-        if (const auto corner = all.at({point->getEasting(), point->getNorthing(), point->getElevation()}))
+        if (const auto corner = corners.at({point->getEasting(), point->getNorthing(), point->getElevation()}))
             found.insert(point->getName(), *corner);
     }
     return found;
@@ -412,7 +413,7 @@ std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, Pnt
 {
     if (cornersBefore.isEmpty() || (isDrawingGone && cornersBefore.size() > mostTakenByHand))
         return std::nullopt;
-    const auto present = pointsOnCorners();
+    const auto present = pointsOn(corners());
     const auto isAtHeight = [](const PntXYZ &one, const PntXYZ &other) { return std::abs(one.z - other.z) < 0.0005; };
     RawRecords records = m_project.points().raw().records();
     for (const auto &[name, corner] : cornersBefore.asKeyValueRange()) {
@@ -449,14 +450,15 @@ DrawnCorners BackgroundLayers::cornersOf(const RecTree &drawing) const
     return DrawnCorners(std::move(corners));
 }
 
-/// Offices write the version into the name, and a part of the site may be drawn anew in a plan of all of it.
+/// Offices write the version into the name. The new one may show more, but a plan of the whole site is no version of a
+/// part.
 std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
 {
     const auto namesake = namesakeOf(drawing);
     if (namesake != m_layers.end() || drawing.kind != RecTree::DxfFile)
         return namesake;
-    constexpr double besideMetres = 1, most = 0.75, atLeast = 0.5;
-    const double beside = m_project.job().units.ConvertDistance(besideMetres, unit::Metre, unit::Display);
+    constexpr double most = 0.75, atLeast = 0.5;
+    const double beside = besideInNextVersion(m_project.job().units);
     const DrawnCorners present = cornersOf(drawing);
     return std::ranges::find_if(m_layers, [&](const RecTree &each) {
         if (&each == &drawing || each.kind != RecTree::DxfFile)
@@ -468,13 +470,10 @@ std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
 
 QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const
 {
-    const DrawnCorners present = cornersOf(drawing), before = cornersOf(earlier);
-    QStringList left;
-    for (const CgPoint *point : m_project.points().collection()->points()) {
-        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
-        if (mayBeTakenFromDesign(point->getRole()) && before.at(place) && !present.at(place))
-            left << point->getName();
-    }
+    const DrawnCorners present = cornersOf(drawing);
+    QStringList left = pointsOn(cornersOf(earlier)).keys();
+    left.removeIf([&](const QString &name) { return present.at(*m_project.points().pointRecord(name)).has_value(); });
+    sortNames(left);
     return left;
 }
 
@@ -651,7 +650,7 @@ bool BackgroundLayers::remove(const RecTree &layer)
         if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
             return false;
     }
-    const auto cornersBefore = layer.kind == RecTree::Picture ? QHash<QString, PntXYZ>() : pointsOnCorners();
+    const auto cornersBefore = layer.kind == RecTree::Picture ? QHash<QString, PntXYZ>() : pointsOn(corners());
     auto failure = takeAway(layer);
     if (!failure)
         failure = notePointsLeft(cornersBefore, true);

@@ -7,6 +7,7 @@
 
 #include <list>
 
+class CSurveyUtility;
 class DesignLayer;
 class DXFCollectionQM;
 struct DxfDrawing;
@@ -26,6 +27,9 @@ public:
 private:
     std::vector<PntXYZ> m_corners; // by their eastings
 };
+
+/// The next version of a drawing has most corners so near to those of the former one.
+double besideInNextVersion(const CSurveyUtility &units);
 
 /// What lies on and under the open project's map: its points by code, DXF drawings, one LandXML design and pictures.
 /// Every change is in the project's settings file on return. To be made once, after the project's coding; it opens and
@@ -119,7 +123,8 @@ private:
     /// True when it has taken its place.
     bool replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);
-    QHash<QString, PntXYZ> pointsOnCorners() const;
+    /// The project's points that lie just on one of these corners, each with this: they were taken from it.
+    QHash<QString, PntXYZ> pointsOn(const DrawnCorners &corners) const;
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> notePointsTaken(const std::vector<const CgPoint *> &points);
     [[nodiscard]] std::optional<Failure> notePointsLeft(

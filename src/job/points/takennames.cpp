@@ -5,6 +5,8 @@
 #include "job/points/formerpoints.h"
 #include "job/points/pointstore.h"
 
+double sameMarkWithin(const CSurveyUtility &units) { return units.ConvertDistance(5, unit::Metre, unit::Display); }
+
 void TakenNames::clear()
 {
     m_former.clear();
@@ -51,7 +53,6 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
         m_former.remove(news.name);
         return isBack ? Taken{former.place, true, true} : Taken();
     }
-    const double sameMark = m_job.units.ConvertDistance(5, unit::Metre, unit::Display);
-    const bool isFar = !(dist(*former.place, *now) < sameMark);
+    const bool isFar = !(dist(*former.place, *now) < sameMarkWithin(m_job.units));
     return {former.place, isFar ? !isRenamed && !former.isFree && !isNewShot : !former.isFree || !isNewShot};
 }

@@ -5,8 +5,12 @@
 
 #include <QHash>
 
+class CSurveyUtility;
 class CSvPnts;
 struct JobState;
+
+/// A point that gets a former one's name so near to it may be the same mark, measured or typed again.
+double sameMarkWithin(const CSurveyUtility &units);
 
 /// Who corrects a point may delete it, or rename it, and store it anew, or give its name to the right one beside it.
 class TakenNames {

@@ -11,6 +11,7 @@
 #include "job/jobstate.h"
 #include "job/points/formerpoints.h"
 #include "job/points/pointstore.h"
+#include "job/points/takennames.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "survey/roads/roaddraft.h"
@@ -482,7 +483,7 @@ QString ProjectRoads::tellLeft(const std::vector<Pnt> &marks) const
 void ProjectRoads::followPoints(const std::vector<PointNews> &news)
 {
     bool hasFollowed = false;
-    const double sameMark = m_project.job().units.ConvertDistance(5, unit::Metre, unit::Display);
+    const double sameMark = sameMarkWithin(m_project.job().units);
     RoadNews told;
     for (AlignmentQM *road : allRoads(m_design))
         if (takeNews(*road, news, m_project.points(), sameMark, told)) {

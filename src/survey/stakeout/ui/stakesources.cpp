@@ -17,8 +17,6 @@
 #include <QDateTime>
 #include <QFileInfo>
 
-constexpr double besideMetres = 1; // the next version of a drawing has most corners so near to those of the former one
-
 /// A drawing knows its lines only by where they run. A new version may have them at other heights.
 static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &place)
 {
@@ -51,9 +49,7 @@ static PresentDesign designOfCorner(
     if (!now && !bench.subjects.get<BackgroundLayers>().areRead())
         return {};
     if (!now)
-        return {.isGone = !before.isDrawingGone
-                || corners.hasNear(
-                    before.corner, bench.units.ConvertDistance(besideMetres, unit::Metre, unit::Display))};
+        return {.isGone = !before.isDrawingGone || corners.hasNear(before.corner, besideInNextVersion(bench.units))};
     const bool hasHeight = now->z != 0 || before.corner.z == 0; // 0 may stand for a missing one
     return {std::make_shared<StakeTarget>(
         StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - before.corner.z : undefined}))};
@@ -64,7 +60,7 @@ static PresentDesign designOfCorner(
 static PresentDesign designBeside(const Workbench &bench, const DrawnCorners &corners, const SidesRecipe &before)
 {
     const auto &layers = bench.subjects.get<BackgroundLayers>();
-    const double beside = bench.units.ConvertDistance(besideMetres, unit::Metre, unit::Display);
+    const double beside = besideInNextVersion(bench.units);
     const auto isThere = [&corners](const PntXYZ &vertex) { return corners.at(vertex).has_value(); };
     const auto hasNext = [&](const PntXYZ &vertex) { return corners.hasNear(vertex, beside); };
     const auto isRevised = [&](const std::vector<PntXYZ> &side) {
