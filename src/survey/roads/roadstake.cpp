@@ -4,14 +4,34 @@
 #include "foundation/files/wholefile.h"
 
 #include <QFile>
+#include <QJsonArray>
 #include <QJsonDocument>
 
+#include <algorithm>
 #include <cmath>
 
 static constexpr std::pair<const char *, double RoadStakeChoice::*> lengths[]
     = {{"distance", &RoadStakeChoice::distance}, {"station", &RoadStakeChoice::station},
         {"offset", &RoadStakeChoice::offset}, {"extraOffset", &RoadStakeChoice::adjustment},
         {"verticalOffset", &RoadStakeChoice::verticalOffset}};
+
+/// "[[3,-0.075],[1,-0.06]]".
+static QJsonArray toJson(const std::vector<SectionStrip> &strips)
+{
+    const auto rounded = [](double length) { return std::round(length * 1e4) / 1e4; };
+    QJsonArray written;
+    for (const SectionStrip &strip : strips)
+        written.append(QJsonArray{rounded(strip.width), rounded(strip.rise)});
+    return written;
+}
+
+static std::vector<SectionStrip> stripsOf(const QJsonArray &read)
+{
+    std::vector<SectionStrip> strips;
+    for (const QJsonValue strip : read)
+        strips.push_back({strip.toArray()[0].toDouble(), strip.toArray()[1].toDouble()});
+    return strips;
+}
 
 static RoadStake roadStakeOf(const QJsonObject &read)
 {
@@ -24,6 +44,8 @@ static RoadStake roadStakeOf(const QJsonObject &read)
     }
     if (const QJsonValue corner = read["corner"]; corner.isDouble())
         choice.corner = corner.toInt();
+    choice.strips = stripsOf(read["strips"].toArray());
+    choice.strip = std::clamp(read["strip"].toInt(), 0, std::max(int(choice.strips.size()) - 1, 0));
     choice.cornersThere = read["cornersThere"].toInt();
     choice.numberOnFace = std::max(read["numberOnFace"].toInt(1), 1);
     stake.choice = choice;
@@ -39,8 +61,8 @@ static QJsonObject toJson(const RoadStake &stake)
         written[QLatin1StringView(name)] = choice.*length;
     if (choice.corner) {
         written["corner"] = *choice.corner;
-        written["cornersThere"] = choice.cornersThere;
-        written["numberOnFace"] = choice.numberOnFace;
+        written["strips"] = toJson(choice.strips);
+        written["strip"] = choice.strip;
     }
     return written;
 }

@@ -196,21 +196,48 @@ void RoadStaking::takeCorner()
     if (const auto pair = corner()) {
         m_choice.side = pair->offset < 0 ? -1 : 1;
         m_choice.offset = std::abs(pair->offset);
-        m_choice.cornersThere = cornersOnSide(m_choice.side);
-        m_choice.numberOnFace = cornerPlace().number;
+        const std::vector<int> there = cornersOnSide(m_choice.side);
+        m_choice.strips = stripsOnSide(m_choice.side);
+        m_choice.strip = int(std::ranges::find(there, *m_choice.corner) - there.begin());
     }
 }
 
-int RoadStaking::cornersOnSide(int side) const
+std::vector<int> RoadStaking::cornersOnSide(int side) const
 {
-    return int(std::ranges::count_if(m_corners, [side](int number) { return side * number > 0; }));
+    std::vector<int> numbers;
+    std::ranges::copy_if(m_corners, std::back_inserter(numbers), [side](int number) { return side * number > 0; });
+    std::ranges::sort(numbers, {}, [](int number) { return std::abs(number); });
+    return numbers;
+}
+
+std::vector<SectionStrip> RoadStaking::stripsOnSide(int side) const
+{
+    std::vector<SectionStrip> strips;
+    CrossSectSurf::Pair last{0, m_section ? m_section->getOffsetElev(0) : undefined};
+    for (const int number : cornersOnSide(side)) {
+        const auto next = m_section->getOffsetElevAt(int(std::ranges::find(m_corners, number) - m_corners.begin()));
+        const double rise = next->elevation - last.elevation;
+        strips.push_back({side * (next->offset - last.offset), isDefined(rise) ? rise : 0});
+        last = *next;
+    }
+    return strips;
+}
+
+int RoadStaking::cornerOf(const RoadStakeChoice &earlier) const
+{
+    const std::vector<int> now = cornersOnSide(earlier.side);
+    if (*earlier.corner == 0 || now.empty())
+        return *earlier.corner;
+    return earlier.strips.empty()
+        ? cornerOfOlder(earlier)
+        : now[sameEdge(earlier.strips, std::size_t(earlier.strip), stripsOnSide(earlier.side))];
 }
 
 /// An edge that was moved keeps its number. Where a joint of two lanes has come or gone, the offset tells which it is.
-int RoadStaking::cornerOf(const RoadStakeChoice &earlier) const
+int RoadStaking::cornerOfOlder(const RoadStakeChoice &earlier) const
 {
-    const int now = cornersOnSide(earlier.side), number = *earlier.corner;
-    if (number == 0 || now == earlier.cornersThere)
+    const int now = int(cornersOnSide(earlier.side).size()), number = *earlier.corner;
+    if (now == earlier.cornersThere)
         return number;
     if (const std::vector<int> there = cornersAt(earlier.side * earlier.offset); !there.empty())
         return m_corners[std::size_t(there[std::min(std::size_t(earlier.numberOnFace), there.size()) - 1])];

@@ -2,6 +2,7 @@
 
 #include "document/roads/grademodelqm.h"
 #include "survey/roads/roadchoices.h"
+#include "survey/roads/sectionedges.h"
 #include "survey/stakeout/staketarget.h"
 
 /// What the surveyor has chosen to stake on a road. Lengths take no scale.
@@ -13,8 +14,12 @@ struct RoadStakeChoice {
     /// The point of the section that gives offset and elevation, counted from the centre: below 0 on the left. So it
     /// stays the same edge of the road where a section has more or fewer points. None: a free offset.
     std::optional<int> corner = {};
-    int cornersThere = 0; // on that side, by which a revised section is known to have more or fewer; 0 in older records
-    int numberOnFace = 1; // among the points at its offset, as CornerPlace has it
+    /// The section on that side, by which the same edge is found in a revised one. Older records only have how many
+    /// points it had, and which of those at its offset this one was.
+    std::vector<SectionStrip> strips = {};
+    int strip = 0; // that ends at the point, by its place among these
+    int cornersThere = 0;
+    int numberOnFace = 1;
     double adjustment = 0; // outwards; behind a slope stake it is the distance of the hub
     double verticalOffset = 0;
     // What the surveyor has said about this point; nothing where he was not asked yet.
@@ -121,9 +126,12 @@ private:
     void loadSection();
     void countCorners();
     void takeCorner();
-    int cornersOnSide(int side) const;
+    /// From the centre outwards.
+    std::vector<int> cornersOnSide(int side) const;
+    std::vector<SectionStrip> stripsOnSide(int side) const;
     /// The same edge of the road in a section that may have been revised since.
     int cornerOf(const RoadStakeChoice &earlier) const;
+    int cornerOfOlder(const RoadStakeChoice &earlier) const;
     void chooseCorner(int index);
     void stepSection(int direction);
     void stepInterval(int direction, double interval);

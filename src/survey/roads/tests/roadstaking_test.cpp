@@ -216,24 +216,56 @@ TEST_F(StakingARoad, AnEdgeIsTheSameInARevisedSection)
         return referenceRoad().replace(shoulder, R"(<Zone priority="3")").replace(lane, joint).replace("WIDTH", width);
     };
     const QByteArray wider = referenceRoad().replace(lane, QByteArray(lane).replace("3.5", "4"));
+    QByteArray ditch = referenceRoad().replace(lane, QByteArray(lane).replace("3.5", "5")); // by the shoulder's width
+    ditch.replace("</Zones>",
+        R"(<Zone priority="3" staStart="1000" staEnd="1460" startWidth="0.6" startVertValue="-0.4" startVertType="vertDistance"/>)"
+        R"(<Zone priority="4" staStart="1000" staEnd="1460" startWidth="0.5" startVertValue="0" startVertType="slope"/></Zones>)");
     const struct {
         const char *name;
         QByteArray before, after;
         double offset, now;
+        bool isKnownByCount = true; // as older records have it
     } rows[] = {{"as it was", referenceRoad(), referenceRoad(), 5, 5}, {"wider", referenceRoad(), wider, 3.5, 4},
         {"with a joint", referenceRoad(), withJoint("1.5"), 3.5, 3.5},
         {"and its edge", referenceRoad(), withJoint("1.5"), -5, -5},
         {"with a joint, and wider", referenceRoad(), withJoint("2"), 5, 5.5},
-        {"without it", withJoint("1.5"), referenceRoad(), 3.5, 3.5}};
+        {"without it", withJoint("1.5"), referenceRoad(), 3.5, 3.5},
+        {"a ditch, the lane's edge where the shoulder's was", referenceRoad(), ditch, 3.5, 5},
+        {"and the shoulder's beyond", referenceRoad(), ditch, -5, -6.5, false},
+        {"without the ditch", ditch, referenceRoad(), 5, 3.5, false}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         RoadStaking staking = begin(row.before), revised = begin(row.after);
         staking.setStation(1230);
         staking.setOffset(row.offset);
-        revised.returnTo(staking.choice());
+        RoadStakeChoice choice = staking.choice();
+        revised.returnTo(choice);
         EXPECT_NEAR(revised.choice().side * revised.choice().offset, row.now, 1e-9);
         EXPECT_TRUE(revised.choice().corner);
+        choice.cornersThere = int(std::exchange(choice.strips, {}).size());
+        revised.returnTo(choice);
+        EXPECT_EQ(std::abs(revised.choice().side * revised.choice().offset - row.now) < 1e-9, row.isKnownByCount);
     }
+}
+
+TEST(SectionEdges, AreKnownByTheStripsThatMeetThere)
+{
+    using Strips = std::vector<SectionStrip>;
+    const SectionStrip lane{3, -0.075}, wideLane{4, -0.1}, shoulder{1, -0.06}, kerb{0, 0.12}, walk{2, 0.04},
+        bank{0.6, -0.4}, bed{0.5, 0};
+    const struct {
+        const char *name;
+        Strips before, now;
+        std::vector<std::size_t> edges; // of those before
+    } rows[] = {{"wider beside a new ditch", {lane, shoulder}, {wideLane, shoulder, bank, bed}, {0, 1}},
+        {"a second lane", {lane, shoulder}, {lane, lane, shoulder}, {1, 2}},
+        {"a wider shoulder beside a ditch", {lane, shoulder}, {lane, {2, -0.12}, bank, bed}, {0, 1}},
+        {"a kerb behind a wider lane", {lane, kerb, walk}, {wideLane, shoulder, kerb, walk}, {1, 2, 3}},
+        {"the ditch has gone", {lane, shoulder, bank, bed}, {wideLane, shoulder}, {0, 1, 1, 1}},
+        {"other crossfall", {lane, shoulder}, {{3, 0.09}, {1, 0.03}, bank}, {0, 1}}};
+    for (const auto &row : rows)
+        for (std::size_t edge = 0; edge < row.edges.size(); ++edge)
+            EXPECT_EQ(sameEdge(row.before, edge, row.now), row.edges[edge]) << row.name << ", edge " << edge;
 }
 
 TEST_F(StakingARoad, WhereAZoneFollowsAnotherOnlyOneCounts)
