@@ -6,9 +6,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "job/points/takennames.h"
 #include "text_coding.h"
 
 #include <QDataStream>
@@ -146,10 +144,8 @@ void CFigures::readDeletions()
         }
         const auto before = unpacked(deletion.before), after = unpacked(deletion.after);
         deletion.setLines(all(before), all(after));
-        if (isGood()) {
-            m_goneBefore.insert(deletion.gone);
+        if (isGood())
             m_deletions.push_back(std::move(deletion));
-        }
     }
 }
 
@@ -439,31 +435,6 @@ bool CFigures::isToRejoin(const QString &point)
             deletion.rename(former, point);
     }
     return isSame;
-}
-
-/// A corner that was deleted today has its lines follow with all else that rested on it. Of earlier days only these
-/// notes tell before each shot. A free number on another spot is another point.
-void CFigures::askForCornersBack(const std::vector<PointNews> &news)
-{
-    if (m_goneBefore.isEmpty())
-        return;
-    std::vector<Pnt> corners;
-    for (const PointNews &point : news) {
-        const bool isShot = point.kind == PointNews::Added && point.role == EnumSurveyRoleType::measured;
-        const auto gone = isShot && !point.isUndo ? m_goneBefore.constFind(point.name) : m_goneBefore.cend();
-        const auto now = gone == m_goneBefore.cend() ? std::nullopt : m_points.pointRecord(point.name);
-        if (!now)
-            continue;
-        if (dist(*gone, *now) < sameMarkWithin(m_job.units))
-            corners.push_back(*now);
-        m_goneBefore.erase(gone);
-    }
-    const auto ask = [this, corners] {
-        if (const QString left = followAnew(corners); !left.isEmpty())
-            m_questions.tell(CLoadStr(text::FiguresTitle), left);
-    };
-    if (!corners.empty()) // the others are still to hear of the change
-        QMetaObject::invokeMethod(this, ask, Qt::QueuedConnection);
 }
 
 QString CFigures::followAnew(const std::vector<Pnt> &marks)

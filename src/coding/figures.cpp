@@ -35,7 +35,6 @@ CFigures::CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &m
         if (std::exchange(m_hasLostLine, false))
             m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::LineNotStored));
     });
-    connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::askForCornersBack);
 }
 
 CFigures::~CFigures() = default;

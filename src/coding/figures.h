@@ -372,7 +372,6 @@ private:
     std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
     int formerIndex(const QString &code, int index) const;
     bool isToRejoin(const QString &point);
-    void askForCornersBack(const std::vector<PointNews> &news);
     QStringList rejoin(const QStringList &points);
     /// The step of a deletion, or several that have changed the same lines.
     struct Deletion {
@@ -450,7 +449,6 @@ private:
     bool m_hasJournal = false;
     std::deque<Deletion> m_deletions; // newest first
     bool m_hasNewDeletions = false; // which their file lacks
-    QHash<QString, PntXYZ> m_goneBefore; // points that were deleted on an earlier day, and where they lay
     QSet<QString> m_back; // points that were deleted and are the same again, not others of their names
     struct TakenOut { // a point got another code, and left its line
         QString point;

@@ -197,7 +197,6 @@ void CFigures::RemoveAll()
     m_lineSteps.clear();
     m_deletions.clear();
     m_hasNewDeletions = false;
-    m_goneBefore.clear();
     m_back.clear();
     m_rests.clear();
     m_leftAlone.clear();

@@ -179,6 +179,7 @@ TEST_F(Figures, RunThroughACornerThatIsStoredAnewElsewhere)
     for (const bool isSame : {false, true}) {
         mark = former();
         deleteIt();
+        ASSERT_FALSE(figures.Open(table(), figuresKey)) << "on the next day";
         Pnt shot(10, 0.2);
         shot.name = "2";
         ASSERT_FALSE(
@@ -200,26 +201,6 @@ TEST_F(Figures, RunThroughACornerThatIsStoredAnewElsewhere)
     ASSERT_TRUE(figures.InsertPoint(*figures.figures().front(), "2"));
     put("4", 40, 0);
     EXPECT_EQ(figures.followAnew(mark), left) << "it was changed since";
-}
-
-TEST_F(Figures, AskTheNextDayForACornerThatIsMeasuredAgain)
-{
-    draw("1-2-3-4");
-    const QStringList whole = drawn();
-    for (const double away : {0.2, 20.0}) {
-        SCOPED_TRACE(away);
-        answers.asked.clear();
-        ASSERT_TRUE(points.DeletePoint("2", false));
-        ASSERT_FALSE(figures.Open(table(), figuresKey));
-        Pnt shot(10, away);
-        shot.name = "2";
-        ASSERT_FALSE(
-            points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-        QCoreApplication::processEvents();
-        const bool isNear = away < 5; // else the number was free
-        EXPECT_EQ(answers.asked.size(), isNear ? 1 : 0);
-        EXPECT_EQ(drawn() == whole, isNear);
-    }
 }
 
 TEST_F(Figures, ALineThatWasDrawnAnewDoesNotComeBackBesideItsSuccessor)

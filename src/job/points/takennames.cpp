@@ -22,7 +22,8 @@ void TakenNames::recall()
     const auto earlier = readFormerPoints(m_points, &(m_names = {}));
     for (const auto &[name, point] : earlier.asKeyValueRange()) {
         if (point.reason != FormerPoint::TakenBack && !m_former.contains(name))
-            m_former.insert(name, {std::make_shared<const Pnt>(point.place), true});
+            m_former.insert(
+                name, {std::make_shared<const Pnt>(point.place), point.reason == FormerPoint::Renamed, true});
     }
 }
 
@@ -35,10 +36,8 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
         m_names.remove(news.name);
     if (isRenamed)
         m_names.rename(news.oldName(), news.name);
-    const bool takesName = news.kind == PointNews::Added || isRenamed,
-               isObserved
-        = news.role == EnumSurveyRoleType::measured || news.role == EnumSurveyRoleType::storedDuringStakeOut;
-    if (isRenamed || (takesName && !isObserved))
+    const bool takesName = news.kind == PointNews::Added || isRenamed;
+    if (takesName)
         recall();
     if (isRenamed && m_names.isBack(news.name)) // it may have been corrected since, with all that rests on it
         m_former.remove(news.name);
@@ -46,13 +45,14 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
         return {};
     const Former former = m_former.value(news.name);
     const auto now = m_points.pointRecord(news.name);
-    const bool isNewShot = !isRenamed && isObserved,
-               isStake = isNewShot && news.role == EnumSurveyRoleType::storedDuringStakeOut;
+    const bool isStake = !isRenamed && news.role == EnumSurveyRoleType::storedDuringStakeOut,
+               isNewShot = isStake || (!isRenamed && news.role == EnumSurveyRoleType::measured);
     const bool isBack = now && isAtPlace(*former.place, *now);
-    if (!now || isBack || (isStake && former.isFree)) {
+    if (!now || isBack || (isStake && former.isRenamed)) {
         m_former.remove(news.name);
         return isBack ? Taken{former.place, true, true} : Taken();
     }
     const bool isFar = !(dist(*former.place, *now) < sameMarkWithin(m_job.units));
-    return {former.place, isFar ? !isRenamed && !former.isFree && !isNewShot : !former.isFree || !isNewShot};
+    const bool isFree = former.isRenamed || former.isEarlier;
+    return {former.place, isFar ? !isRenamed && !isFree && !isNewShot : !former.isRenamed || !isNewShot};
 }

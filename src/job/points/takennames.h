@@ -37,7 +37,8 @@ private:
     const JobState &m_job;
     struct Former {
         std::shared_ptr<const Pnt> place;
-        bool isFree = false; // the point has another name, or was deleted on an earlier day
+        bool isRenamed = false; // else the point was deleted
+        bool isEarlier = false; // on an earlier day
     };
     QHash<QString, Former> m_former; // by names that were given up
     NamesBefore m_names;

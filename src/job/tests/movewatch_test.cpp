@@ -224,7 +224,11 @@ TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
         {"renamed", true, false, 0.3, PointOrigin::typed(), 1},
         {"where it was", false, false, 0, PointOrigin::typed(), 0},
         {"another point, far away", false, false, 30, PointOrigin::typed(), 0, true, false},
-        {"another point, which was staked", false, false, 0.3, PointOrigin::staked("BS"), 0, false, false},
+        {"measured again", false, false, 0.3, PointOrigin::measured(PointOrigin::OfGround), 1},
+        {"another point, which was measured", false, false, 30, PointOrigin::measured(PointOrigin::OfGround), 0, true,
+            false},
+        {"staked again", false, false, 0.3, PointOrigin::staked("BS"), 1},
+        {"another point, which was staked", true, false, 0.3, PointOrigin::staked("BS"), 0, false, false},
         {"back before it was given up", false, true, 0.3, PointOrigin::typed(), 0, false, false},
     };
     for (const auto &row : rows) {

@@ -200,8 +200,7 @@ void StakeWatch::note(const std::vector<PointNews> &news)
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
             m_deleted.insert(point.name, {*point.before});
-        else if (getsName(point) && point.role != EnumSurveyRoleType::measured
-            && point.role != EnumSurveyRoleType::storedDuringStakeOut)
+        else if (getsName(point))
             recallDeleted();
     }
     for (const PointNews &point : news) {

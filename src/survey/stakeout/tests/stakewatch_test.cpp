@@ -328,7 +328,10 @@ TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
     ASSERT_TRUE(points.DeletePoint("102", false));
     QObject::disconnect(&points, nullptr, &watch, nullptr);
     const StakeWatch nextDay(project());
-    add("102", 1102, 2000.3, 100);
+    Pnt measured(1102, 2000.3, 100);
+    measured.name = "102";
+    ASSERT_FALSE(
+        points.AddOrReplacePoint({.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
     QCoreApplication::processEvents();
     EXPECT_EQ(takeTold(), "These stakes stand off their design: 102 by 0.300m. Stake again.");
 
