@@ -99,7 +99,7 @@ std::optional<Failure> CQuillmarkDoc::replayAside(
         return Failure{CLoadStr(text::RawRecordsMissing).arg(rawFile)};
     CTDSRaw &raw = points.raw();
     raw.progress().tell = std::bind_front(&CQuillmarkDoc::tellProgress, this);
-    raw.SetEnciphered(m_settings.rawMode == RawMode::Enciphered, m_program.program.rawFileKey.toLatin1());
+    prepareRawFile(raw);
     if (auto failure = raw.OpenFile(rawFile))
         return failure;
     return replayFiles(raw, mode, result, nullptr);

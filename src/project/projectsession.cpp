@@ -433,18 +433,36 @@ QString CQuillmarkDoc::insideProject(const QString &rawFile)
     return {};
 }
 
+void CQuillmarkDoc::prepareRawFile(CTDSRaw &raw) const
+{
+    raw.SetEnciphered(m_settings.rawMode == RawMode::Enciphered, m_program.program.rawFileKey.toLatin1());
+    raw.setOwnFiles(m_settings.ownRawFiles);
+}
+
+/// A project of before this was noted knows its files by what they go on from.
+void CQuillmarkDoc::noteOwnFiles(bool isBegun)
+{
+    QStringList &own = m_settings.ownRawFiles;
+    if (own.isEmpty())
+        own = filesOfProject(rawFile());
+    else if (const QString name = QFileInfo(rawFile().fileName()).fileName(); isBegun && !own.contains(name))
+        own << name;
+    rawFile().setOwnFiles(own);
+}
+
 // Of an older project the records must be there: a new file in their place would hide that they are gone.
 bool CQuillmarkDoc::openRawFile(bool mayCreate)
 {
-    const bool isEnciphered = m_settings.rawMode == RawMode::Enciphered;
-    rawFile().SetEnciphered(isEnciphered, m_program.program.rawFileKey.toLatin1());
+    prepareRawFile(rawFile());
     while (true) {
         const QString path = m_settings.rawFile;
         const bool isMissing = !mayCreate && !QFileInfo::exists(path);
         const auto failure
             = isMissing ? Failure{CLoadStr(text::RawRecordsMissing).arg(path)} : rawFile().OpenFile(path);
-        if (!failure)
+        if (!failure) {
+            noteOwnFiles(mayCreate);
             return true;
+        }
         const auto other = m_questions.chooseOtherRawFile(path, *failure);
         if (!other)
             return false;

@@ -192,7 +192,9 @@ private:
     [[nodiscard]] std::optional<Failure> replay(
         ReplayMode mode, PositionConverter *positions, const RawRecords *coming);
     RawRecords reprocessedRecords(const ReplayResult &result);
+    void prepareRawFile(CTDSRaw &raw) const;
     bool openRawFile(bool mayCreate);
+    void noteOwnFiles(bool isBegun);
     void openDesign();
     void checkCoordinateSystem();
     void applyUnits();

@@ -44,6 +44,8 @@ Beginning beginningOf(const CTDSRaw &raw, const QString &path)
             RawFields(record).text(1, "NM", found.project);
     };
     std::ignore = raw.readOther(path, read, count);
+    if (!found.isJoined && !raw.isOwnFile(QFileInfo(path).fileName()))
+        found.former.clear();
     return found;
 }
 

@@ -58,6 +58,10 @@ public:
     /// Lines of the file opened next: plain, or enciphered with the key that the surveyor chose.
     void SetEnciphered(bool enciphered, const QByteArray &key = {});
     bool isEnciphered() const { return m_lines.isEnciphered(); }
+    /// Those that were begun in this project; none where nobody has noted them. Another one that goes on from them was
+    /// begun in a copy of the project, by another crew, and is none of ours until it is joined.
+    void setOwnFiles(const QStringList &names) { m_ownFiles = names; }
+    bool isOwnFile(const QString &name) const { return m_ownFiles.isEmpty() || m_ownFiles.contains(name); }
 
     /// Opens the file for appending and creates it when it is missing. An incomplete record at its end, as a power
     /// cut leaves it, becomes a comment.
@@ -150,6 +154,7 @@ private:
     QString m_path;
     mutable AppendFile m_file; // opened anew after its medium was away, also by a reader
     RawLines m_lines;
+    QStringList m_ownFiles;
     bool m_flushEachLine = true;
     std::optional<StepInDoubt> m_interrupted; // in the last session
     qint64 m_sizeBefore = 0; // the last step

@@ -648,6 +648,47 @@ TEST_F(Session, APointTakenFromACopiedProjectStaysThereWhenSomethingElseIsCorrec
     EXPECT_NEAR(project.points().pointRecord("T")->y, 100, 1e-3);
 }
 
+// It was begun in a copy of the project, and both crews have gone on with the same number since.
+TEST_F(Session, AFileThatAnotherCrewBeganInACopyOfTheProjectGivesAllItsPoints)
+{
+    const auto reopen = [this](const QString &rawFile, bool computes) {
+        surveyor.review = [=, this](ProjectFiles &files) {
+            files.rawFile = file(rawFile);
+            files.recomputesPoints = files.replacesPoints = computes;
+        };
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        surveyor.review = {};
+    };
+    for (const bool isDeleted : {false, true}) {
+        SCOPED_TRACE(isDeleted ? "deleted here" : "used here");
+        ASSERT_TRUE(project.CreateProject(folderOfProject()));
+        project.rawFile().WriteJob(true);
+        project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+        add("T");
+        add("A2", 9, 9);
+        if (isDeleted)
+            ASSERT_TRUE(project.points().DeletePoint("A2", false));
+        write("Crew2.raw",
+            "JB,NMJob7,DT01-02-2026,TM08:00:00\n--Former,Job7.raw\nMO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0\n"
+            "SP,PNT,N 2.0000,E 1.0000,EL3.0000,--\nSP,PNA2,N 5.0000,E 6.0000,EL7.0000,--\n");
+        surveyor.asked.clear();
+        reopen("Crew2.raw", true);
+        EXPECT_EQ(surveyor.asked.join('\n').contains("A2"), !isDeleted) << qPrintable(surveyor.asked.join('\n'));
+        const auto expectTheirs = [this](const char *when) {
+            const auto point = project.points().pointRecord("A2");
+            EXPECT_TRUE(point && point->IsNear({6, 5, 7}, 1e-3)) << when;
+        };
+        expectTheirs("taken");
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        expectTheirs("recomputed");
+        reopen("Job7.raw", false);
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        expectTheirs("in the first file");
+        project.OnCloseDocument();
+        QDir(folderOfProject()).removeRecursively();
+    }
+}
+
 // That crew hands it in each evening.
 TEST_F(Session, AnotherCrewsFileThatHasGrownKeepsWhatWasCorrected)
 {
