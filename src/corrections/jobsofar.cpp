@@ -124,7 +124,7 @@ bool JobSoFar::isOfFormerFile(const QString &point) const
 
 bool JobSoFar::isOvertaken(const QString &point) const
 {
-    return !m_typedOver.isEmpty() && m_typedOver.value(nameIn(point)) > m_session && isOfFormerFile(point);
+    return !m_typedOver.isEmpty() && m_typedOver.value(nameIn(point)).session > m_session && isOfFormerFile(point);
 }
 
 ReplayPoints::Lines JobSoFar::linesOf(const QString &point) const
@@ -447,6 +447,9 @@ void JobSoFar::readComment(const QString &record)
                 m_setup[field] = m_setup[field].left(2) + inRecord(note->text);
         }
     } else {
+        const bool isTypedOver = note->kind == ReplayNote::Replace || note->kind == ReplayNote::Elevation;
+        if (const QString name = nameIn(note->name); isTypedOver && m_typedOver.value(name).session != m_session)
+            m_typedOver.insert(name, {m_session, place(name)});
         m_note = note;
         m_isStep = m_isStep || note->kind == ReplayNote::Step;
     }
@@ -481,8 +484,6 @@ void JobSoFar::readRecord(const QString &record)
         m_found.clear();
     m_isAtBacksight = isRecord(record, "BR");
     m_fit.clear();
-    if (m_note && m_note->kind == ReplayNote::Replace)
-        m_typedOver.insert(nameIn(m_note->name), m_session);
     const bool isPoint = m_note && (m_note->kind == ReplayNote::Replace || m_note->kind == ReplayNote::Keep);
     if (isRecord(record, "GK") && !isPoint)
         m_stakes.emplace_back(

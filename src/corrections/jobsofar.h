@@ -90,6 +90,8 @@ public:
     bool isOfFormerFile(const QString &point) const;
     /// Somebody has gone back to one of them since that file began, and typed over the point there.
     bool isOvertaken(const QString &point) const;
+    /// Where it lay until then.
+    std::optional<PntXYZ> placeBefore(const QString &point) const { return m_typedOver.value(nameIn(point)).before; }
     /// It does if they gave one of that name.
     bool isFirstInFile(const QString &point) const;
     /// The notes by which it tells the traverse again.
@@ -218,7 +220,11 @@ private:
     GnssPosition m_position;
     std::vector<PntXYZ> m_stakes;
     QString m_session; // when it began
-    QHash<QString, QString> m_typedOver; // points, each in the last such session
+    struct TypedOver {
+        QString session = {}; // the last one
+        std::optional<PntXYZ> before = {};
+    };
+    QHash<QString, TypedOver> m_typedOver; // by the point's name
     std::vector<std::array<double, 3>> m_positionsSoFar; // latitude, longitude, height
     bool m_isAtBacksight = false;
     mutable std::vector<std::pair<QString, QString>> m_fit;

@@ -182,10 +182,8 @@ void tellPoint(Both &both, const QString &record)
     const auto &[job, right, told] = both;
     const QString name = fieldOf(record, 1);
     const auto isNoted = [&](ReplayNote::Kind kind) { return job.isNoted(kind, name); };
-    if (job.isOvertaken(name)) // it tells the place of before
-        return both.place(
-            PntXYZ{numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)},
-            right.place(name), ofPlace);
+    if (job.isOvertaken(name)) // what was measured from there goes on from the place of before
+        return both.place(job.placeBefore(name), right.placeBefore(name), ofPlace);
     if (isToldAgain(job, name))
         return both.place(job.place(name), right.place(name), ofPlace);
     const bool isElevation = isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark);

@@ -154,7 +154,14 @@ TEST(RawFiles, ALaterOneThatTellsTheOldPlaceOfATypedPointFollows)
     const QStringList lines{"JB,NMSite,DT03-04-2026,TM08:00:00", old, "JB,NMSite,DT03-06-2026,TM12:00:00",
         "--QM:Replace,PNK", now, "JB,NMSite,DT03-05-2026,TM08:00:00", "--Former,site.raw", old};
     Job job;
-    EXPECT_EQ(correct(job.raw, lines, {.given = {{1, now}}}, nullptr).change().after.last(), now);
+    QStringList lifted = lines;
+    lifted[3] = "--QM:Elevation,PNK";
+    for (const QStringList &each : {lines, lifted}) {
+        SCOPED_TRACE(qPrintable(each[3]));
+        EXPECT_EQ(correct(job.raw, each, {.given = {{1, now}}}, nullptr).change().after.last(), now);
+        EXPECT_EQ(correct(job.raw, each, {}, nullptr).change().after.last(), old)
+            << "what was measured from there stays until then";
+    }
     QStringList typedBefore = lines;
     typedBefore[2].replace("03-06", "03-04");
     EXPECT_EQ(correct(job.raw, typedBefore, {.given = {{1, now}}}, nullptr).change().after.last(), old);

@@ -416,9 +416,11 @@ TEST(BaseDays, AFitIsThatOfTheFileInUseWhateverAnotherCrewHasFitted)
     ours.truth["U"] = theirs.truth["U"];
     ASSERT_LT(ours.worstMiss(), right) << qPrintable(ours.worstName);
 
+    ours.project.job().now = [] { return QDateTime::currentDateTime().addDays(1); };
+    ours.project.rawFile().WriteJob(true);
     for (const char *control : {"K1", "K2", "K3", "K4"}) {
         Pnt corrected = *ours.project.points().pointRecord(control);
-        corrected.z += 0.1;
+        corrected.x += 0.1;
         ASSERT_FALSE(ours.project.points().AddOrReplacePoint(
             {.record = corrected, .origin = PointOrigin::asBefore(), .replace = true}));
     }
