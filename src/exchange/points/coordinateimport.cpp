@@ -225,10 +225,11 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         return plan;
     }
     SeenNames names;
-    LinesAhead lines(m_file, options.layout);
-    while (CoordinateLine *next = lines.next()) {
+    QSet<QString> replaced; // by a later line
+    std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
+    while (CoordinateLine *next = lines->next()) {
         CoordinateLine &line = *next;
-        if (lines.isGroupDone() && progress && !progress(lines.progress())) {
+        if (lines->isGroupDone() && progress && !progress(lines->progress())) {
             plan.isCancelled = true;
             break;
         }
@@ -242,6 +243,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         if (problem.isEmpty() && !convert(line))
             problem = CLoadStr(text::CoordinateLineNotConverted).arg(line.point.name);
         if (problem.isEmpty()) {
+            if (isRepeated)
+                replaced.insert(line.point.name);
             if (isExisting) {
                 const PntXYZ told = line.point;
                 noteCode(line, plan.newCodes);
@@ -260,7 +263,28 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         if (plan.problems.size() < mostProblems)
             plan.problems.push_back({line.number, problem});
     }
+    lines.reset();
+    if (!replaced.isEmpty() && !plan.isCancelled)
+        plan.ambiguous = findAmbiguous(replaced, options.layout);
     return plan;
+}
+
+QStringList CoordinateImport::findAmbiguous(const QSet<QString> &repeated, const CoordinateLayout &layout)
+{
+    QHash<QString, PntXYZ> places;
+    QStringList found;
+    LinesAhead lines(m_file, layout);
+    while (CoordinateLine *line = lines.next()) {
+        const QString &name = line->point.name;
+        if (!line->problem.isEmpty() || !repeated.contains(name) || !convert(*line))
+            continue;
+        const auto before = places.constFind(name);
+        if (before == places.cend())
+            places.insert(name, line->point);
+        else if (!isAtPlace(*before, line->point) && !found.contains(name))
+            found << name;
+    }
+    return found;
 }
 
 /// The last line of a name holds.

@@ -42,6 +42,7 @@ struct ImportPlan {
     QStringList measured = {}; // points of the field, or with attributes, that the file would move
     QHash<QString, PntXYZ> moved = {}; // the other ones, with their places as the file has them
     QStringList broughtBack = {}; // deleted here, or renamed
+    QStringList ambiguous = {}; // names that the file gives to several places, of which the last one would hold
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
 };
@@ -90,6 +91,7 @@ private:
     }
     void noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const;
     bool isBack(const Pnt &point) const;
+    QStringList findAmbiguous(const QSet<QString> &repeated, const CoordinateLayout &layout);
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line, bool isZeroMissing = false) const;
     void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;

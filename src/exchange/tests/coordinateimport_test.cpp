@@ -68,6 +68,7 @@ TEST_F(CoordinateExchange, SaysWhatHappensToNamesBeforeItStoresThem)
     EXPECT_EQ(points.FindPoint("1")->getCode(), "A");
 
     plan = import.plan({.replaces = true});
+    EXPECT_EQ(plan.ambiguous, QStringList("1"));
     EXPECT_EQ(plan.points, 3);
     EXPECT_EQ(run({.replaces = true}), 3);
     EXPECT_EQ(points.FindPoint("1")->getCode(), "C");

@@ -299,6 +299,9 @@ QSet<QString> CDlgImportXYZ::askWhatStays()
             m_plan.newCodes.remove(name);
         }
     };
+    if (!m_plan.ambiguous.isEmpty())
+        ask(m_plan.ambiguous, CLoadStr(text::ImportAmbiguous).arg(shortList(m_plan.ambiguous)), text::AnswerUseAnyway,
+            text::AnswerLeaveOut);
     if (!m_plan.measured.isEmpty()) {
         QStringList keepCode = m_plan.measured; // the others are asked about with their new codes
         keepCode.removeIf([this](const QString &name) { return m_plan.newCodes.contains(name); });
