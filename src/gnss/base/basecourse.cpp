@@ -514,7 +514,8 @@ void BaseCourse::followSoon()
 void BaseCourse::follow()
 {
     m_hasNews = true;
-    if (m_isAsking || m_request)
+    const bool arePointsBehind = m_desk.project.job().awaitsRecomputing(); // and follow the corrected records soon
+    if (m_isAsking || m_request || arePointsBehind)
         return;
     const QScopedValueRollback asking(m_isAsking, true);
     while (std::exchange(m_hasNews, false))

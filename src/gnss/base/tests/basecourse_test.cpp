@@ -1,10 +1,15 @@
 #include "basecrew.h"
+#include "corrections/correction.h"
 #include "corrections/editedrecords.h"
+#include "corrections/rawfiles.h"
 #include "foundation/files/freename.h"
 #include "gnss/drivers/novatel/g2novatel5.h"
+#include "job/replay/rawreplay.h"
+#include "project/editmark.h"
 #include "project/tests/baseedit.h"
 
 #include <QCoreApplication>
+#include <QRegularExpression>
 
 namespace {
 
@@ -843,6 +848,44 @@ TEST(BaseCourse, OutOfReachIsToldAboutWhenItIsCorrectedInTheRawData)
     crew.connect();
     EXPECT_TRUE(crew.wait([&] { return crew.answers.log.contains("started"); }));
     crew.expectMisfit(0);
+}
+
+// Its point lies where the transformation has it, and goes along once the points are computed again.
+TEST(BaseCourse, OutOfReachIsNotCalledWrongWhenAPairOfTheFitIsCorrected)
+{
+    Crew crew;
+    crew.answers.store = [&crew](const BasePlace &, const KnownPosition &position, const auto &write) {
+        Pnt point(position.place);
+        point.name = "B1";
+        RawRecords records = crew.project.rawFile().records();
+        write(records, point);
+        EXPECT_FALSE(crew.points.AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::measuredAside(PointOrigin::OfGround)}, records));
+        return crew.points.pointRecord("B1");
+    };
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp({.mark = shifted(crew.mark, {3, 2, 1}), .origin = BasePlace::Averaged}));
+    crew.start();
+    crew.fitToControl();
+    crew.gnss.Disconnect();
+    crew.settle();
+    crew.answers.log.clear();
+    RawFiles files;
+    ASSERT_FALSE(files.read(crew.project.rawFile()));
+    const qsizetype line = files.lines.indexOf(QRegularExpression("RP,PNK1,.*"));
+    QStringList pair = files.lines[line].split(',');
+    pair[2] = "N " + QString::number(pair[2].mid(2).toDouble() + 0.05, 'f', 9);
+    const Correction correction{.given = {{line, pair.join(',')}}};
+    const auto converter = crew.project.recordedPositions();
+    const Corrected corrected = correct(crew.project.rawFile(), files.lines, correction, converter.get());
+    QString backup;
+    ASSERT_FALSE(
+        editMarked(crew.project, [&](CTDSRaw &raw) { return files.write(raw, corrected, {}, false, backup); }));
+    for (const auto mode : {ReplayMode::RestoreState, ReplayMode::RecomputeAll}) {
+        ASSERT_FALSE(crew.project.Replay(mode));
+        crew.settle();
+        EXPECT_EQ(crew.answers.log, nothing) << crew.answers.metres;
+    }
 }
 
 // Another day it stood on the same mark, with another height of its antenna.

@@ -76,6 +76,12 @@ struct BaseAnswers : BaseQuestions {
         answer(words[news], true, {}, distance);
     }
     void tellOfCorrection(const BaseEffect &effect) override { answer("corrected", true, effect); }
+    std::optional<Pnt> storePoint(
+        const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records) override
+    {
+        return store ? store(base, position, records) : std::nullopt;
+    }
+    std::function<std::optional<Pnt>(const BasePlace &, const KnownPosition &, const RecordsOfBase &)> store;
     void tellFailure(const Failure &failure) override { ADD_FAILURE() << qPrintable(failure.text); }
 };
 
