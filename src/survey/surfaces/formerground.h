@@ -12,10 +12,20 @@ struct DatedGround {
     /// One that was typed or imported may be older than its day. It tells of a change only where others were, too, as
     /// when a site is flown each month.
     bool isMeasured = true;
+    QString code = {}; // in the form in which all its spellings are the same
 };
 
-/// The numbers of those that were measured before the ground was dug, filled or carried away there: in today's ground
-/// they stand like pillars, or lie like pits. A day that had begun by `settled` makes no other point a former one.
-/// `metre` is one in the unit of the places.
-std::vector<std::size_t> formerGround(
-    const std::vector<DatedGround> &points, double metre, qint64 settled = 0, const KeepGoing &keepGoing = {});
+/// Points by their numbers.
+struct FormerGround {
+    /// They were measured before the ground was dug, filled or carried away there: in today's ground they stand like
+    /// pillars, or lie like pits.
+    std::vector<std::size_t> former;
+    /// Others as far above or below what was measured around them later. Nobody can tell these from walls, banks and
+    /// rough ground.
+    std::vector<std::size_t> off;
+};
+
+/// Lines are numbers of points. A day that had begun by `settled` tells nothing of those before. `metre` is one in the
+/// unit of the places.
+FormerGround formerGround(const std::vector<DatedGround> &points, const std::vector<std::vector<std::size_t>> &lines,
+    double metre, qint64 settled = 0, const KeepGoing &keepGoing = {});

@@ -872,7 +872,7 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
         remarks << CLoadStr(text::VolumeMarkedOut).arg(namedPoints(takenOut, mostListed));
     if (const QStringList codedOut = ofPoints.codedOutOfHeap(foot); !codedOut.isEmpty())
         remarks << CLoadStr(text::VolumeCodedOut).arg(namedPoints(codedOut, mostListed));
-    const QStringList changed = ofPoints.formerPoints(m_sources.project.settings().surfaces.keptGround);
+    const QStringList changed = ofPoints.formerPoints(m_sources.project.settings().surfaces.keptGround).former;
     QSet<QString> former(changed.begin(), changed.end());
     for (const Pnt &point : measuredBefore(corners, points))
         former << point.name;
@@ -1054,7 +1054,7 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
     {
         const Work work(*this);
         int &kept = m_sources.project.settings().surfaces.keptGround;
-        former = ofPoints().formerPoints(kept, m_module->store().keepGoing());
+        former = ofPoints().formerPoints(kept, m_module->store().keepGoing()).former;
         if (!former.isEmpty()
             && !m_host->askToDo(CLoadStr(text::SurfacesTitle),
                 CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former)),

@@ -441,10 +441,11 @@ QStringList SurfaceQM::strayCodes() const
 QStringList SurfaceQM::waitingPoints() const { return namesWhere(&GroundRule::waits); }
 QStringList SurfaceQM::leftOutPoints() const { return namesWhere(std::not_fn(&GroundRule::includes)); }
 
-QStringList SurfaceQM::formerPoints(int settled, const KeepGoing &keepGoing) const
+SurfaceQM::FormerPoints SurfaceQM::formerPoints(int settled, const KeepGoing &keepGoing) const
 {
     std::vector<DatedGround> ground;
-    QStringList names, former;
+    QStringList names;
+    QHash<const CgPoint *, std::size_t> numbers;
     QString last;
     int hour = 0;
     for (const CgPointQM *point : m_source == PointDatabase ? groundPoints() : std::vector<const CgPointQM *>()) {
@@ -452,14 +453,34 @@ QStringList SurfaceQM::formerPoints(int settled, const KeepGoing &keepGoing) con
             continue;
         if (const QString time = point->getTimeStamp(); std::exchange(last, time) != time)
             hour = hourOf(time);
-        ground.push_back({point->NewPnt(), hour, settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0});
+        numbers.insert(point, ground.size());
+        ground.push_back({point->NewPnt(), hour, settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0,
+            codeKey(point->getCode())});
         names << point->getName();
     }
+    std::vector<std::vector<std::size_t>> lines;
+    const GroundRule rule(m_sources.project, m_sources.coding);
+    for (const auto &figure : m_sources.coding.figures().figures()) {
+        if (ground.empty() || !runsOnGround(*figure, rule))
+            continue;
+        lines.emplace_back();
+        for (const PathVertex &vertex : figure->vertices)
+            if (const auto found = numbers.constFind(m_sources.project.points().FindPoint(vertex.point.name));
+                found != numbers.cend())
+                lines.back().push_back(*found);
+            else
+                lines.emplace_back();
+    }
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    for (const std::size_t number : formerGround(ground, metre, settled, keepGoing))
-        former << names[qsizetype(number)];
-    sortNames(former);
-    return former;
+    const FormerGround found = formerGround(ground, lines, metre, settled, keepGoing);
+    const auto namesOf = [&names](const std::vector<std::size_t> &numbers) {
+        QStringList found;
+        for (const std::size_t number : numbers)
+            found << names[qsizetype(number)];
+        sortNames(found);
+        return found;
+    };
+    return {namesOf(found.former), namesOf(found.off)};
 }
 
 HeightKinds SurfaceQM::heightKinds() const

@@ -34,7 +34,7 @@ public:
             const auto &[x, y, z] = point.place;
             return x > from && x < to && y > from && y < to && point.hour < m_points.back().hour;
         };
-        const std::vector<std::size_t> found = formerGround(m_points, 1, settled);
+        const std::vector<std::size_t> found = formerGround(m_points, {}, 1, settled).former;
         const auto right = std::ranges::count_if(found, [&](std::size_t i) { return isWithin(m_points[i]); });
         const auto all = std::ranges::count_if(m_points, isWithin);
         return {all > 0 ? double(right) / double(all) : 0, found.size() - std::size_t(right)};
@@ -87,8 +87,93 @@ TEST(FormerGround, IsTheWholeOldRoadWithItsDitch)
         for (int along = from; along <= 200 - from; along += 20)
             for (const double beside : {-3.75, 0., 4.75})
                 points.push_back({{double(along), beside, 100 - depth}, 72});
-        EXPECT_THAT(formerGround(points, 1), testing::UnorderedElementsAreArray(dugOut));
+        EXPECT_THAT(formerGround(points, {}, 1).former, testing::UnorderedElementsAreArray(dugOut));
     }
+}
+
+/// Lines along a ditch, a wall or a quarry, measured section after section. Nobody meets the same place twice.
+class Strip {
+public:
+    struct Line {
+        QString code;
+        double beside, height;
+    };
+    void measure(int day, const std::vector<Line> &lines, double apart, double longer = 0)
+    {
+        std::normal_distribution<double> error(0, 0.01);
+        for (const auto &[code, beside, height] : lines) {
+            m_lines.emplace_back();
+            for (double along = 0; along <= 80; along += apart) {
+                const double end = along == 0 ? -longer : along == 80 ? longer : 0;
+                m_lines.back().push_back(m_points.size());
+                m_points.push_back({{along + end + error(m_dice), beside + error(m_dice), height + error(m_dice)},
+                    24 * day, true, code});
+            }
+        }
+    }
+    /// How many there are with each code, "and" how many others are off the ground.
+    std::map<QString, int> former() const
+    {
+        const FormerGround found = formerGround(m_points, m_lines, 1);
+        std::map<QString, int> counts;
+        for (const std::size_t number : found.former)
+            ++counts[m_points[number].code];
+        if (!found.off.empty())
+            counts[QStringLiteral("off")] = int(found.off.size());
+        return counts;
+    }
+
+private:
+    std::vector<DatedGround> m_points;
+    std::vector<std::vector<std::size_t>> m_lines;
+    std::mt19937 m_dice{7};
+};
+
+TEST(FormerGround, IsADeepenedDitchUpToItsEnds)
+{
+    const std::vector<Strip::Line> ditch{{"LEFT", -2, 100}, {"BED", 0, 98.9}, {"RIGHT", 2, 100}},
+        deeper{{"LEFT", -2.4, 100}, {"BED", 0, 98.5}, {"RIGHT", 2.4, 100}};
+    for (const double longer : {-0.1, -0.05, 0., 0.05, 0.1, 0.3, 1., 5.})
+        for (const int apart : {5, 10, 20}) {
+            SCOPED_TRACE(testing::Message() << longer << " m beyond, each " << apart << " m");
+            const int sections = 80 / apart + 1;
+            Strip strip;
+            strip.measure(1, ditch, apart);
+            strip.measure(3, deeper, apart, longer);
+            EXPECT_EQ(
+                strip.former(), (std::map<QString, int>{{"LEFT", sections}, {"BED", sections}, {"RIGHT", sections}}));
+        }
+    Strip strip;
+    strip.measure(1, ditch, 20);
+    strip.measure(3, {{"BED", 0, 98.5}}, 10);
+    EXPECT_EQ(strip.former(), (std::map<QString, int>{{"BED", 5}})) << "the banks are as they were";
+}
+
+TEST(FormerGround, IsNotWhatWasMeasuredOnAnotherDayThanTheRest)
+{
+    using Lines = std::vector<Strip::Line>;
+    const struct {
+        const char *name;
+        Lines one, other;
+    } rows[] = {
+        {"bed and banks", {{"BED", 0, 98.9}, {"FIELD", -9, 100}, {"FIELD", 9, 100}},
+            {{"BANK", -2, 100}, {"BANK", 2, 100}}},
+        {"edges and toes of a quarry", {{"EDGE", 0, 100}, {"EDGE", 20, 92}, {"EDGE", 40, 84}, {"EDGE", 60, 76}},
+            {{"TOE", 5, 92}, {"TOE", 25, 84}, {"TOE", 45, 76}, {"TOE", 65, 68}}},
+        {"yards below and above a wall", {{"YARD", -9, 100}, {"FOOT", 0, 100}}, {{"TOP", 0.1, 101}, {"YARD", 9, 101}}},
+        {"road and kerbs", {{"ROAD", -3, 100}, {"ROAD", 0, 100.1}, {"ROAD", 3, 100}},
+            {{"KERB", -3.02, 100.12}, {"KERB", 3.02, 100.12}}},
+    };
+    for (const auto &[name, one, other] : rows)
+        for (const auto &[first, second] : {std::pair(one, other), {other, one}}) {
+            SCOPED_TRACE(testing::Message() << name << ", first " << first.front().code.toStdString());
+            Strip strip;
+            strip.measure(1, first, 10);
+            strip.measure(2, second, 16);
+            std::map<QString, int> former = strip.former();
+            former.erase(QStringLiteral("off"));
+            EXPECT_EQ(former, (std::map<QString, int>()));
+        }
 }
 
 TEST(FormerGround, IsNotWhatIsOnlyMeasuredMoreClosely)
