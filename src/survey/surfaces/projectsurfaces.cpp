@@ -950,6 +950,32 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
     return lines;
 }
 
+QString ProjectSurfaces::volumeWithoutEarlier(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+    const GroundCounted &counted, const Volumes &shown) const
+{
+    constexpr double notable = 0.01;
+    const QString &ofPoints = this->ofPoints().name();
+    if (question.top != ofPoints && question.second != ofPoints)
+        return {};
+    GroundCounted later = counted;
+    later.leftOut = this->ofPoints().pointsOffLaterGround(boundary);
+    if (later.leftOut.empty())
+        return {};
+    const auto result = VolumeGround(*m_module, *surface(question.top), surface(question.second), boundary, later)
+                            .volumes(question.elevation);
+    const auto *other = std::get_if<Volumes>(&result);
+    if (!other
+        || std::abs(other->positive - shown.positive) + std::abs(other->negative - shown.negative)
+            <= notable * (shown.positive - shown.negative))
+        return {};
+    QStringList names;
+    for (const Pnt &point : later.leftOut)
+        names << point.name;
+    sortNames(names);
+    return CLoadStr(text::VolumeEarlierOff)
+        .arg(namedPoints(names, mostListed), cutAndFill(*other, m_sources.project.job()));
+}
+
 /// Where the project counts with another scale factor than that of the place; else empty.
 QString ProjectSurfaces::volumeOnGround(
     const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const
@@ -1054,11 +1080,13 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
     {
         const Work work(*this);
         int &kept = m_sources.project.settings().surfaces.keptGround;
-        former = ofPoints().formerPoints(kept, m_module->store().keepGoing()).former;
+        const auto found = ofPoints().formerPoints(kept, m_module->store().keepGoing());
+        former = found.former;
+        QString asked = CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former));
+        if (!found.off.isEmpty())
+            asked += u'\n' + CLoadStr(text::SurfaceFormerPerhaps).arg(namedPoints(found.off));
         if (!former.isEmpty()
-            && !m_host->askToDo(CLoadStr(text::SurfacesTitle),
-                CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former)),
-                {text::AnswerLeaveOut, text::AnswerKeep})) {
+            && !m_host->askToDo(CLoadStr(text::SurfacesTitle), asked, {text::AnswerLeaveOut, text::AnswerKeep})) {
             former.clear();
             kept = hourOf(QDateTime::currentDateTime().toString(Qt::ISODate));
             m_sources.project.SaveProjectIni();
@@ -1102,8 +1130,11 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         return Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, reasons.join(u'\n'))};
     }
     const Volumes &volumes = std::get<Volumes>(result);
-    if (!question.isToFoot)
+    if (!question.isToFoot) {
         otherwise = otherVolumes(question, boundary, counted, volumes);
+        if (const QString later = volumeWithoutEarlier(question, boundary, counted, volumes); !later.isEmpty())
+            otherwise << later;
+    }
     QStringList lines
         = remarksOf(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + otherwise;
     if (const QString onGround = volumeOnGround(top, boundary, volumes); !onGround.isEmpty())

@@ -138,6 +138,10 @@ private:
     [[nodiscard]] std::optional<Failure> settleCorners(const VolumeQuestion &question);
     QStringList otherVolumes(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;
+    /// What the volume is without points that lie above or below what was measured around them later. Empty where that
+    /// is about the same.
+    QString volumeWithoutEarlier(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+        const GroundCounted &counted, const Volumes &shown) const;
     QString volumeOnGround(const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const;
     QStringList remarksOnSurface(const SurfaceQM &used, const VolumeQuestion &question,
         const std::vector<PntXYZ> &boundary, const std::shared_ptr<const Triangulation> &counted) const;

@@ -664,12 +664,26 @@ bool SurfaceQM::standsOffGround(const std::vector<Pnt> &corners) const
         corners, [&ground](const Pnt &corner) { return ground.standOf(corner) == MeasuredGround::Off; });
 }
 
-Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const std::vector<Pnt> &corners) const
+std::vector<Pnt> SurfaceQM::pointsOffLaterGround(const std::vector<PntXYZ> &ring) const
 {
-    const Inside inside(ring);
-    const auto isLeftOut = [&corners](const PntXYZ &place) {
-        return std::ranges::any_of(corners, [&place](const Pnt &corner) { return isSamePlace(corner, place); });
-    };
+    const double beside = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const std::optional<Inside> inside = ring.empty() ? std::nullopt : std::optional<Inside>(ring);
+    const FormerPoints found = formerPoints(0);
+    std::vector<Pnt> points;
+    for (const QString &name : found.former + found.off)
+        if (const Pnt place = *m_sources.project.points().pointRecord(name);
+            !inside || inside->has(place) || inside->isOnSide(place, beside))
+            points.push_back(place);
+    return points;
+}
+
+Ground SurfaceQM::groundWithout(const std::vector<Pnt> &points, const std::vector<PntXYZ> &ring) const
+{
+    const std::optional<Inside> inside = ring.empty() ? std::nullopt : std::optional<Inside>(ring);
+    std::set<std::pair<double, double>> places;
+    for (const Pnt &point : points)
+        places.emplace(point.x, point.y);
+    const auto isLeftOut = [&places](const PntXYZ &place) { return places.contains({place.x, place.y}); };
     GroundSoFar all;
     collect(all);
     Ground ground{.points = std::move(all.found.points)};
@@ -678,7 +692,7 @@ Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const st
         std::vector<PntXYZ> run;
         for (const PntXYZ &vertex : vertices) {
             const bool isOut = isLeftOut(vertex);
-            if (!run.empty() && (isOut || inside.hasOnOneSide(run.back(), vertex)))
+            if (!run.empty() && (isOut || (inside && inside->hasOnOneSide(run.back(), vertex))))
                 ground.lines.emplace_back(id, std::exchange(run, {}));
             if (!isOut)
                 run.push_back(vertex);

@@ -120,8 +120,11 @@ public:
     std::vector<Pnt> typedCorners(const Path &boundary) const;
     /// Whether any of these lies above or below the ground that was measured all around it.
     bool standsOffGround(const std::vector<Pnt> &corners) const;
-    /// All of it but the lines that run along this boundary, and without these of its corners.
-    Ground groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const std::vector<Pnt> &corners) const;
+    /// Those of its points that lie above or below what was measured around them later, inside a boundary if there is
+    /// one, or just beside it.
+    std::vector<Pnt> pointsOffLaterGround(const std::vector<PntXYZ> &ring) const;
+    /// All of it but these points, and the lines that run along this boundary.
+    Ground groundWithout(const std::vector<Pnt> &points, const std::vector<PntXYZ> &ring = {}) const;
     /// Its points within the foot of a heap, without those on the foot itself.
     std::vector<Pnt> pointsOnHeap(const std::vector<PntXYZ> &foot) const;
     /// Names of the measured points there that the surveyor has taken out of it one by one.

@@ -1,5 +1,7 @@
 #include "survey/surfaces/volumeground.h"
 
+#include "survey/surfaces/heap.h"
+
 namespace {
 
 bool isSameModel(const SurfaceSettings &one, const SurfaceSettings &other)
@@ -43,18 +45,27 @@ VolumeGround::VolumeGround(SurfaceModule &module, const SurfaceQM &top, const Su
 {
 }
 
+Ground VolumeGround::groundOf(const SurfaceQM &surface, const GroundCounted &counted) const
+{
+    if (counted.isInsideAlone)
+        return without(surface.groundWithin(m_boundary), counted.leftOut);
+    if (counted.hasLinesOnBoundary)
+        return surface.groundWithout(counted.leftOut);
+    std::vector<Pnt> leftOut = counted.leftOut;
+    leftOut.insert(leftOut.end(), counted.typedCorners.begin(), counted.typedCorners.end());
+    return surface.groundWithout(leftOut, m_boundary);
+}
+
 QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &counted)
 {
     const bool isOfPoints = surface.source() == SurfaceQM::PointDatabase;
     const nv_surface *shown = m_module.store().nv_surface_find(surface.name());
-    const bool isOther = isOfPoints && (counted.isInsideAlone || !counted.hasLinesOnBoundary);
+    const bool isOther
+        = isOfPoints && (counted.isInsideAlone || !counted.hasLinesOnBoundary || !counted.leftOut.empty());
     const bool isBuilt = !isOther && isSameModel(counted.settings, m_module.store().settings());
     if (!shown || (isBuilt && (counted.hasBridges || !isOfPoints)))
         return surface.name();
-    nv_surface other = !isOther ? *shown
-        : counted.isInsideAlone
-        ? surface.groundWithin(m_boundary).toSurface(surface.name())
-        : surface.groundWithoutLinesOn(m_boundary, counted.typedCorners).toSurface(surface.name());
+    nv_surface other = isOther ? groundOf(surface, counted).toSurface(surface.name()) : *shown;
     if (!isBuilt)
         nv_surface_free_model(other);
     nv_tin_build(other, counted.settings, m_module.store().keepGoing());

@@ -26,6 +26,7 @@ struct GroundCounted {
     SurfaceSettings settings = {};
     std::vector<Pnt> typedCorners = {};
     bool hasCornersOff = false; ///< above or below the ground that was measured around them
+    std::vector<Pnt> leftOut = {};
 };
 
 /// The two surfaces of a volume. Where they are not counted as they are shown, others stand in for them.
@@ -40,6 +41,7 @@ public:
     std::shared_ptr<const Triangulation> triangulation(bool ofSecond) const;
 
 private:
+    Ground groundOf(const SurfaceQM &surface, const GroundCounted &counted) const;
     QString nameFor(const SurfaceQM &surface, const GroundCounted &counted);
 
     SurfaceModule &m_module;

@@ -918,7 +918,9 @@ TEST_F(ProjectSurfacesTest, GroundFromBeforeAPitWasDugIsAskedAboutOnceWhateverTh
     const auto isRight = HasSubstr("Fill (top is below): 468.9 m³"); // by the formula of a frustum
     surveyor.yes = false;
     for (int i = 0; i < 2; ++i)
-        EXPECT_THAT(contentOf(40), testing::Not(isRight));
+        EXPECT_THAT(contentOf(40),
+            testing::AllOf(
+                testing::Not(isRight), HasSubstr("above or below it: points G6, G7."), HasSubstr("468.9 m³ fill")));
     surveyor.yes = true;
     ASSERT_EQ(surveyor.asked.size(), 1) << "he has kept them";
     EXPECT_TRUE(surveyor.asked.first().contains("points G6, G7.")) << surveyor.asked.first().toStdString();
@@ -934,7 +936,7 @@ TEST_F(ProjectSurfacesTest, GroundFromBeforeAPitWasDugIsAskedAboutOnceWhateverTh
         ASSERT_FALSE(chooseGround(project, coding, groups));
         groups = groundGroups(project, coding);
     }
-    EXPECT_THAT(contentOf(40), isRight);
+    EXPECT_THAT(contentOf(40), testing::AllOf(isRight, testing::Not(HasSubstr("above or below it"))));
     dig("2001-05-08", 100);
     project.design().surfaces().shownContours([](double, const auto &) {});
     ASSERT_EQ(surveyor.asked.size(), 2);
@@ -945,6 +947,28 @@ TEST_F(ProjectSurfacesTest, GroundFromBeforeAPitWasDugIsAskedAboutOnceWhateverTh
     dig("2001-05-12", 70);
     EXPECT_THAT(project.design().surfaces().leftOutPoints(), testing::IsSupersetOf({"G10", "G11"})) << "for LandXML";
     EXPECT_EQ(surveyor.asked.size(), 3);
+}
+
+TEST_F(ProjectSurfacesTest, ADitchWhoseBanksWereMeasuredTheNextDayIsWholeAndItsBedIsNamed)
+{
+    for (const bool isBed : {true, false})
+        for (int section = 0; section < 5; ++section)
+            for (const double beside : isBed ? std::vector{0., -9., 9.} : std::vector{-2., 2.}) {
+                const QString name = QString("%1%2").arg(isBed ? "X" : "L").arg(section) + QString::number(beside);
+                ASSERT_FALSE(project.points().AddOrReplacePoint(
+                    {.record = named(name, 200 + 20 * section, 100 + beside, beside == 0 ? 49 : 50),
+                        .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+                ASSERT_FALSE(project.points().EditPoints({name}, [&](CgPointQM &point) {
+                    point.setTimeStamp(isBed ? "2001-05-02T08:30:00" : "2001-05-03T08:30:00");
+                }));
+            }
+    VolumeQuestion question{.top = ofPoints, .elevation = 50, .boundary = Path()};
+    for (const auto &[east, north] : {std::pair(200, 98), {280, 98}, {280, 102}, {200, 102}})
+        question.boundary->vertices.push_back({named({}, east, north, 50)});
+    EXPECT_THAT(report(question),
+        testing::AllOf(
+            HasSubstr("Fill (top is below): 160.0 m³"), HasSubstr("above or below it: points X00, X10, X20")));
+    EXPECT_TRUE(surveyor.asked.isEmpty());
 }
 
 TEST_F(ProjectSurfacesTest, APeakThatWasMeasuredWithACodeLeftOutIsNamedWithItsHeap)
