@@ -13,6 +13,7 @@
 namespace {
 
 constexpr double leastMetres = 0.15; // by which the ground has changed: more than a kerb is high
+constexpr qint64 longestPause = 40; // minutes. In a longer one, a trench can be dug or a layer filled.
 
 struct Survey {
     const std::vector<DatedGround> &points;
@@ -260,11 +261,11 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
         }
     std::vector<std::size_t> order(points.size());
     std::iota(order.begin(), order.end(), std::size_t(0));
-    std::ranges::stable_sort(order, {}, [&points](std::size_t i) { return points[i].hour; });
+    std::ranges::stable_sort(order, {}, [&points](std::size_t i) { return points[i].minute; });
     FormerGround found;
     std::vector<bool> isFormer(points.size()), isOff(points.size());
     std::vector<PresentGround> ground;
-    const auto hourOf = [&](std::size_t i) { return points[order[i]].hour; };
+    const auto minuteOf = [&](std::size_t i) { return points[order[i]].minute; };
     const auto compare = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
@@ -278,7 +279,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
         std::erase_if(ground, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
     };
     for (std::size_t from = 0, to = 0; from < order.size(); from = to) {
-        for (to = from + 1; to < order.size() && hourOf(to) <= hourOf(to - 1) + 1; ++to) {
+        for (to = from + 1; to < order.size() && minuteOf(to) <= minuteOf(to - 1) + longestPause; ++to) {
         }
         std::vector<PresentGround> measured, listed;
         for (std::size_t i = from; i < to; ++i) {
@@ -286,7 +287,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
             (point.isMeasured ? measured : listed)
                 .push_back({order[i], survey.days.size() + !point.isMeasured, point.place});
         }
-        if (!ground.empty() && hourOf(from) > settled) {
+        if (!ground.empty() && minuteOf(from) > settled) {
             compare(around(measured, ground, metre), measured);
             std::vector<PresentGround> lists; // what else was measured may be younger than this one
             std::ranges::copy_if(around(listed, ground, metre), std::back_inserter(lists),

@@ -8,7 +8,7 @@
 /// A point of the ground, and when it was measured.
 struct DatedGround {
     PntXYZ place;
-    qint64 hour = 0; // since any beginning
+    qint64 minute = 0; // since any beginning
     /// One that was typed or imported may be older than its day. It tells of a change only where others were, too, as
     /// when a site is flown each month.
     bool isMeasured = true;
@@ -25,7 +25,7 @@ struct FormerGround {
     std::vector<std::size_t> off;
 };
 
-/// Lines are numbers of points. A day that had begun by `settled` tells nothing of those before. `metre` is one in the
-/// unit of the places.
+/// Lines are numbers of points. What was begun by the minute `settled` tells nothing of the ground before. `metre` is
+/// one in the unit of the places.
 FormerGround formerGround(const std::vector<DatedGround> &points, const std::vector<std::vector<std::size_t>> &lines,
     double metre, qint64 settled = 0, const KeepGoing &keepGoing = {});

@@ -958,7 +958,7 @@ QString ProjectSurfaces::volumeWithoutEarlier(const VolumeQuestion &question, co
     if (question.top != ofPoints && question.second != ofPoints)
         return {};
     GroundCounted later = counted;
-    later.leftOut = this->ofPoints().pointsOffLaterGround(boundary);
+    later.leftOut = this->ofPoints().pointsOffLaterGround(boundary, m_module->store().keepGoing());
     if (later.leftOut.empty())
         return {};
     const auto result = VolumeGround(*m_module, *surface(question.top), surface(question.second), boundary, later)
@@ -1088,7 +1088,7 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
         if (!former.isEmpty()
             && !m_host->askToDo(CLoadStr(text::SurfacesTitle), asked, {text::AnswerLeaveOut, text::AnswerKeep})) {
             former.clear();
-            kept = hourOf(QDateTime::currentDateTime().toString(Qt::ISODate));
+            kept = int(minuteOf(QDateTime::currentDateTime().toString(Qt::ISODate)) / minutesOfHour);
             m_sources.project.SaveProjectIni();
         }
         m_settledState = state();

@@ -66,11 +66,13 @@ std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &li
     return vertices;
 }
 
-int hourOf(const QString &time)
+qint64 minuteOf(const QString &time)
 {
     constexpr int hoursOfDay = 24;
     const QDate day = QDate::fromString(time.first(std::min<qsizetype>(time.size(), 10)), Qt::ISODate);
-    return day.isValid() ? int(day.toJulianDay()) * hoursOfDay + time.mid(11, 2).toInt() : 0;
+    return day.isValid()
+        ? (day.toJulianDay() * hoursOfDay + time.mid(11, 2).toInt()) * minutesOfHour + time.mid(14, 2).toInt()
+        : 0;
 }
 
 SurfaceQM::SurfaceQM(const SurfaceSources &sources, const QString &name, Source source, DesignPlace place)
@@ -441,20 +443,20 @@ QStringList SurfaceQM::strayCodes() const
 QStringList SurfaceQM::waitingPoints() const { return namesWhere(&GroundRule::waits); }
 QStringList SurfaceQM::leftOutPoints() const { return namesWhere(std::not_fn(&GroundRule::includes)); }
 
-SurfaceQM::FormerPoints SurfaceQM::formerPoints(int settled, const KeepGoing &keepGoing) const
+SurfaceQM::FormerPoints SurfaceQM::formerPoints(qint64 settled, const KeepGoing &keepGoing) const
 {
     std::vector<DatedGround> ground;
     QStringList names;
     QHash<const CgPoint *, std::size_t> numbers;
     QString last;
-    int hour = 0;
+    qint64 minute = 0;
     for (const CgPointQM *point : m_source == PointDatabase ? groundPoints() : std::vector<const CgPointQM *>()) {
         if (!isDefined(point->getElevation()))
             continue;
         if (const QString time = point->getTimeStamp(); std::exchange(last, time) != time)
-            hour = hourOf(time);
+            minute = minuteOf(time);
         numbers.insert(point, ground.size());
-        ground.push_back({point->NewPnt(), hour, settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0,
+        ground.push_back({point->NewPnt(), minute, settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0,
             codeKey(point->getCode())});
         names << point->getName();
     }
@@ -472,7 +474,7 @@ SurfaceQM::FormerPoints SurfaceQM::formerPoints(int settled, const KeepGoing &ke
                 lines.emplace_back();
     }
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const FormerGround found = formerGround(ground, lines, metre, settled, keepGoing);
+    const FormerGround found = formerGround(ground, lines, metre, (settled + 1) * minutesOfHour - 1, keepGoing);
     const auto namesOf = [&names](const std::vector<std::size_t> &numbers) {
         QStringList found;
         for (const std::size_t number : numbers)
@@ -664,11 +666,11 @@ bool SurfaceQM::standsOffGround(const std::vector<Pnt> &corners) const
         corners, [&ground](const Pnt &corner) { return ground.standOf(corner) == MeasuredGround::Off; });
 }
 
-std::vector<Pnt> SurfaceQM::pointsOffLaterGround(const std::vector<PntXYZ> &ring) const
+std::vector<Pnt> SurfaceQM::pointsOffLaterGround(const std::vector<PntXYZ> &ring, const KeepGoing &keepGoing) const
 {
     const double beside = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     const std::optional<Inside> inside = ring.empty() ? std::nullopt : std::optional<Inside>(ring);
-    const FormerPoints found = formerPoints(0);
+    const FormerPoints found = formerPoints(0, keepGoing);
     std::vector<Pnt> points;
     for (const QString &name : found.former + found.off)
         if (const Pnt place = *m_sources.project.points().pointRecord(name);

@@ -34,7 +34,8 @@ struct SurfaceSources {
 };
 
 /// Of a point's time, from any beginning; 0 for none.
-int hourOf(const QString &time);
+qint64 minuteOf(const QString &time);
+constexpr int minutesOfHour = 60;
 
 /// A path as a line of vertices, its arcs and curves in pieces: twice as many for an arc as for a span of a curve.
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces);
@@ -108,7 +109,7 @@ public:
     struct FormerPoints {
         QStringList former, off;
     };
-    FormerPoints formerPoints(int settled, const KeepGoing &keepGoing = {}) const;
+    FormerPoints formerPoints(qint64 settled, const KeepGoing &keepGoing = {}) const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
     /// Whether all corners are points of it, such as the toe of a heap.
@@ -122,7 +123,7 @@ public:
     bool standsOffGround(const std::vector<Pnt> &corners) const;
     /// Those of its points that lie above or below what was measured around them later, inside a boundary if there is
     /// one, or just beside it.
-    std::vector<Pnt> pointsOffLaterGround(const std::vector<PntXYZ> &ring) const;
+    std::vector<Pnt> pointsOffLaterGround(const std::vector<PntXYZ> &ring, const KeepGoing &keepGoing = {}) const;
     /// All of it but these points, and the lines that run along this boundary.
     Ground groundWithout(const std::vector<Pnt> &points, const std::vector<PntXYZ> &ring = {}) const;
     /// Its points within the foot of a heap, without those on the foot itself.

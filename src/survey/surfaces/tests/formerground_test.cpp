@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr qint64 minutesOfDay = 24 * 60;
+
 using Heights = std::function<double(double, double)>;
 
 /// A site of 200 m by 200 m and the days on which it was measured.
@@ -23,16 +25,16 @@ public:
                 add(day, {east, north, heightAt(east, north) + error(m_dice)});
             }
     }
-    void add(int day, const PntXYZ &place, bool isMeasured = true)
+    void add(double day, const PntXYZ &place, bool isMeasured = true)
     {
-        m_points.push_back({place, 24 * day, isMeasured});
+        m_points.push_back({place, std::llround(double(minutesOfDay) * day), isMeasured});
     }
     /// How many of the points within these limits are former ones, and how many others.
     std::pair<double, std::size_t> former(double from, double to, qint64 settled = 0) const
     {
         const auto isWithin = [&](const DatedGround &point) {
             const auto &[x, y, z] = point.place;
-            return x > from && x < to && y > from && y < to && point.hour < m_points.back().hour;
+            return x > from && x < to && y > from && y < to && point.minute < m_points.back().minute;
         };
         const std::vector<std::size_t> found = formerGround(m_points, {}, 1, settled).former;
         const auto right = std::ranges::count_if(found, [&](std::size_t i) { return isWithin(m_points[i]); });
@@ -64,7 +66,7 @@ TEST(FormerGround, IsWhatWasDugOrFilledSince)
         site.measure(3, above(height), 50, 150, apart);
         EXPECT_GT(site.former(60, 140).first, 0.9);
         EXPECT_EQ(site.former(45, 155).second, 0) << "where nothing has changed";
-        EXPECT_EQ(site.former(60, 140, 3 * 24).first, 0) << "the surveyor has kept them";
+        EXPECT_EQ(site.former(60, 140, 3 * minutesOfDay).first, 0) << "the surveyor has kept them";
     }
 }
 
@@ -82,11 +84,11 @@ TEST(FormerGround, IsTheWholeOldRoadWithItsDitch)
             for (const double beside : {-9., -2.6, 0.1, 2.5, 3.2, 4.4, 5.6, 9.}) {
                 if (along >= from && along <= 200 - from && beside > -3.75 && beside < 4.75)
                     dugOut.push_back(points.size());
-                points.push_back({{double(along), beside, beside == 4.4 ? 99. : 100.}, 24});
+                points.push_back({{double(along), beside, beside == 4.4 ? 99. : 100.}, minutesOfDay});
             }
         for (int along = from; along <= 200 - from; along += 20)
             for (const double beside : {-3.75, 0., 4.75})
-                points.push_back({{double(along), beside, 100 - depth}, 72});
+                points.push_back({{double(along), beside, 100 - depth}, 3 * minutesOfDay});
         EXPECT_THAT(formerGround(points, {}, 1).former, testing::UnorderedElementsAreArray(dugOut));
     }
 }
@@ -107,7 +109,7 @@ public:
                 const double end = along == 0 ? -longer : along == 80 ? longer : 0;
                 m_lines.back().push_back(m_points.size());
                 m_points.push_back({{along + end + error(m_dice), beside + error(m_dice), height + error(m_dice)},
-                    24 * day, true, code});
+                    minutesOfDay * day, true, code});
             }
         }
     }
@@ -201,7 +203,7 @@ TEST(FormerGround, IsNotWhatIsOnlyMeasuredMoreClosely)
 TEST(FormerGround, IsFoundByTheDaysOfItsMeasuring)
 {
     // A pond of 20 m with a flat floor, dug in a flat meadow.
-    const auto pond = [](int meadow, int dug, bool isMeadowMeasured = true, bool isPondMeasured = true) {
+    const auto pond = [](double meadow, double dug, bool isMeadowMeasured = true, bool isPondMeasured = true) {
         Site site;
         for (const double x : {10, 40, 70})
             for (const double y : {10, 37, 44, 70})
@@ -212,6 +214,7 @@ TEST(FormerGround, IsFoundByTheDaysOfItsMeasuring)
         return site.former(30, 50);
     };
     EXPECT_EQ(pond(1, 3), std::pair(1., std::size_t(0)));
+    EXPECT_EQ(pond(1, 1.04), std::pair(1., std::size_t(0))) << "dug within an hour";
     EXPECT_EQ(pond(1, 1).first, 0) << "a hollow with two knolls";
     EXPECT_EQ(pond(1, 3, true, false).first, 0) << "the list may hold what was there before";
     EXPECT_EQ(pond(1, 3, false, true).first, 1);
