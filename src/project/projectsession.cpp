@@ -17,6 +17,7 @@
 #include "job/footing/consequences.h"
 #include "job/footing/footingnotes.h"
 #include "job/notes/reprocessednote.h"
+#include "job/points/formerpoints.h"
 #include "job/raw/projectfiles.h"
 #include "job/raw/recordedunits.h"
 #include "job/replay/projectpositionconverter.h"
@@ -36,6 +37,7 @@
 #include "text_app.h"
 #include "text_app_ui.h"
 #include "text_job.h"
+#include "text_job_ui.h"
 #include "text_project_records.h"
 
 #include <QDir>
@@ -471,23 +473,39 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
     }
 }
 
+namespace {
+
+/// What another crew's file would do to the project, by the names of points.
+struct ForeignPoints {
+    QStringList elsewhere = {};
+    QStringList broughtBack = {}; ///< exactly where they lay when they were deleted or renamed here
+};
+
 /// Two crews may each have made a station 3, and what one of them measured from it must not rest on the other's.
 /// Points that would be replaced are told however little they move: the office may have corrected them meanwhile.
-static std::optional<Failure> findOtherPlaces(const CTDSRaw &raw, const CSvPnts &points, PositionConverter *positions,
-    std::optional<double> limit, QStringList &names)
+std::optional<Failure> findForeignPoints(const CTDSRaw &raw, const CSvPnts &points,
+    const QHash<QString, FormerPoint> &former, PositionConverter *positions, std::optional<double> limit,
+    ForeignPoints &found)
 {
     ReplayResult alone;
     if (auto failure = replayFiles(raw, ReplayMode::RecomputeAll, alone, positions))
         return failure;
     for (const ReplayedPoint &point : alone.points) {
-        const auto stored = points.pointRecord(point.record.name);
+        const QString &name = point.record.name;
+        const auto stored = points.pointRecord(name);
+        const auto gone = former.constFind(name);
+        if (!stored && gone != former.cend() && gone->reason != FormerPoint::TakenBack
+            && isAtPlace(gone->place, point.record))
+            found.broughtBack << name;
         if (stored
             && (limit ? dist(*stored, point.record) > *limit || std::abs(stored->z - point.record.z) > *limit
                       : !isAtPlace(*stored, point.record)))
-            names << point.record.name;
+            found.elsewhere << name;
     }
     return std::nullopt;
 }
+
+} // namespace
 
 /// What the project counts with comes from its raw data file, and may be that of another crew.
 static QStringList otherBasis(const JobState &before, const JobState &now, const QString &fileName)
@@ -509,6 +527,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
     std::optional<ReplayResult> before; // as the file that another one replaces left it
     ReplayResult former;
+    QHash<QString, FormerPoint> gone;
     FootingNotes footing;
     if (continuesLast) {
         // The new file goes on where the last one ended.
@@ -539,6 +558,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
         QString extended;
         if (QFileInfo::exists(m_previousRawFile) && openRawFile(false)) {
+            if (files.recomputesPoints)
+                gone = readFormerPoints(m_points);
             RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
             if (!rawFile().readInto(replay))
                 before = replay.finish();
@@ -569,20 +590,25 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     const bool isOfOthers = isOther && !files.startsNewRawFile && m_points.GetCount() > 0;
     const QString fileName = QFileInfo(rawFile().fileName()).fileName();
     bool computes = files.recomputesPoints;
+    ForeignPoints taken;
+    QStringList leftOut;
     if (isOfOthers && computes) {
-        QStringList elsewhere;
-        if (const auto failure = findOtherPlaces(rawFile(), m_points, recordedPositions().get(),
+        if (const auto failure = findForeignPoints(rawFile(), m_points, gone, recordedPositions().get(),
                 files.replacesPoints ? std::nullopt
                                      : std::optional(m_job->units.ConvertDistance(1, unit::Metre, unit::Display)),
-                elsewhere)) {
+                taken)) {
             tell(failure->text);
             return false;
         }
-        computes = elsewhere.isEmpty()
+        computes = taken.elsewhere.isEmpty()
             || m_questions.askToDo(m_place.name,
                 CLoadStr(files.replacesPoints ? text::RawFileReplaces : text::RawFileOtherPlaces)
-                    .arg(fileName, namedPoints(elsewhere)),
+                    .arg(fileName, namedPoints(taken.elsewhere)),
                 {text::AnswerCompute, text::AnswerNotNow, true});
+        if (computes && !taken.broughtBack.isEmpty()
+            && !m_questions.askToDo(m_place.name, CLoadStr(text::ImportPutsBack).arg(shortList(taken.broughtBack)),
+                {text::AnswerUseAnyway, text::AnswerLeaveOut}))
+            leftOut = taken.broughtBack;
     }
     const auto mode = !computes ? ReplayMode::RestoreState
         : files.replacesPoints  ? ReplayMode::RecomputeAll
@@ -592,8 +618,10 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         tell(failure->text);
         return false;
     }
-    if (isOfOthers && computes)
+    if (isOfOthers && computes) {
         joinRawFile();
+        leaveOut(leftOut);
+    }
     if (const auto failure = isOfOthers && before ? keepSite(*before) : std::nullopt)
         m_report.notes << failure->text;
     if (!isOther && mode == ReplayMode::RestoreState && wantsNewTable())
@@ -609,6 +637,20 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         recordPresentState(former, footing);
     }
     return true;
+}
+
+/// Another crew's file does not know that these are gone here, and gets to know it.
+void CQuillmarkDoc::leaveOut(const QStringList &names)
+{
+    if (names.isEmpty())
+        return;
+    RawRecords records = rawFile().records();
+    for (const QString &name : names)
+        records.WriteDeletePoint(name);
+    if (const auto failure = m_points.DeletePoints(names, records))
+        m_report.notes << failure->text;
+    else
+        m_report.recomputedPoints -= std::size_t(names.size());
 }
 
 /// What another crew has measured from a point of the project follows its corrections, too.

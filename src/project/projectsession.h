@@ -187,6 +187,7 @@ private:
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
     void joinRawFile();
+    void leaveOut(const QStringList &names);
     QString insideProject(const QString &rawFile);
     [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
     [[nodiscard]] std::optional<Failure> replay(

@@ -778,6 +778,33 @@ TEST_F(Session, AnotherCrewDeletesNoPoint)
     EXPECT_EQ(read("Job7_2.raw"), foreign) << "it stays by itself";
 }
 
+TEST_F(Session, AnotherCrewBringsNoPointBackUnasked)
+{
+    for (const bool isWanted : {false, true}) {
+        SCOPED_TRACE(isWanted ? "wanted" : "left out");
+        ASSERT_TRUE(project.CreateProject(folderOfProject()));
+        add("K", 0, 100);
+        add("T");
+        add("OLD", 7, 8);
+        ASSERT_TRUE(project.points().DeletePoint("T", false));
+        ASSERT_FALSE(project.points().RenamePoint("OLD", "NEW"));
+        bringForeignRawFile("SP,PNT,N 2.0000,E 1.0000,EL3.0000,--\nSP,PNOLD,N 8.0000,E 7.0000,EL3.0000,--\n"
+                            "SP,PNB,N 5.0000,E 6.0000,EL7.0000,--\n");
+        surveyor.asked.clear();
+        surveyor.refuses = isWanted ? QString() : "deleted: T, OLD.";
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        surveyor.review = {};
+        EXPECT_EQ(surveyor.asked.size(), 1) << qPrintable(surveyor.asked.join('\n'));
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        for (const char *name : {"T", "OLD"})
+            EXPECT_EQ(project.points().PointExists(name), isWanted) << name;
+        for (const char *name : {"K", "NEW", "B"})
+            EXPECT_TRUE(project.points().PointExists(name)) << name;
+        project.OnCloseDocument();
+        QDir(folderOfProject()).removeRecursively();
+    }
+}
+
 TEST_F(Session, AFileThatWasOnlyLookedAtIsNoneOfTheProject)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
