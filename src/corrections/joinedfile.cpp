@@ -65,7 +65,7 @@ private:
 Apart::Apart(const CTDSRaw &raw, const RawFiles &files, const PointSource &project, PositionConverter *positions)
     : m_project(project)
 {
-    constexpr double samePlace = 0.002; // records and table round differently
+    constexpr double asGoodAsSame = 0.002; // records and table round differently
     RawFiles former = files;
     former.files.pop_back(); // the one that is to be joined is the last one
     former.lines = files.lines.first(files.begin);
@@ -82,11 +82,10 @@ Apart::Apart(const CTDSRaw &raw, const RawFiles &files, const PointSource &proje
             continue;
         const bool hasOtherCode = stored->code != found->second.code;
         const auto ours = before.find(name);
-        const bool isOurs
-            = !stored->IsNear(place, samePlace) || (ours != before.end() && stored->IsNear(ours->second, samePlace));
-        const bool isApart = hasOtherCode || !stored->IsNear(found->second, samePlace),
-                   takesPlace = ours != before.end() && !stored->IsNear(ours->second, samePlace);
-        m_isAnyApart |= isApart;
+        const bool isOurs = !isAtPlace(*stored, place) || (ours != before.end() && isAtPlace(*stored, ours->second));
+        const bool isApart = hasOtherCode || !isAtPlace(*stored, found->second),
+                   takesPlace = ours != before.end() && !isAtPlace(*stored, ours->second);
+        m_isAnyApart |= hasOtherCode || !stored->IsNear(found->second, asGoodAsSame);
         if (isApart || takesPlace)
             m_points[name] = {stored->code, isOurs, hasOtherCode};
     }

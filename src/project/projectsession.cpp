@@ -482,7 +482,8 @@ struct ForeignPoints {
 };
 
 /// Two crews may each have made a station 3, and what one of them measured from it must not rest on the other's.
-/// Points that would be replaced are told however little they move: the office may have corrected them meanwhile.
+/// Points that would be replaced are told however little they move, and with another code: the office may have
+/// corrected them meanwhile.
 std::optional<Failure> findForeignPoints(const CTDSRaw &raw, const CSvPnts &points,
     const QHash<QString, FormerPoint> &former, PositionConverter *positions, std::optional<double> limit,
     ForeignPoints &found)
@@ -497,9 +498,11 @@ std::optional<Failure> findForeignPoints(const CTDSRaw &raw, const CSvPnts &poin
         if (!stored && gone != former.cend() && gone->reason != FormerPoint::TakenBack
             && isAtPlace(gone->place, point.record))
             found.broughtBack << name;
+        const bool hasOtherCode = stored && !point.record.code.isEmpty() && !stored->code.isEmpty()
+            && inRecord(stored->code) != inRecord(point.record.code);
         if (stored
             && (limit ? dist(*stored, point.record) > *limit || std::abs(stored->z - point.record.z) > *limit
-                      : !isAtPlace(*stored, point.record)))
+                      : !isAtPlace(*stored, point.record) || hasOtherCode))
             found.elsewhere << name;
     }
     return std::nullopt;
@@ -614,7 +617,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         : files.replacesPoints  ? ReplayMode::RecomputeAll
                                 : ReplayMode::RecomputeMissing;
     const JobState carried = *m_job;
-    if (const auto failure = Replay(mode)) {
+    if (const auto failure = replay(mode, nullptr, nullptr, isOfOthers && computes)) {
         tell(failure->text);
         return false;
     }
@@ -703,7 +706,8 @@ std::optional<Failure> CQuillmarkDoc::correct(const RawFiles &files, const Corre
     return failure;
 }
 
-std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming)
+std::optional<Failure> CQuillmarkDoc::replay(
+    ReplayMode mode, PositionConverter *positions, const RawRecords *coming, bool isOfOthers)
 {
     Progress &progress = rawFile().progress();
     Progress::Part work(progress);
@@ -721,6 +725,12 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
         = coming ? rawFile().Replay(mode, result, positions, coming) : replayFiles(rawFile(), mode, result, positions))
         return failure;
     reading.reset();
+    if (isOfOthers) { // what they have left out, they say nothing against
+        for (ReplayedPoint &point : result.points) {
+            if (const CgPointQM *stored = m_points.FindPoint(point.record.name); stored && point.record.code.isEmpty())
+                point.record.code = stored->getCode();
+        }
+    }
     const std::size_t recomputed = result.points.size();
     if (recomputed > 0 || coming) {
         if (auto failure = m_points.takeOver(result, coming))

@@ -191,7 +191,7 @@ private:
     QString insideProject(const QString &rawFile);
     [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
     [[nodiscard]] std::optional<Failure> replay(
-        ReplayMode mode, PositionConverter *positions, const RawRecords *coming);
+        ReplayMode mode, PositionConverter *positions, const RawRecords *coming, bool isOfOthers = false);
     RawRecords reprocessedRecords(const ReplayResult &result);
     void prepareRawFile(CTDSRaw &raw) const;
     bool openRawFile(bool mayCreate);

@@ -564,33 +564,37 @@ TEST_F(Session, APointTypedAnewIsKnownByTheFileThatItWasDeletedIn)
 // It has the station at a slightly different place. By the surveyor's choice that one holds from now on, or ours.
 TEST_F(Session, WhatAnotherCrewMeasuredFollowsCorrections)
 {
-    for (const bool replaces : {false, true}) {
-        SCOPED_TRACE(replaces ? "replace" : "keep");
+    for (const auto &[replaces, place] :
+        {std::pair(false, "100.0300"), {true, "100.0300"}, {false, "100.0015"}, {true, "100.0015"}}) {
+        SCOPED_TRACE(testing::Message() << (replaces ? "replace " : "keep ") << place);
         ASSERT_TRUE(project.CreateProject(folderOfProject()));
         project.rawFile().WriteJob(true);
         project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
         add("K", 0, 100);
         add("T", 100, 100);
         ASSERT_FALSE(project.points().EditPoint("K", [](CgPointQM &point) { point.setCode("CP"); }));
-        bringForeignRawFile("JB,NMCrew2,DT01-02-2026,TM08:00:00\nMO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0\n"
-                            "SP,PNK,N 100.0000,E 0.0000,EL3.0000,--\nSP,PNT,N 100.0300,E 100.0000,EL3.0000,--OLD\n"
-                            "LS,HI1.500,HR1.500\nOC,OPT,N 100.0300,E 100.0000,EL3.0000,--\n"
-                            "BK,OPT,BPK,BS269.58581,BC0.00000\nBR,OPT,BPK,AR0.00000,ZE90.00000,SD100.0000\n"
-                            "SS,OPT,FPB,AR90.00000,ZE90.00000,SD10.0000,--\n");
-        surveyor.review = [review = surveyor.review, replaces](ProjectFiles &files) {
+        bringForeignRawFile(
+            QByteArray("JB,NMCrew2,DT01-02-2026,TM08:00:00\nMO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0\n"
+                       "SP,PNK,N 100.0000,E 0.0000,EL3.0000,--\nSP,PNT,N 100.0300,E 100.0000,EL3.0000,--OLD\n"
+                       "LS,HI1.500,HR1.500\nOC,OPT,N 100.0300,E 100.0000,EL3.0000,--\n"
+                       "BK,OPT,BPK,BS269.58581,BC0.00000\nBR,OPT,BPK,AR0.00000,ZE90.00000,SD100.0000\n"
+                       "SS,OPT,FPB,AR90.00000,ZE90.00000,SD10.0000,--\n")
+                .replace("100.0300", place));
+        surveyor.review = [review = surveyor.review, replaces = replaces](ProjectFiles &files) {
             review(files);
             files.replacesPoints = replaces;
         };
         ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
         surveyor.review = {};
-        const double north = replaces ? 100.03 : 100;
+        const double north = replaces ? QByteArray(place).toDouble() : 100;
         const auto expectPlaces = [&](double elevation) {
             const Pnt station = *project.points().pointRecord("T"), shot = *project.points().pointRecord("B");
-            EXPECT_NEAR(station.y, north, 1e-3);
+            EXPECT_NEAR(station.y, north, 1e-4);
             EXPECT_NEAR(shot.y, north + 10, 1e-3);
             EXPECT_NEAR(station.z, elevation, 1e-3);
             EXPECT_NEAR(shot.z, elevation, 1e-3);
             EXPECT_EQ(station.code, replaces ? "OLD" : "");
+            EXPECT_EQ(project.points().pointRecord("K")->code, "CP") << "they say nothing of it";
         };
         expectPlaces(3);
         ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
@@ -599,8 +603,7 @@ TEST_F(Session, WhatAnotherCrewMeasuredFollowsCorrections)
         ASSERT_FALSE(files.read(project.rawFile()));
         EXPECT_EQ(files.files.size(), 2u);
         EXPECT_FALSE(files.lines.contains("--QM:Replace,PNK")) << "it has only another code";
-        const qsizetype line
-            = files.lines.indexOf(QRegularExpression(replaces ? "SP,PNT,N 100.03.*" : "SP,PNT,N 100.00.*"));
+        const qsizetype line = files.lines.indexOf(QRegularExpression(QString("SP,PNT,N %1.*").arg(north, 0, 'f', 4)));
         ASSERT_GE(line, 0);
         const Correction correction{.given = {{line, QString(files.lines[line]).replace("EL3", "EL4")}}};
         QString backup;
