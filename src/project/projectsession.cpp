@@ -624,6 +624,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     if (isOfOthers && computes) {
         joinRawFile();
         leaveOut(leftOut);
+        if (m_report.recomputedPoints > 0 && !rawFile().isOwnFile(fileName))
+            m_report.notes << CLoadStr(text::OpeningPointsOnly).arg(fileName);
     }
     if (const auto failure = isOfOthers && before ? keepSite(*before) : std::nullopt)
         m_report.notes << failure->text;
