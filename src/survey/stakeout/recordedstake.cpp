@@ -89,6 +89,7 @@ private:
     QHash<Point, Replaced> m_replaced; // by that one; many may move in one step
     QHash<QString, Pnt> m_leaving; // which the next records delete
     QHash<Point, Pnt> m_deleted; // where they lay last
+    QHash<QString, Point> m_vacated; // the names that deleted points had, until others get them
     QSet<Point> m_measured; // by a receiver
     QSet<Point> m_stations; // from which stakes were observed that are no points
     QHash<Point, PntXYZ> m_adjusted; // where points were computed anew last
@@ -109,6 +110,8 @@ void StakeRows::read(
     if (QString deleted; fields.is("DP") && fields.text(1, "PN", deleted)) {
         const Point point = m_points.named().find(deleted.trimmed());
         endPoint(point);
+        if (point != 0)
+            m_vacated.insert(deleted.trimmed(), point);
         if (const Pnt place = m_leaving.take(deleted.trimmed()); point != 0 && crds_xyDefined(place))
             m_deleted.insert(point, place);
     }
@@ -118,8 +121,9 @@ void StakeRows::read(
             recordedNumber(fields, 3, "E "), recordedNumber(fields, 2, "N "), recordedNumber(fields, 4, "EL")};
         if (told->before != told->point && m_places.contains(told->before))
             m_replaced.insert(told->point, {told->before, place});
-        if (told->before != 0 && told->point != told->before)
-            passOn(told->before, m_points.use(told->name), place.z);
+        const Point deleted = m_vacated.take(told->name), former = told->before != 0 ? told->before : deleted;
+        if (former != 0 && told->point != former)
+            passOn(former, m_points.use(told->name), place.z);
         else if (told->before != 0 && fields.is("AP"))
             m_adjusted.insert(told->point, place);
         if (fields.is("GS") || fields.is("GK"))
@@ -151,9 +155,10 @@ void StakeRows::read(
         putBack(before, note->name);
     if (note->kind == ReplayNote::Remember || note->kind == ReplayNote::Restore)
         moveWithSite(*note);
-    else if (note->kind == ReplayNote::Rename && before != 0)
+    else if (note->kind == ReplayNote::Rename && before != 0) {
+        passOn(m_vacated.take(inRecord(note->text)), before);
         rename(before, inRecord(note->text));
-    else if (note->kind == ReplayNote::Traits
+    } else if (note->kind == ReplayNote::Traits
         && PointTraits::fromText(note->text).role == EnumSurveyRoleType::storedDuringStakeOut)
         correctByHand(m_points.named().find(note->name));
 }

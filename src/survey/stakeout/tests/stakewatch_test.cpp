@@ -340,6 +340,15 @@ TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
     ASSERT_FALSE(points.RenamePoint("right", "102"));
     QCoreApplication::processEvents();
     EXPECT_EQ(takeTold(), "These stakes stand off their design: 102 by 0.600m. Stake again.");
+
+    for (const char *name : {"101", "102", "B"}) // all of them are others by now
+        ASSERT_FALSE(points.RenamePoint(name, name + QStringLiteral("new")));
+    for (const char *name : {"101new", "102new", "Bnew"})
+        move(name, 0.4, 0.4);
+    EXPECT_EQ(takeTold(),
+        "These stakes stand off their design: 101new by 0.500m. Stake again.|"
+        "These stakes stand off their design: 102new by 0.721m. Stake again.|"
+        "Cut or fill is marked wrong on these stakes: stake 121 by 0.394m. The cut sheet has the right ones.");
 }
 
 TEST_F(Watch, StakesOfPointsThatStayWrongAreNamedWithThem)
