@@ -314,8 +314,7 @@ std::optional<Failure> chooseGround(
     if (failure)
         return failure;
     project.settings().surfaces.groundCodes = codes.text();
-    if (std::ranges::any_of(groups, [](const GroundGroup &group) { return group.isIn && group.used == 0; }))
-        project.settings().surfaces.keptGround = 0; // old ground that comes back is another question
+    project.settings().surfaces.keptGround = 0; // old ground is another question now, or was kept by mistake
     settle(project, SettledAll);
     return std::nullopt;
 }

@@ -1074,12 +1074,12 @@ std::optional<Failure> ProjectSurfaces::settleCorners(const VolumeQuestion &ques
 /// What was measured before a pit was dug stands in it like pillars, whatever the present ground is used for.
 std::optional<Failure> ProjectSurfaces::settleFormerGround()
 {
-    if (!ofPoints().isBuilt() || m_settledState == state())
+    int &kept = m_sources.project.settings().surfaces.keptGround;
+    if (!ofPoints().isBuilt() || m_settled == std::pair(state(), kept))
         return std::nullopt;
     QStringList former;
     {
         const Work work(*this);
-        int &kept = m_sources.project.settings().surfaces.keptGround;
         const auto found = ofPoints().formerPoints(kept, m_module->store().keepGoing());
         former = found.former;
         QString asked = CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former));
@@ -1091,7 +1091,7 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
             kept = int(minuteOf(QDateTime::currentDateTime().toString(Qt::ISODate)) / minutesOfHour);
             m_sources.project.SaveProjectIni();
         }
-        m_settledState = state();
+        m_settled = {state(), kept};
     }
     return takeOutOfGround(m_sources.project, former);
 }

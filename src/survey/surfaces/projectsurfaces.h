@@ -173,7 +173,7 @@ private:
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface
-    quint64 m_settledState = 0; // the last in which nothing was asked about its former ground
+    std::pair<quint64, int> m_settled; // the last state, with the hour of what was kept, that left nothing to ask
     struct Collecting {
         quint64 state = 0;
         SurfaceQM::GroundSoFar ground = {};

@@ -929,13 +929,7 @@ TEST_F(ProjectSurfacesTest, GroundFromBeforeAPitWasDugIsAskedAboutOnceWhateverTh
     EXPECT_THAT(contentOf(40), testing::Not(isRight));
     EXPECT_TRUE(surveyor.asked.isEmpty());
 
-    std::vector<GroundGroup> groups = groundGroups(project, coding);
-    for (const bool isIn : {false, true}) {
-        for (GroundGroup &group : groups)
-            group.isIn = isIn;
-        ASSERT_FALSE(chooseGround(project, coding, groups));
-        groups = groundGroups(project, coding);
-    }
+    ASSERT_FALSE(chooseGround(project, coding, groundGroups(project, coding)));
     EXPECT_THAT(contentOf(40), testing::AllOf(isRight, testing::Not(HasSubstr("above or below it"))));
     dig("2001-05-08", 100);
     project.design().surfaces().shownContours([](double, const auto &) {});
