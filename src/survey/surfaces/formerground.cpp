@@ -31,7 +31,8 @@ struct Earlier {
     double above; // that
     bool hasMoved; // the ground, away from it
     bool isAtEdge; // of what was measured since
-    bool isAtWall; // perhaps, since the old ground goes on there
+    bool isAtWall; // perhaps at its top or foot: the old ground goes on there, and this is not clearly within the new
+                   // one
 };
 
 /// The ground as it was before a day's work, and what that makes of it.
@@ -60,7 +61,7 @@ public:
             const auto stand = isAtEdge ? m_is.standAtEdge(place, edge) : m_is.standOf(place);
             if (stand && isDefined(stand->above))
                 m_earlier.push_back({number, place, stand->triangle, stand->above, hasMovedFrom(*stand), isAtEdge,
-                    isAtEdge && survey.days[day].reachesAround(place, edge)
+                    !outline.reachesAround(place, edge / 5) && survey.days[day].reachesAround(place, edge)
                         && !isMeasuredAgain(number, stand->triangle)});
         }
     }
