@@ -201,12 +201,11 @@ private:
     {
         constexpr double part = 0.4, leastPart = 0.75;
         const Corners is = m_is.corners(stand.triangle);
-        // Between the edges of benches or terraces, ground that nobody measured seems to slope steeply.
-        const std::optional<Corners> own = isSteep(is) ? std::nullopt : std::optional(is);
         const double above = std::abs(stand.above);
         return above > m_least && std::ranges::any_of(is, [&](const PntXYZ &corner) {
             const auto was = m_was.cornersAround(corner);
-            const double rise = was ? leastRise(corner, own, *was) : undefined;
+            const double rise
+                = was ? leastRise(corner, slopeAlike(is, *was) ? std::optional(is) : std::nullopt, *was) : undefined;
             return rise * stand.above < 0 && std::abs(rise) > std::max(part * above, leastPart * m_least);
         });
     }

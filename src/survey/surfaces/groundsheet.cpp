@@ -15,12 +15,16 @@ double planeAt(const Corners &corners, const PntXYZ &place)
     return z / orientation(corners[0], corners[1], corners[2]);
 }
 
-bool isSteep(const Corners &corners)
+bool slopeAlike(const Corners &one, const Corners &other)
 {
-    constexpr double steepest = 0.35;
-    const PntXYZ &a = corners[0];
-    const double east = planeAt(corners, {a.x + 1, a.y}) - a.z, north = planeAt(corners, {a.x, a.y + 1}) - a.z;
-    return std::hypot(east, north) > steepest;
+    constexpr double steepest = 0.35, alike = 0.1;
+    const auto slopeOf = [](const Corners &corners) {
+        const PntXYZ &a = corners[0];
+        return std::pair(planeAt(corners, {a.x + 1, a.y}) - a.z, planeAt(corners, {a.x, a.y + 1}) - a.z);
+    };
+    const auto [east, north] = slopeOf(one);
+    const auto [otherEast, otherNorth] = slopeOf(other);
+    return std::hypot(east, north) < steepest && std::hypot(east - otherEast, north - otherNorth) < alike;
 }
 
 GroundSheet::GroundSheet(const std::vector<PresentGround> &points, const LinePieces &pieces, const KeepGoing &keepGoing)

@@ -18,8 +18,9 @@ using LinePieces = std::multimap<std::size_t, std::size_t>;
 using Corners = std::array<PntXYZ, 3>;
 /// The height there, were the triangle to go on as a plane.
 double planeAt(const Corners &corners, const PntXYZ &place);
-/// More than ground mostly slopes.
-bool isSteep(const Corners &corners);
+/// As layers of the same ground are. Between benches, terraces or the two sides of a road, ground that nobody measured
+/// only seems to slope.
+bool slopeAlike(const Corners &one, const Corners &other);
 
 /// The ground as some of its points tell it.
 class GroundSheet {
