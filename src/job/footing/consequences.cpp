@@ -251,7 +251,7 @@ QString Consequences::text() const
 std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes) { return read(raw, notes); }
 
 static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
-    std::optional<qint64> since, const QStringList &lifted, bool isOfAllFiles)
+    std::optional<qint64> since, const QStringList &lifted, bool isOfAllFiles, bool &isOnlyNamed)
 {
     Progress::Part work(raw.progress());
     found.savedSurfaces = savedSurfacesWith(raw, points);
@@ -272,6 +272,7 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
         if (auto failure = read(raw, notes, since, true))
             return failure;
     }
+    isOnlyNamed = std::ranges::any_of(points, [&](const QString &name) { return pointOf(name) < 0; });
     std::unordered_set<Footing::Value> kept, onlyLifted;
     for (const QString &name : lifted) {
         onlyLifted.insert(pointOf(name));
@@ -352,18 +353,20 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
 std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
     std::optional<qint64> since, const QStringList &lifted)
 {
-    auto failure = findConsequences(raw, points, found, since, lifted, false);
-    if (failure || !hasFormerFiles(raw) || (found.toMeasureAgain.isEmpty() && !tellOfMeasuredAside(raw)))
+    bool isOnlyNamed = false; // a new file tells the stakes also of points that were deleted before it began
+    auto failure = findConsequences(raw, points, found, since, lifted, false, isOnlyNamed);
+    if (failure || !hasFormerFiles(raw)
+        || (found.toMeasureAgain.isEmpty() && !isOnlyNamed && !tellOfMeasuredAside(raw)))
         return failure;
     Consequences ofAll;
-    failure = findConsequences(raw, points, ofAll, since, lifted, true);
+    failure = findConsequences(raw, points, ofAll, since, lifted, true, isOnlyNamed);
     // Where a new file tells a free station again, only the one before it knows that a correction takes it along.
     if (!found.toMeasureAgain.isEmpty()) {
         found = ofAll;
         return failure;
     }
-    for (const auto names :
-        {&Consequences::behind, &Consequences::corrected, &Consequences::toMeasureAgain, &Consequences::checked}) {
+    for (const auto names : {&Consequences::behind, &Consequences::corrected, &Consequences::toMeasureAgain,
+             &Consequences::checked, &Consequences::stakedBehind}) {
         found.*names += ofAll.*names;
         (found.*names).removeDuplicates();
     }

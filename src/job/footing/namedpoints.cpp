@@ -4,6 +4,8 @@ NamedPoints::Value NamedPoints::use(const QString &name)
 {
     if (name.isEmpty())
         return 0;
+    if (const Value gone = findFormer(name); gone != 0) // a later file tells its stakes again
+        return gone;
     Value &point = m_present[name];
     if (point == 0)
         point = Footing::valueAt(--m_unrecorded);

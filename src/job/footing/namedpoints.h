@@ -13,7 +13,7 @@ public:
     using Value = Footing::Value;
 
     void reserve(qint64 names) { m_present.reserve(names); }
-    /// The point that has the name. One that no record gave gets a number when it is first used.
+    /// The point that has the name, or had it last. One that no record gave gets a number when it is first used.
     Value use(const QString &name);
     /// 0 for one that nothing rests on, and that rests on nothing.
     Value find(const QString &name) const { return m_present.value(name); }

@@ -537,7 +537,7 @@ TEST_F(Session, WhatRestsOnAPointIsKnownFromWhicheverFile)
     }
 }
 
-// The new file says nothing of it, and tells what was measured from there only by its name.
+// The new file says nothing of it, and tells its stakes and what was measured from there only by its name.
 TEST_F(Session, APointTypedAnewIsKnownByTheFileThatItWasDeletedIn)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
@@ -548,6 +548,14 @@ TEST_F(Session, APointTypedAnewIsKnownByTheFileThatItWasDeletedIn)
     records.WriteSetup(*project.points().pointRecord("T"), std::nullopt, 0, {0, 90, 10, 0});
     records.WriteSideshot(*project.points().pointRecord("T"), shot, {90, 90, 10, 0});
     ASSERT_FALSE(project.points().AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
+    TscStat stake;
+    stake.method = TscStat::StakedPoint;
+    stake.stake.design = *project.points().pointRecord("T");
+    RawRecords staked = project.rawFile().records();
+    staked.WriteStakeRecords(stake);
+    const Pnt peg = namedPoint("peg", 100.01, 100, 3);
+    staked.WriteStakeShot(shot, peg, {270, 90, 10, 0});
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked("T")}, staked));
     ASSERT_TRUE(project.points().DeletePoint("T", false));
     surveyor.review = [&](ProjectFiles &files) {
         files.rawFile = file("second.raw");
@@ -558,7 +566,7 @@ TEST_F(Session, APointTypedAnewIsKnownByTheFileThatItWasDeletedIn)
     surveyor.told.clear();
     add("T", 100.3, 100);
     QCoreApplication::processEvents();
-    EXPECT_TRUE(surveyor.told.join('\n').contains(": 7.")) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_TRUE(surveyor.told.join('\n').contains(": 7, peg.")) << qPrintable(surveyor.told.join('\n'));
 }
 
 // It has the station at a slightly different place. By the surveyor's choice that one holds from now on, or ours.
