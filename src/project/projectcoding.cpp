@@ -2,7 +2,7 @@
 
 #include "datamodel/samecode.h"
 #include "drawing/ndcmodel.h"
-#include "job/footing/savedsurfaces.h"
+#include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/pointstore.h"
@@ -114,8 +114,10 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
 
 QString ProjectCoding::warningOfDeletion(const QStringList &points) const
 {
-    QStringList warnings{m_figures.warningOfDeletion(points), m_attributes.warningOfDeletion(points),
-        remarkOnSavedSurfaces(savedSurfacesWith(m_project.rawFile(), points))};
+    Consequences found;
+    std::ignore = findConsequences(m_project.rawFile(), points, found); // without it, what rests on them is not named
+    QStringList warnings{
+        m_figures.warningOfDeletion(points), m_attributes.warningOfDeletion(points), found.textOfDeletion()};
     warnings.removeAll(QString());
     return warnings.join(QStringLiteral("\n\n"));
 }

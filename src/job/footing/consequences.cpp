@@ -248,6 +248,18 @@ QString Consequences::text() const
     return parts.join(QStringLiteral("\n\n"));
 }
 
+QString Consequences::textOfDeletion() const
+{
+    QStringList parts;
+    if (!behind.isEmpty())
+        parts << CLoadStr(text::ConsequenceDeleted).arg(shortList(behind, mostToDo));
+    if (ofFit)
+        parts << CLoadStr(text::ConsequenceFitDeleted);
+    if (!savedSurfaces.isEmpty())
+        parts << remarkOnSavedSurfaces(savedSurfaces);
+    return parts.join(QStringLiteral("\n\n"));
+}
+
 std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes) { return read(raw, notes); }
 
 static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,

@@ -46,6 +46,8 @@ struct Consequences {
     QString text() const;
     /// Of that, what has to be done anew before work goes on.
     QStringList inForce() const;
+    /// Before the points are deleted, which may have been wrong.
+    QString textOfDeletion() const;
 
 private:
     QString wayOutOfBehind() const;
