@@ -247,6 +247,9 @@ TEST_F(ControlInTheProgram, OfManyChangedPointsThoseThatWereCalculatedWithAreNam
         [&] { EXPECT_FALSE(bench.points.EditPoints(posts, [](CgPointQM &post) { post.setEasting(1010); })); });
     ASSERT_TRUE(run());
     EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Changed: 137, 138, 101, 102"));
+    hand.then([&] { EXPECT_TRUE(bench.points.DeletePoint("138", false)); });
+    ASSERT_TRUE(run());
+    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Deleted: 138\n"));
 }
 
 // Point 3 lies 0.2 m lower than its coordinates say, which is as wrong as a prism that stood 0.2 m lower.

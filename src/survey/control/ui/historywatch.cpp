@@ -33,6 +33,7 @@ HistoryWatch::HistoryWatch(Workbench &bench) : m_bench(bench), m_taken(bench.poi
     connect(&bench.points, &CSvPnts::pointsChanged, this, &HistoryWatch::note);
     connect(&bench.points, &CSvPnts::pointsReplaced, this, [this] {
         m_changed.clear();
+        m_deleted.clear();
         m_names.clear();
         m_taken.clear();
     });
@@ -42,10 +43,12 @@ void HistoryWatch::note(const std::vector<PointNews> &news)
 {
     if (!QFile::exists(cogoHistoryFile(m_bench.project.place()))) // nothing was calculated yet
         return;
-    const bool isDue = !m_changed.isEmpty();
+    const bool wasDue = isDue();
     Progress::Part work(m_bench.points.raw().progress(), 0.5);
     for (const PointNews &point : news) {
         work.step(std::size_t(&point - news.data()), news.size());
+        if (point.kind == PointNews::Deleted)
+            m_deleted << point.name;
         const TakenNames::Taken taken = m_taken.taken(point); // the history knows a point by its name
         const auto &before = taken ? taken.before : point.before;
         const auto now = before ? m_bench.points.pointRecord(point.name) : std::nullopt;
@@ -54,19 +57,27 @@ void HistoryWatch::note(const std::vector<PointNews> &news)
         m_changed << point.name;
         m_names << point.name;
     }
-    if (!isDue && !m_changed.isEmpty())
+    if (!wasDue && isDue())
         QMetaObject::invokeMethod(this, &HistoryWatch::write, Qt::QueuedConnection);
 }
 
 void HistoryWatch::write()
 {
-    QStringList changed = std::exchange(m_changed, {});
+    const QString history = isDue() ? readCogoHistory(m_bench.project.place()) : QString();
+    QStringList changed = std::exchange(m_changed, {}), deleted = std::exchange(m_deleted, {});
     const QSet<QString> names = std::exchange(m_names, {});
-    const QString history = changed.isEmpty() ? QString() : readCogoHistory(m_bench.project.place());
     if (history.isEmpty())
         return;
-    const qsizetype used = putUsedFirst(changed, history);
-    const QString note = CLoadStr(text::HistoryBeforeRecompute).arg(shortList(changed, std::max(used, mostListed))),
+    deleted.removeIf([this](const QString &name) { return m_bench.points.PointExists(name); }); // it was replaced
+    const auto noteOf = [&history](int wording, QStringList &points) {
+        const qsizetype used = putUsedFirst(points, history);
+        return CLoadStr(wording).arg(shortList(points, std::max(used, mostListed)));
+    };
+    if (!deleted.isEmpty())
+        AppendCogoHistory(m_bench, noteOf(text::HistoryOfDeleted, deleted));
+    if (changed.isEmpty())
+        return;
+    const QString note = noteOf(text::HistoryBeforeRecompute, changed),
                   occupied = u'\n' + CLoadStr(text::SetupOccupied) + ": ";
     QStringList stations; // that were computed: their report has the old place
     for (const QString &report : history.split(occupied).sliced(1)) {

@@ -20,9 +20,10 @@ public:
 
 private:
     void note(const std::vector<PointNews> &news);
+    bool isDue() const { return !(m_changed.isEmpty() && m_deleted.isEmpty()); }
 
     Workbench &m_bench;
-    QStringList m_changed;
+    QStringList m_changed, m_deleted;
     TakenNames m_taken;
     QSet<QString> m_names; // theirs: a whole project may be moved at once
 };
