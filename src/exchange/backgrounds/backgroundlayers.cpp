@@ -141,6 +141,8 @@ std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
         failures << CLoadStr(text::DesignListedAgain).arg(name);
     }
     for (const ProjectLayer &stored : std::vector(project.settings().layers)) {
+        if (isDesign(stored) && m_design->findsRevision(stored.file))
+            failures << CLoadStr(text::DesignFileRevised).arg(QFileInfo(stored.file).fileName());
         if (mayOpen(stored.file))
             failures << AddLayerFile(stored.file, stored.state);
         else

@@ -158,20 +158,27 @@ QByteArray checksumOf(const QString &path)
     return hash.result().toHex();
 }
 
-/// Ends with the checksum of the design file as it was before, and the file that brought the objects. Neither reads as
-/// a mark.
+/// Ends with the checksums of the design file as it was before and of the file that brought the objects, and with the
+/// name of that. Neither line reads as a mark. Earlier versions have only the first checksum.
 QByteArray toLines(const DesignMarks &marks, const QString &designFile, const QString &source)
 {
     QByteArray lines;
     for (const quint64 mark : marks)
         lines += QByteArray::number(mark, 16) + '\n';
-    return lines + checksumOf(designFile) + '\n' + source.toUtf8();
+    return lines + checksumOf(designFile) + ' ' + checksumOf(source) + '\n' + source.toUtf8();
 }
 
 QList<QByteArray> readLines(const QString &path)
 {
     QFile file(path);
     return file.open(QIODevice::ReadOnly) ? file.readAll().split('\n') : QList<QByteArray>();
+}
+
+/// Of the design file, and of the one that was taken over.
+std::pair<QByteArray, QByteArray> checksumsIn(const QList<QByteArray> &lines)
+{
+    const QList<QByteArray> both = lines.value(lines.size() - 2).split(' ');
+    return {both.value(0), both.value(1)};
 }
 
 DesignMarks readMarks(const QString &path)
@@ -243,8 +250,19 @@ bool DesignLayer::isBroughtIn() const { return QFile::exists(marksFile()); }
 
 bool DesignLayer::isDesignWritten() const
 {
-    const QList<QByteArray> lines = readLines(marksFile());
-    return isBroughtIn() && lines.value(lines.size() - 2) != checksumOf(m_project.design().designFile());
+    return isBroughtIn() && checksumsIn(readLines(marksFile())).first != checksumOf(m_project.design().designFile());
+}
+
+bool DesignLayer::findsRevision(const QString &path) const
+{
+    QList<QByteArray> lines = readLines(marksFile());
+    const auto [ofDesign, ofSource] = checksumsIn(lines);
+    const QByteArray now = QFileInfo(path).isFile() ? checksumOf(path) : ofSource;
+    if (ofSource.isEmpty() || now == ofSource)
+        return false;
+    lines[lines.size() - 2] = ofDesign + ' ' + now;
+    std::ignore = writeWholeFile(marksFile(), lines.join('\n')); // else it is found again the next time
+    return true;
 }
 
 QString DesignLayer::source() const

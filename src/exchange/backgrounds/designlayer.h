@@ -35,6 +35,8 @@ public:
     /// The file that was taken over last; empty when the power failed before the design was written, and in projects of
     /// earlier versions.
     QString source() const;
+    /// Whether another version lies in the place of the file that was taken over. True once for each.
+    bool findsRevision(const QString &path) const;
     /// Of the file that was taken over last since the program started.
     const QStringList &takenRoads() const { return m_takenRoads; }
     /// The roads and other parts that come back when the layer goes.

@@ -388,6 +388,20 @@ TEST_F(Layers, ADrawingIsReadAgainAndADesignOrPictureReplaced)
     reopen();
     EXPECT_EQ(layers.layers().size(), 4u);
     EXPECT_DOUBLE_EQ(project.design().FindAlignment("Lane")->geometry().length(), 140);
+
+    surveyor.told.clear();
+    for (const char *length : {"160", "180"}) { // the office's next versions lie over the file overnight
+        given("second.xml", design(length));
+        reopen();
+        EXPECT_THAT(surveyor.told.join("").toStdString(), HasSubstr("second.xml has changed"));
+        surveyor.told.clear();
+        reopen();
+        EXPECT_EQ(surveyor.told, QStringList());
+    }
+    added("second.xml", design("180"));
+    reopen();
+    EXPECT_EQ(surveyor.told, QStringList());
+    EXPECT_DOUBLE_EQ(project.design().FindAlignment("Lane")->geometry().length(), 180);
 }
 
 TEST_F(Layers, ARefusedFileLeavesTheOthers)
