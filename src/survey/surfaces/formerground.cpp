@@ -1,5 +1,6 @@
 #include "survey/surfaces/formerground.h"
 
+#include "foundation/geometry/segmentdistance.h"
 #include "surface/engine/predicates.h"
 #include "surface/engine/spatialorder.h"
 #include "survey/surfaces/groundsheet.h"
@@ -48,6 +49,7 @@ public:
         const GroundOutline outline(measured);
         for (const PresentGround &point : measured)
             m_numbers.emplace(std::pair(point.place.x, point.place.y), point.number);
+        findLines(measured);
         std::vector<PntXYZ> places;
         std::ranges::transform(before, std::back_inserter(places), &PresentGround::place);
         std::vector<TinIndex> neighbours(places.size()); // one behind the other: the way to the next is short
@@ -67,7 +69,7 @@ public:
     }
     std::set<std::size_t> former()
     {
-        const std::vector<const Earlier *> sure = surelyFormer();
+        const std::vector<const Earlier *> sure = withoutUntouched(surelyFormer());
         std::set<std::size_t> former = amongChanges(sure);
         for (const Earlier *point : sure)
             if (standsOut(*point))
@@ -118,6 +120,64 @@ private:
         const double far = std::sqrt(planDistanceSquared(place, inner));
         const PntXYZ beside = pointBetween(place, inner, std::min(1., 0.5 * m_survey.metre / far));
         return std::abs(beside.z - m_is.at(beside)) > m_least;
+    }
+    void findLines(const std::vector<PresentGround> &measured)
+    {
+        std::set<std::size_t> present;
+        for (const PresentGround &point : measured)
+            if (m_survey.pieces.contains(point.number))
+                present.insert(point.number);
+        for (const std::size_t begin : present) {
+            std::vector<std::size_t> reached{begin};
+            while (!reached.empty()) {
+                const std::size_t number = reached.back();
+                reached.pop_back();
+                if (!present.contains(number) || !m_lines.emplace(number, begin).second)
+                    continue;
+                const auto [from, to] = m_survey.pieces.equal_range(number);
+                for (auto piece = from; piece != to; ++piece)
+                    reached.push_back(piece->second);
+            }
+        }
+    }
+    /// The lines between which it lies, or none where it lies between other points as well, or would rise from a line
+    /// like a wall.
+    std::set<std::size_t> linesAround(const Earlier &point) const
+    {
+        const Corners is = m_is.corners(point.triangle);
+        std::array<std::size_t, 3> lines{};
+        for (std::size_t i = 0; i < is.size(); ++i) {
+            const auto number = m_numbers.find({is[i].x, is[i].y});
+            const auto line = number == m_numbers.end() ? m_lines.end() : m_lines.find(number->second);
+            if (line == m_lines.end())
+                return {};
+            lines[i] = line->second;
+        }
+        for (std::size_t i = 0; i < is.size(); ++i) {
+            const PntXYZ &from = is[i], &to = is[(i + 1) % 3];
+            const double away = lines[i] == lines[(i + 1) % 3] ? distanceToSegment(point.place, from, to)
+                                                               : std::sqrt(planDistanceSquared(point.place, from));
+            if (std::abs(point.above) > away)
+                return {};
+        }
+        return {lines.begin(), lines.end()};
+    }
+    /// Between two lines that were measured later the ground may be as it was, such as a road between the beds of its
+    /// ditches. One that was dug out has later lines amid its old ones.
+    std::vector<const Earlier *> withoutUntouched(std::vector<const Earlier *> sure) const
+    {
+        std::map<std::size_t, std::set<std::size_t>> beside; // with it around such points
+        for (const Earlier *point : sure) {
+            const std::set<std::size_t> lines = linesAround(*point);
+            for (const std::size_t line : lines)
+                beside[line].insert(lines.begin(), lines.end());
+        }
+        std::erase_if(sure, [&](const Earlier *point) {
+            const std::set<std::size_t> lines = linesAround(*point);
+            return lines.size() == 2
+                && std::ranges::all_of(lines, [&](std::size_t line) { return beside[line].size() == 2; });
+        });
+        return sure;
     }
     /// A single one else may lie on the side of a heap whose top was measured last.
     bool standsOut(const Earlier &point)
@@ -228,6 +288,7 @@ private:
     double m_least;
     GroundSheet m_was, m_is;
     std::map<std::pair<double, double>, std::size_t> m_numbers; // of what was measured since, by place
+    std::map<std::size_t, std::size_t> m_lines; // on which they lie
     std::vector<Earlier> m_earlier;
 };
 

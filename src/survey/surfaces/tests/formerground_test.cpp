@@ -163,6 +163,9 @@ TEST(FormerGround, IsNotWhatWasMeasuredOnAnotherDayThanTheRest)
         {"edges and toes of a quarry", {{"EDGE", 0, 100}, {"EDGE", 20, 92}, {"EDGE", 40, 84}, {"EDGE", 60, 76}},
             {{"TOE", 5, 92}, {"TOE", 25, 84}, {"TOE", 45, 76}, {"TOE", 65, 68}}},
         {"yards below and above a wall", {{"YARD", -9, 100}, {"FOOT", 0, 100}}, {{"TOP", 0.1, 101}, {"YARD", 9, 101}}},
+        {"road and the beds of its ditches",
+            {{"FIELD", -12, 100}, {"ROAD", -3.5, 100}, {"ROAD", 0, 100.1}, {"ROAD", 3.5, 100}, {"FIELD", 12, 100}},
+            {{"BED", -5, 99}, {"BED", 5, 99}}},
         {"road and kerbs", {{"ROAD", -3, 100}, {"ROAD", 0, 100.1}, {"ROAD", 3, 100}},
             {{"KERB", -3.02, 100.12}, {"KERB", 3.02, 100.12}}},
     };
