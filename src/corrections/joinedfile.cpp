@@ -1,5 +1,6 @@
 #include "corrections/joinedfile.h"
 
+#include "coordsys/localtransformation.h"
 #include "corrections/editedrecords.h"
 #include "corrections/rawfiles.h"
 #include "corrections/recordline.h"
@@ -122,6 +123,27 @@ Correction Apart::settled(const RawFiles &files) const
     return correction;
 }
 
+/// What came was placed by what its rovers heard of their base. Where that is one of the project, and was corrected
+/// since, it goes where it lies by now. False where nothing moves.
+bool followBases(const CTDSRaw &raw, const QStringList &lines, qsizetype begin, qsizetype end,
+    PositionConverter *positions, QStringList &now)
+{
+    const ReplayResult told = RawFiles(lines).replay(raw, ReplayMode::RestoreState, positions);
+    const BaseSites &bases = told.bases;
+    if (!bases.isAnyCorrected() || !IsIdentity(told.state.station.localization)) // a fit has taken up their errors
+        return false;
+    Correction correction{.bases = Correction::Bases{bases.asSaid(), bases}};
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const bool hasCome = line >= begin && line < end;
+        if (!hasCome && !isRecord(lines[line], {"SS", "TR"}))
+            correction.given.emplace(line, lines[line]); // it has followed already
+    }
+    const RecordChange change = correct(raw, lines, correction, positions).change();
+    now = withOldRecords(
+        {.before = change.before.mid(begin, end - begin), .after = change.after.mid(begin, end - begin)}, {});
+    return now.size() != end - begin;
+}
+
 /// As the raw data file keeps them beside it.
 QString copyOf(const QFileInfo &file, int number)
 {
@@ -241,6 +263,10 @@ std::optional<Failure> extendJoinedFile(
     if (!beginAnew(records) || !addOnly(raw, files, which, records, project, positions))
         return std::nullopt;
     if (!records.isEmpty()) {
+        const qsizetype end = there->begin + files.linesOf(which).size();
+        const QStringList with = files.lines.first(end) + records + files.lines.sliced(end);
+        if (QStringList moved; followBases(raw, with, end, end + records.size(), positions, moved))
+            records = moved;
         const QStringList now = files.linesOf(which) + records;
         const bool isInUse = there->begin == files.begin;
         if (auto failure = isInUse ? raw.BackupFile(now) : raw.backupOther(taken.file, now))
@@ -255,9 +281,10 @@ std::optional<Failure> extendJoinedFile(
     return std::nullopt;
 }
 
-std::optional<Failure> joinRawFile(
-    CTDSRaw &raw, const QString &former, const PointSource &project, PositionConverter *positions, bool &staysApart)
+std::optional<Failure> joinRawFile(CTDSRaw &raw, const QString &former, const PointSource &project,
+    PositionConverter *positions, bool &staysApart, bool &movesPoints)
 {
+    movesPoints = false;
     const Progress::Part work(raw.progress());
     RawFiles files;
     if (auto failure = files.read(raw, former))
@@ -273,5 +300,9 @@ std::optional<Failure> joinRawFile(
         files.lines = withOldRecords(correct(raw, files.lines, settled, positions).change(), {});
         staysApart = files.lines.first(files.begin) != before || !Apart(raw, files, project, positions).isEmpty();
     }
-    return staysApart ? std::nullopt : raw.BackupFile(files.inUse());
+    if (staysApart)
+        return std::nullopt;
+    QStringList now;
+    movesPoints = followBases(raw, files.lines, files.begin, files.end(), positions, now);
+    return raw.BackupFile(movesPoints ? now : files.inUse());
 }

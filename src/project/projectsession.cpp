@@ -664,9 +664,14 @@ void CQuillmarkDoc::joinRawFile()
     const QFileInfo former(m_previousRawFile);
     if (former.size() == 0 || filesOfProject(rawFile()).contains(former.fileName()))
         return;
-    bool staysApart = false;
-    if (const auto failure
-        = ::joinRawFile(rawFile(), former.fileName(), m_points, recordedPositions().get(), staysApart))
+    bool staysApart = false, movesPoints = false;
+    auto failure
+        = ::joinRawFile(rawFile(), former.fileName(), m_points, recordedPositions().get(), staysApart, movesPoints);
+    if (const std::size_t recomputed = m_report.recomputedPoints; !failure && movesPoints) {
+        failure = Replay(ReplayMode::RecomputeAll);
+        m_report.recomputedPoints = recomputed;
+    }
+    if (failure)
         m_report.notes << failure->text;
     else if (staysApart)
         m_report.notes << CLoadStr(text::RawFileNotJoined).arg(QFileInfo(rawFile().fileName()).fileName());

@@ -64,6 +64,7 @@ int BaseSites::averagedBy(const Word &word) const
 
 void BaseSites::beginFile(bool isOfOthers)
 {
+    m_isOfOthers = isOfOthers;
     m_former = isOfOthers ? std::vector<int>() : setups();
     m_begin = int(m_said.size());
     m_heard.clear();
@@ -182,7 +183,34 @@ int BaseSites::find(const GeodeticPosition &antenna) const
         if (isThere && (found < 0 || isBetter(m_said[said], m_said[found])))
             found = said;
     }
+    const auto isOurs = [&](const Word &word) {
+        GeodeticPosition level = antenna;
+        level.height = word.mark.height;
+        return isSent(word) && metresBetween(level, word.mark) < sameBroadcastMetres;
+    };
+    for (int said = m_begin - 1; said >= 0 && m_isOfOthers && found < 0; --said) {
+        if (isOurs(m_said[said]))
+            found = said;
+    }
     return found;
+}
+
+BaseSites BaseSites::asSaid() const
+{
+    BaseSites sites = *this;
+    for (Word &word : sites.m_said)
+        word.setup = word.site = int(&word - sites.m_said.data());
+    return sites;
+}
+
+bool BaseSites::isAnyCorrected() const
+{
+    const auto isZero = [](const PntXYZ &shift) { return shift.x == 0 && shift.y == 0 && shift.z == 0; };
+    for (int said = 0; said <= last(); ++said) {
+        if (!isZero(shiftOf({said})) || !isZero(shiftOf({said, true})))
+            return true;
+    }
+    return false;
 }
 
 const BaseSites::Word &BaseSites::lastOf(int Word::*which, int value, int until) const

@@ -46,7 +46,7 @@ public:
     void rename(const QString &oldName, const QString &newName);
 
     /// The file goes on from the one that was read before. It tells the bases once more, and counts them anew. That of
-    /// another crew has its own.
+    /// another crew has its own, but its rovers may have heard ours.
     void beginFile(bool isOfOthers);
     int firstOfFile() const { return m_begin; }
     /// Other files were read after the one that began there. A rover hears what that one was told of, too.
@@ -55,6 +55,9 @@ public:
     int numberOf(int counted) const { return counted < 0 ? counted : m_begin + counted; }
 
     bool isEmpty() const { return m_said.empty(); }
+    /// Where all of them stood by what was said at first: nothing that was measured from them lies elsewhere by now.
+    BaseSites asSaid() const;
+    bool isAnyCorrected() const;
     int last() const { return int(m_said.size()) - 1; }
     /// The last one that was said to stand where a rover heard its base; a base of others has no number. One that was
     /// left running goes on with what it was told before a correction.
@@ -101,6 +104,7 @@ private:
 
     std::vector<Word> m_said;
     int m_begin = 0; // the first one of this file
+    bool m_isOfOthers = false; // that file
     std::vector<int> m_former; // set-ups that it has still to tell again, each by what was said of it last
     std::vector<std::pair<PntXYZ, int>> m_heard; // since the last set-up
     std::vector<std::pair<QString, int>> m_tied; // known points and their marks

@@ -126,6 +126,7 @@ void RawReplay::beginFile(bool isOfOthers)
         endSetup();
         m_state.station.localization = {};
         m_state.localizationPoints.clear();
+        m_lastReference = {};
     }
     forgetTraverse();
     m_points->beginFile();

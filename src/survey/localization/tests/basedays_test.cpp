@@ -437,6 +437,53 @@ TEST(BaseDays, AFitIsThatOfTheFileInUseWhateverAnotherCrewHasFitted)
     }
 }
 
+// Theirs hears our base, and its project knows nothing of it. What they measured before the base was corrected comes
+// after that, on two evenings.
+TEST(BaseDays, AnotherCrewsRoverIsAsRightAsOurBase)
+{
+    for (const bool isAverage : {false, true}) {
+        for (const bool isCorrectedFirst : {false, true}) {
+            SCOPED_TRACE(testing::Message() << (isAverage ? "averaged" : "wrong height") << isCorrectedFirst);
+            Lot ours(unit::Metre), theirs(unit::Metre);
+            ours.antenna = theirs.antenna = raised(ours.mark, 1.7);
+            if (isAverage)
+                ours.average({1.3, -0.9, 2.1}, 1.7);
+            else
+                ours.known(ours.mark, 1.5, BaseNote::Anew);
+            theirs.sent = ours.sent;
+            ours.measure("T", ours.at(100, 50, 3));
+            const auto correctBase = [&ours] {
+                std::vector<BaseRecords::Base> bases;
+                ASSERT_FALSE(ours.base.basesOfProject(bases));
+                ours.say({.mark = ours.mark,
+                    .antennaHeight = 1.7,
+                    .measuredHeight = 1.7,
+                    .how = BaseNote::SameBase,
+                    .of = bases.front().reference});
+            };
+            if (isCorrectedFirst)
+                correctBase();
+            for (const char *point : {"U", "V"}) {
+                theirs.measure(point, theirs.at(-60, 80, 2));
+                ours.truth[point] = theirs.truth[point];
+                ours.office.surveyor.review = [&theirs](ProjectFiles &files) {
+                    files.rawFile = theirs.project.rawFile().fileName();
+                    files.recomputesPoints = true;
+                };
+                ASSERT_TRUE(ours.project.OnOpenDocument(ours.office.folderOfProject()));
+                ASSERT_FALSE(ours.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+                if (isCorrectedFirst)
+                    EXPECT_LT(ours.worstMiss(), right) << qPrintable(ours.worstName);
+            }
+            if (!isCorrectedFirst)
+                correctBase();
+            EXPECT_LT(ours.worstMiss(), right) << qPrintable(ours.worstName);
+            ASSERT_FALSE(ours.project.Replay(ReplayMode::RecomputeAll));
+            EXPECT_LT(ours.worstMiss(), right) << qPrintable(ours.worstName);
+        }
+    }
+}
+
 // The second base was given the place that a wrong control point had brought its own, right one to.
 TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
 {
