@@ -18,10 +18,27 @@
 
 namespace {
 
+/// The crew has worked in a copy of the project, from which it knows the bases until then.
+bool isOfCopy(const RawFiles &files)
+{
+    const auto begin = files.lines.begin() + files.begin;
+    const auto session
+        = std::find_if(begin, files.lines.end(), [](const QString &line) { return isRecord(line, "JB"); });
+    const auto goesOnFromOurs = [&files](const QString &line) {
+        const auto former = readFormerFile(line);
+        return former && std::ranges::any_of(files.files, [&](const auto &file) {
+            return file.begin < files.begin && QFileInfo(file.path).fileName() == *former;
+        });
+    };
+    return (session != files.lines.end() && std::find(files.lines.begin(), begin, *session) != begin)
+        || std::any_of(begin, files.lines.end(), goesOnFromOurs);
+}
+
 /// The file counts from now on, whenever it was written. One that has gone on from another file of that crew goes on
 /// from ours.
 void addNote(RawFiles &files, const CTDSRaw &raw, const QString &former)
 {
+    const bool tellsBasesAgain = isOfCopy(files);
     constexpr qsizetype beginning = 20; // where others look for it
     for (qsizetype i = std::min(files.begin + beginning, files.lines.size()) - 1; i >= files.begin; --i) {
         if (readFormerFile(files.lines[i]))
@@ -31,6 +48,8 @@ void addNote(RawFiles &files, const CTDSRaw &raw, const QString &former)
     records.WriteJob(false);
     files.lines.insert(files.begin, QString::fromUtf8(records.lines()).trimmed());
     files.lines.insert(files.begin + 1, QString::fromUtf8(joinedFileNote(former)));
+    if (tellsBasesAgain)
+        files.lines.insert(files.begin + 2, QString::fromLatin1(siteOfProjectNote));
 }
 
 std::map<QString, Pnt> placesIn(const CTDSRaw &raw, const RawFiles &files, PositionConverter *positions)

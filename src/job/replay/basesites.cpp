@@ -43,6 +43,7 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
     if (const Word *former = isSameBase ? nullptr : takeToldAgain(said)) {
         word.setup = former->setup;
         word.site = former->site;
+        word.isOfCopy = m_isOfOthers;
     }
     const Word *before = isKnown && isSameBase ? &m_said[note->of.number] : nullptr;
     if (before)
@@ -198,8 +199,10 @@ int BaseSites::find(const GeodeticPosition &antenna) const
 BaseSites BaseSites::asSaid() const
 {
     BaseSites sites = *this;
-    for (Word &word : sites.m_said)
+    for (Word &word : sites.m_said) {
         word.setup = word.site = int(&word - sites.m_said.data());
+        word.isOfCopy = false;
+    }
     return sites;
 }
 
@@ -213,18 +216,19 @@ bool BaseSites::isAnyCorrected() const
     return false;
 }
 
-const BaseSites::Word &BaseSites::lastOf(int Word::*which, int value, int until) const
+const BaseSites::Word &BaseSites::lastOf(int Word::*which, int value) const
 {
-    while (m_said[until].*which != value)
+    int until = last();
+    while (m_said[until].*which != value || m_said[until].isOfCopy)
         --until;
     return m_said[until];
 }
 
-/// As it was known when that was the last word on any base: the mark by any of its set-ups, the height by its own.
-PntXYZ BaseSites::antennaOf(int said, int when) const
+/// As it is known by now: the mark by any of its set-ups, the height by its own.
+PntXYZ BaseSites::antennaOf(int said) const
 {
-    GeodeticPosition place = lastOf(&Word::site, siteOf(said, when), when).mark;
-    place.height += lastOf(&Word::setup, m_said[said].setup, when).antennaHeight;
+    GeodeticPosition place = lastOf(&Word::site, siteOf(said)).mark;
+    place.height += lastOf(&Word::setup, m_said[said].setup).antennaHeight;
     return earthCentred(place);
 }
 
@@ -234,8 +238,10 @@ PntXYZ BaseSites::shiftOf(const BaseTie &measured) const
         return {0, 0, 0};
     const Word &base = m_said[measured.said];
     if (measured.isMark)
-        return difference(earthCentred(lastOf(&Word::site, base.site, last()).mark), earthCentred(base.mark));
-    return difference(antennaOf(measured.said, last()), antennaOf(measured.said, measured.said));
+        return difference(earthCentred(lastOf(&Word::site, base.site).mark), earthCentred(base.mark));
+    GeodeticPosition then = base.mark;
+    then.height += base.antennaHeight;
+    return difference(antennaOf(measured.said), earthCentred(then));
 }
 
 GnssPosition BaseSites::carried(GnssPosition position, const CSurveyUtility &units) const
@@ -254,8 +260,8 @@ GnssPosition BaseSites::carried(GnssPosition position, const CSurveyUtility &uni
 
 BaseSites::Said BaseSites::now(int said) const
 {
-    const Word &mark = lastOf(&Word::site, siteOf(said), last());
-    const Word &setup = lastOf(&Word::setup, m_said[said].setup, last());
+    const Word &mark = lastOf(&Word::site, siteOf(said));
+    const Word &setup = lastOf(&Word::setup, m_said[said].setup);
     Said base = mark;
     base.antennaHeight = setup.antennaHeight;
     base.measuredHeight = setup.measuredHeight;
@@ -282,7 +288,7 @@ std::optional<BaseReference> BaseSites::known(const BaseReference &said) const
 std::optional<int> BaseSites::lastOf(const BaseReference &said) const
 {
     const auto there = known(said);
-    return there ? std::optional(int(&lastOf(&Word::setup, m_said[there->number].setup, last()) - m_said.data()))
+    return there ? std::optional(int(&lastOf(&Word::setup, m_said[there->number].setup) - m_said.data()))
                  : std::nullopt;
 }
 

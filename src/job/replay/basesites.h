@@ -48,6 +48,8 @@ public:
     /// The file goes on from the one that was read before. It tells the bases once more, and counts them anew. That of
     /// another crew has its own, but its rovers may have heard ours.
     void beginFile(bool isOfOthers);
+    /// The next ones are those that were read before. A crew that has copied the project tells them as they were then.
+    void tellAgain() { m_former = setups(); }
     int firstOfFile() const { return m_begin; }
     /// Other files were read after the one that began there. A rover hears what that one was told of, too.
     void hearFrom(int first);
@@ -79,7 +81,7 @@ public:
     /// What was said last of each set-up, in the order in which they were made.
     std::vector<int> setups() const;
     /// All that are known to have stood on one mark have one.
-    int siteOf(int said) const { return siteOf(said, last()); }
+    int siteOf(int said) const { return lastOf(&Word::setup, m_said[said].setup).site; }
     bool isSameMark(int one, int other) const;
     bool isSameSetup(int one, int other) const;
     /// Both places are known, or errors of one base: one local transformation serves both.
@@ -89,6 +91,7 @@ private:
     struct Word : Said {
         int setup = 0;
         int site = 0;
+        bool isOfCopy = false; ///< and no newer than what the project knows
         int averagedBy = -1; ///< the set-up whose antenna has given the mark its place; none where that is known
     };
     std::optional<int> siteAt(const Said &said) const;
@@ -96,10 +99,8 @@ private:
     int averagedBy(const Word &word) const;
     bool has(const BaseReference &said) const;
     bool hadHeight(int setup, double antennaHeight) const;
-    const Word &lastOf(int Word::*which, int value, int until) const;
-    /// Where that set-up stood, as it was known when that was the last word on any base.
-    int siteOf(int said, int when) const { return lastOf(&Word::setup, m_said[said].setup, when).site; }
-    PntXYZ antennaOf(int said, int when) const;
+    const Word &lastOf(int Word::*which, int value) const;
+    PntXYZ antennaOf(int said) const;
     int find(const GeodeticPosition &antenna) const;
 
     std::vector<Word> m_said;

@@ -42,7 +42,7 @@ void RawReplay::readComment(QByteArrayView line)
     if (isFormerFileNote(line))
         beginFile(isJoinedFileNote(line));
     if (line == siteOfProjectNote)
-        m_result.bases.beginFile(false);
+        m_result.bases.tellAgain();
     if (line == inAllFilesNote)
         m_points->reachFormerFiles();
     if (const auto base = BaseNote::read(line)) {

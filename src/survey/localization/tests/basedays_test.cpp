@@ -484,6 +484,55 @@ TEST(BaseDays, AnotherCrewsRoverIsAsRightAsOurBase)
     }
 }
 
+// They have copied the project with the base, and measure from it, too. It is corrected before their file comes, or
+// after.
+TEST(BaseDays, ABaseThatAnotherCrewHasCopiedIsCorrectedForBoth)
+{
+    for (const bool isNewFile : {false, true}) {
+        for (const bool isCorrectedFirst : {false, true}) {
+            SCOPED_TRACE(testing::Message() << (isNewFile ? "new file " : "copied file ") << isCorrectedFirst);
+            Lot ours(unit::Metre), theirs(unit::Metre);
+            ours.project.rawFile().WriteJob(true);
+            ours.antenna = theirs.antenna = raised(ours.mark, 1.7);
+            ours.known(ours.mark, 1.5, BaseNote::Anew);
+            theirs.sent = ours.sent;
+            ours.measure("T", ours.at(100, 50, 3));
+            theirs.project.OnCloseDocument();
+            QDir(theirs.office.folderOfProject()).removeRecursively();
+            ASSERT_TRUE(QDir().mkpath(theirs.office.folderOfProject()));
+            for (const QString &file : QDir(ours.office.folderOfProject()).entryList(QDir::Files))
+                ASSERT_TRUE(QFile::copy(ours.office.file(file), theirs.office.file(file)));
+            theirs.office.surveyor.review = [&](ProjectFiles &files) {
+                files.startsNewRawFile = isNewFile;
+                files.rawFile = isNewFile ? theirs.office.file("crew2.raw") : files.rawFile;
+            };
+            ASSERT_TRUE(theirs.project.OnOpenDocument(theirs.office.folderOfProject()));
+            ASSERT_FALSE(theirs.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+            theirs.measure("U", theirs.at(-60, 80, 2));
+            ours.truth["U"] = theirs.truth["U"];
+
+            const auto correctBase = [&ours] {
+                std::vector<BaseRecords::Base> bases;
+                ASSERT_FALSE(ours.base.bases(bases));
+                ours.say(BaseRecords::withHeight(bases.back(), 1.7, 1.7));
+            };
+            if (isCorrectedFirst)
+                correctBase();
+            ours.office.surveyor.review = [&theirs](ProjectFiles &files) {
+                files.rawFile = theirs.project.rawFile().fileName();
+                files.recomputesPoints = true;
+            };
+            ASSERT_TRUE(ours.project.OnOpenDocument(ours.office.folderOfProject()));
+            ASSERT_FALSE(ours.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+            if (!isCorrectedFirst)
+                correctBase();
+            EXPECT_LT(ours.worstMiss(), right) << qPrintable(ours.worstName);
+            ASSERT_FALSE(ours.project.Replay(ReplayMode::RecomputeAll));
+            EXPECT_LT(ours.worstMiss(), right) << qPrintable(ours.worstName);
+        }
+    }
+}
+
 // The second base was given the place that a wrong control point had brought its own, right one to.
 TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
 {
