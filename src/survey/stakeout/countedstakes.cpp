@@ -68,11 +68,17 @@ bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double
         || !((isSameLine && one.wanting == other.wanting) || isTurned(one, other))
         || (areToLine && areApartByLine(one, other, centimetre)))
         return false;
+    // Stations may have moved along the line since. Both are asked then where they stand on it, so that none is taken
+    // for its neighbour.
+    const bool standByLine = (one.stillByLine && other.stillByLine) || one.isToLine || other.isToLine;
+    const auto placeOf = [standByLine](const RecordedStake &stake) {
+        return standByLine && stake.stillByLine ? stake.stillByLine->design : stake.wanted;
+    };
+    const PntXYZ here = placeOf(one), there = placeOf(other);
     const double near = areToLine ? reachAlongLine(one, other, centimetre) : centimetre;
     const bool isSameStation = one.recipe == other.recipe && !one.recipe.isEmpty() && !one.hasOtherStation(centimetre)
         && !other.hasOtherStation(centimetre);
-    return (isSameSegment && isSameStation)
-        || (dist(one.wanted, other.wanted) <= near && !(std::abs(one.wanted.z - other.wanted.z) > near));
+    return (isSameSegment && isSameStation) || (dist(here, there) <= near && !(std::abs(here.z - there.z) > near));
 }
 
 class Counting {

@@ -746,6 +746,33 @@ TEST_F(Watch, AllPegsOfALineHaveTheirStationsByNowOnceOneHas)
     EXPECT_EQ(stations(), "7 13 19 25 31 ");
 }
 
+TEST_F(Watch, NoPegIsTakenForItsNeighbourWhenTheirLineBeginsElsewhere)
+{
+    for (const int azimuth : {10, 30, 50, 63, 70}) { // rounding differs
+        SCOPED_TRACE(azimuth);
+        const auto at = [azimuth](double station) {
+            const PntXYZ place = traversed({1200, 1900}, azimuth, station);
+            return PntXYZ{std::round(place.x * 1e4) / 1e4, std::round(place.y * 1e4) / 1e4, 95 - 0.005 * station};
+        };
+        const QByteArray from = "E" + QByteArray::number(azimuth), to = "F" + QByteArray::number(azimuth);
+        add(from, at(0).x, at(0).y, at(0).z);
+        add(to, at(60).x, at(60).y, at(60).z);
+        for (const int station : {5, 6, 7, 8})
+            stakeAt(station, 0, from, to, QStringLiteral("%1 at %2").arg(azimuth).arg(station));
+        ASSERT_FALSE(points.EditPoint(from, [&at](CgPointQM &moved) {
+            moved.setEasting(at(-1).x);
+            moved.setNorthing(at(-1).y);
+            moved.setElevation(at(-1).z);
+        }));
+        QCoreApplication::processEvents();
+        lastRow(StakeReportType::Stations);
+        QByteArray stations;
+        for (const QByteArray &row : read("cut.csv").trimmed().split('\n').last(4))
+            stations += QByteArray::number(std::round(row.split(',').first().toDouble())) + ' ';
+        EXPECT_EQ(stations, "6 7 8 9 ");
+    }
+}
+
 TEST_F(Watch, AStakeOnTheGroundFollowsThePointsThatItLiesBetween)
 {
     StakeTarget onLine = halfway(0); // between A and B
