@@ -315,6 +315,26 @@ TEST_F(StakeLines, LinesSurfacesAndElevations)
         "-50.000,Centre,0.000,-0.500,101.500,101.000,1-2\n");
 }
 
+TEST_F(StakeLines, AnElevationTakenFromAPointFollowsIt)
+{
+    beginLine({{1100, 2000, 102}});
+    hand.menu("Stake out", "Elevation").at("Stake elevation").tap("From a point").at("Points").row("2");
+    hand.tap("Use").at("Stake elevation").tap("Stake");
+    walk({1050, 1990, 101});
+    reads("Design 102.000 | Elevation 101.000! | Fill 1.000!").then([this] { correct("2", {1100, 2000, 102.2}); });
+    reads("Design 102.200 | Elevation 101.000! | Fill 1.200!").tap("Stop").at("Stake elevation").tap("Cancel");
+    hand.at({}).then([this] { correct("2", {1100, 2000, 102.3}); });
+    hand.menu("Stake out", "Elevation").at("Stake elevation").tap("Stake");
+    reads("Design 102.300 | Elevation 101.000! | Fill 1.300!")
+        .tap("Stop")
+        .at("Stake elevation")
+        .type("99")
+        .tap("Stake");
+    reads("Design 99.000 | Elevation 101.000! | Cut 2.000!").then([this] { correct("2", {1100, 2000, 102}); });
+    reads("Design 99.000 | Elevation 101.000! | Cut 2.000!").tap("Stop").at("Stake elevation").tap("Cancel");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeLines, StakesOnASurfaceFileFollowItOnceItIsSavedAgain)
 {
     beginLine({{1100, 2000, 100}, {1050, 1900, 100}});

@@ -19,6 +19,8 @@ CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, double &elevation, QString &point)
     SetHelpPage(QStringLiteral("Stake_Elevation.htm"));
     SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
     m_field = addField<DistanceField>(*form(), CLoadStr(text::StkElevation), bench.units, CEditEx::FromCalculator);
+    if (!point.isEmpty()) // it may have been corrected since
+        elevation = bench.points.pointRecord(point).value_or(Pnt()).z;
     m_field->setValue(elevation);
     const CBtn *fromPoint = form()->addButtons({{CLoadStr(text::StkFromPoint), QStringLiteral("list-ul")}}).first();
     connect(fromPoint, &CBtn::clicked, this, [this, &bench] {

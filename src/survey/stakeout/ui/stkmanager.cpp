@@ -90,7 +90,11 @@ private:
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
     explicit Memory(Workbench &bench)
-        : heights(bench.project, [this] { elevation = undefined; }),
+        : heights(bench.project,
+            [this] {
+                elevation = undefined;
+                elevationOf.clear();
+            }),
           watch({.points = bench.points,
               .list = bench.coding.stakingList(),
               .staked = staked,
@@ -117,7 +121,8 @@ struct StkManager::Memory : QObject {
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
                 staked.pointRenamed(from, to);
-                underWay = underWay == from ? to : underWay;
+                for (QString *name : {&underWay, &elevationOf})
+                    *name = *name == from ? to : *name;
             });
         });
     }
@@ -708,8 +713,14 @@ bool StkManager::StakeElevation()
     if (CStakeHgtDlg(m_bench, m_memory->elevation, m_memory->elevationOf).DoModal() != CXGDialog::Ok)
         return false;
     whenReady([this] {
-        stake(StakeTarget::ofElevation(m_memory->elevation, m_memory->elevationOf),
-            [this](StakeEnd) { StakeElevation(); });
+        StakeTarget target = StakeTarget::ofElevation(m_memory->elevation, m_memory->elevationOf);
+        if (const auto taken = m_bench.points.pointRecord(m_memory->elevationOf))
+            target.renewed = [&points = m_bench.points, target, id = taken->id] {
+                const CgPointQM *point = points.PointFromHandle(id);
+                const Pnt now = point ? point->NewPnt() : Pnt();
+                return std::optional(isDefined(now.z) ? StakeTarget::ofElevation(now.z, now.name) : target);
+            };
+        stake(target, [this](StakeEnd) { StakeElevation(); });
     });
     return true;
 }
