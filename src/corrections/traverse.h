@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
+#include "units/valuesource.h"
 
 #include <QHash>
 #include <QSet>
@@ -23,12 +24,14 @@ struct TraverseClosing {
     std::optional<Pnt> station = {};
     std::optional<Pnt> backsight = {};
     double typedAzimuth = undefined; // from north
+    ValueSource azimuthFrom = {};
     QString lastShot = {}; // the point that it led to
     // For the end that the traverse had then.
     Kind proposedKind = OnStation;
     QString proposedStation = {}, proposedBacksight = {}, proposedLastShot = {};
 
     double azimuth() const;
+    void pointRenamed(const QString &oldName, const QString &newName);
 };
 
 /// A chain of stations and how it misses its known end. Lengths are on the grid.

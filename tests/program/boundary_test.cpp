@@ -5,12 +5,14 @@
 #include "drawing/runs.h"
 #include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/backgrounds/designlayer.h"
+#include "foundation/files/wholefile.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "project/cogohistory.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"
+#include "survey/cogo/boundary/pattern.h"
 #include "survey/cogo/boundary/side.h"
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 #include "text_job_ui.h"
@@ -527,6 +529,31 @@ TEST_P(Boundary, APatternIsMadeAndLaidOut)
     ASSERT_TRUE(program.run());
     expectPoints({{"1", at(84.2321, 43.3301)}});
     EXPECT_EQ(bench.points.pointRecord("1")->note, "Pattern point");
+}
+
+TEST_P(Boundary, APatternIsLaidOutToWhereItsDirectionLeadsNow)
+{
+    const QString path = bench.project.place().folder + "posts.pattern";
+    ASSERT_FALSE(writeWholeFile(path, patternText({{0, 20}})));
+    const auto correct = [this](const QString &name, const PntXYZ &place) {
+        hand.then([=, this] {
+            Pnt moved(place);
+            moved.name = name;
+            ASSERT_FALSE(
+                bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
+        });
+    };
+    hand.menu("Survey", "Point pattern").tap("Open").at("Open pattern").then([&] { program.chooseFile(path); });
+    hand.tap("Open").at({}).enter("Base point", "A").press(Qt::Key_Return).tapMap(at(100, 0)).tap("Store").tap("Done");
+    hand.at("Menu").tap("Map").at({});
+    correct("E", at(80, 60));
+    hand.at("Moved points").tap("Continue").menu("Survey", "Point pattern").tap("Store").tap("Done").at("Menu");
+    hand.tap("Map").at({});
+    correct("A", at(20, 60));
+    hand.at("Moved points").tap("Continue").menu("Survey", "Point pattern").tap("Store").tap("Done").at("Menu");
+    hand.tap("Map");
+    ASSERT_TRUE(program.run());
+    expectPoints({{"1", at(20, 0)}, {"2", at(16, 12)}, {"3", at(40, 60)}});
 }
 
 TEST_P(Boundary, AParcelIsTappedListedAndStored)

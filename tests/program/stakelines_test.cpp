@@ -109,6 +109,11 @@ TEST_F(StakeLines, AnOffsetBelongsToItsLine)
     expectOffset(5);
     choose("Take");
     expectOffset(5);
+    choose("Take").enter("Offset, right +", "25..26");
+    expectOffset(10);
+    hand.then([this] { correct("26", {1064, 1986, undefined}); });
+    choose("Take");
+    expectOffset(12);
     choose("Reverse"); // the other way round right is left
     expectOffset(0);
     ASSERT_TRUE(run());

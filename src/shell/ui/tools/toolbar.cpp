@@ -72,6 +72,8 @@ void ToolBar::refresh()
 {
     if (!isInFront())
         return;
+    for (TypedField *field : findChildren<TypedField *>())
+        field->renew();
     forgetOldAims();
     m_outcome = recompute(m_bench.model.OpenSketch(sketchName()));
     if (m_text)
@@ -117,7 +119,10 @@ void ToolBar::adoptField(const QString &label, CEditEx *field)
     field->installEventFilter(this);
     if (auto *point = qobject_cast<PointField *>(field))
         point->setAsksOnEnter();
-    connect(field, &QLineEdit::textEdited, this, [this] { m_isEntering = true; });
+    connect(field, &QLineEdit::textEdited, this, [this, field] {
+        m_isEntering = true;
+        m_aims.remove(field);
+    });
     connect(field, &QLineEdit::textChanged, this, &ToolBar::refresh);
 }
 
@@ -214,20 +219,26 @@ void ToolBar::takeDirection(const MapPick &pick)
         return;
     const bool isOfProject = pick.origin == MapPick::Project;
     m_picking->ModeReturn(isOfProject ? station->name + ".." + pick.point.name : QString(), azm(*station, pick.point));
-    m_aims[m_picking] = {*station, m_picking->text()};
+    m_aims[m_picking] = *station;
     goOn();
 }
 
+/// A tapped direction that names its points follows its station to where that lies now. To no other station.
 void ToolBar::forgetOldAims()
 {
-    const QHash<CEditEx *, Aim> aims = m_aims;
-    for (const auto &[direction, aim] : aims.asKeyValueRange()) {
+    const QHash<CEditEx *, Pnt> aims = m_aims;
+    for (const auto &[direction, from] : aims.asKeyValueRange()) {
         const auto station = m_stations.value(direction)->point();
-        if (!station || dist(*station, aim.from) == 0)
+        if (!station)
             continue;
-        m_aims.remove(direction);
-        if (direction->text() == aim.shown)
+        const auto *typed = qobject_cast<const TypedField *>(direction);
+        const bool follows = station->name == from.name && typed && typed->points().contains(from.name);
+        if (follows || dist(*station, from) == 0) {
+            m_aims[direction] = *station;
+        } else {
+            m_aims.remove(direction);
             direction->clear();
+        }
     }
 }
 

@@ -125,11 +125,7 @@ private:
     QString m_writtenReport;
     QList<CEditEx *> m_fields;
     QHash<const QObject *, PointField *> m_stations; // by the field of the direction from there
-    struct Aim {
-        PntXYZ from;
-        QString shown;
-    };
-    QHash<CEditEx *, Aim> m_aims; // the directions that were tapped
+    QHash<CEditEx *, Pnt> m_aims; // the directions that were tapped, and from where
     CEditEx *m_picking = nullptr;
     bool m_isEntering = false; // something was typed since the focus came
     CStaticEx *m_text = nullptr;

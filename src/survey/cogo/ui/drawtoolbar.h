@@ -22,6 +22,7 @@ public:
     void AddCorner(const figure_rec *figure);
     /// Those of a deed, whose misclosure the bar shows.
     void TypeCourses();
+    void pointRenamed(const QString &oldName, const QString &newName) override;
 
 protected:
     Outcome recompute(scene::Key sketch) override { return UpdatePreview(sketch); }
@@ -48,6 +49,8 @@ private:
     /// The line arrives there from another point. What is turned from that direction turns with it.
     void arrive(const QString &at, const QString &from, double direction, const QStringList &givers = {});
     bool keepsDirection() const;
+    /// Its points may have been corrected since.
+    void renewArrival();
     /// Empty when the surveyor has typed another direction, or another start.
     QString turnedFrom() const;
     ArcInput arcInput() const;
@@ -71,6 +74,7 @@ private:
     struct {
         QString at, from;
         double direction = undefined;
+        double sight = undefined; // the azimuth between the two
         QStringList givers; // points between which it was taken before it was turned
     } m_arrival;
 

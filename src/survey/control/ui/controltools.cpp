@@ -1,6 +1,8 @@
 #include "survey/control/ui/controltools.h"
 
 #include "instrument/instruments.h"
+#include "job/points/pointstore.h"
+#include "job/renamedpoint.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
 #include "shell/keymap.h"
@@ -23,7 +25,14 @@ namespace {
 
 /// What the surveyor finds again when he comes back to a dialog.
 struct ControlMemory {
+    explicit ControlMemory(const CSvPnts &points)
+    {
+        QObject::connect(&points, &CSvPnts::pointsChanged, &listener, [this](const std::vector<PointNews> &news) {
+            eachRenamed(news, std::bind_front(&TraverseClosing::pointRenamed, &closing));
+        });
+    }
     TraverseClosing closing;
+    QObject listener;
 };
 
 class ControlTools {
@@ -31,7 +40,8 @@ public:
     explicit ControlTools(CSetupManager &manager)
         : m_manager(manager),
           m_history(manager.bench()),
-          m_memory(manager.bench().project, [] { return std::make_unique<ControlMemory>(); })
+          m_memory(
+              manager.bench().project, [&manager] { return std::make_unique<ControlMemory>(manager.bench().points); })
     {
         add(MeasureMode::MultiSet, makeMultiSetTool(manager), text::SetsTitle, "arrow-repeat");
         add(MeasureMode::Resection, makeResectionTool(manager), text::ResectionTitle, "diagram-3");

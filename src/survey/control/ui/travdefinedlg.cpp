@@ -47,7 +47,7 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing)
         closing.lastShot = closing.proposedLastShot
             = findLastShot(bench.job.station.traverse.travForesight.name, m_sights, m_known, bench.points);
     m_lastShot->setText(closing.lastShot);
-    m_azimuth->setValue(closing.typedAzimuth);
+    m_azimuth->setValue(closing.typedAzimuth, closing.azimuthFrom);
     showTraverse();
 
     connect(m_lastShot, &QLineEdit::textChanged, this, &CTravDefineDlg::showTraverse);
@@ -119,6 +119,7 @@ void CTravDefineDlg::RefreshClosing()
         m_azimuth->setValue(m_closing.azimuth());
     }
     m_closing.typedAzimuth = m_azimuth->value().value_or(undefined);
+    m_closing.azimuthFrom = m_azimuth->source();
     form()->setShown(m_station, isOnStation);
     form()->setShown(m_backsight, !isByAzimuth);
     form()->setShown(m_azimuth, isByAzimuth);

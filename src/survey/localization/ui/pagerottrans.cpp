@@ -7,6 +7,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
+#include "job/renamedpoint.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -20,6 +21,18 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
+
+CPageRotTrans::Memory::Memory(CQuillmarkDoc &project) : mover(project)
+{
+    QObject::connect(&project.points(), &CSvPnts::pointsChanged, &listener, [this](const std::vector<PointNews> &news) {
+        eachRenamed(news, [this](const QString &from, const QString &to) {
+            for (QString *name : {&move.pivot, &move.from, &move.to, &move.base})
+                *name = *name == from ? to : *name;
+            for (ValueSource &source : sources)
+                source.pointRenamed(from, to);
+        });
+    });
+}
 
 CPageRotTrans::CPageRotTrans(Workbench &bench, Memory &memory)
     : CXGDialog(&bench.frame),
@@ -94,7 +107,7 @@ void CPageRotTrans::SetPoints(const QStringList &selection)
     if (m_move.hasRotation() || m_move.hasTranslation() || m_move.hasScaling()) {
         if (CPrompt(title()).AskYesNo(
                 CLoadStr(text::MoveClearQuestion), 1, {}, CLoadStr(text::MoveClear), CLoadStr(text::MoveKeep)))
-            m_move = {};
+            std::tie(m_move, m_memory.sources) = std::tuple(PointMove(), std::vector<ValueSource>());
     }
     fillFields();
 }
@@ -103,8 +116,9 @@ void CPageRotTrans::fillFields()
 {
     for (const PointRow &row : m_points)
         row.field->setText(*row.name);
-    for (const NumberRow &row : m_numbers)
-        row.field->setValue(*row.value, giversOf(row.panel));
+    m_memory.sources.resize(m_numbers.size());
+    for (std::size_t i = 0; i < m_numbers.size(); ++i)
+        m_numbers[i].field->setValue(*m_numbers[i].value, m_memory.sources[i]);
     m_byAzimuths->setChecked(m_move.rotatesByAzimuths);
     showPanel(m_panel);
 }
@@ -142,7 +156,9 @@ void CPageRotTrans::keepFields()
         *row.name = row.field->point().value_or(Pnt()).name;
     for (const Panel panel : {Rotate, Translate, Scale})
         giversOf(panel).clear();
+    m_memory.sources.clear();
     for (const NumberRow &row : m_numbers) {
+        m_memory.sources.push_back(row.field->source());
         *row.value = row.field->value().value_or(*row.value);
         if (!isUsed(row))
             continue;
@@ -237,6 +253,8 @@ void CPageRotTrans::OnOK()
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;
+    for (ValueSource &source : m_memory.sources)
+        source.text.clear(); // what is moved next goes the same way, also where its points have just gone it
     tellOfDesign(names);
     m_bench.coding.topo().SelectFigure(nullptr);
     m_bench.coding.topo().SetSelectionMode(NoLineCommand);

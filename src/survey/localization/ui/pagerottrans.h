@@ -2,6 +2,7 @@
 
 #include "survey/localization/pointmover.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "units/valuesource.h"
 
 class PointField;
 class SwitchBtn;
@@ -14,10 +15,12 @@ class CPageRotTrans : public CXGDialog {
 public:
     /// What is kept from one opening to the next, as long as the project is open.
     struct Memory {
-        explicit Memory(CQuillmarkDoc &project) : mover(project) { }
+        explicit Memory(CQuillmarkDoc &project);
         PointMover mover;
         PointMove move;
+        std::vector<ValueSource> sources; // of its numbers, in the order of their fields
         QString pointList;
+        QObject listener;
     };
 
     CPageRotTrans(Workbench &bench, Memory &memory);

@@ -3,6 +3,7 @@
 #include "coding/path.h"
 #include "survey/stakeout/staketarget.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "units/valuesource.h"
 
 class QLabel;
 class TypedField;
@@ -14,6 +15,7 @@ struct LineStations {
     double start = 0; // the station of its first point
     double station = 0;
     double offset = 0;
+    ValueSource offsetFrom = {};
     bool isStakedToEnd = false; // until the dialog has said so
     double reachBeyond = 0; // so far behind the ends of lines the surveyor wants stakes, as for a batter board
 };

@@ -123,6 +123,7 @@ struct StkManager::Memory : QObject {
                 staked.pointRenamed(from, to);
                 for (QString *name : {&underWay, &elevationOf})
                     *name = *name == from ? to : *name;
+                stations.offsetFrom.pointRenamed(from, to);
             });
         });
     }

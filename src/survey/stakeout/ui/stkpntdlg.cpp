@@ -42,8 +42,8 @@ CStkPntDlg::CStkPntDlg(
     m_usesList = form()->addSwitch(CLoadStr(text::StkUseList), bench.settings->staking.useStakeList);
     m_staysAway = form()->addSwitch(CLoadStr(text::StkStraightOn), !bench.settings->staking.showPointLayout);
     offset.givers.renew(offset.direction, offset.distance, bench.points, bench.job.scale.cogoCalc_getScaleFactor());
-    m_direction->setValue(offset.direction, offset.givers.ofDirection);
-    m_distance->setValue(offset.distance, offset.givers.ofDistance);
+    m_direction->setValue(offset.direction, {offset.givers.ofDirection});
+    m_distance->setValue(offset.distance, {offset.givers.ofDistance});
     setFirstField(m_name);
 
     connect(m_name, &QLineEdit::textChanged, this, &CStkPntDlg::lookUp);

@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr double sameValue = 1e-9;
+
 void mark(QWidget *editor)
 {
     if (FormField *field = FormField::of(editor))
@@ -63,23 +65,48 @@ TypedField::TypedField(const CSurveyUtility &units, int modes) : m_units(units)
 
 std::optional<double> TypedField::value() const
 {
-    if (isDefined(m_exact) && text() == m_exactText)
+    if (isExact())
         return m_exact;
     return isBlank() ? std::nullopt : read(withDecimalPoints(text()), nullptr);
 }
 
-void TypedField::setValue(double value, const QStringList &points)
+void TypedField::setValue(double value, const ValueSource &source)
+{
+    hold(value, source);
+    renew();
+}
+
+void TypedField::hold(double value, const ValueSource &source)
 {
     m_exact = value;
-    m_exactPoints = points;
+    m_source = source;
     m_exactText = shown(value);
     setText(m_exactText);
 }
 
-QStringList TypedField::points() const
+ValueSource TypedField::sourceIn(const QString &text, double value) const
 {
-    return isDefined(m_exact) && text() == m_exactText ? m_exactPoints
-                                                       : pointsNamedIn(withDecimalPoints(text()), m_units);
+    const QStringList points = pointsNamedIn(text, m_units);
+    const double again = points.isEmpty() ? undefined : read(text, nullptr).value_or(undefined);
+    return {points, std::abs(again - value) < sameValue ? text : QString()};
+}
+
+ValueSource TypedField::source() const
+{
+    const QString typed = withDecimalPoints(text());
+    return isExact() ? m_source : sourceIn(typed, value().value_or(undefined));
+}
+
+void TypedField::renew()
+{
+    if (!isExact() || m_source.text.isEmpty())
+        return;
+    const auto now = read(m_source.text, nullptr);
+    if (now && std::abs(*now - m_exact) < sameValue)
+        return;
+    const bool isTyped = isModified();
+    hold(now.value_or(undefined), now ? m_source : ValueSource());
+    setModified(isTyped);
 }
 
 /// Shows how the entry was understood.
@@ -87,7 +114,7 @@ void TypedField::echo()
 {
     if (const auto typed = value()) {
         const bool isTyped = isModified(); // still the surveyor's, and to be asked about before it is dropped
-        setValue(*typed, points());
+        hold(*typed, source());
         setModified(isTyped);
     } else if (!isBlank())
         mark(this);
@@ -121,18 +148,22 @@ void TypedField::showAgain()
 {
     if (FormField *field = FormField::of(this))
         field->setUnit(unitText());
-    if (isDefined(m_exact) && text() == m_exactText)
-        setValue(m_exact, points());
+    if (isExact() && shown(m_exact) != m_exactText && !m_source.isPair())
+        m_source.text.clear(); // its numbers were in other units
+    renew();
+    if (isExact())
+        hold(m_exact, m_source);
 }
 
 void TypedField::ModeReturn(const QString &text, double value)
 {
-    const bool isExact = isDefined(value) || (isDefined(m_exact) && text == m_exactText);
-    const double exact = isDefined(value) ? value : m_exact;
-    CEditEx::ModeReturn(isExact ? shown(exact) : text, value);
-    if (!isExact)
+    const bool isKept = !isDefined(value) && isDefined(m_exact) && text == m_exactText;
+    const double exact = isKept ? m_exact : value;
+    const ValueSource source = isKept ? m_source : sourceIn(text, value);
+    CEditEx::ModeReturn(isDefined(exact) ? shown(exact) : text, value);
+    if (!isDefined(exact))
         return;
-    setValue(exact, pointsNamedIn(text, m_units));
+    hold(exact, source);
     emit textChanged(m_exactText); // the text may be the same while the value is not
 }
 

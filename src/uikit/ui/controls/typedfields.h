@@ -4,6 +4,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
+#include "units/valuesource.h"
 
 #include <optional>
 
@@ -11,7 +12,7 @@ class CSurveyUtility;
 
 /// A field for a number in the project's units. These fields alone know feet, gons, bearings and south azimuths:
 /// whoever uses one deals in the project's length unit and in degrees. A value that was set stays exact until it is
-/// edited.
+/// edited. What was taken between points of the project, such as 12..15, follows these.
 ///     auto *height = addField<DistanceField>(*form(), CLoadStr(text::TargetHeight), units);
 ///     if (!height->readInto(target.height))
 ///         return; // the surveyor was told, and the field has the focus
@@ -21,10 +22,11 @@ class TypedField : public CEditEx {
 public:
     /// Nothing while the field is blank or cannot be read.
     std::optional<double> value() const;
-    /// A missing number leaves the field blank. The points gave the value.
-    void setValue(double value, const QStringList &points = {});
-    /// The project's points that gave the value: those of 12..15, or the two that were tapped.
-    QStringList points() const;
+    /// A missing number leaves the field blank. What was taken between points is taken anew.
+    void setValue(double value, const ValueSource &source = {});
+    /// What gave the value: the points of 12..15, or the two that were tapped.
+    ValueSource source() const;
+    QStringList points() const { return source().points; }
     bool isBlank() const { return text().trimmed().isEmpty(); }
 
     /// False: the surveyor was told, the field is marked, and the target is as it was.
@@ -34,6 +36,9 @@ public:
 
     /// After the project's units have changed.
     void showAgain();
+    /// After its points may have been corrected: takes the value between them anew. It goes with a deleted one.
+    void renew();
+    void pointRenamed(const QString &oldName, const QString &newName) { m_source.pointRenamed(oldName, newName); }
     /// A value fetched from the map is kept exact. The text may name the points that it lies between.
     void ModeReturn(const QString &text, double value) override;
 
@@ -48,11 +53,14 @@ protected:
     const CSurveyUtility &m_units;
 
 private:
+    bool isExact() const { return isDefined(m_exact) && text() == m_exactText; }
+    ValueSource sourceIn(const QString &text, double value) const;
+    void hold(double value, const ValueSource &source);
     void echo();
 
     double m_exact = undefined;
     QString m_exactText; // the value is exact while the field shows this
-    QStringList m_exactPoints;
+    ValueSource m_source; // of the exact value
 };
 
 /// A length, height or coordinate. It also reads 12..15, feet and inches, other units, and one sum or product.

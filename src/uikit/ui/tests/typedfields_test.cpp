@@ -4,6 +4,7 @@
 
 #include <QTest>
 #include <gtest/gtest.h>
+#include <map>
 
 namespace {
 
@@ -12,6 +13,17 @@ void retype(TypedField &field, const char *text)
     field.selectAll();
     QTest::keyClicks(&field, text);
 }
+
+struct Project : SurveyContext {
+    std::optional<Pnt> FindPoint(const QString &name) const override
+    {
+        const auto found = places.find(name);
+        return found == places.end() ? std::nullopt : std::optional(Pnt(found->second));
+    }
+    void ShowNotice(const SurveyNotice &) override { }
+
+    std::map<QString, PntXYZ> places{{"1", {1000, 2000, 10}}, {"2", {1000, 2010, 10}}, {"3", {1030, 2000, 10}}};
+};
 
 } // namespace
 
@@ -125,4 +137,53 @@ TEST(TypedFields, AValueIsExactUntilItIsEdited)
     EXPECT_EQ(field.value(), 6.562);
     retype(field, "6,5x");
     EXPECT_FALSE(field.value());
+}
+
+TEST(TypedFields, AValueTakenBetweenPointsFollowsThem)
+{
+    Project project;
+    CSurveyUtility units(&project);
+    const auto take = [](TypedField &field, const char *text) {
+        retype(field, text);
+        QTest::keyClick(&field, Qt::Key_Return);
+    };
+    DistanceField distance(units), half(units), typed(units), replaced(units);
+    DirectionField direction(units), square(units), tapped(units), gone(units);
+    take(distance, "1..2");
+    take(half, "1..2/2");
+    take(typed, "10");
+    take(replaced, "1..2");
+    retype(replaced, "12");
+    take(direction, "1..2");
+    take(square, "1..2+90");
+    tapped.ModeReturn("1..2", 0);
+    take(gone, "1..3");
+    const auto expect = [&](double length, double azimuth) {
+        const std::pair<TypedField *, double> rows[] = {{&distance, length}, {&half, length / 2}, {&typed, 10},
+            {&replaced, 12}, {&direction, azimuth}, {&square, azimuth + 90}, {&tapped, azimuth}};
+        for (const auto &[field, value] : rows) {
+            SCOPED_TRACE(&field - &rows[0].first);
+            field->renew();
+            EXPECT_NEAR(field->value().value_or(undefined), value, 1e-9);
+        }
+    };
+    expect(10, 0);
+    project.places["2"] = {1020, 2020, 10};
+    expect(std::hypot(20, 20), 45);
+
+    // Another point may get the name that one had.
+    std::swap(project.places["2"], project.places["3"]);
+    for (TypedField *field : std::initializer_list<TypedField *>{&distance, &direction, &square, &tapped}) {
+        field->pointRenamed("2", "3");
+        field->renew();
+    }
+    EXPECT_NEAR(distance.value().value_or(undefined), std::hypot(20, 20), 1e-9);
+    EXPECT_NEAR(direction.value().value_or(undefined), 45, 1e-9);
+    EXPECT_NEAR(tapped.value().value_or(undefined), 45, 1e-9);
+    EXPECT_EQ(direction.points(), QStringList({"1", "3"}));
+    EXPECT_TRUE(square.isBlank());
+
+    project.places.erase("3");
+    gone.renew();
+    EXPECT_TRUE(gone.isBlank());
 }

@@ -36,15 +36,19 @@ ToolBar::Outcome CPatternToolbar::recompute(scene::Key sketch)
         summary += u' ' + CLoadStr(text::PatternOnGrid);
     if (!base)
         return {summary + u' ' + CLoadStr(text::PatternNeedsBase)};
+    const auto azimuth = m_direction->value();
+    if (!azimuth)
+        return {summary + u' ' + CLoadStr(text::PatternNeedsDirection)};
     for (const PatternEntry &entry : m_pattern)
-        markResult(sketch, placed(entry, *base, azimuth()));
+        markResult(sketch, placed(entry, *base, *azimuth));
     return {summary, !m_pattern.empty()};
 }
 
 void CPatternToolbar::store()
 {
     QStringList stored;
-    if (const auto failure = storePattern(m_bench.project, m_pattern, *m_base->point(), azimuth(), givers(), stored))
+    if (const auto failure
+        = storePattern(m_bench.project, m_pattern, *m_base->point(), *m_direction->value(), givers(), stored))
         m_bench.questions.tell(CLoadStr(text::PatternTitle), failure->text);
     else
         sayStored(stored);

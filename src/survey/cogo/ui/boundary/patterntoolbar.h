@@ -17,9 +17,6 @@ protected:
 private:
     enum Command { Open = FirstOwnCommand, Edit };
 
-    /// North while the field is blank.
-    double azimuth() const { return m_direction->value().value_or(0); }
-
     QString m_path;
     Pattern m_pattern;
     PointField *m_base;
