@@ -32,8 +32,7 @@ struct Earlier {
     double above; // that
     bool hasMoved; // the ground, away from it
     bool isAtEdge; // of what was measured since
-    bool isAtWall; // perhaps at its top or foot: the old ground goes on there, and this is not clearly within the new
-                   // one
+    bool isAtWall; // perhaps, at its top or foot, as the old ground goes on there
 };
 
 /// The ground as it was before a day's work, and what that makes of it.
@@ -74,8 +73,7 @@ public:
         for (const Earlier *point : sure)
             if (standsOut(*point))
                 former.insert(point->number);
-        const std::vector<std::size_t> ends = endsOf(former);
-        former.insert(ends.begin(), ends.end());
+        addEnds(former);
         return former;
     }
     const std::vector<Earlier> &earlier() const { return m_earlier; }
@@ -84,37 +82,42 @@ public:
 private:
     /// Where the new ground ends, only what was measured with a point tells whether it is a former one: the next points
     /// of its lines, and the next one with its code.
-    std::vector<std::size_t> endsOf(const std::set<std::size_t> &former)
+    void addEnds(std::set<std::size_t> &former)
     {
-        std::map<QString, std::vector<PntXYZ>> places;
-        std::map<std::size_t, PntXYZ> byNumber;
-        for (const Earlier &point : m_earlier)
-            if (former.contains(point.number)) {
-                byNumber.emplace(point.number, point.place);
-                if (const QString &code = m_survey.points[point.number].code; !code.isEmpty())
-                    places[code].push_back(point.place);
-            }
-        std::map<QString, NearestPlaces> ofCode;
-        for (auto &[code, alike] : places)
-            ofCode.emplace(code, std::move(alike));
-        std::vector<std::size_t> ends;
-        for (const Earlier &point : m_earlier) {
+        std::map<std::size_t, PntXYZ> places;
+        std::map<QString, std::vector<PntXYZ>> byCode;
+        for (std::size_t i = 0; i < m_earlier.size(); ++i) {
+            const PntXYZ &place = places.emplace(m_earlier[i].number, m_earlier[i].place).first->second;
+            byCode[codeOf(m_earlier[i])].emplace_back(place.x, place.y, double(i));
+        }
+        std::map<QString, NearestPlaces> alike;
+        for (auto &[code, ofCode] : byCode)
+            alike.emplace(code, std::move(ofCode));
+        std::multimap<std::size_t, const Earlier *> besides; // what may follow each point
+        for (std::size_t i = 0; i < m_earlier.size(); ++i) {
+            const Earlier &point = m_earlier[i];
             if (former.contains(point.number) || !(point.isAtEdge || isFarOff(point)))
                 continue;
-            std::vector<PntXYZ> next;
             const auto [from, to] = m_survey.pieces.equal_range(point.number);
             for (auto piece = from; piece != to; ++piece)
-                if (const auto found = byNumber.find(piece->second); found != byNumber.end())
-                    next.push_back(found->second);
-            if (const auto alike = ofCode.find(m_survey.points[point.number].code); alike != ofCode.end())
-                for (const NearestPlaces::Near &near : alike->second.to(point.place, 1))
-                    next.push_back(near.place);
-            if (std::ranges::any_of(
-                    next, [&](const PntXYZ &inner) { return !point.isAtEdge || isOffTowards(point.place, inner); }))
-                ends.push_back(point.number);
+                besides.emplace(piece->second, &point);
+            for (const auto &near : alike.at(codeOf(point)).to({point.place.x, point.place.y, double(i)}, 1))
+                besides.emplace(m_earlier[std::size_t(near.place.z)].number, &point);
         }
-        return ends;
+        std::vector<std::size_t> reached(former.begin(), former.end());
+        while (!reached.empty()) {
+            const std::size_t number = reached.back();
+            reached.pop_back();
+            const auto [from, to] = besides.equal_range(number);
+            for (auto beside = from; beside != to; ++beside) {
+                const Earlier &point = *beside->second;
+                if ((!point.isAtEdge || isOffTowards(point.place, places.at(number)))
+                    && former.insert(point.number).second)
+                    reached.push_back(point.number);
+            }
+        }
     }
+    const QString &codeOf(const Earlier &point) const { return m_survey.points[point.number].code; }
     bool isOffTowards(const PntXYZ &place, const PntXYZ &inner)
     {
         const double far = std::sqrt(planDistanceSquared(place, inner));
