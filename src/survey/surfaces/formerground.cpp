@@ -267,8 +267,9 @@ private:
         const double above = std::abs(stand.above);
         return above > m_least && std::ranges::any_of(is, [&](const PntXYZ &corner) {
             const auto was = m_was.cornersAround(corner);
-            const double rise
-                = was ? leastRise(corner, slopeAlike(is, *was) ? std::optional(is) : std::nullopt, *was) : undefined;
+            const double rise = was
+                ? leastRise(corner, areLayers(is, *was, above, m_survey.metre) ? std::optional(is) : std::nullopt, *was)
+                : undefined;
             return rise * stand.above < 0 && std::abs(rise) > std::max(part * above, leastPart * m_least);
         });
     }

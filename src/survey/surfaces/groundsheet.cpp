@@ -15,7 +15,7 @@ double planeAt(const Corners &corners, const PntXYZ &place)
     return z / orientation(corners[0], corners[1], corners[2]);
 }
 
-bool slopeAlike(const Corners &one, const Corners &other)
+bool areLayers(const Corners &one, const Corners &other, double apart, double layer)
 {
     constexpr double steepest = 0.35, alike = 0.1;
     const auto slopeOf = [](const Corners &corners) {
@@ -24,7 +24,8 @@ bool slopeAlike(const Corners &one, const Corners &other)
     };
     const auto [east, north] = slopeOf(one);
     const auto [otherEast, otherNorth] = slopeOf(other);
-    return std::hypot(east, north) < steepest && std::hypot(east - otherEast, north - otherNorth) < alike;
+    return (apart < layer || std::hypot(east, north) < steepest)
+        && std::hypot(east - otherEast, north - otherNorth) < alike;
 }
 
 GroundSheet::GroundSheet(const std::vector<PresentGround> &points, const LinePieces &pieces, const KeepGoing &keepGoing)

@@ -48,22 +48,23 @@ private:
 };
 
 double hills(double x, double y) { return 2 * std::sin(x / 25) + 1.5 * std::cos(y / 18 + x / 60); }
-Heights above(double height)
+Heights sloping(double height, double slope)
 {
-    return [height](double x, double y) { return hills(x, y) + height; };
+    return [height, slope](double x, double y) { return hills(x, y) + height + slope * x; };
 }
 
 TEST(FormerGround, IsWhatWasDugOrFilledSince)
 {
     const struct {
         const char *name;
-        double height, apart;
-    } rows[] = {{"a layer", 0.25, 10}, {"topsoil taken off", -0.3, 10}, {"a pit with few points", -4, 30}};
-    for (const auto &[name, height, apart] : rows) {
+        double height, apart, slope;
+    } rows[] = {{"a layer", 0.25, 10, 0}, {"topsoil taken off", -0.3, 10, 0}, {"topsoil on a bank", 0.3, 10, 0.6},
+        {"a pit with few points", -4, 30, 0}};
+    for (const auto &[name, height, apart, slope] : rows) {
         SCOPED_TRACE(name);
         Site site;
-        site.measure(1, hills, 0, 200, 11);
-        site.measure(3, above(height), 50, 150, apart);
+        site.measure(1, sloping(0, slope), 0, 200, 11);
+        site.measure(3, sloping(height, slope), 50, 150, apart);
         EXPECT_GT(site.former(60, 140).first, 0.9);
         EXPECT_EQ(site.former(45, 155).second, 0) << "where nothing has changed";
         EXPECT_EQ(site.former(60, 140, 3 * minutesOfDay).first, 0) << "the surveyor has kept them";
