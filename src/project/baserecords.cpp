@@ -6,6 +6,7 @@
 #include "corrections/recordline.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/footing/footingnotes.h"
 #include "job/footing/savedsurfaces.h"
 #include "job/jobstate.h"
 #include "job/notes/reprocessednote.h"
@@ -192,6 +193,7 @@ private:
     BaseWord ofOther(int said, BaseWord word) const;
     std::optional<BaseWord> wordIn(std::size_t file, const BaseWord &word) const;
     bool leavesPoint(const BaseWord &word, int before) const;
+    bool restsOnMoved(const QString &point) const;
     PntXYZ shiftOf(const BaseTie &base) const { return difference(m_now.shiftOf(base), m_before.bases.shiftOf(base)); }
     bool movesAny() const;
     bool fitsSite(int base) const;
@@ -497,7 +499,8 @@ std::optional<Failure> BaseStep::make(BaseWord word, bool findsEffect)
         keepOthersOnPoints();
     effect.fitsSite = fitsSite(m_now.last());
     const BaseTie ofMark = m_before.positions.value(word.point).base;
-    effect.wasMeasuredFromIt = !ofMark.isMark && lengthOf(shiftOf(ofMark)) >= sameMetres;
+    effect.wasMeasuredFromIt
+        = (!ofMark.isMark && lengthOf(shiftOf(ofMark)) >= sameMetres) || (movesAny() && restsOnMoved(word.point));
     const bool movesPoints = movesAny() && !effect.needsNewFit;
     if (!movesPoints && m_correction.given.empty())
         return std::nullopt;
@@ -513,6 +516,22 @@ std::optional<Failure> BaseStep::make(BaseWord word, bool findsEffect)
         && leavesPoint(word, *before) && !effect.left.contains(word.point))
         effect.left << word.point;
     return std::nullopt;
+}
+
+/// A total station that stands on such points has measured it.
+bool BaseStep::restsOnMoved(const QString &point) const
+{
+    FootingNotes notes;
+    if (point.isEmpty() || readFooting(m_project.rawFile(), notes))
+        return false;
+    std::vector<Footing::Value> moved;
+    for (const auto &[name, position] : m_before.positions.asKeyValueRange()) {
+        const Footing::Value measured = name == point ? 0 : notes.named().find(name);
+        if (measured != 0 && lengthOf(shiftOf(position.base)) >= sameMetres)
+            moved.push_back(measured);
+    }
+    const Footing::Value mark = notes.named().find(point);
+    return mark != 0 && notes.footing().fatesAfter(moved).reach(mark);
 }
 
 /// The wrong point may have been given day after day.

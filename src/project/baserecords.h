@@ -45,12 +45,15 @@ struct BaseEffect {
     QStringList left; ///< points that stay, and are off from then on
     QStringList savedSurfaces; ///< files that keep the ground as it was
     QStringList remarks; ///< on what was adjusted again, and on what has to be done anew before work goes on
-    bool wasMeasuredFromIt = false; ///< the point that the word names, so that base cannot have stood there
+    /// The point that the word names, if only by way of others: it tells nothing of where that base stood.
+    bool wasMeasuredFromIt = false;
 
     bool isNothing() const
     {
         return movedPoints == 0 && !carriesFit && !needsNewFit && left.isEmpty() && remarks.isEmpty();
     }
+    /// What was measured from this base would go along with it, be it the transformation or its point.
+    bool leavesPointAsFarOff() const { return carriesFit || wasMeasuredFromIt; }
     /// For the surveyor, before it happens; empty where nothing was measured from the base.
     QString text(const CSurveyUtility &units) const;
 };

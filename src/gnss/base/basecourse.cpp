@@ -624,6 +624,8 @@ bool BaseCourse::moveMark(
     BaseEffect along;
     if (!preview(word, along))
         return false;
+    if (along.wasMeasuredFromIt)
+        return false;
     word.isInFit = along.carriesFit;
     if (word.isInFit ? !preview(word, along) || along.isNothing() : isFollowed)
         return true;
@@ -866,9 +868,8 @@ bool BaseCourse::followPoint()
     BaseEffect along;
     if (!preview(word, along))
         return true;
-    // A transformation that was measured from this base would go along with it, and leave its point as far off.
     const bool isAsked = distance > usualCorrectionMetres || !along.isNothing();
-    if (along.carriesFit
+    if (along.leavesPointAsFarOff()
         || (isAsked && !m_desk.questions.takesNewPlace(*m_place, distance, now->isPointCorrected, along))) {
         m_place->declined = now->mark;
         m_desk.host.SaveSettings();
@@ -944,7 +945,7 @@ void BaseCourse::tellOfLeft()
         BasePlace place = *m_place;
         place.mark = now->mark;
         BaseEffect along;
-        if (preview(wordOf(place, BaseNote::SameBase), along) && along.carriesFit)
+        if (preview(wordOf(place, BaseNote::SameBase), along) && along.leavesPointAsFarOff())
             return;
     }
     m_toldOff = off;

@@ -191,6 +191,31 @@ TEST(BaseCourse, ItsMeasurementsGoAlongWithItsPoint)
     crew.expectTruth("corrected");
 }
 
+// The point would go along with the base and lie as far off again, and the site with it at each yes.
+TEST(BaseCourse, StaysWhenItsPointIsMeasuredFromWhatItHasPlaced)
+{
+    for (const bool isInReach : {true, false}) {
+        SCOPED_TRACE(isInReach);
+        Crew crew;
+        crew.startOnPoint();
+        crew.measure("T1", crew.at(0, -10, 0));
+        if (!isInReach)
+            crew.restart();
+        Pnt mark = *crew.points.pointRecord("1");
+        const Pnt station = *crew.points.pointRecord("T1");
+        mark.y = station.y + 10.3;
+        mark.z = station.z;
+        RawRecords records = crew.project.rawFile().records();
+        records.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 0});
+        records.WriteSideshot(station, mark, {0, 90, 10.3, 0});
+        ASSERT_FALSE(crew.points.AddOrReplacePoint(
+            {.record = mark, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, records));
+        crew.settle();
+        EXPECT_EQ(crew.answers.log.join(' '), "");
+        crew.expectTruth("as it was");
+    }
+}
+
 TEST(BaseCourse, FollowsItsPointThatWasRenamed)
 {
     Crew crew;
