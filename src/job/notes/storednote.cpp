@@ -9,7 +9,7 @@ static constexpr QByteArrayView storedBeginning = "--Stored,PN", beforeTime = ",
 
 StoredNote StoredNote::of(const CgPointQM &point)
 {
-    return {inRecord(point.getName()), point.NewPnt(), point.getTimeStamp()};
+    return {inRecord(point.getName()), point.NewPnt(), point.getTimeStamp(), point.GetStakeOrder(), point.getRole()};
 }
 
 QByteArray StoredNote::line() const
@@ -18,7 +18,9 @@ QByteArray StoredNote::line() const
         return isDefined(value) ? QByteArray::number(value, 'f', 6) : QByteArray();
     };
     return storedBeginning.toByteArray() + point.toUtf8() + ",N " + number(place.y) + ",E " + number(place.x) + ",EL"
-        + number(place.z) + beforeTime.toByteArray() + timeStamp.toUtf8();
+        + number(place.z)
+        + (stakeOrder > 0 ? ",SL" + QByteArray::number(stakeOrder) + ",RO" + QByteArray::number(role) : QByteArray())
+        + beforeTime.toByteArray() + timeStamp.toUtf8();
 }
 
 std::optional<StoredNote> StoredNote::read(QByteArrayView record)
@@ -34,5 +36,7 @@ std::optional<StoredNote> StoredNote::read(QByteArrayView record)
     fields.number(2, "N ", note.place.y);
     fields.number(3, "E ", note.place.x);
     fields.number(4, "EL", note.place.z);
+    if (double order = 0, role = 0; fields.number(5, "SL", order) && fields.number(6, "RO", role))
+        std::tie(note.stakeOrder, note.role) = std::pair(std::lround(order), int(role));
     return note;
 }

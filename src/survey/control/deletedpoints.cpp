@@ -256,6 +256,17 @@ qsizetype lastConversion(const QStringList &lines)
     return line;
 }
 
+/// What no other record tells.
+void giveBack(CgPointQM &point, const StoredNote &before)
+{
+    if (!before.timeStamp.isEmpty())
+        point.setTimeStamp(before.timeStamp);
+    if (before.stakeOrder == 0)
+        return;
+    point.SetStakeOrder(before.stakeOrder);
+    point.setRole(before.role);
+}
+
 } // namespace
 
 std::optional<Failure> bringBack(CQuillmarkDoc &project, std::vector<DeletedPoint> &points)
@@ -266,7 +277,7 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, std::vector<DeletedPoin
     const std::vector<qsizetype> deletions = deletionsIn(lines);
     const qsizetype conversion = lastConversion(lines);
     QStringList unconverted;
-    QHash<QString, QString> timeStamps;
+    QHash<QString, StoredNote> notes;
     std::erase_if(points, [&deletions](const DeletedPoint &point) {
         return !point.file.isEmpty() || point.number >= qsizetype(deletions.size());
     });
@@ -279,7 +290,7 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, std::vector<DeletedPoin
         if (line < conversion)
             unconverted << point.name;
         if (const auto note = stored < 0 ? std::nullopt : StoredNote::read(lines[stored].toUtf8()))
-            timeStamps[point.name] = note->timeStamp;
+            notes.insert(point.name, *note);
         // A step that was taken back has a note of it above.
         const auto note = line > 0 ? ReplayNote::read(lines[line - 1].toUtf8()) : std::nullopt;
         if (note && note->kind == ReplayNote::TakeBack)
@@ -300,12 +311,11 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, std::vector<DeletedPoin
     const QString nextName = project.nextPointId().GetNextPointIdString();
     if (!failure)
         failure = project.Replay(ReplayMode::RecomputeMissing);
-    QStringList timed = timeStamps.keys();
-    timed.removeIf(
-        [&](const QString &name) { return !project.points().PointExists(name) || timeStamps[name].isEmpty(); });
-    if (!failure && !timed.isEmpty())
+    QStringList noted = notes.keys();
+    noted.removeIf([&project](const QString &name) { return !project.points().PointExists(name); });
+    if (!failure && !noted.isEmpty())
         failure = project.points().EditPoints(
-            timed, [&](CgPointQM &point) { point.setTimeStamp(timeStamps[point.getName()]); });
+            noted, [&notes](CgPointQM &point) { giveBack(point, notes[point.getName()]); });
     project.nextPointId().SetNextPointIdText(nextName);
     if (!failure && !wasEdited)
         clearEditMark(project.place());

@@ -71,6 +71,26 @@ TEST_F(DeletedPoints, AreKnownFromAllRawDataFiles)
     EXPECT_EQ(found(), earlier);
 }
 
+// Who is led from one to the next would pass it over.
+TEST_F(DeletedPoints, AreToBeStakedAsBefore)
+{
+    for (const char *name : {"5", "6", "7"})
+        put(name, "PILE");
+    ASSERT_FALSE(project.points().EditPoints({"5", "6", "7"}, [order = 0](CgPointQM &point) mutable {
+        point.SetStakeOrder(++order);
+        point.setRole(order == 2 ? EnumSurveyRoleType::stakedOut : EnumSurveyRoleType::toStakeOut);
+    }));
+    ASSERT_TRUE(project.points().DeletePoint("5", false) && project.points().DeletePoint("6", false));
+    reopen();
+    EXPECT_EQ(back(1), "5");
+    EXPECT_EQ(back(0), "6");
+    const CgPointQM &open = *project.points().FindPoint("5"), &staked = *project.points().FindPoint("6");
+    EXPECT_EQ(open.GetStakeOrder(), 1);
+    EXPECT_EQ(open.getRole(), EnumSurveyRoleType::toStakeOut);
+    EXPECT_EQ(staked.GetStakeOrder(), 2);
+    EXPECT_EQ(staked.getRole(), EnumSurveyRoleType::stakedOut);
+}
+
 TEST_F(DeletedPoints, ComeBackWithAnotherNameWhereTheirsIsTaken)
 {
     Pnt plate(1000.123456, 2000.25, 100.5);
