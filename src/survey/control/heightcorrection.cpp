@@ -3,12 +3,14 @@
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "corrections/told.h"
+#include "foundation/text.h"
 #include "job/notes/basenote.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/recordedpoints.h"
+#include "text_job.h"
 
 #include <QSet>
 
@@ -376,15 +378,54 @@ std::vector<qsizetype> RecordedHeights::othersOfSiteFit(const HeightCorrection &
     return isOfPairs ? others : std::vector<qsizetype>();
 }
 
+QString RecordedHeights::recordedPointOf(qsizetype line) const
+{
+    const bool isPosition = isRecord(m_lines[line], "EP");
+    line = isPosition ? recordOfPosition(m_lines, line) : line;
+    return line < m_lines.size() ? fieldOf(m_lines[line], isPosition || isRecord(m_lines[line], "RS") ? 1 : 2).trimmed()
+                                 : QString();
+}
+
+/// By the records above its shot: the design point, or the station on a line.
+static QString markedBy(const QStringList &lines, qsizetype stake)
+{
+    QString station;
+    for (qsizetype line = stake - 1;
+         line >= 0 && (isRemark(lines[line]) || isRecord(lines[line], {"CF", "OE", "DE", "SD", "SL", "SR"})); --line) {
+        if (const QString name = isRecord(lines[line], "DE") ? fieldOf(lines[line], 1).trimmed() : QString();
+            !name.isEmpty())
+            return nameSince(lines, line, name);
+        if (lines[line].section(u',', 1, 1).startsWith(u"ST"))
+            station = fieldOf(lines[line], 1);
+    }
+    return station;
+}
+
 QString RecordedHeights::pointOf(qsizetype line) const
 {
     if (isRecord(m_lines[line], "RE"))
         return nameSince(m_lines, line, RecordsAhead(m_lines).benchmarkBehind(line));
-    const bool isPosition = isRecord(m_lines[line], "EP");
-    line = isPosition ? recordOfPosition(m_lines, line) : line;
-    return line < m_lines.size()
-        ? nameSince(m_lines, line, fieldOf(m_lines[line], isPosition || isRecord(m_lines[line], "RS") ? 1 : 2))
-        : QString();
+    const QString recorded = recordedPointOf(line);
+    return recorded.isEmpty() && isRecord(m_lines[line], "SK")
+        ? CLoadStr(text::ConsequenceStakeOf).arg(markedBy(m_lines, line))
+        : nameSince(m_lines, line, recorded);
+}
+
+std::vector<qsizetype> RecordedHeights::unlistedBetween(const HeightCorrection &height, const PointSource &points) const
+{
+    std::set<qint32> givers;
+    const auto which = height.of == MeasuredHeight::Antenna ? &Made::antenna : &Made::target;
+    for (const qsizetype line : height.lines)
+        givers.insert(m_made[line].*which);
+    const auto isListed
+        = [&](const QString &name) { return points.pointRecord(points.nameInRecords(name)).has_value(); };
+    std::vector<qsizetype> unlisted;
+    for (qsizetype line = height.lines.front(); line < height.lines.back(); ++line) {
+        if (isShot(m_lines[line]) && givers.contains(m_made[line].*which) && !height.includes(line)
+            && !isListed(recordedPointOf(line)) && !isListed(pointOf(line)))
+            unlisted.push_back(line);
+    }
+    return unlisted;
 }
 
 std::vector<HeightCorrection> RecordedHeights::ofStation(qsizetype setup) const

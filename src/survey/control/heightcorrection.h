@@ -5,6 +5,8 @@
 
 #include <map>
 
+class PointSource;
+
 /// Records that were made with a wrong height, and the right one. What stands between them keeps its own, and so does
 /// the next shot.
 struct HeightCorrection {
@@ -41,8 +43,12 @@ public:
     std::vector<qsizetype> othersOfSiteFit(const HeightCorrection &height) const;
     /// By this sight or position the station, or the site's fit, was found.
     bool isOnControl(qsizetype line) const;
-    /// By its present name: of a shot, a position or a pair of the local transformation.
+    /// By its present name: of a shot, a position or a pair of the local transformation. A stake of which only the
+    /// results were kept is told by what it marks.
     QString pointOf(qsizetype line) const;
+    /// Who chooses the first and the last point of a pole from a list means also what lies between and is in no list,
+    /// such as stakes without a point.
+    std::vector<qsizetype> unlistedBetween(const HeightCorrection &height, const PointSource &points) const;
     /// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
     /// none does.
     qsizetype setupOf(qsizetype sight) const;
@@ -71,6 +77,7 @@ private:
     HeightCorrection ofBacksight(qsizetype setup) const;
     std::vector<qsizetype> sightsOfStation(qsizetype setup) const;
     bool isSight(qsizetype line) const;
+    QString recordedPointOf(qsizetype line) const;
     double heightAt(qsizetype line, Of of) const;
     std::vector<qsizetype> othersWithHeight(const HeightCorrection &correction) const;
 

@@ -3,10 +3,9 @@
 #include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/jobfixture.h"
+#include "project/tests/openproject.h"
 #include "survey/control/heightcorrection.h"
 #include "survey/control/rawedit.h"
-
-#include "project/tests/openproject.h"
 #include "survey/control/recordlist.h"
 #include "text_control.h"
 
@@ -860,6 +859,28 @@ TEST(HeightCorrection, EndsNoOtherOneOnceItIsTakenBack)
     ASSERT_FALSE(readRawLines(job.raw, lines));
     const auto shared = RecordedHeights(lines).sharing(lines.indexOf("SS,OP1,FP1:"), MeasuredHeight::Target);
     EXPECT_EQ(countMeasured(lines, shared), 3);
+}
+
+// Of two of them only the results were kept, and the gone point may come back.
+TEST(HeightCorrection, KnowsWhatNobodyCanChooseBetweenTheChosenPoints)
+{
+    OpenProject project;
+    for (const char *name : {"A1", "A2", "other"}) {
+        Pnt point(0, 0, 0);
+        point.name = name;
+        project.store(point);
+    }
+    const QStringList lines{"LS,HI1.500,HR1.600", "BK,OP1,BP2,BS0.00000,BC0.00000", "SS,OP1,FPA1", "SS,OP1,FPother",
+        "CF,ST4.000,OD0,OL0.000", "DE,PN,N 1024.000,E 2020.000,EL100.256,--H1-H2", "SK,OP1,FP,AR39,ZE88,SD31",
+        "DE,PNH1,N 1020.000,E 2020.000,EL100.256,--", "SK,OP1,FP,AR39,ZE88,SD31", "SS,OP1,FPgone", "LS,HI1.500,HR2.000",
+        "SK,OP1,FP,AR39,ZE88,SD31", "LS,HI1.500,HR1.600", "SS,OP1,FPA2", "SK,OP1,FP,AR39,ZE88,SD31"};
+    const RecordedHeights heights(lines);
+    QStringList names;
+    for (const qsizetype line :
+        heights.unlistedBetween({MeasuredHeight::Target, 1.8, {2, 13}}, project.project.points()))
+        names << heights.pointOf(line);
+    EXPECT_EQ(names.join(u'|').toStdString(), "stake of 4.000|stake of H1|gone");
+    EXPECT_TRUE(heights.unlistedBetween({MeasuredHeight::Target, 1.8, {2}}, project.project.points()).empty());
 }
 
 TEST(HeightCorrection, CountsThePointsThatAreStillThere)

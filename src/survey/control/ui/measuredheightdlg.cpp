@@ -107,8 +107,13 @@ void MeasuredHeightDlg::offerPrism()
 {
     CBtn *button = form()->addButtons({{CLoadStr(text::PrismConstantTitle), "prism"}}).first();
     connect(button, &CBtn::clicked, this, [this] {
-        const std::vector<qsizetype> &shots = m_takesShared ? m_shared : m_correction.lines;
-        if (mayDropTyped(*this) && PrismConstantDlg(m_manager, shots).DoModal() == Ok)
+        if (!mayDropTyped(*this))
+            return;
+        HeightCorrection shots = m_correction;
+        if (m_takesShared)
+            shots.lines = m_shared;
+        askOfUnlisted(shots);
+        if (PrismConstantDlg(m_manager, shots.lines).DoModal() == Ok)
             EndDialog(Ok);
     });
 }
@@ -268,6 +273,16 @@ bool MeasuredHeightDlg::wasWrongOn(const std::vector<qsizetype> &lines, int ques
         == 1;
 }
 
+void MeasuredHeightDlg::askOfUnlisted(HeightCorrection &correction)
+{
+    const auto unlisted
+        = isOfPoles() ? m_heights.unlistedBetween(correction, m_bench.points) : std::vector<qsizetype>();
+    if (!wasWrongOn(unlisted, text::RawAskAlike))
+        return;
+    correction.lines.insert(correction.lines.end(), unlisted.begin(), unlisted.end());
+    std::ranges::sort(correction.lines);
+}
+
 /// Else what was right by two equal faults would be off. The pole may have been drawn out between control and points,
 /// so that each has an answer of its own.
 void MeasuredHeightDlg::askOfControl(HeightCorrection &correction)
@@ -277,6 +292,8 @@ void MeasuredHeightDlg::askOfControl(HeightCorrection &correction)
     const bool isOfSite = isOf(MeasuredHeight::Antenna);
     std::vector<qsizetype> others
         = isOfSite ? m_heights.othersOfSiteFit(correction) : m_heights.othersOfFreeStation(correction);
+    if (others.empty())
+        return askOfUnlisted(correction);
     const auto take = [&others](const auto &belongs) {
         const auto first = std::stable_partition(others.begin(), others.end(), std::not_fn(belongs));
         const std::vector<qsizetype> taken(first, others.end());

@@ -42,6 +42,7 @@ private:
     std::optional<double> changedHeight() const;
     bool wasWrongOn(const std::vector<qsizetype> &lines, int question);
     void askOfControl(HeightCorrection &correction);
+    void askOfUnlisted(HeightCorrection &correction);
     bool isConfirmed(HeightCorrection &correction, bool &endsSetup);
     void offerForNext(const HeightCorrection &correction);
 
