@@ -624,7 +624,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     if (isOfOthers && computes) {
         joinRawFile();
         leaveOut(leftOut);
-        if (m_report.recomputedPoints > 0 && !rawFile().isOwnFile(fileName))
+        const bool isOwnBackup = fileName.contains(QStringLiteral("_bak")); // to take a correction back
+        if (m_report.recomputedPoints > 0 && !isOwnBackup && !rawFile().isOwnFile(fileName))
             m_report.notes << CLoadStr(text::OpeningPointsOnly).arg(fileName);
     }
     if (const auto failure = isOfOthers && before ? keepSite(*before) : std::nullopt)
