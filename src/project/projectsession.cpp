@@ -479,6 +479,7 @@ namespace {
 struct ForeignPoints {
     QStringList elsewhere = {};
     QStringList broughtBack = {}; ///< exactly where they lay when they were deleted or renamed here
+    QStringList stakes = {}; ///< that come, or lie elsewhere
 };
 
 /// Two crews may each have made a station 3, and what one of them measured from it must not rest on the other's.
@@ -498,6 +499,8 @@ std::optional<Failure> findForeignPoints(const CTDSRaw &raw, const CSvPnts &poin
         if (!stored && gone != former.cend() && gone->reason != FormerPoint::TakenBack
             && isAtPlace(gone->place, point.record))
             found.broughtBack << name;
+        if (point.role == EnumSurveyRoleType::storedDuringStakeOut && !(stored && isAtPlace(*stored, point.record)))
+            found.stakes << name;
         const bool hasOtherCode = stored && !point.record.code.isEmpty() && !stored->code.isEmpty()
             && inRecord(stored->code) != inRecord(point.record.code);
         if (stored
@@ -624,6 +627,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     if (isOfOthers && computes) {
         joinRawFile();
         leaveOut(leftOut);
+        m_report.joinedStakes = taken.stakes;
         const bool isOwnBackup = fileName.contains(QStringLiteral("_bak")); // to take a correction back
         if (m_report.recomputedPoints > 0 && !isOwnBackup && !rawFile().isOwnFile(fileName))
             m_report.notes << CLoadStr(text::OpeningPointsOnly).arg(fileName);

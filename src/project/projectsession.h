@@ -48,6 +48,7 @@ struct OpeningReport {
     bool lostCoordinateSystem = false;
     std::size_t recomputedPoints = 0;
     bool hasJoinedFile = false; // of another crew; its bases may have stood on points that have moved since
+    QStringList joinedStakes; // that it has brought
     QStringList notes; // on files that were found empty, made anew or set aside
 
     /// Empty when there is nothing to tell.

@@ -172,6 +172,9 @@ StakeWatch::StakeWatch(Project project) : m_project(std::move(project)), m_told(
         m_project.files = before;
     if (m_project.files != before) // the office has sent a new version overnight
         checkDesigns();
+    m_returnedStakes = {m_project.joined.cbegin(), m_project.joined.cend()};
+    if (!m_returnedStakes.isEmpty())
+        checkSoon();
 }
 
 void StakeWatch::recallDeleted()

@@ -41,6 +41,8 @@ public:
         /// Tells apart the versions of the files from which designs were read, by letters and digits. Empty where there
         /// are none, or one is missing.
         QString files = {};
+        /// Stakes that another crew's file has brought while the project was opened. It knew the designs of then.
+        QStringList joined = {};
         std::function<bool()> isBeingBuilt = {}; ///< what stakes are compared with; `goOn` follows
     };
     /// All borrowed; they outlive this object.

@@ -227,6 +227,21 @@ TEST_F(Watch, AStakeThatIsBroughtBackHearsOfItsDesign)
         takeTold(), "Cut or fill is marked wrong on these stakes: 101 by 0.100m. The cut sheet has the right ones.");
 }
 
+// The crew that set it knew the design of then.
+TEST_F(Watch, AStakeThatComesWithAnotherCrewsFileHearsOfItsDesign)
+{
+    QObject::disconnect(&points, nullptr, &watch, nullptr);
+    move("101", 0.2);
+    for (const QStringList &joined : {QStringList(), QStringList{"111", "112"}}) {
+        StakeWatch::Project opened = project();
+        opened.joined = joined;
+        const StakeWatch now(opened);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(
+            takeTold(), joined.isEmpty() ? "" : "These stakes stand off their design: 101 by 0.200m. Stake again.");
+    }
+}
+
 TEST_F(Watch, AStakeBesideAPointIsToldUntilItIsStakedAgainItself)
 {
     const auto atPoint = [this] { return StakeTarget::ofPoint(*points.pointRecord("101")); };
