@@ -477,7 +477,8 @@ namespace {
 
 /// What another crew's file would do to the project, by the names of points.
 struct ForeignPoints {
-    QStringList elsewhere = {};
+    QStringList elsewhere = {}; ///< or with another code
+    QStringList moved = {}; ///< of these
     QStringList broughtBack = {}; ///< exactly where they lay when they were deleted or renamed here
     QStringList stakes = {}; ///< that come, or lie elsewhere
 };
@@ -507,6 +508,8 @@ std::optional<Failure> findForeignPoints(const CTDSRaw &raw, const CSvPnts &poin
             && (limit ? dist(*stored, point.record) > *limit || std::abs(stored->z - point.record.z) > *limit
                       : !isAtPlace(*stored, point.record) || hasOtherCode))
             found.elsewhere << name;
+        if (stored && !isAtPlace(*stored, point.record))
+            found.moved << name;
     }
     return std::nullopt;
 }
@@ -606,11 +609,14 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
             tell(failure->text);
             return false;
         }
+        QStringList question{CLoadStr(files.replacesPoints ? text::RawFileReplaces : text::RawFileOtherPlaces)
+                                 .arg(fileName, namedPoints(taken.elsewhere))};
+        if (files.replacesPoints && !taken.moved.isEmpty())
+            question << whatRestsOn(taken.moved);
+        question.removeAll(QString());
         computes = taken.elsewhere.isEmpty()
-            || m_questions.askToDo(m_place.name,
-                CLoadStr(files.replacesPoints ? text::RawFileReplaces : text::RawFileOtherPlaces)
-                    .arg(fileName, namedPoints(taken.elsewhere)),
-                {text::AnswerCompute, text::AnswerNotNow, true});
+            || m_questions.askToDo(
+                m_place.name, question.join(QStringLiteral("\n\n")), {text::AnswerCompute, text::AnswerNotNow, true});
         if (computes && !taken.broughtBack.isEmpty()
             && !m_questions.askToDo(m_place.name, CLoadStr(text::ImportPutsBack).arg(shortList(taken.broughtBack)),
                 {text::AnswerUseAnyway, text::AnswerLeaveOut}))
@@ -647,6 +653,19 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         recordPresentState(former, footing);
     }
     return true;
+}
+
+/// These points are to lie elsewhere, and the file that was in use tells what was measured or computed from them.
+QString CQuillmarkDoc::whatRestsOn(const QStringList &points) const
+{
+    JobState job = *m_job;
+    CTDSRaw former(job, m_points);
+    prepareRawFile(former);
+    Consequences found;
+    if (former.OpenFile(m_previousRawFile) || findConsequences(former, points, found))
+        return {};
+    found.ofSetup = found.standsOnThese = false; // that is asked about by itself
+    return found.text();
 }
 
 /// Another crew's file does not know that these are gone here, and gets to know it.

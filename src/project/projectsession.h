@@ -189,6 +189,7 @@ private:
     bool AttachRawFile(const ProjectFiles &files);
     void joinRawFile();
     void leaveOut(const QStringList &names);
+    QString whatRestsOn(const QStringList &points) const;
     QString insideProject(const QString &rawFile);
     [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
     [[nodiscard]] std::optional<Failure> replay(

@@ -639,6 +639,8 @@ TEST_F(Session, APointTakenFromACopiedProjectStaysThereWhenSomethingElseIsCorrec
     project.rawFile().WriteJob(true);
     ASSERT_FALSE(project.points().AddOrReplacePoint(
         {.record = namedPoint("T", 100, 100.2, 3), .origin = PointOrigin::typed(), .replace = true}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint("MID", 50, 100.1, 3),
+        .origin = PointOrigin::computed({"K", "T"}, PointOrigin::OfOther)}));
     bringForeignRawFile(copied + "SP,PNB,N 5.0000,E 6.0000,EL7.0000,--\n");
     surveyor.review = [review = surveyor.review](ProjectFiles &files) {
         review(files);
@@ -646,6 +648,8 @@ TEST_F(Session, APointTakenFromACopiedProjectStaysThereWhenSomethingElseIsCorrec
     };
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
     surveyor.review = {};
+    EXPECT_TRUE(surveyor.asked.join('\n').contains("stay where they are: MID."))
+        << qPrintable(surveyor.asked.join('\n'));
     RawFiles files;
     ASSERT_FALSE(files.read(project.rawFile()));
     ASSERT_EQ(files.files.size(), 2u);
