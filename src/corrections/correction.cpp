@@ -149,7 +149,7 @@ void SideBySide::noteSiteFit()
 {
     const JobState &job = m_job.state(), &right = m_right.state();
     if (hasFitOfPairs(m_job))
-        m_change.holdsFit = hasFitOfPairs(m_right);
+        m_change.holdsFit = hasFitOfSite(m_job) || hasFitOfPairs(m_right);
     if (m_change.holdsFit.value_or(false)) {
         m_corrected.m_movesFit = job.station.localization != right.station.localization;
         return;

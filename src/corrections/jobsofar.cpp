@@ -222,10 +222,9 @@ std::optional<PntXYZ> JobSoFar::measured(const QString &point) const
 }
 
 /// A pair holds all digits, and was measured just before or long ago.
-std::optional<std::size_t> JobSoFar::positionOfPair(const QString &record) const
+std::optional<std::size_t> JobSoFar::positionOfPair(PntXYZ source) const
 {
     constexpr double same = 0.0005, metresPerDegree = 111320;
-    PntXYZ source{numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)};
     const bool hasElevation = isDefined(source.z);
     source.z = hasElevation ? source.z : 0;
     if (!m_positions || m_positionsSoFar.empty() || !crds_xyDefined(source))

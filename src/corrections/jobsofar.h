@@ -147,8 +147,8 @@ public:
     /// By the one that the point was measured with.
     std::optional<PntXYZ> measured(const QString &point) const;
     std::optional<GnssPosition> position(const QString &point) const;
-    /// The last position, in the order of the records, that this pair of the local transformation was measured with.
-    std::optional<std::size_t> positionOfPair(const QString &record) const;
+    /// The last position, in the order of the records, that a pair of the local transformation was measured with.
+    std::optional<std::size_t> positionOfPair(PntXYZ source) const;
     /// As a pair has it.
     std::optional<PntXYZ> sourceAt(std::size_t position) const;
     bool isAsMeasured(const QString &point) const;

@@ -43,6 +43,15 @@ double apart(const JobSoFar &job, const LocalTransformation &one, const LocalTra
     return most;
 }
 
+bool isOfSite(const JobSoFar &job, const LocalTransformation &fit, std::initializer_list<Part> parts)
+{
+    const auto movesNothing = [&](Part part) { return apart(job, fit, {}, part) < rounding; };
+    const auto isMeasured
+        = [&job](const structPntPairs &pair) { return job.positionOfPair(sourceOf(pair)).has_value(); };
+    const std::vector<structPntPairs> &pairs = job.state().localizationPoints;
+    return !pairs.empty() && std::ranges::all_of(parts, movesNothing) && std::ranges::none_of(pairs, isMeasured);
+}
+
 /// With what the record leaves out as it was.
 LocalTransformation fitIn(const QString &record, LocalTransformation fit)
 {
@@ -63,6 +72,11 @@ LocalTransformation fitIn(const QString &record, LocalTransformation fit)
 }
 
 } // namespace
+
+bool hasFitOfSite(const JobSoFar &job)
+{
+    return isOfSite(job, job.state().station.localization, {Part::Plan, Part::Heights});
+}
 
 bool hasFitOfPairs(const JobSoFar &job)
 {
@@ -87,7 +101,7 @@ std::pair<std::optional<PntXYZ>, std::optional<PntXYZ>> pairAgain(
     const PntXYZ told{numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)};
     if (const auto above = pairIn(job); above && Pnt(*above).IsNear(told, same))
         return {above, pairIn(right)};
-    const auto position = job.positionOfPair(record);
+    const auto position = job.positionOfPair(told);
     return position ? std::pair(job.sourceAt(*position), right.sourceAt(*position))
                     : std::pair<std::optional<PntXYZ>, std::optional<PntXYZ>>();
 }
@@ -98,6 +112,8 @@ QString siteFitAgain(const JobSoFar &job, const JobSoFar &right, const QString &
     const Part part = isRecord(record, "HA") ? Part::Plan : Part::Heights;
     const LocalTransformation &inForce = job.state().station.localization, told = fitIn(record, inForce),
                               &rightInForce = right.state().station.localization;
+    if (isOfSite(job, told, {part}))
+        return record;
     LocalTransformation before = inForce, now = rightInForce;
     const Fits fits = fitsOfPairs(job), rightFits = fitsOfPairs(right);
     for (std::size_t fit = 0; fit < fits.size(); ++fit) {

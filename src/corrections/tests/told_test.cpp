@@ -193,6 +193,41 @@ TEST(Told, ASiteFitIsThatOfItsPairsAgain)
     }
 }
 
+// By then its pairs were taken again, so the transformation only rounds. The receiver's base does not rest on their
+// points.
+TEST(Told, AnOldListThatLiesOnTheSiteLeavesReceiversAlone)
+{
+    const struct {
+        const char *name;
+        int listed; // coordinates in the list are so much larger
+        const char *fit;
+        bool movesFit;
+    } rows[] = {
+        {"as it came", 1000, "HA,N 1200.0000,E 1200.0000,TH200.0000,TE200.0000,RT0.000000000,SC1.0000000000", true},
+        {"on the site", 0, "HA,N 200.0000,E 200.0000,TH200.00001,TE200.0000,RT0.000001000,SC1.0000000100", false},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const auto pair = [&row](int north) {
+            return QStringLiteral("RP,PNK%1,N %2.0000,E %3.0000,EL10.0000,--")
+                .arg(north / 200 + 1)
+                .arg(north + row.listed)
+                .arg(200 + row.listed);
+        };
+        const QStringList lines{"SP,PNK1,N 100.0000,E 200.0000,EL10.0000,--",
+            "SP,PNK2,N 300.0000,E 200.0000,EL10.0000,--", "CT,PNK1,DM3,RH0.000,RV0.000", pair(100),
+            "CT,PNK2,DM3,RH0.000,RV0.000", pair(300), row.fit, "AH,DC2,MA2.000,ME2,RA2.000",
+            "EP,TM3,LA0.00200000000,LN0.00200000000,HT12.0000,RH0,RV0", "GS,PNG,N 200.0000,E 200.0000,EL12.0000,--"};
+        Job job;
+        FlatSite positions;
+        const Corrected corrected
+            = correct(job.raw, lines, {.given = {{1, "SP,PNK2,N 300.0000,E 200.1000,EL10.0000,--"}}}, &positions);
+        EXPECT_EQ(corrected.movesFit(), row.movesFit);
+        EXPECT_EQ(corrected.change().after[6] != row.fit, row.movesFit);
+        EXPECT_FALSE(findConsequences(job.raw, corrected.change(), &positions).ofFit);
+    }
+}
+
 // The pole was drawn out overnight, or it was not: only the surveyor knows.
 TEST(Told, TheSameAntennaHeightOnAnotherDayMayBeRight)
 {

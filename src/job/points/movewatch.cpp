@@ -93,7 +93,7 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
 void MoveWatch::notePairs(const PointNews &corrected)
 {
     const LocalTransformation &fit = m_job.station.localization;
-    if (corrected.kind != PointNews::Changed || corrected.isUndo || IsIdentity(fit))
+    if (corrected.kind != PointNews::Changed || corrected.isUndo || movesNothing(fit, m_job.localizationPoints))
         return;
     const QStringList pairs = pairsTakenFrom(m_job, *corrected.before);
     const auto now = pairs.isEmpty() ? std::nullopt : m_points.pointRecord(corrected.name);
