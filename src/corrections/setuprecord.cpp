@@ -32,7 +32,12 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QS
 {
     SetupRecord setup{.orientation = job.orientation};
     COrientate &next = setup.orientation;
+    const bool hasOldAzimuth = !next.control().ofAzimuth.isEmpty() && !next.holds();
     next.holdForPresentPlaces();
+    if (hasOldAzimuth) { // its backsight was stored in that direction
+        next.SetBacksightPoint({});
+        next.backsightAzimuth = undefined;
+    }
     if (!occupied.isEmpty() || !next.GetOccupiedPoint()) {
         next.SetOccupiedPoint(occupied);
         next.instrumentHeight = next.backsightAzimuth = 0;

@@ -120,8 +120,11 @@ TEST_F(Station, RestsOnThePointsThatGaveItsAzimuth)
             reopen();
         move(0, 1);
         EXPECT_TRUE(project.job().orientation.holds());
+        const auto proposed = [this] { return proposedSetup(project.job()).orientation.backsightAzimuth; };
+        EXPECT_TRUE(isDefined(proposed()));
         move(0.3, 0);
         EXPECT_FALSE(project.job().orientation.holds());
+        EXPECT_FALSE(isDefined(proposed())) << "it is to be taken anew";
         move(-0.3, -1);
         EXPECT_TRUE(project.job().orientation.holds());
     }
