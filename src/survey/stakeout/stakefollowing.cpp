@@ -348,6 +348,8 @@ bool isRevised(const RecordedStake &stake, const StakeTarget &now)
                                     : stake.isToLine || isNewPlace(stake.design, now.design);
 }
 
+constexpr double besideJoint = 1e-5; // on either leg
+
 /// The line beside which it was set still runs there, with a corner where it marked one. Only its station is elsewhere,
 /// and maybe the line higher or lower.
 std::optional<RecordedStake::PlaceByLine> placeByLine(
@@ -357,9 +359,14 @@ std::optional<RecordedStake::PlaceByLine> placeByLine(
     const auto onLine = now.isLinePoint() && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
     if (!onLine)
         return std::nullopt;
+    // All around the outer side of a corner that is as far away, but only square to a leg a board stands right.
+    const auto leadsThere = [&](double station) {
+        const auto there = now.line->PointAtStation(station, now.offset);
+        return there && dist(*there, stake.design) <= centimetre;
+    };
     const auto placeNear = [&](double expectedStation) -> Place {
         const auto place = now.line->StationOffsetOfPoint(stake.design, expectedStation, stake.design);
-        if (!place || std::abs(place->offset - now.offset) > centimetre
+        if (!place || !(leadsThere(place->station - besideJoint) || leadsThere(place->station + besideJoint))
             || (!onLine->isBeyond() && !now.line->hasStation(place->station)))
             return std::nullopt;
         const PntXYZ foot = now.line->PointAtStation(place->station).value_or(PntXYZ());
@@ -408,7 +415,6 @@ PntXYZ presentCorner(
 /// before it now belongs to its end.
 void followEnds(StakeTarget &now, RecordedStake &stake, const CSvPnts &points, double centimetre)
 {
-    constexpr double besideJoint = 1e-5; // on either leg
     const auto onLine
         = now.isLinePoint() && !now.slope && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
     const bool hasEnded = onLine && !onLine->isBeyond() && !now.line->hasStation(now.station);

@@ -1205,6 +1205,22 @@ TEST_F(Watch, AStakeInsideABendKeepsItsPlaceBesideTheLine)
     EXPECT_THAT(takeTold(), testing::HasSubstr("Cut or fill is marked wrong on these stakes: stake 137 by 0.200m"));
 }
 
+TEST_F(Watch, ABoardOutsideACornerIsOffWhenTheWallBecomesALittleShorter)
+{
+    const auto boardAt = [](double corner) {
+        const Path wall{{{{1100, 2000, 100}}, {{corner, 2000, 100}}, {{corner, 1980, 100}}}};
+        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(wall, 0, LineLengths::ofDrawing()), 50, -1.5);
+        target.recipe = LineStation::on(wall, 0, 50, -1.5, LineLengths::ofDrawing())->recipe();
+        return target;
+    };
+    road = boardAt(1150);
+    stake(*road, {1150, 2001.5, 101}, "board");
+    road = boardAt(1149.85); // from there the board is 1.507 away
+    watch.checkDesigns();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake board by 0.150m. Stake again.");
+}
+
 TEST_F(Watch, APegThatStoodOnlyRoughlyAlongItsLineIsNamedWhenThatMovesAside)
 {
     stake(halfway(0), {1250.15, 2000, 101}, "138");
