@@ -210,6 +210,12 @@ TEST_F(StakeLines, AStationFollowsTheWholeLineThatLeadsToIt)
         {"without its begin", open, false, 10, [&](Line line) { figures.TakePointOut(line, "1"); }, {0, 0}},
         {"a closed one, the other way", closed, true, 150, [&](Line line) { figures.InsertPoint(line, "5"); },
             {1060, 2000}},
+        {"a closed one from another corner, with a point before the stake", closed, false, 60,
+            [&](Line line) {
+                figures.DeleteFigure(line);
+                lineThrough({"3", "2", "5", "1", "4", "3"});
+            },
+            {1050, 2000}},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);

@@ -27,6 +27,8 @@ Path partOf(const figure_rec &figure, std::size_t from, std::size_t to)
 {
     const auto [low, high] = std::minmax(from, to);
     Path line = Path::of(figure);
+    if (const std::vector<PathVertex> once = line.vertices; high >= once.size())
+        line.vertices.insert(line.vertices.end(), once.begin() + 1, once.end());
     line.vertices = {line.vertices.begin() + std::ptrdiff_t(low), line.vertices.begin() + std::ptrdiff_t(high) + 1};
     line.vertices.front().kind = Straight;
     return from < to ? line : line.reversed();

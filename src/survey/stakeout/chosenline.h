@@ -13,5 +13,6 @@ struct figure_rec;
 /// is gone.
 std::optional<Path> presentLine(const Path &chosen, const CFigures &figures, const CSvPnts &points);
 
-/// From one vertex to another; the kinds of its segments are right also where it runs against the figure.
+/// From one vertex to another; the kinds of its segments are right also where it runs against the figure. The vertices
+/// of a closed one are counted on behind its end.
 Path partOf(const figure_rec &figure, std::size_t from, std::size_t to);

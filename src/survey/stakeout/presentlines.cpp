@@ -35,6 +35,17 @@ std::optional<std::pair<std::size_t, std::size_t>> nearestPair(
     return nearest;
 }
 
+/// All of a closed figure, from one of its points on. It may have been drawn anew from another corner.
+std::optional<std::pair<std::size_t, std::size_t>> roundFrom(const figure_rec &figure, const QString &point)
+{
+    const auto &vertices = figure.vertices;
+    const auto from = std::ranges::find(vertices, point, [](const auto &vertex) { return vertex.point.name; });
+    if (from == vertices.end() || vertices.front().point.name != vertices.back().point.name)
+        return std::nullopt;
+    const auto first = std::size_t(from - vertices.begin());
+    return std::pair(first, first + vertices.size() - 1);
+}
+
 /// Whether a figure runs straight from one end of the segment to the other.
 bool hasSegment(const figure_rec &figure, const QStringList &segment)
 {
@@ -58,7 +69,9 @@ PresentDesign PresentLines::designOf(
     std::optional<Run> found;
     bool isSegmentThere = false;
     for (const figure_rec *figure : figures) {
-        const auto run = nearestPair(*figure, first, last);
+        auto run = nearestPair(*figure, first, last);
+        if (!run && first == last)
+            run = roundFrom(*figure, first);
         const bool hasIt = hasSegment(*figure, segment);
         if (run && (!found || (hasIt && !isSegmentThere)))
             found = Run{figure->id, run->first, run->second};
