@@ -77,7 +77,20 @@ public:
         return former;
     }
     const std::vector<Earlier> &earlier() const { return m_earlier; }
+    /// Most points that are slightly off the ground lie below it, or most above: it is not only uneven.
+    bool hasThinLayer() const
+    {
+        constexpr double most = 0.8;
+        double sum = 0, sizes = 0;
+        for (const Earlier &point : m_earlier)
+            if (isOff(point) && !isFarOff(point)) {
+                sum += point.above;
+                sizes += std::abs(point.above);
+            }
+        return std::abs(sum) > most * sizes;
+    }
     bool isFarOff(const Earlier &point) const { return std::abs(point.above) > m_least; }
+    bool isOff(const Earlier &point) const { return std::abs(point.above) > m_least / 3; }
 
 private:
     /// Where the new ground ends, only what was measured with a point tells whether it is a former one: the next points
@@ -189,7 +202,6 @@ private:
         const double rise = leastRise(point.place, m_was.cornersTowards(is, point.place), is);
         return rise * point.above > 0 && std::abs(rise) > m_least / 3;
     }
-    bool isOff(const Earlier &point) const { return std::abs(point.above) > m_least / 3; }
     /// The bed of a ditch, say, and not the top of a wall above its foot.
     bool isMeasuredAgain(std::size_t number, TinIndex triangle) const
     {
@@ -328,15 +340,18 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
     std::iota(order.begin(), order.end(), std::size_t(0));
     std::ranges::stable_sort(order, {}, [&points](std::size_t i) { return points[i].minute; });
     FormerGround found;
-    std::vector<bool> isFormer(points.size()), isOff(points.size());
+    std::vector<bool> isFormer(points.size()), isOff(points.size()), isSlightlyOff(points.size());
     std::vector<PresentGround> ground;
     const auto minuteOf = [&](std::size_t i) { return points[order[i]].minute; };
     const auto compare = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
         Day day(survey, before, measured);
-        for (const Earlier &point : day.earlier())
+        const bool hasLayer = day.hasThinLayer();
+        for (const Earlier &point : day.earlier()) {
             isOff[point.number] = day.isFarOff(point);
+            isSlightlyOff[point.number] = hasLayer && day.isOff(point);
+        }
         for (const std::size_t number : day.former()) {
             isFormer[number] = true;
             found.former.push_back(number);
@@ -367,7 +382,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
         }
     }
     for (std::size_t i = 0; i < points.size(); ++i)
-        if (isOff[i] && !isFormer[i])
-            found.off.push_back(i);
+        if (!isFormer[i] && (isOff[i] || isSlightlyOff[i]))
+            (isOff[i] ? found.off : found.slightlyOff).push_back(i);
     return found;
 }

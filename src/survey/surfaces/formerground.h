@@ -23,6 +23,8 @@ struct FormerGround {
     /// Others as far above or below what was measured around them later. Nobody can tell these from walls, banks and
     /// rough ground.
     std::vector<std::size_t> off;
+    /// And others less far, as below a thin layer. Single ones mean nothing.
+    std::vector<std::size_t> slightlyOff;
 };
 
 /// Lines are numbers of points. What was begun by the minute `settled` tells nothing of the ground before. `metre` is

@@ -482,7 +482,7 @@ SurfaceQM::FormerPoints SurfaceQM::formerPoints(qint64 settled, const KeepGoing 
         sortNames(found);
         return found;
     };
-    return {namesOf(found.former), namesOf(found.off)};
+    return {namesOf(found.former), namesOf(found.off), namesOf(found.slightlyOff)};
 }
 
 HeightKinds SurfaceQM::heightKinds() const
@@ -672,7 +672,7 @@ std::vector<Pnt> SurfaceQM::pointsOffLaterGround(const std::vector<PntXYZ> &ring
     const std::optional<Inside> inside = ring.empty() ? std::nullopt : std::optional<Inside>(ring);
     const FormerPoints found = formerPoints(0, keepGoing);
     std::vector<Pnt> points;
-    for (const QString &name : found.former + found.off)
+    for (const QString &name : found.former + found.off + found.slightlyOff)
         if (const Pnt place = *m_sources.project.points().pointRecord(name);
             !inside || inside->has(place) || inside->isOnSide(place, beside))
             points.push_back(place);

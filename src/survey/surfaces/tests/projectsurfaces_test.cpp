@@ -965,6 +965,25 @@ TEST_F(ProjectSurfacesTest, ADitchWhoseBanksWereMeasuredTheNextDayIsWholeAndItsB
     EXPECT_TRUE(surveyor.asked.isEmpty());
 }
 
+TEST_F(ProjectSurfacesTest, AThinLayerIsNamedWithItsWholeVolume)
+{
+    for (const int day : {2, 4}) // 10 cm of gravel are no more than a kerb
+        for (double x = day == 2 ? 0 : 5; x <= 30; x += 10)
+            for (double y = day == 2 ? 0 : 5; y <= 30; y += 10) {
+                const QString name = QString("G%1.%2.%3").arg(day).arg(x).arg(y);
+                ASSERT_FALSE(
+                    project.points().AddOrReplacePoint({.record = named(name, 200 + x, y, day == 2 ? 50 : 50.1),
+                        .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+                ASSERT_FALSE(project.points().EditPoints(
+                    {name}, [&](CgPointQM &point) { point.setTimeStamp(QString("2001-05-0%1T08:30:00").arg(day)); }));
+            }
+    VolumeQuestion question{.top = ofPoints, .elevation = 50, .boundary = Path()};
+    for (const auto &[east, north] : {std::pair(205, 5), {225, 5}, {225, 25}, {205, 25}})
+        question.boundary->vertices.push_back({named({}, east, north, 50)});
+    EXPECT_THAT(report(question), HasSubstr("points G2.10.10, G2.10.20, G2.20.10, G2.20.20. Where"));
+    EXPECT_THAT(report(question), HasSubstr("Without them: 40.0 m³ cut"));
+}
+
 TEST_F(ProjectSurfacesTest, APeakThatWasMeasuredWithACodeLeftOutIsNamedWithItsHeap)
 {
     VolumeQuestion foot{.top = ofPoints, .boundary = Path(), .isToFoot = true};
