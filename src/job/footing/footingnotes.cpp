@@ -249,6 +249,12 @@ void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
     if (!isKept())
         return m_named.begin(name, here());
     const bool wasComputed = isComputed(before);
+    useFound(name);
+    if (m_footing.hasUsed()) { // else it was typed
+        m_benchmarks[here()] = here(1);
+        m_footing.give(here(1));
+        m_footing.add(here(), here(1));
+    }
     const Value plan = usePlanOf(name);
     m_footing.add(here(), plan);
     m_footing.add(plan, here());
@@ -320,6 +326,9 @@ std::vector<FootingNotes::Value> FootingNotes::knownBeforeBenchmarks(const std::
         if (Footing::lineOf(point) < first && hasOwnPlace(point) && !m_benchmarks.contains(point) && all.reach(point)
             && !others.reach(point))
             known.push_back(point);
+    for (const auto &[point, plan] : m_plans)
+        if (all.reach(plan) && !others.reach(plan))
+            known.push_back(plan);
     return known;
 }
 
@@ -416,8 +425,12 @@ std::vector<FootingNotes::Value> FootingNotes::formerMeasured() const
 Footing::Fate FootingNotes::fateOf(Value point, const Footing::Fates &fates) const
 {
     const Footing::Fate fate = fates.of(point);
+    if (fate != Footing::Behind)
+        return fate;
     const auto isHeld = [&fates](Value before) { return fates.of(before) == Footing::Held; };
-    return fate == Footing::Behind && std::ranges::any_of(beforeLifts(point), isHeld) ? Footing::Held : fate;
+    const auto benchmark = m_benchmarks.find(point);
+    const bool isRaised = benchmark != m_benchmarks.end() && isHeld(benchmark->second);
+    return isRaised || std::ranges::any_of(beforeLifts(point), isHeld) ? Footing::Held : fate;
 }
 
 QStringList FootingNotes::names(const Footing::Fates &fates, std::initializer_list<Footing::Fate> which) const

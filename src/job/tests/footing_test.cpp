@@ -408,33 +408,42 @@ TEST(Footing, AStationWithABenchmarkIsHeldOnlyInItsElevation)
     }
 }
 
+// The station had that elevation from the beginning, or has sunk since it was measured from.
 TEST(Footing, WhatWasMeasuredBeforeABenchmarkRaisedItsStationDoesNotRestOnThat)
 {
-    Job job;
-    const Pnt station = makePoint("station", 1000, 2000, 100);
-    const auto shoot = [&](const char *name) {
-        job.raw.WriteSideshot(station, makePoint(name, 1000, 2010, 100), {0, 90, 10, 1.5});
-    };
-    job.raw.WriteStorePoint(station);
-    for (const auto &[name, base] : {std::pair("last week", "station"), {"beside", "last week"}}) {
-        writeComputedNote(job.raw, {name, {base}});
-        job.raw.WriteStorePoint(makePoint(name, 1050, 2000, 100));
+    const struct {
+        ReplayNote::Kind since;
+        const char *behindMark, *behindStation;
+    } rows[] = {{ReplayNote::Benchmark, "station, today, after", "last week, beside, today, after"},
+        {ReplayNote::Elevation, "station, after", "last week, beside, today, after"}};
+    for (const auto &[since, behindMark, behindStation] : rows) {
+        Job job;
+        const Pnt station = makePoint("station", 1000, 2000, 100);
+        const auto shoot = [&](const char *name) {
+            job.raw.WriteSideshot(station, makePoint(name, 1000, 2010, 100), {0, 90, 10, 1.5});
+        };
+        job.raw.WriteStorePoint(station);
+        for (const auto &[name, base] : {std::pair("last week", "station"), {"beside", "last week"}}) {
+            writeComputedNote(job.raw, {name, {base}});
+            job.raw.WriteStorePoint(makePoint(name, 1050, 2000, 100));
+        }
+        job.raw.WriteStorePoint(makePoint("mark", 1100, 2100, 101));
+        job.raw.WriteHeights(1.5, 1.5, true);
+        job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+        shoot("today");
+        writeComputedNote(job.raw, {"station", {"mark"}});
+        job.raw.WriteNote({since, "station"});
+        job.raw.WriteAddPoint(makePoint("station", 1000, 2000, 100.25));
+        shoot("after");
+        const auto moving = [&job](const char *moved) {
+            Consequences found;
+            EXPECT_FALSE(findConsequences(job.raw, {moved}, found));
+            return found;
+        };
+        EXPECT_EQ(moving("mark").behind.join(", ").toStdString(), behindMark);
+        EXPECT_EQ(moving("mark").toMeasureAgain, QStringList("station"));
+        EXPECT_EQ(moving("station").behind.join(", ").toStdString(), behindStation);
     }
-    job.raw.WriteStorePoint(makePoint("mark", 1100, 2100, 101));
-    job.raw.WriteHeights(1.5, 1.5, true);
-    job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
-    shoot("today");
-    writeComputedNote(job.raw, {"station", {"mark"}});
-    job.raw.WriteNote({ReplayNote::Benchmark, "station"});
-    job.raw.WriteStorePoint(makePoint("station", 1000, 2000, 100.25));
-    shoot("after");
-    const auto behind = [&job](const char *moved) {
-        Consequences found;
-        EXPECT_FALSE(findConsequences(job.raw, {moved}, found));
-        return found.behind.join(", ").toStdString();
-    };
-    EXPECT_EQ(behind("mark"), "station, today, after");
-    EXPECT_EQ(behind("station"), "last week, beside, today, after");
 }
 
 // Later files tell the points again. The benchmark of the last one leaves what was measured before.
