@@ -282,12 +282,21 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
     begin(InstrumentKind::GnssRover);
     addDrawing("/first", "1000", "2010", "100");
     hand.tap("Done").menu("Calculations", "Parallel, point to line").select("Take", "Whole line").tapMap({1030, 2010});
-    hand.tap("Take").enter("Offset", "3").tap("Store").tap("Done").at("Menu").tap("Map").at({});
+    hand.tap("Take").enter("Offset", "3").tap("Store").tap("Done").at("Menu").tap("Map").at({}).then([this] {
+        Pnt between{1005, 2013, 100};
+        between.name = "M";
+        EXPECT_FALSE(bench.points.AddOrReplacePoint(
+            {.record = between, .origin = PointOrigin::computed({"2", "3"}, PointOrigin::OfOther)}));
+    });
+    addDrawing("/lowered", "1000", "2010", "99.95"); // in plan as before
+    hand.see("another plan.dxf").tap("Replace").at("Stakes");
+    hand.see("since: 2 (now at 99.950 m), 3 (now at 99.950 m), 4 (now at 99.950 m), M.").tap("Continue");
+    hand.at("Map layers").tap("Done").at({});
     addDrawing("/longer", "998", "2010", "100");
     hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
     addDrawing("/revised", "998", "2010.5", "100");
     hand.see("another plan.dxf").tap("Replace");
-    hand.at("Stakes").see("stored from a design that has changed since: 2, 3, 4.").tap("Continue");
+    hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4, M.").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
     ASSERT_TRUE(run());
 }

@@ -88,6 +88,37 @@ std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &st
     return found;
 }
 
+/// Square to the place, or at the nearer end.
+static double elevationOn(const std::vector<PntXYZ> &side, const PntXYZ &place)
+{
+    Path line;
+    for (const PntXYZ &vertex : side)
+        line.vertices.push_back({Pnt(vertex)});
+    if (side.size() == 3)
+        line.vertices[1].kind = ArcThrough;
+    const auto along = line.isEmpty() ? std::nullopt : line.geometry(0);
+    const auto beside = along ? along->stacalc_staoff(place) : std::nullopt;
+    return beside
+        ? along->stacalc_xy(std::clamp(beside->station, 0.0, along->stacalc_endStation()), 0).value_or(PntXYZ()).z
+        : undefined;
+}
+
+double riseBeside(
+    const std::vector<std::vector<PntXYZ>> &before, const std::vector<std::vector<PntXYZ>> &now, const PntXYZ &point)
+{
+    constexpr double sameHeight = 0.001;
+    const auto riseAt = [&](std::size_t side, const PntXYZ &place) {
+        const double then = elevationOn(before[side], place);
+        return std::abs(then - point.z) < sameHeight ? elevationOn(now[side], place) - then : undefined;
+    };
+    double rise = undefined;
+    for (std::size_t i = 1; i < before.size() && !isDefined(rise); ++i) // beside a corner it has that one's elevation
+        rise = riseAt(i, before[i].front());
+    for (std::size_t i = 0; i < before.size() && !isDefined(rise); ++i)
+        rise = riseAt(i, point);
+    return rise;
+}
+
 Path lineThrough(const std::vector<PntXYZ> &piece, const std::vector<Path> &lines)
 {
     for (const Path &line : lines) {

@@ -15,6 +15,10 @@ std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece);
 /// The side that has taken the place of a straight and lies along it, longer or shorter at one end; empty where the
 /// line has none.
 std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight);
+/// By how much a point lies too low that was computed beside these sides of a line and has its elevation from them,
+/// where they have others by now. Undefined where it has one of its own, or nobody can tell.
+double riseBeside(
+    const std::vector<std::vector<PntXYZ>> &before, const std::vector<std::vector<PntXYZ>> &now, const PntXYZ &point);
 /// The first line that has this piece, in its direction; empty where none has it.
 Path lineThrough(const std::vector<PntXYZ> &piece, const std::vector<Path> &lines);
 /// The vertex at which the segment starts that passes nearest to a place.

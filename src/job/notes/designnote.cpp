@@ -60,7 +60,8 @@ QString SidesRecipe::text() const
     for (const std::vector<PntXYZ> &side : sides) {
         QJsonArray vertices;
         for (const PntXYZ &vertex : side)
-            vertices.append(QJsonArray{vertex.x, vertex.y});
+            vertices.append(
+                isDefined(vertex.z) ? QJsonArray{vertex.x, vertex.y, vertex.z} : QJsonArray{vertex.x, vertex.y});
         written.append(vertices);
     }
     return QString::fromUtf8(QJsonDocument(QJsonObject{{"beside", written}}).toJson(QJsonDocument::Compact));
@@ -72,8 +73,8 @@ std::optional<SidesRecipe> SidesRecipe::read(const QString &recipe)
     for (const QJsonValue side : QJsonDocument::fromJson(recipe.toUtf8()).object()["beside"].toArray()) {
         std::vector<PntXYZ> &vertices = found.sides.emplace_back();
         for (const QJsonValue vertex : side.toArray())
-            vertices.push_back(
-                {vertex.toArray().at(0).toDouble(undefined), vertex.toArray().at(1).toDouble(undefined), undefined});
+            vertices.push_back({vertex.toArray().at(0).toDouble(undefined), vertex.toArray().at(1).toDouble(undefined),
+                vertex.toArray().at(2).toDouble(undefined)});
     }
     return found.sides.empty() ? std::nullopt : std::optional(found);
 }

@@ -32,7 +32,7 @@ struct CornerRecipe {
 
 /// The recipe of a point that was computed beside a line of a drawing or a design file.
 struct SidesRecipe {
-    /// Of the line, the nearest ones: two vertices each, or the three of an arc, in plan.
+    /// Of the line, the nearest ones: two vertices each, or the three of an arc. Older records have them in plan alone.
     std::vector<std::vector<PntXYZ>> sides;
 
     QString text() const;

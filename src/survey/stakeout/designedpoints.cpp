@@ -1,5 +1,6 @@
 #include "survey/stakeout/designedpoints.h"
 
+#include "job/footing/consequences.h"
 #include "job/notes/designnote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
@@ -13,6 +14,27 @@ namespace {
 bool isThere(const PntXYZ &one, const PntXYZ &other)
 {
     return dist(one, other) <= stakeRounding && !(std::abs(one.z - other.z) > stakeRounding);
+}
+
+/// What was computed from them stays, too. What was measured has its own way to their new places: their correction.
+std::optional<Failure> addComputed(CSvPnts &points, std::vector<LeftPoint> &left)
+{
+    QStringList all, lifted;
+    for (const LeftPoint &point : left) {
+        all << point.name;
+        if (isDefined(point.elevation))
+            lifted << point.name;
+    }
+    Consequences found;
+    if (auto failure = left.empty() ? std::nullopt : findConsequences(points.raw(), all, found, std::nullopt, lifted))
+        return failure;
+    for (const QString &name : std::as_const(found.behind)) {
+        const CgPointQM *point = points.FindPoint(name);
+        const int role = point ? point->getRole() : EnumSurveyRoleType::measured;
+        if (role != EnumSurveyRoleType::measured && role != EnumSurveyRoleType::storedDuringStakeOut)
+            left.push_back({name});
+    }
+    return std::nullopt;
 }
 
 } // namespace
@@ -45,6 +67,8 @@ std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &proje
         else
             left.push_back({point->name, std::abs(now.z - point->z), now.z});
     }
+    if (auto failure = addComputed(points, left))
+        return failure;
     std::ranges::sort(left, {}, &LeftPoint::name);
     return std::nullopt;
 }

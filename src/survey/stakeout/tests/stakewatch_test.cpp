@@ -1069,7 +1069,7 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     EXPECT_EQ(change(0), "");
     ASSERT_FALSE(points.RenamePoint("C1", "C2"));
     EXPECT_EQ(change(-0.2),
-        "These points were stored from a design that has changed since: C2 (now at 100.600m). They stay there, "
+        "These points come from a design that has changed since: C2 (now at 100.600m). They stay there, "
         "and so do their stakes. Give them their new places, or store them anew: on the map, zoom in until old and "
         "new lie apart.");
     EXPECT_EQ(change(-0.2), "") << "told once";

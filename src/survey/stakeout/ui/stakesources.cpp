@@ -1,6 +1,7 @@
 #include "survey/stakeout/ui/stakesources.h"
 
 #include "exchange/backgrounds/backgroundlayers.h"
+#include "exchange/backgrounds/designlines.h"
 #include "job/notes/designnote.h"
 #include "job/replay/rawreplay.h"
 #include "project/projectcoding.h"
@@ -17,6 +18,9 @@
 #include <QDateTime>
 #include <QFileInfo>
 
+/// 0 may stand for a missing one.
+static double presentHeight(double now, double before) { return now == 0 && before != 0 ? undefined : now; }
+
 /// A drawing knows its lines only by where they run. A new version may have them at other heights.
 static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &place)
 {
@@ -26,16 +30,14 @@ static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &
         piece = layers.lengthened(place.drawn);
     if (piece.empty())
         return {.isGone = layers.areRead()};
-    // 0 may stand for a missing one.
-    const auto height = [](double now, double before) { return now == 0 && before != 0 ? undefined : now; };
     LineStation now = place;
     for (std::size_t i = 0; i < piece.size(); ++i)
-        now.drawn[i] = {piece[i].x, piece[i].y, height(piece[i].z, place.drawn[i].z)};
+        now.drawn[i] = {piece[i].x, piece[i].y, presentHeight(piece[i].z, place.drawn[i].z)};
     Path line = place.hasOtherSegments ? layers.lineWith(piece) : Path();
     if (line.isEmpty())
         return {now.target({}, 1)};
     for (PathVertex &vertex : line.vertices)
-        vertex.point.z = height(vertex.point.z, place.drawn.front().z);
+        vertex.point.z = presentHeight(vertex.point.z, place.drawn.front().z);
     const auto whole = StakeLine::ofPath(line, place.begin, LineLengths::ofDrawing());
     return {whole ? place.target(*whole) : nullptr};
 }
@@ -55,22 +57,35 @@ static PresentDesign designOfCorner(
         StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - before.corner.z : undefined}))};
 }
 
-/// Of a point that was computed beside a line. How far it is off by now, nobody can tell. A line may have many of them,
-/// so drawings are only searched where their corners do not tell.
-static PresentDesign designBeside(const Workbench &bench, const DrawnCorners &corners, const SidesRecipe &before)
+/// Of a point that was computed beside a line. How far it is off in plan by now, nobody can tell; in height it has
+/// moved as far as the line has there. A line may have many such points, so drawings are only searched where their
+/// corners do not tell.
+static PresentDesign designBeside(
+    const Workbench &bench, const DrawnCorners &corners, const SidesRecipe &before, const PntXYZ &point)
 {
     const auto &layers = bench.subjects.get<BackgroundLayers>();
     const double beside = besideInNextVersion(bench.units);
-    const auto isThere = [&corners](const PntXYZ &vertex) { return corners.at(vertex).has_value(); };
     const auto hasNext = [&](const PntXYZ &vertex) { return corners.hasNear(vertex, beside); };
-    const auto isRevised = [&](const std::vector<PntXYZ> &side) {
-        if (std::ranges::all_of(side, isThere) || std::ranges::none_of(side, hasNext))
-            return false;
-        const bool isStraight = side.size() == 2;
-        return isStraight ? std::ranges::none_of(side, isThere) || layers.lengthened(side).empty()
-                          : layers.present({&side, 1}).front().empty(); // halves of a circle are no corners
-    };
-    return {.isGone = layers.areRead() && std::ranges::any_of(before.sides, isRevised)};
+    std::vector<std::vector<PntXYZ>> now;
+    for (const std::vector<PntXYZ> &side : before.sides) {
+        std::vector<PntXYZ> &present = now.emplace_back();
+        for (const PntXYZ &vertex : side)
+            if (const auto corner = corners.at(vertex))
+                present.push_back(*corner);
+        if (present.size() != side.size() && std::ranges::any_of(side, hasNext)) {
+            const bool isStraight = side.size() == 2, isAnyThere = !present.empty();
+            present = !isStraight ? layers.present({&side, 1}).front() // halves of a circle are no corners
+                : isAnyThere      ? layers.lengthened(side)
+                                  : std::vector<PntXYZ>();
+            if (present.empty())
+                return {.isGone = layers.areRead()};
+        }
+        for (std::size_t i = 0; i < present.size(); ++i)
+            present[i].z = presentHeight(present[i].z, side[i].z);
+    }
+    const double rise = riseBeside(before.sides, now, point);
+    return {isDefined(rise) ? std::make_shared<StakeTarget>(StakeTarget::ofPoint(Pnt{point.x, point.y, point.z + rise}))
+                            : nullptr};
 }
 
 StakeSources stakeSourcesOf(Workbench &bench)
@@ -96,7 +111,7 @@ StakeSources stakeSourcesOf(Workbench &bench)
                 if (corner)
                     return designOfCorner(bench, **corners, *corner, former);
                 if (sides)
-                    return designBeside(bench, **corners, *sides);
+                    return designBeside(bench, **corners, *sides, former);
                 if (const auto onLine = LineStation::read(recipe))
                     return designOfDrawing(bench, *onLine);
                 const auto &designOfRoad = stakeoutOf(bench).designOfRoad;
