@@ -194,19 +194,79 @@ static bool leaves(const Path &line, const Path &other, double least)
     });
 }
 
-/// Such a point knows the ends of its segment, and none that the line has got since.
-static bool isFromFormer(const QStringList &bases, const ReroutedCourse &course)
+namespace {
+
+/// What a line has lost, and what it has got instead.
+class FormerCourse {
+public:
+    explicit FormerCourse(const ReroutedCourse &course)
+    {
+        const std::set<Segment> before = segmentsOf(course.before), now = segmentsOf(course.now);
+        std::ranges::set_difference(before, now, std::back_inserter(m_lost));
+        const auto isFormer = [&course](const PathVertex &vertex) {
+            return std::ranges::any_of(course.before.vertices,
+                [&vertex](const PathVertex &former) { return former.point.name == vertex.point.name; });
+        };
+        for (const PathVertex &vertex : course.now.vertices)
+            if (!isFormer(vertex))
+                m_new.insert(vertex.point.name);
+    }
+
+    /// Such a point knows the ends of its segment, and none that the line has got since.
+    bool hasGiven(const QStringList &bases) const
+    {
+        return std::ranges::any_of(m_lost, [&bases](const Segment &lost) {
+            const auto &[one, other, kind] = lost;
+            return bases.contains(one) && bases.contains(other);
+        }) && std::ranges::none_of(bases, [this](const QString &base) { return m_new.contains(base); });
+    }
+
+private:
+    using Segment = std::tuple<QString, QString, int>;
+
+    /// Whichever way round. An arc has two: from its middle vertex to both ends.
+    static std::set<Segment> segmentsOf(const Path &line)
+    {
+        std::set<Segment> segments;
+        for (std::size_t i = 1; i < line.vertices.size(); ++i) {
+            const PathVertex &from = line.vertices[i - 1], &to = line.vertices[i];
+            const auto &[one, other] = std::minmax(from.point.name, to.point.name);
+            segments.emplace(one, other, isArcKind(from.kind) ? from.kind : to.kind);
+        }
+        return segments;
+    }
+
+    std::vector<Segment> m_lost;
+    QSet<QString> m_new;
+};
+
+} // namespace
+
+static VertexId newestOf(const Path &line) { return std::ranges::max(line.vertices, {}, &PathVertex::id).id; }
+
+static std::ptrdiff_t sharedCorners(const Path &line, const Path &other)
 {
-    const auto isBase = [&bases](const PathVertex &vertex) { return bases.contains(vertex.point.name); };
-    const auto &[before, now] = course;
-    return std::ranges::adjacent_find(before.vertices,
-               [&](const PathVertex &one, const PathVertex &next) { return isBase(one) && isBase(next); })
-        != before.vertices.end()
-        && std::ranges::none_of(now.vertices, [&](const PathVertex &vertex) {
-               return isBase(vertex) && std::ranges::none_of(before.vertices, [&](const PathVertex &former) {
-                   return former.point.name == vertex.point.name;
-               });
-           });
+    std::set<QString> names;
+    for (const PathVertex &vertex : line.vertices)
+        names.insert(vertex.point.name);
+    return std::ranges::count_if(names, [&other](const QString &name) {
+        return std::ranges::any_of(
+            other.vertices, [&name](const PathVertex &vertex) { return vertex.point.name == name; });
+    });
+}
+
+/// A closed line that was drawn since through most corners of one that is gone. A neighbour's has one side of it.
+static Path ringDrawnAnew(const Path &gone, const CFigures &figures)
+{
+    for (const PathVertex &corner : {gone.vertices[0], gone.vertices[1]}) { // one of them may have been wrong
+        for (const figure_rec *figure : figures.linesThrough(corner.point.name)) {
+            const Path ring = Path::of(*figure);
+            const bool isNew = std::ranges::min(ring.vertices, {}, &PathVertex::id).id > newestOf(gone);
+            if (isNew && ring.isClosed() && 2 * sharedCorners(gone, ring) > std::ptrdiff_t(gone.pointCount()))
+                return ring;
+        }
+    }
+    return {};
 }
 
 /// Between the ends of a line that is gone, as another one runs that was drawn since. Of the two ways round a loop it
@@ -214,14 +274,9 @@ static bool isFromFormer(const QStringList &bases, const ReroutedCourse &course)
 static Path drawnAnew(const Path &gone, const CFigures &figures)
 {
     const QString first = gone.vertices.front().point.name, last = gone.vertices.back().point.name;
-    const VertexId newest = std::ranges::max(gone.vertices, {}, &PathVertex::id).id;
-    const auto likeness = [&gone](const Path &way) {
-        const auto isPassed = [&way](const PathVertex &vertex) {
-            return std::ranges::any_of(
-                way.vertices, [&vertex](const PathVertex &passed) { return passed.point.name == vertex.point.name; });
-        };
-        return std::pair(std::ranges::count_if(gone.vertices, isPassed), -std::ssize(way.vertices));
-    };
+    const VertexId newest = newestOf(gone);
+    const auto likeness
+        = [&gone](const Path &way) { return std::pair(sharedCorners(gone, way), -std::ssize(way.vertices)); };
     Path nearest;
     for (const figure_rec *figure : figures.linesThrough(first)) {
         auto before = figure->vertices.end(); // the end that was passed last
@@ -248,12 +303,21 @@ std::vector<ReroutedCourse> DeletedLines::settle(std::vector<ReroutedCourse> cou
     }
     std::erase_if(courses, [](const ReroutedCourse &course) { return course.now.isEmpty(); });
     std::erase_if(m_lines, [&](const Path &line) {
-        const Path now = drawnAnew(line, figures);
+        const Path now = line.isClosed() ? ringDrawnAnew(line, figures) : drawnAnew(line, figures);
         if (!now.isEmpty())
             courses.push_back({line, now});
         return !now.isEmpty();
     });
     return courses;
+}
+
+/// A parallel may have a parallel of its own.
+static QStringList withFollowing(const QStringList &computed, const FootingNotes &notes)
+{
+    std::vector<Footing::Value> points;
+    for (const QString &name : computed)
+        points.push_back(notes.named().find(name));
+    return notes.names(notes.footing().fatesAfter(points), {Footing::Follows});
 }
 
 QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least)
@@ -268,9 +332,10 @@ QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &
     QStringList lines, computed;
     const std::vector<ComputedNote> bases = notes.bases();
     for (const ReroutedCourse &course : elsewhere) {
+        const FormerCourse former(course);
         QStringList from;
         for (const ComputedNote &note : bases) {
-            if (isFromFormer(note.bases, course))
+            if (former.hasGiven(note.bases + note.backsights)) // a parallel has the elevation of one corner
                 from << note.point;
         }
         if (!from.isEmpty())
@@ -278,7 +343,7 @@ QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &
                          .arg(course.before.vertices.front().point.name, course.before.vertices.back().point.name);
         computed += from;
     }
-    computed.removeDuplicates();
+    computed = withFollowing(computed, notes);
     return computed.isEmpty()
         ? QString()
         : CLoadStr(text::BoundaryFormerCourse).arg(shortList(lines, mostNames), namedPoints(computed));

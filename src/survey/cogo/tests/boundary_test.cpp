@@ -586,7 +586,7 @@ TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
 TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
 {
     const auto put = [this](const char *name, double east, double north, const QStringList &from = {}) {
-        Pnt point(east, north, 100);
+        Pnt point(east, north, from.isEmpty() && east > 60 ? 101 : 100); // the line rises
         point.name = name;
         EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point,
             .origin = from.isEmpty() ? PointOrigin::typed() : PointOrigin::laidOut(from, PointOrigin::OfOther)}));
@@ -597,6 +597,7 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     put("forgotten", 50, 20);
     put("P", 30, 3, {"A", "C"});
     put("Q", 103, 30, {"C", "D"});
+    put("besideP", 30, 5, {"P"});
     addFigure({}, {{a, Straight}, {c, Straight}, {d, Straight}});
     QString told;
     DeletedLines deleted;
@@ -612,8 +613,8 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     EXPECT_EQ(afterwards(figures.InsertPoint(line(), "onLine")), "");
     EXPECT_EQ(afterwards(figures.TakePointOut(line(), "onLine")), "");
     EXPECT_EQ(afterwards(figures.InsertPoint(line(), "forgotten")),
-        "The line runs elsewhere now: A to C. What was computed from its former course stays where it is: point P. "
-        "Compute again what belongs to the line.");
+        "The line runs elsewhere now: A to C. What was computed from its former course stays where it is: points P, "
+        "besideP. Compute again what belongs to the line.");
     put("R", 29, 12, {"A", "forgotten"});
     figures.ReverseFigure(line());
     EXPECT_EQ(afterwards(true), "");
@@ -623,7 +624,7 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     EXPECT_EQ(afterwards(figures.TakePointOut(line(), "D")), "") << "it has become shorter";
     EXPECT_EQ(afterwards(figures.DeleteFigure(line())), "");
     addFigure({}, {{c, Straight}, {*project.points().pointRecord("forgotten"), Straight}, {a, Straight}});
-    EXPECT_TRUE(afterwards(true).find("stays where it is: point P.") != std::string::npos) << "drawn anew";
+    EXPECT_TRUE(afterwards(true).find("stays where it is: points P, besideP.") != std::string::npos) << "drawn anew";
 
     addFigure({}, {{a, Straight}, {c, Straight}, {d, Straight}, {a, Straight}});
     put("S", 50, 25, {"D", "A"});
@@ -635,6 +636,16 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     put("C", 100, 0);
     figures.RejoinPoints({"C"});
     EXPECT_EQ(afterwards(true), "") << "the loop runs as before";
+
+    const Pnt e = put("E", 0, 50), f = put("F", 20, 60);
+    put("U", -2, 20, {"E", "A"});
+    put("V", 98, 20, {"C", "D"});
+    addFigure({}, {{a, Straight}, {c, Straight}, {d, Straight}, {e, Straight}, {a, Straight}});
+    EXPECT_EQ(afterwards(figures.DeleteFigure(*figures.figures().back())), "");
+    addFigure({}, {{a, Straight}, {e, Straight}, {f, Straight}, {a, Straight}}); // the neighbour's
+    EXPECT_EQ(afterwards(true), "");
+    addFigure({}, {{d, Straight}, {f, Straight}, {a, Straight}, {c, Straight}, {d, Straight}});
+    EXPECT_TRUE(afterwards(true).find("stays where it is: point U.") != std::string::npos) << "without its corner E";
 }
 
 TEST_F(Stored, AnOutlineOfALineGoesAlongWhenThatGetsAnotherCorner)
