@@ -179,6 +179,7 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         fieldHas("Station", isPlain ? "2+040.000" : "20+40.000");
         fieldHas("Offset, right +", "3.500");
         choose("2030", "4").enter("Extra or hub offset", "2").tap("Stake").at("Design elevation");
+        hand.see("typed for right 5.000").tap("From here on").at("Design elevation").see("the stake itself");
         hand.picture("roadstake-elevation").press(Qt::Key_Return); // that of the kerb
         reads("Cut 0.060").tap("Stop").at(page).see("elevation is that at 4.000").enter("Extra or hub offset", "0");
         choose("2030", "8").see("Beyond the section").tap("Road");
@@ -495,6 +496,47 @@ TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
         sheet("2.000|10.000|12.000|Main");
         stake({})->tap("Done");
         ASSERT_TRUE(run());
+    }
+}
+
+TEST_F(RoadStakes, ATypedElevationIsThatOfItsStakeUntilTheProfileHasComeToIt)
+{
+    const auto profile = [](const QByteArray &at20) {
+        return "<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='Main' "
+               "staStart='0'><CoordGeom><Line><Start>5000 1000</Start><End>5000 1100</End></Line></CoordGeom><Profile "
+               "name='P'><ProfAlign name='FG'><PVI>0 10</PVI><PVI>20 "
+            + at20 + "</PVI><PVI>30 10</PVI><PVI>100 10</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>";
+    };
+    program.newProject("Yard");
+    load(profile("10"));
+    useFakeReceiver();
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("20", "0").enter("Design elevation", "10.3").press(Qt::Key_Tab).tap("Stake");
+    walk({1020, 5000, 10.3}).tap("Measure").at("Staked station").tap("Store").at(page);
+    hand.enter("Station", "40").press(Qt::Key_Tab).see("typed for 0+020.000").picture("road-typed-elsewhere");
+    hand.tap("Stake").at("Design elevation").see("0.300").picture("road-typed-question").tap("Only there");
+    walk({1040, 5000, 10}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
+    ASSERT_TRUE(run());
+
+    const struct {
+        const char *at20, *told, *sheet;
+    } revisions[]
+        = {{"10.1", "10.400", "0.100|10.300|10.400|Main; 0.300m up"}, {"10.3", "", "0.000|10.300|10.300|Main"},
+            {"10.5", "by 0.200", "0.200|10.300|10.500|Main"}, {"10", "", "0.000|10.300|10.300|Main; 0.300m up"}};
+    for (const auto &[at20, told, row] : revisions) {
+        SCOPED_TRACE(at20);
+        hand.at({}).then([&, this] {
+            bench.project.design().alignments().clearChildren();
+            load(profile(at20));
+        });
+        if (*told)
+            hand.at("Stakes").see(told).tap("Continue");
+        hand.menu("Stake out", "Cut sheet");
+        saveSheet("Stations and offsets");
+        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
+        ASSERT_TRUE(run());
+        EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
+            std::string("20.000|Centre|0.000|") + row + "\n40.000|Centre|0.000|0.000|10.000|10.000|Main");
     }
 }
 

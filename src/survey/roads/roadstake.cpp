@@ -48,6 +48,8 @@ static RoadStake roadStakeOf(const QJsonObject &read)
     choice.strip = std::clamp(read["strip"].toInt(), 0, std::max(int(choice.strips.size()) - 1, 0));
     choice.cornersThere = read["cornersThere"].toInt();
     choice.numberOnFace = std::max(read["numberOnFace"].toInt(1), 1);
+    if (const QJsonValue typed = read["typedElevation"]; typed.isDouble())
+        choice.typeElevation(typed.toDouble(), read["usualVerticalOffset"].toDouble());
     stake.choice = choice;
     return stake;
 }
@@ -63,6 +65,10 @@ static QJsonObject toJson(const RoadStake &stake)
         written["corner"] = *choice.corner;
         written["strips"] = toJson(choice.strips);
         written["strip"] = choice.strip;
+    }
+    if (choice.typed && !choice.isTypedElsewhere()) {
+        written["typedElevation"] = choice.typed->elevation;
+        written["usualVerticalOffset"] = choice.typed->usualOffset;
     }
     return written;
 }

@@ -5,6 +5,17 @@
 #include "survey/roads/sectionedges.h"
 #include "survey/stakeout/staketarget.h"
 
+/// An elevation that was typed for one place beside a road, such as a post on a step. It follows the design there, and
+/// holds for other places only by the surveyor's word.
+struct TypedElevation {
+    double elevation = undefined;
+    double usualOffset = 0; // in height, as it is for all other places
+    // Of that place.
+    double distance = undefined;
+    double offset = undefined; // positive to the right
+    std::optional<int> corner = {};
+};
+
 /// What the surveyor has chosen to stake on a road. Lengths take no scale.
 struct RoadStakeChoice {
     double distance = 0; // along the road; it tells repeated stations apart
@@ -21,7 +32,8 @@ struct RoadStakeChoice {
     int cornersThere = 0;
     int numberOnFace = 1;
     double adjustment = 0; // outwards; behind a slope stake it is the distance of the hub
-    double verticalOffset = 0;
+    double verticalOffset = 0; // with that which a typed elevation makes
+    std::optional<TypedElevation> typed = {};
     // What the surveyor has said about this point; nothing where he was not asked yet.
     /// The stake beside it has its elevation, and not that of the road where the stake stands.
     std::optional<bool> keepsElevation = {};
@@ -29,6 +41,12 @@ struct RoadStakeChoice {
     std::optional<bool> slopesFromHere = {};
 
     double totalOffset() const { return offset + adjustment; }
+    void typeElevation(double elevation, double usualOffset);
+    void forgetTypedElevation();
+    /// The same place has another distance from the start by now.
+    void carryTo(double presentDistance);
+    /// Its elevation still comes from the one that was typed for another place.
+    bool isTypedElsewhere() const;
 };
 
 /// From station and offset to the design point of a road, and to the hinge of its side slope.
@@ -73,9 +91,15 @@ public:
     };
     CornerPlace cornerPlace() const;
     void setAdjustment(double adjustment) { m_choice.adjustment = adjustment; }
-    void setVerticalOffset(double offset) { m_choice.verticalOffset = offset; }
-    /// By another vertical offset.
+    /// For all places.
+    void setVerticalOffset(double offset);
+    /// By another vertical offset, for this place.
     void setDesignElevation(double elevation);
+    /// Whether an elevation that was typed elsewhere makes the vertical offset from here on, too.
+    void settleTypedElevation(bool holdsOn);
+    /// Where an elevation was typed then, the design has another one by now: so far what is staked lies above that, and
+    /// 0 where it has come to the typed one. Else nothing.
+    std::optional<double> typedAboveRevised(const RoadStakeChoice &earlier) const;
     void setKeepsElevation(bool keeps) { m_choice.keepsElevation = keeps; }
     void setSlopesFromHere(bool fromHere) { m_choice.slopesFromHere = fromHere; }
 
@@ -122,6 +146,7 @@ private:
     };
     CrossSectSurfQM::SideSlopes sideSlopes() const; // in percent
     double elevationPlace() const;
+    void followTypedElevation(const RoadStakeChoice &earlier);
     void forgetAnswers() { m_choice.keepsElevation = m_choice.slopesFromHere = std::nullopt; }
     void loadSection();
     void countCorners();

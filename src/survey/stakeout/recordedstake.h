@@ -38,7 +38,9 @@ struct RecordedStake : TscStat::Stake {
     QString designSource; // where its road has another one by now
     std::optional<PointPlace> besidePoint; // of the project, whose name the design has
     bool hasMetDesign = false; // what was typed for that point has become its own elevation (PointPlace::isMetBy)
-    bool isTypedForFormer = false; // an elevation was typed for that point, which has another one by now
+    /// An elevation was typed beside that of its design, which has another one by now: so far it is compared with one
+    /// above that, and 0 where that has come to the typed one.
+    std::optional<double> typedAbove;
     std::optional<Pnt> deletedDesign; // where that point lay last
     bool hasReplacedDesign = false; // stored under its name: only the records still have the design
     double scale = 1; // of the ground, when it was set
@@ -67,6 +69,7 @@ struct RecordedStake : TscStat::Stake {
     /// Its place may have been corrected since, and was nearer then than it seemed.
     double leastMissThen() const;
 
+    QString mark() const { return recipe.isEmpty() ? QString() : recipe + linePoints.join(u','); }
     // What it marks, to tell whether another one was set for the same (countedstakes.h).
     bool isPoint = false; // of the project, still
     bool isGone = false; // its point was deleted, or another stake has taken its place

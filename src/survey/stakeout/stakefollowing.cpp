@@ -472,14 +472,21 @@ double riseToStake(const StakeTarget &now, const Pnt &staked, double centimetre)
 void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &units, const CSvPnts &points,
     const StakeSources &project)
 {
-    const auto [target, isGone, present, source] = presentDesign(stake, points, project);
+    auto [target, isGone, present, source, asDesigned] = presentDesign(stake, points, project);
     const bool isSlope = stake.kind >= SlopeStake;
     stake.isDesignGone |= isGone;
     stake.presentLine = present;
     stake.designSource = source;
     stake.followsLine = target && !target->isRoad;
-    if (target)
+    const QString name = stake.isPoint ? points.nameInRecords(stake.staked.name.trimmed()) : stake.mark();
+    if (asDesigned && project.hasMetDesign && project.hasMetDesign(name))
+        target = asDesigned;
+    if (target) {
         stake.wanting = target->design.code;
+        stake.typedAbove = target->typedAbove;
+    }
+    if (stake.typedAbove == 0.0) // and its words are those of the design alone
+        stake.design.code = stake.wanting;
     if (target && isSlope && target->slope)
         stake.wanted = target->slope->hinge;
     if (stake.followsLine && stake.onSurface) { // whose elevation it was to have
@@ -609,9 +616,11 @@ void forgetTypedElevation(RecordedStake &stake, const CSurveyUtility &units)
 void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
 {
     const PointPlace &place = *stake.besidePoint;
-    stake.isTypedForFormer = place.elevation && isNewHeight(*place.elevation - place.above, design.z);
+    const bool isRevised = place.elevation && isNewHeight(*place.elevation - place.above, design.z);
     if (stake.hasMetDesign || place.isMetBy(design.z))
         forgetTypedElevation(stake, units);
+    if (isRevised)
+        stake.typedAbove = place.elevation ? place.above : 0;
     const PntXYZ wanted = placeBeside(stake, design, units);
     // The records of a stake that is no point round its place and its design alike.
     if (stake.isPoint || dist(wanted, stake.design) > stakeRounding) {

@@ -240,6 +240,10 @@ LastStake lastStakeOf(const RecordedStake &stake)
         .isStillByLine = stake.stillByLine.has_value(),
         .station = stake.station,
         .wording = stake.design.code.isEmpty() ? stake.design.name.trimmed() : stake.design.code};
+    if (stake.typedAbove) {
+        last.typedAndRevised = stake.kind >= SlopeStake ? stake.wanted.z : stake.design.z;
+        last.typedAbove = *stake.typedAbove;
+    }
     if (stake.kind >= SlopeStake) { // it was to stand where the slope met the ground
         const bool isCaught = isDefined(stake.missesCatch);
         last.offBy = isCaught  ? stake.missesCatch
@@ -256,10 +260,6 @@ LastStake lastStakeOf(const RecordedStake &stake)
     last.offByThen = stake.leastMissThen();
     last.seemedOffBy = stake.missThen();
     last.leftBy = stake.leftBy();
-    if (stake.isTypedForFormer) {
-        last.typedAndRevised = stake.design.z;
-        last.typedAbove = stake.besidePoint->elevation ? stake.besidePoint->above : 0;
-    }
     last.leftAsideBy = leftAsideBy(stake);
     last.lineRise = stake.lineRise;
     return last;
@@ -310,8 +310,8 @@ std::optional<Failure> readLastStakes(
             known.insert(found.marked);
             if (!side.isEmpty())
                 found.aside = offsetWords({stake->besidePoint->direction, stake->besidePoint->distance}, units);
-        } else if (!stake->recipe.isEmpty()) {
-            found.marked = stake->recipe + stake->linePoints.join(u',');
+        } else {
+            found.marked = stake->mark();
         }
         if (stake->isPoint)
             found.name = points.nameInRecords(stake->staked.name.trimmed());

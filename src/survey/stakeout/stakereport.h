@@ -26,6 +26,8 @@ struct PresentDesign {
     bool isGone = false; ///< it has no such road or line any more
     QStringList linePoints = {}; ///< of the project, all that its line runs through
     QString source = {}; ///< the profile, say, where the road goes by another one by now
+    /// As its own elevation has it, where one was typed and the design has another one since.
+    std::shared_ptr<StakeTarget> asDesigned = {};
 };
 
 /// What stakes follow when something is corrected after them.
@@ -53,6 +55,9 @@ struct StakeSources {
     /// How near to its design a stake has been seen that seemed farther off when it was set; undefined for others. The
     /// records only have what it seemed, and the place that all corrections together lead to.
     std::function<double(const LastStake &stake)> leastMiss = {};
+    /// Whether a road had come to the elevation that was typed for a stake: from then on its own counts. By the stake's
+    /// name, or else by what it marks.
+    std::function<bool(const QString &stake)> hasMetDesign = {};
 };
 
 /// A comma-separated file with one row for each stake of the raw data file that counts, at the place that its point has

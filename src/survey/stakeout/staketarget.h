@@ -89,6 +89,8 @@ struct StakeTarget {
     /// The points of the project between which a place lies on it.
     std::function<QStringList(double easting, double northing)> surfacePoints = {};
 
+    /// An elevation was typed for it, and the design has another one since: so far it lies above that by now.
+    std::optional<double> typedAbove = {};
     bool isRoad = false; // it keeps its own elevation when a surface is chosen in the settings
     std::vector<SectionCorner> section = {}; // from left to right, for the section view
     /// What the road itself has beside any station: its elevation, and where that is if it does not reach so far. Not

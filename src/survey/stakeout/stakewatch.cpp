@@ -36,9 +36,10 @@ QString shownName(const LastStake &stake, const CSurveyUtility &units)
 
 const QString goneDesign = QStringLiteral("gone");
 // These begin the keys of points that are no stakes, of stakes that are still right by the tolerance, and of those that
-// have been seen nearer to their design than when they were set, and of those with a typed elevation.
+// have been seen nearer to their design than when they were set, of those with a typed elevation, and of those whose
+// road has come to that.
 const QString ofPoint = QStringLiteral("point "), ofWithin = QStringLiteral("within "),
-              ofNearer = QStringLiteral("nearer "), ofTyped = QStringLiteral("typed ");
+              ofNearer = QStringLiteral("nearer "), ofTyped = QStringLiteral("typed "), ofMet = QStringLiteral("met ");
 
 /// A stake that is set again under its name seems to be off by something else.
 QString keyOfNearer(const LastStake &stake)
@@ -114,6 +115,11 @@ std::function<double(const LastStake &stake)> leastMissesOf(const QString &told)
         const auto seen = misses.constFind(keyOfNearer(stake));
         return seen == misses.cend() ? undefined : seen->by;
     };
+}
+
+std::function<bool(const QString &stake)> metDesignsOf(const QString &told)
+{
+    return [all = toldIn(told)](const QString &stake) { return all.contains(ofMet + stake); };
 }
 
 StakeFault faultOf(const LastStake &stake, double tolerance)
@@ -464,6 +470,10 @@ void StakeWatch::check()
         }
         if (isDefined(stake.typedAndRevised))
             toKeep << ofTyped + keyOf(stake);
+        if (isDefined(stake.typedAndRevised) && stake.typedAbove == 0 && stake.design.isEmpty()) {
+            toKeep << ofMet + keyOf(stake);
+            m_told.insert(ofMet + keyOf(stake), {});
+        }
         if (!concerns(stake, moved))
             continue;
         typed << takeTyped(stake);

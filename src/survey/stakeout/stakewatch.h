@@ -18,6 +18,8 @@ struct StakeFault {
 StakeFault faultOf(const LastStake &stake, double tolerance);
 /// StakeSources::leastMiss, from what StakeWatch remembers.
 std::function<double(const LastStake &stake)> leastMissesOf(const QString &told);
+/// StakeSources::hasMetDesign, likewise.
+std::function<bool(const QString &stake)> metDesignsOf(const QString &told);
 /// What to do about stakes that are at fault.
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units);
 

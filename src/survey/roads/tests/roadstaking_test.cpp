@@ -48,6 +48,7 @@ TEST(RoadRecipe, KeepsAllThatAStakeWasMadeFrom)
             .corner = 2,
             .adjustment = 0.5,
             .verticalOffset = -0.1,
+            .typed = TypedElevation{.elevation = 47.5, .usualOffset = 0.2, .distance = 50.5, .offset = 3, .corner = 2},
             .keepsElevation = true},
         .isSlope = true};
     const RoadChoices choices{.source = ElevationSource::Template, .profile = "P", .roadTemplate = "T"};
@@ -59,6 +60,8 @@ TEST(RoadRecipe, KeepsAllThatAStakeWasMadeFrom)
     EXPECT_EQ(recipeOf(read, chosen), recipe);
     EXPECT_EQ(read.road, stake.road);
     EXPECT_EQ(read.choice->keepsElevation, true);
+    ASSERT_TRUE(read.choice->typed && !read.choice->isTypedElsewhere());
+    EXPECT_EQ(std::pair(read.choice->typed->elevation, read.choice->typed->usualOffset), std::pair(47.5, 0.2));
     EXPECT_FALSE(read.choice->slopesFromHere);
     EXPECT_FALSE(fromRecipe("{\"road\":\"Main\"}").first.choice);
 }
@@ -134,6 +137,62 @@ TEST_F(StakingARoad, AStakeBesideAKerbMayHaveTheKerbsElevation)
     staking.setDesignElevation(48.5);
     EXPECT_EQ(staking.choice().keepsElevation, false);
     EXPECT_NEAR(staking.pointTarget()->design.z, 48.5, 1e-9);
+}
+
+TEST_F(StakingARoad, ATypedElevationHoldsForItsPlaceAlone)
+{
+    RoadStaking staking = begin(referenceRoad(), {ElevationSource::Profile});
+    const auto typeAt = [&](double station, double elevation) {
+        staking.setStation(station);
+        staking.setOffset(3);
+        staking.setDesignElevation(elevation);
+    };
+    staking.setStation(1230);
+    staking.setVerticalOffset(0.5); // the top of a wall
+    const double wall = staking.designElevation();
+    typeAt(1230, wall + 0.2);
+    EXPECT_FALSE(staking.choice().isTypedElsewhere());
+    staking.setOffset(-3);
+    EXPECT_TRUE(staking.choice().isTypedElsewhere()) << "the other side";
+    staking.setOffset(3);
+    staking.stepStation(1, 10);
+    EXPECT_TRUE(staking.choice().isTypedElsewhere());
+    staking.stepStation(-1, 10);
+    EXPECT_FALSE(staking.choice().isTypedElsewhere()) << "and back";
+    typeAt(1240, wall + 0.3);
+    staking.setStation(1230);
+    staking.settleTypedElevation(false);
+    EXPECT_NEAR(staking.designElevation(), wall, 1e-9);
+    typeAt(1230, wall + 0.2);
+    staking.setStation(1240);
+    staking.settleTypedElevation(true);
+    EXPECT_NEAR(staking.choice().verticalOffset, 0.7, 1e-9);
+    EXPECT_FALSE(staking.choice().typed);
+}
+
+TEST_F(StakingARoad, ATypedElevationGoesWithTheDesignUntilThatHasComeToIt)
+{
+    const struct {
+        double raisedBy, staked; // above the former design
+        std::optional<double> above; // the revised one
+    } rows[] = {{0, 0.2, std::nullopt}, {0.1, 0.3, 0.2}, {-0.1, 0.1, 0.2}, {0.2, 0.2, 0}, {0.19, 0.19, 0}};
+    const auto by = [](double elevation) {
+        return RoadStaking::Source{
+            .kind = ElevationSource::Surface, .surface = [=](double, double) { return elevation; }};
+    };
+    RoadStaking staking = begin(referenceRoad(), by(48));
+    staking.setStation(1230);
+    staking.setOffset(3);
+    staking.setDesignElevation(48.2);
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.raisedBy);
+        RoadStaking revised = begin(referenceRoad(), by(48 + row.raisedBy));
+        revised.returnTo(staking.choice());
+        EXPECT_NEAR(revised.designElevation(), 48 + row.staked, 1e-9);
+        const auto above = revised.typedAboveRevised(staking.choice());
+        ASSERT_EQ(above.has_value(), row.above.has_value());
+        EXPECT_NEAR(above.value_or(0), row.above.value_or(0), 1e-9);
+    }
 }
 
 TEST_F(StakingARoad, ASideSlopeRunsFromTheEndOfTheSectionUnlessToldOtherwise)

@@ -72,6 +72,22 @@ QString elevationText(const RoadStaking &staking, const CSurveyUtility &units)
     return there + u' ' + CLoadStr(text::RoadStakeElevationMarked).arg(units.FormatDistance(choice.offset), marked);
 }
 
+/// The elevation was typed for another place. Empty where none was, or the surveyor would read the same without it.
+QString typedWords(const RoadStaking &staking, const CSurveyUtility &units)
+{
+    const RoadStakeChoice &choice = staking.choice();
+    if (!choice.isTypedElsewhere())
+        return {};
+    const auto &[elevation, usualOffset, distance, offset, corner] = *choice.typed;
+    const QString up = heightWords(staking.sectionElevation() + usualOffset, staking.designElevation(), units);
+    const QString station = units.FormatDistance(staking.line().stations().DistanceToStation(distance), true);
+    const QString there = station != units.FormatDistance(choice.station, true)
+        ? station
+        : besideText(offset < 0 ? -1 : 1, units.FormatDistance(std::abs(offset)));
+    return up.isEmpty() ? QString()
+                        : CLoadStr(text::RoadStakeTypedElsewhere).arg(units.FormatDistance(elevation), there, up);
+}
+
 /// Where a culvert crosses the road, its ends lie elsewhere.
 QString skewText(const RoadStaking &staking)
 {
@@ -315,7 +331,7 @@ QString CAlignStakeDlg::note() const
     const double jumped = m_staking.jumpedStation(m_bench.settings->program.stationInterval);
     if (hasInterval && isDefined(jumped))
         sentences << CLoadStr(text::RoadStakeElementEnds).arg(m_bench.units.FormatDistance(jumped, true));
-    sentences << skewText(m_staking) << elevationText(m_staking, m_bench.units);
+    sentences << typedWords(m_staking, m_bench.units) << skewText(m_staking) << elevationText(m_staking, m_bench.units);
     const auto &usual = m_bench.settings->staking;
     if (m_staking.slopeTarget())
         sentences << CLoadStr(text::RoadStakeSlopes)
@@ -337,14 +353,31 @@ void CAlignStakeDlg::OnCommand(int command)
         return;
     if (!m_staking.slopeTarget())
         return tell(CLoadStr(text::RoadStakeNeedsElevation));
-    if (settleHinge())
+    if (settleTypedElevation() && settleHinge())
         EndDialog(command);
 }
 
 void CAlignStakeDlg::OnOK()
 {
-    if (isUsable() && settleElevation())
+    if (isUsable() && settleTypedElevation() && settleElevation())
         EndDialog(StakePoint);
+}
+
+/// False: an elevation was typed for another place, and the surveyor has not said whether this one is to lie as far
+/// above or below the design.
+bool CAlignStakeDlg::settleTypedElevation()
+{
+    const QString words = typedWords(m_staking, m_bench.units);
+    if (words.isEmpty())
+        return true;
+    CPrompt prompt(CLoadStr(text::RoadStakeElevation));
+    prompt.SetOkButton(CLoadStr(text::RoadStakeTypedThere));
+    prompt.SetExtraButton(CLoadStr(text::RoadStakeTypedOn));
+    prompt.SetCancelButton(CLoadStr(text::AnswerCancel));
+    const int answer = prompt.PromptWithExtraButton(words + u' ' + CLoadStr(text::RoadStakeTypedQuestion));
+    if (answer == CPrompt::Ok || answer == CPrompt::Extra)
+        m_staking.settleTypedElevation(answer == CPrompt::Extra);
+    return answer == CPrompt::Ok || answer == CPrompt::Extra;
 }
 
 /// False: the stake stands beside what it marks, and the surveyor has not said whose elevation it has.

@@ -29,6 +29,7 @@ private:
     void addViewButton();
     void changeView();
     bool hasSectionView() const;
+    bool settleTypedElevation();
     bool settleElevation();
     bool settleHinge();
 

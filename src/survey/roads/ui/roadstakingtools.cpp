@@ -194,15 +194,17 @@ std::optional<StakeTarget> presentTarget(
     Workbench &bench, RoadStake stake, const PntXYZ &former, const std::optional<RoadChoices> &chosen = {})
 {
     return ofPresentRoad(bench, stake, chosen, [&](RoadStaking &staking, const RoadChoices &choices) {
-        stake.choice->distance = distanceNow(staking.line(), *stake.choice, former);
+        stake.choice->carryTo(distanceNow(staking.line(), *stake.choice, former));
         if (!isDefined(stake.choice->distance))
             return std::optional<StakeTarget>();
         staking.returnTo(*stake.choice);
         if (!chosen && choices.source == ElevationSource::CrossSections && !staking.section())
             return std::optional<StakeTarget>(); // a stored section that is being staked has gone
         auto target = targetOf(staking, stake.isSlope, bench.units);
-        if (target)
+        if (target) {
             target->recipe = recipeOf(stake, choices);
+            target->typedAbove = staking.typedAboveRevised(*stake.choice);
+        }
         return target;
     });
 }
@@ -250,12 +252,24 @@ PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntX
     if (roadsOf(bench)->isOpen(*road, choices))
         return {.isGone = true};
     const bool hadElevation = (stake.isSlope || isDefined(former.z)) && !isSwitchedOff(bench, choices);
-    if (auto target = presentTarget(bench, stake, former, choices)) {
-        target->roadAt
-            = [&bench, stake, choices](const StationOffset &place) { return roadAt(bench, stake, place, choices); };
-        return {.target = std::make_shared<StakeTarget>(*target),
+    const auto targetNow = [&](const RoadStake &wanted) {
+        auto target = presentTarget(bench, wanted, former, choices);
+        if (target)
+            target->roadAt = [&bench, wanted, choices](
+                                 const StationOffset &place) { return roadAt(bench, wanted, place, choices); };
+        return target ? std::make_shared<StakeTarget>(*target) : nullptr;
+    };
+    if (const auto target = targetNow(stake)) {
+        std::shared_ptr<StakeTarget> asDesigned;
+        if (target->typedAbove) {
+            stake.choice->forgetTypedElevation();
+            asDesigned = targetNow(stake);
+            asDesigned->typedAbove = 0;
+        }
+        return {.target = target,
             .isGone = hadElevation && !isDefined(target->design.z) && !stake.isSlope,
-            .source = formerSource(choices, roadsOf(bench)->choicesOf(*road))};
+            .source = formerSource(choices, roadsOf(bench)->choicesOf(*road)),
+            .asDesigned = asDesigned};
     }
     const bool lacksPlace = ofPresentRoad(bench, stake, choices, [&](RoadStaking &staking, const RoadChoices &) {
         return !isDefined(distanceNow(staking.line(), *stake.choice, former)) || (stake.isSlope && hadElevation);

@@ -120,7 +120,8 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .designOnLine = [lines = std::make_shared<PresentLines>(bench.coding.figures())](const LineStation &place,
                             const QStringList &segment, const QStringList &ends,
                             double scale) { return lines->designOf(place, segment, ends, scale); },
-        .leastMiss = leastMissesOf(bench.project.settings().toldStakes)};
+        .leastMiss = leastMissesOf(bench.project.settings().toldStakes),
+        .hasMetDesign = metDesignsOf(bench.project.settings().toldStakes)};
 }
 
 QString designFilesOf(const ProjectSettings &settings)
