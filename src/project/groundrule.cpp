@@ -69,9 +69,10 @@ bool isInPlace(const CgPoint &point, StakingListQM &list)
         || StakingListQM::isInPlace(list.roleBefore(point));
 }
 
-GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
+GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding, QHash<QString, bool> said)
     : m_project(project),
       m_coding(coding),
+      m_said(std::move(said)),
       m_settled(project.settings().surfaces.pointsDisplay & SettledAll),
       m_codes(GroundCodes::fromText(project.settings().surfaces.groundCodes))
 {
@@ -80,6 +81,8 @@ GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
 bool GroundRule::isGround(const CgPoint &point) const
 {
     StakingListQM &list = m_coding.stakingList();
+    if (const auto said = m_said.isEmpty() ? m_said.cend() : m_said.constFind(point.getName()); said != m_said.cend())
+        return *said;
     if (!isInPlace(point, list))
         return false;
     return (m_settled == 0 && !m_codes) || !isGroundByCode(point) || isGround(list.roleBefore(point), point.getCode());

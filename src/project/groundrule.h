@@ -40,8 +40,8 @@ struct GroundCodes {
 /// Which points the surface is made of.
 class GroundRule {
 public:
-    /// Both borrowed.
-    GroundRule(CQuillmarkDoc &project, ProjectCoding &coding);
+    /// Both borrowed. For a comparison, `said` tells of some points by name whether they are ground.
+    GroundRule(CQuillmarkDoc &project, ProjectCoding &coding, QHash<QString, bool> said = {});
 
     /// A line runs on the ground where its points do, whatever their codes say of points.
     bool isGround(const CgPoint &point) const;
@@ -57,6 +57,7 @@ private:
 
     CQuillmarkDoc &m_project;
     ProjectCoding &m_coding;
+    QHash<QString, bool> m_said;
     int m_settled; // which kinds, see SettledGround
     std::optional<GroundCodes> m_codes; // once the surveyor has chosen among them
     mutable std::optional<QSet<QString>> m_stakesTakenIn; // their codes, once somebody asks

@@ -270,34 +270,35 @@ double sideOf(const Tin &tin, TinIndex edge)
     return std::hypot(to.x - from.x, to.y - from.y);
 }
 
-/// Of all shown sides.
-double usualSide(const Tin &tin)
+/// Several times as long as the points usually lie apart.
+double longestSide(const Tin &tin)
 {
+    constexpr double manyTimes = 3;
     std::vector<double> sides;
     for (TinIndex edge = 0; edge < tin.corners.size(); ++edge)
         if (!tin.hidden[edge / 3])
             sides.push_back(sideOf(tin, edge));
     const auto middle = sides.begin() + std::ptrdiff_t(sides.size() / 2);
     std::nth_element(sides.begin(), middle, sides.end());
-    return sides.empty() ? 0 : *middle;
-}
-
-bool isOutline(const Tin &tin, TinIndex edge)
-{
-    return !tin.hidden[edge / 3] && (tin.twins[edge] == noTinIndex || tin.hidden[tin.twins[edge] / 3]);
+    return sides.empty() ? 0 : manyTimes * *middle;
 }
 
 } // namespace
 
+std::vector<TinIndex> outlineOf(const Tin &tin)
+{
+    std::vector<TinIndex> outline;
+    for (TinIndex edge = 0; edge < tin.corners.size(); ++edge)
+        if (!tin.hidden[edge / 3] && (tin.twins[edge] == noTinIndex || tin.hidden[tin.twins[edge] / 3]))
+            outline.push_back(edge);
+    return outline;
+}
+
 Tin withoutBridges(const Tin &tin)
 {
-    constexpr double manyTimes = 3;
-    const double longest = manyTimes * usualSide(tin);
+    const double longest = longestSide(tin);
     Tin bare = tin;
-    std::vector<TinIndex> open;
-    for (TinIndex edge = 0; edge < tin.corners.size(); ++edge)
-        if (isOutline(tin, edge))
-            open.push_back(edge);
+    std::vector<TinIndex> open = outlineOf(tin);
     while (!open.empty()) {
         const TinIndex edge = open.back();
         open.pop_back();
@@ -308,5 +309,15 @@ Tin withoutBridges(const Tin &tin)
             if (inner != noTinIndex)
                 open.push_back(inner);
     }
+    return bare;
+}
+
+Tin withoutLongSides(const Tin &tin)
+{
+    const double longest = longestSide(tin);
+    Tin bare = tin;
+    for (TinIndex edge = 0; edge < tin.corners.size(); ++edge)
+        if (sideOf(tin, edge) > longest)
+            bare.hidden[edge / 3] = Tin::tooLong;
     return bare;
 }

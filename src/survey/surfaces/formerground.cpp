@@ -77,18 +77,6 @@ public:
         return former;
     }
     const std::vector<Earlier> &earlier() const { return m_earlier; }
-    /// Most points that are slightly off the ground lie below it, or most above: it is not only uneven.
-    bool hasThinLayer() const
-    {
-        constexpr double most = 0.8;
-        double sum = 0, sizes = 0;
-        for (const Earlier &point : m_earlier)
-            if (isOff(point) && !isFarOff(point)) {
-                sum += point.above;
-                sizes += std::abs(point.above);
-            }
-        return std::abs(sum) > most * sizes;
-    }
     bool isFarOff(const Earlier &point) const { return std::abs(point.above) > m_least; }
     bool isOff(const Earlier &point) const { return std::abs(point.above) > m_least / 3; }
 
@@ -327,6 +315,22 @@ std::vector<PresentGround> around(
 
 } // namespace
 
+std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points)
+{
+    std::vector<std::size_t> order(points.size());
+    std::iota(order.begin(), order.end(), std::size_t(0));
+    std::ranges::stable_sort(order, {}, [&points](std::size_t i) { return points[i].minute; });
+    std::vector<std::vector<std::size_t>> sessions;
+    qint64 last = 0;
+    for (const std::size_t i : order) {
+        if (const qint64 before = std::exchange(last, points[i].minute);
+            sessions.empty() || last > before + longestPause)
+            sessions.emplace_back();
+        sessions.back().push_back(i);
+    }
+    return sessions;
+}
+
 FormerGround formerGround(const std::vector<DatedGround> &points, const std::vector<std::vector<std::size_t>> &lines,
     double metre, qint64 settled, const KeepGoing &keepGoing)
 {
@@ -336,45 +340,35 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
             survey.pieces.emplace(line[i - 1], line[i]);
             survey.pieces.emplace(line[i], line[i - 1]);
         }
-    std::vector<std::size_t> order(points.size());
-    std::iota(order.begin(), order.end(), std::size_t(0));
-    std::ranges::stable_sort(order, {}, [&points](std::size_t i) { return points[i].minute; });
     FormerGround found;
-    std::vector<bool> isFormer(points.size()), isOff(points.size()), isSlightlyOff(points.size());
+    std::vector<bool> isFormer(points.size()), isOff(points.size());
     std::vector<PresentGround> ground;
-    const auto minuteOf = [&](std::size_t i) { return points[order[i]].minute; };
     const auto compare = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
         Day day(survey, before, measured);
-        const bool hasLayer = day.hasThinLayer();
-        for (const Earlier &point : day.earlier()) {
+        for (const Earlier &point : day.earlier())
             isOff[point.number] = day.isFarOff(point);
-            isSlightlyOff[point.number] = hasLayer && day.isOff(point);
-        }
         for (const std::size_t number : day.former()) {
             isFormer[number] = true;
             found.former.push_back(number);
         }
         std::erase_if(ground, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
     };
-    for (std::size_t from = 0, to = 0; from < order.size(); from = to) {
-        for (to = from + 1; to < order.size() && minuteOf(to) <= minuteOf(to - 1) + longestPause; ++to) {
-        }
+    const std::vector<std::vector<std::size_t>> sessions = sessionsOf(points);
+    for (const std::vector<std::size_t> &session : sessions) {
         std::vector<PresentGround> measured, listed;
-        for (std::size_t i = from; i < to; ++i) {
-            const DatedGround &point = points[order[i]];
-            (point.isMeasured ? measured : listed)
-                .push_back({order[i], survey.days.size() + !point.isMeasured, point.place});
-        }
-        if (!ground.empty() && minuteOf(from) > settled) {
+        for (const std::size_t i : session)
+            (points[i].isMeasured ? measured : listed)
+                .push_back({i, survey.days.size() + !points[i].isMeasured, points[i].place});
+        if (!ground.empty() && points[session.front()].minute > settled) {
             compare(around(measured, ground, metre), measured);
             std::vector<PresentGround> lists; // what else was measured may be younger than this one
             std::ranges::copy_if(around(listed, ground, metre), std::back_inserter(lists),
                 [&points](const PresentGround &point) { return !points[point.number].isMeasured; });
             compare(lists, listed);
         }
-        if (to == order.size())
+        if (&session == &sessions.back())
             break;
         for (const std::vector<PresentGround> &each : {measured, listed}) {
             survey.days.emplace_back(each);
@@ -382,7 +376,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
         }
     }
     for (std::size_t i = 0; i < points.size(); ++i)
-        if (!isFormer[i] && (isOff[i] || isSlightlyOff[i]))
-            (isOff[i] ? found.off : found.slightlyOff).push_back(i);
+        if (!isFormer[i] && isOff[i])
+            found.off.push_back(i);
     return found;
 }

@@ -15,6 +15,10 @@ struct DatedGround {
     QString code = {}; // in the form in which all its spellings are the same
 };
 
+/// The numbers of the points in the order of their times, parted where nothing was measured for so long that the ground
+/// may have changed.
+std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points);
+
 /// Points by their numbers.
 struct FormerGround {
     /// They were measured before the ground was dug, filled or carried away there: in today's ground they stand like
@@ -23,8 +27,6 @@ struct FormerGround {
     /// Others as far above or below what was measured around them later. Nobody can tell these from walls, banks and
     /// rough ground.
     std::vector<std::size_t> off;
-    /// And others less far, as below a thin layer. Single ones mean nothing.
-    std::vector<std::size_t> slightlyOff;
 };
 
 /// Lines are numbers of points. What was begun by the minute `settled` tells nothing of the ground before. `metre` is

@@ -950,30 +950,44 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
     return lines;
 }
 
-QString ProjectSurfaces::volumeWithoutEarlier(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
     const GroundCounted &counted, const Volumes &shown) const
 {
     constexpr double notable = 0.01;
-    const QString &ofPoints = this->ofPoints().name();
-    if (question.top != ofPoints && question.second != ofPoints)
-        return {};
-    GroundCounted later = counted;
-    later.leftOut = this->ofPoints().pointsOffLaterGround(boundary, m_module->store().keepGoing());
-    if (later.leftOut.empty())
-        return {};
-    const auto result = VolumeGround(*m_module, *surface(question.top), surface(question.second), boundary, later)
-                            .volumes(question.elevation);
-    const auto *other = std::get_if<Volumes>(&result);
-    if (!other
-        || std::abs(other->positive - shown.positive) + std::abs(other->negative - shown.negative)
-            <= notable * (shown.positive - shown.negative))
-        return {};
-    QStringList names;
-    for (const Pnt &point : later.leftOut)
-        names << point.name;
-    sortNames(names);
-    return CLoadStr(text::VolumeEarlierOff)
-        .arg(namedPoints(names, mostListed), cutAndFill(*other, m_sources.project.job()));
+    const SurfaceQM &ofPoints = this->ofPoints();
+    const JobState &job = m_sources.project.job();
+    const double beside = job.units.ConvertDistance(1, unit::Metre, unit::Display);
+    QStringList lines;
+    if (question.top != ofPoints.name() && question.second != ofPoints.name())
+        return lines;
+    const auto compare = [&](int wording, const OtherGround &other) {
+        if (other.said.isEmpty())
+            return;
+        GroundCounted otherwise = counted;
+        otherwise.otherwise = other;
+        const auto result
+            = VolumeGround(*m_module, *surface(question.top), surface(question.second), boundary, otherwise)
+                  .volumes(question.elevation);
+        const auto *volumes = std::get_if<Volumes>(&result);
+        if (!volumes || cutAndFill(*volumes, job) == cutAndFill(shown, job)
+            || std::abs(volumes->positive - shown.positive) + std::abs(volumes->negative - shown.negative)
+                <= notable * (shown.positive - shown.negative))
+            return;
+        std::vector<Pnt> points;
+        for (const QString &name : other.said.keys())
+            points.push_back(*m_sources.project.points().pointRecord(name));
+        QStringList names;
+        for (const Pnt &point : pointsNear(boundary, std::move(points), beside))
+            names << point.name;
+        sortNames(names);
+        lines << CLoadStr(wording).arg(cutAndFill(*volumes, job), namedPoints(names, mostListed));
+    };
+    compare(text::VolumeLaterOnly, ofPoints.laterGround(m_module->store().keepGoing()));
+    OtherGround withAll;
+    for (const QString &name : ofPoints.leftOutAlone())
+        withAll.said.insert(name, true);
+    compare(text::VolumeWithLeftOut, withAll);
+    return lines;
 }
 
 /// Where the project counts with another scale factor than that of the place; else empty.
@@ -1082,9 +1096,9 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
         const Work work(*this);
         const auto found = ofPoints().formerPoints(kept, m_module->store().keepGoing());
         former = found.former;
-        QString asked = CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former));
+        QString asked = CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former, mostListed));
         if (!found.off.isEmpty())
-            asked += u'\n' + CLoadStr(text::SurfaceFormerPerhaps).arg(namedPoints(found.off));
+            asked += u'\n' + CLoadStr(text::SurfaceFormerPerhaps).arg(namedPoints(found.off, mostListed));
         if (!former.isEmpty()
             && !m_host->askToDo(CLoadStr(text::SurfacesTitle), asked, {text::AnswerLeaveOut, text::AnswerKeep})) {
             former.clear();
@@ -1131,9 +1145,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     }
     const Volumes &volumes = std::get<Volumes>(result);
     if (!question.isToFoot) {
-        otherwise = otherVolumes(question, boundary, counted, volumes);
-        if (const QString later = volumeWithoutEarlier(question, boundary, counted, volumes); !later.isEmpty())
-            otherwise << later;
+        otherwise = otherVolumes(question, boundary, counted, volumes)
+            + volumesOfOtherPoints(question, boundary, counted, volumes);
     }
     QStringList lines
         = remarksOf(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + otherwise;

@@ -138,9 +138,9 @@ private:
     [[nodiscard]] std::optional<Failure> settleCorners(const VolumeQuestion &question);
     QStringList otherVolumes(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;
-    /// What the volume is without points that lie above or below what was measured around them later. Empty where that
-    /// is about the same.
-    QString volumeWithoutEarlier(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+    /// What the volume is if only the later points count where the ground was measured again, and with the points that
+    /// the surveyor has left out. Nothing where that is about the same.
+    QStringList volumesOfOtherPoints(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;
     QString volumeOnGround(const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const;
     QStringList remarksOnSurface(const SurfaceQM &used, const VolumeQuestion &question,

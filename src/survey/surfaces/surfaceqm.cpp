@@ -17,6 +17,7 @@
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/heap.h"
 #include "survey/surfaces/measuredground.h"
+#include "survey/surfaces/supersededground.h"
 #include "survey/surfaces/surfacereports.h"
 #include "text_answers.h"
 #include "text_surface.h"
@@ -162,7 +163,7 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
     const CgPointsQM *all = m_sources.project.points().collection();
     if (!all)
         return true;
-    const GroundRule rule(m_sources.project, m_sources.coding);
+    const GroundRule rule(m_sources.project, m_sources.coding, ground.said);
     ground.found.points.reserve(std::size_t(all->points().size())); // to grow step by step holds up the window
     std::size_t seen = 0;
     for (const CgPoint *point : all->points()) {
@@ -443,10 +444,15 @@ QStringList SurfaceQM::strayCodes() const
 QStringList SurfaceQM::waitingPoints() const { return namesWhere(&GroundRule::waits); }
 QStringList SurfaceQM::leftOutPoints() const { return namesWhere(std::not_fn(&GroundRule::includes)); }
 
-SurfaceQM::FormerPoints SurfaceQM::formerPoints(qint64 settled, const KeepGoing &keepGoing) const
-{
+struct SurfaceQM::DatedPoints {
     std::vector<DatedGround> ground;
-    QStringList names;
+    std::vector<const CgPointQM *> points;
+    std::vector<std::vector<std::size_t>> lines;
+};
+
+SurfaceQM::DatedPoints SurfaceQM::datedPoints() const
+{
+    DatedPoints dated;
     QHash<const CgPoint *, std::size_t> numbers;
     QString last;
     qint64 minute = 0;
@@ -455,34 +461,51 @@ SurfaceQM::FormerPoints SurfaceQM::formerPoints(qint64 settled, const KeepGoing 
             continue;
         if (const QString time = point->getTimeStamp(); std::exchange(last, time) != time)
             minute = minuteOf(time);
-        numbers.insert(point, ground.size());
-        ground.push_back({point->NewPnt(), minute, settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0,
-            codeKey(point->getCode())});
-        names << point->getName();
+        numbers.insert(point, dated.ground.size());
+        dated.ground.push_back({point->NewPnt(), minute,
+            settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0, codeKey(point->getCode())});
+        dated.points.push_back(point);
     }
-    std::vector<std::vector<std::size_t>> lines;
     const GroundRule rule(m_sources.project, m_sources.coding);
     for (const auto &figure : m_sources.coding.figures().figures()) {
-        if (ground.empty() || !runsOnGround(*figure, rule))
+        if (dated.ground.empty() || !runsOnGround(*figure, rule))
             continue;
-        lines.emplace_back();
+        dated.lines.emplace_back();
         for (const PathVertex &vertex : figure->vertices)
             if (const auto found = numbers.constFind(m_sources.project.points().FindPoint(vertex.point.name));
                 found != numbers.cend())
-                lines.back().push_back(*found);
+                dated.lines.back().push_back(*found);
             else
-                lines.emplace_back();
+                dated.lines.emplace_back();
     }
+    return dated;
+}
+
+SurfaceQM::FormerPoints SurfaceQM::formerPoints(qint64 settled, const KeepGoing &keepGoing) const
+{
+    const DatedPoints dated = datedPoints();
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const FormerGround found = formerGround(ground, lines, metre, (settled + 1) * minutesOfHour - 1, keepGoing);
-    const auto namesOf = [&names](const std::vector<std::size_t> &numbers) {
+    const FormerGround found
+        = formerGround(dated.ground, dated.lines, metre, (settled + 1) * minutesOfHour - 1, keepGoing);
+    const auto namesOf = [&dated](const std::vector<std::size_t> &numbers) {
         QStringList found;
         for (const std::size_t number : numbers)
-            found << names[qsizetype(number)];
+            found << dated.points[number]->getName();
         sortNames(found);
         return found;
     };
-    return {namesOf(found.former), namesOf(found.off), namesOf(found.slightlyOff)};
+    return {namesOf(found.former), namesOf(found.off)};
+}
+
+OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
+{
+    const DatedPoints dated = datedPoints();
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    SupersededGround found = supersededGround(dated.ground, dated.lines, metre, keepGoing);
+    OtherGround later{.edges = std::move(found.edges), .cutPieces = std::move(found.cutPieces)};
+    for (const std::size_t number : found.points)
+        later.said.insert(dated.points[number]->getName(), false);
+    return later;
 }
 
 HeightKinds SurfaceQM::heightKinds() const
@@ -516,15 +539,19 @@ QStringList SurfaceQM::groundRemarks() const
     if (const QStringList waiting = waitingPoints(); !waiting.isEmpty())
         lines << CLoadStr(text::SurfacePointsWait).arg(namedPoints(waiting));
     // What was left out for today's ground is missing from the former one.
-    const QStringList alone = namesWhere([this](const GroundRule &rule, const CgPoint &point) {
+    if (const QStringList alone = leftOutAlone(); !alone.isEmpty())
+        lines << CLoadStr(text::SurfaceLeftOutAlone).arg(namedPoints(alone));
+    return lines;
+}
+
+QStringList SurfaceQM::leftOutAlone() const
+{
+    return namesWhere([this](const GroundRule &rule, const CgPoint &point) {
         return point.getDTMAttribute() == EnumDTMAttributeType::donotinclude
             && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured
             && rule.isGround(EnumSurveyRoleType::measured, point.getCode())
             && !m_sources.coding.codes().staysOutOfSurfaces(point.getCode());
     });
-    if (!alone.isEmpty())
-        lines << CLoadStr(text::SurfaceLeftOutAlone).arg(namedPoints(alone));
-    return lines;
 }
 
 bool SurfaceQM::hasEdgeOn(const Path &boundary) const
@@ -583,6 +610,18 @@ private:
 
 } // namespace
 
+std::vector<Pnt> pointsNear(const std::vector<PntXYZ> &ring, std::vector<Pnt> points, double beside)
+{
+    if (ring.empty())
+        return points;
+    const Inside inside(ring);
+    const auto far = std::ranges::partition(
+        points, [&](const Pnt &point) { return inside.has(point) || inside.isOnSide(point, beside); });
+    if (far.begin() != points.begin())
+        points.erase(far.begin(), far.end());
+    return points;
+}
+
 /// Sections are never quite straight: a ditch ends at the points that were measured there, not at the side between its
 /// edges.
 static std::vector<PntXYZ> through(const std::vector<PntXYZ> &points, const std::vector<PntXYZ> &sides, double beside)
@@ -602,32 +641,36 @@ static std::vector<PntXYZ> through(const std::vector<PntXYZ> &points, const std:
     return line;
 }
 
-Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring) const
+Ground SurfaceQM::ground(const OtherGround &otherwise) const
+{
+    GroundSoFar all{.said = otherwise.said};
+    collect(all);
+    std::set<std::array<double, 4>> cut;
+    for (const auto &[from, to] : otherwise.cutPieces)
+        cut.insert({from.x, from.y, to.x, to.y});
+    Ground ground = cut.empty() ? std::move(all.found)
+                                : std::move(all.found).where([](const PntXYZ &) { return true; },
+                                    [&cut](const PntXYZ &from, const PntXYZ &to) {
+                                        return cut.contains({from.x, from.y, to.x, to.y});
+                                    });
+    for (const auto &[from, to] : otherwise.edges)
+        ground.lines.emplace_back(-1, std::vector{from, to});
+    return ground;
+}
+
+Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const
 {
     const Inside inside(ring);
     const double beside = m_sources.project.job().units.ConvertDistance(0.05, unit::Metre, unit::Display);
     const auto isWithin = [&](const PntXYZ &place) { return inside.has(place) || inside.isOnSide(place, beside); };
-    GroundSoFar all;
-    collect(all);
+    Ground all = this->ground(otherwise);
     std::vector<PntXYZ> onSides;
-    for (const auto &[id, place] : all.found.points)
+    for (const auto &[id, place] : all.points)
         if (isWithin(place) && !(inside.has(place) && !inside.isOnSide(place)))
             onSides.push_back(place);
+    Ground ground = std::move(all).where(isWithin);
     // The first line, whose elevations count where another crosses it.
-    Ground ground{.lines = {{-1, through(onSides, inside.sides(), beside)}}};
-    std::ranges::copy_if(
-        all.found.points, std::back_inserter(ground.points), [&](const auto &point) { return isWithin(point.second); });
-    for (const auto &[id, vertices] : all.found.lines) {
-        std::vector<PntXYZ> run;
-        for (const PntXYZ &vertex : vertices) {
-            if (isWithin(vertex))
-                run.push_back(vertex);
-            else if (!run.empty())
-                ground.lines.emplace_back(id, std::exchange(run, {}));
-        }
-        if (!run.empty())
-            ground.lines.emplace_back(id, std::move(run));
-    }
+    ground.lines.emplace_back(-2, through(onSides, inside.sides(), beside));
     return ground;
 }
 
@@ -666,43 +709,16 @@ bool SurfaceQM::standsOffGround(const std::vector<Pnt> &corners) const
         corners, [&ground](const Pnt &corner) { return ground.standOf(corner) == MeasuredGround::Off; });
 }
 
-std::vector<Pnt> SurfaceQM::pointsOffLaterGround(const std::vector<PntXYZ> &ring, const KeepGoing &keepGoing) const
+Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const
 {
-    const double beside = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const std::optional<Inside> inside = ring.empty() ? std::nullopt : std::optional<Inside>(ring);
-    const FormerPoints found = formerPoints(0, keepGoing);
-    std::vector<Pnt> points;
-    for (const QString &name : found.former + found.off + found.slightlyOff)
-        if (const Pnt place = *m_sources.project.points().pointRecord(name);
-            !inside || inside->has(place) || inside->isOnSide(place, beside))
-            points.push_back(place);
-    return points;
-}
-
-Ground SurfaceQM::groundWithout(const std::vector<Pnt> &points, const std::vector<PntXYZ> &ring) const
-{
-    const std::optional<Inside> inside = ring.empty() ? std::nullopt : std::optional<Inside>(ring);
-    std::set<std::pair<double, double>> places;
-    for (const Pnt &point : points)
-        places.emplace(point.x, point.y);
-    const auto isLeftOut = [&places](const PntXYZ &place) { return places.contains({place.x, place.y}); };
-    GroundSoFar all;
-    collect(all);
-    Ground ground{.points = std::move(all.found.points)};
-    std::erase_if(ground.points, [&](const auto &point) { return isLeftOut(point.second); });
-    for (const auto &[id, vertices] : all.found.lines) {
-        std::vector<PntXYZ> run;
-        for (const PntXYZ &vertex : vertices) {
-            const bool isOut = isLeftOut(vertex);
-            if (!run.empty() && (isOut || (inside && inside->hasOnOneSide(run.back(), vertex))))
-                ground.lines.emplace_back(id, std::exchange(run, {}));
-            if (!isOut)
-                run.push_back(vertex);
-        }
-        ground.lines.emplace_back(id, std::move(run));
-    }
-    std::erase_if(ground.lines, [](const auto &line) { return line.second.size() < 2; });
-    return ground;
+    Ground all = ground(otherwise);
+    if (ring.empty())
+        return all;
+    const Inside inside(ring);
+    Ground rest = std::move(all).where([](const PntXYZ &) { return true; },
+        [&inside](const PntXYZ &one, const PntXYZ &next) { return inside.hasOnOneSide(one, next); });
+    std::erase_if(rest.lines, [](const auto &line) { return line.second.size() < 2; });
+    return rest;
 }
 
 std::vector<Pnt> SurfaceQM::pointsOnHeap(const std::vector<PntXYZ> &foot) const

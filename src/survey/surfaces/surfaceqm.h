@@ -6,6 +6,7 @@
 #include "survey/surfaces/surfacepicture.h"
 
 #include <QDeadlineTimer>
+#include <QHash>
 #include <QStringList>
 
 #include <memory>
@@ -39,6 +40,16 @@ constexpr int minutesOfHour = 60;
 
 /// A path as a line of vertices, its arcs and curves in pieces: twice as many for an arc as for a span of a curve.
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces);
+
+/// What a comparison counts otherwise than the surface does.
+struct OtherGround {
+    QHash<QString, bool> said = {}; // of points by name, whether they are ground
+    std::vector<std::array<PntXYZ, 2>> edges = {}, cutPieces = {}; // lines that it has besides, and of others what not
+    bool isEmpty() const { return said.isEmpty() && edges.empty() && cutPieces.empty(); }
+};
+
+/// Those inside a boundary or just beside it; without one all, and also where none lies there.
+std::vector<Pnt> pointsNear(const std::vector<PntXYZ> &ring, std::vector<Pnt> points, double beside);
 
 /// One surface of the project. It hands its points and lines to the surface module while any display option is on, and
 /// draws what the module makes of them. It is registered there for as long as it lives.
@@ -84,6 +95,7 @@ public:
     struct GroundSoFar {
         Ground found = {};
         std::size_t points = 0, lines = 0; // looked at
+        QHash<QString, bool> said = {}; // see GroundRule
     };
     bool collect(GroundSoFar &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
     SurfacePicture::Look look() const;
@@ -107,7 +119,7 @@ public:
     /// Names of those of its points that were measured before the ground changed there, as later days tell that began
     /// after the hour `settled`, and of others as far off what was measured later, or less.
     struct FormerPoints {
-        QStringList former, off, slightlyOff;
+        QStringList former, off;
     };
     FormerPoints formerPoints(qint64 settled, const KeepGoing &keepGoing = {}) const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
@@ -115,17 +127,18 @@ public:
     /// Whether all corners are points of it, such as the toe of a heap.
     bool hasCorners(const Path &boundary) const;
     /// What lies within such a boundary and on it, with the sides as edges of the ground.
-    Ground groundWithin(const std::vector<PntXYZ> &ring) const;
+    Ground groundWithin(const std::vector<PntXYZ> &ring, const OtherGround &otherwise = {}) const;
     /// Those of its points at the corners of this boundary that were typed or imported, though other ground was
     /// measured: a design may only outline an area with them.
     std::vector<Pnt> typedCorners(const Path &boundary) const;
     /// Whether any of these lies above or below the ground that was measured all around it.
     bool standsOffGround(const std::vector<Pnt> &corners) const;
-    /// Those of its points that lie above or below what was measured around them later, inside a boundary if there is
-    /// one, or just beside it.
-    std::vector<Pnt> pointsOffLaterGround(const std::vector<PntXYZ> &ring, const KeepGoing &keepGoing = {}) const;
-    /// All of it but these points, and the lines that run along this boundary.
-    Ground groundWithout(const std::vector<Pnt> &points, const std::vector<PntXYZ> &ring = {}) const;
+    /// Where the ground was measured again later, only the later points count.
+    OtherGround laterGround(const KeepGoing &keepGoing = {}) const;
+    /// Measured points that the surveyor has left out one by one, though others with their codes are ground.
+    QStringList leftOutAlone() const;
+    /// All of it but the lines that run along this boundary, if there is one.
+    Ground groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const;
     /// Its points within the foot of a heap, without those on the foot itself.
     std::vector<Pnt> pointsOnHeap(const std::vector<PntXYZ> &foot) const;
     /// Names of the measured points there that the surveyor has taken out of it one by one.
@@ -152,8 +165,11 @@ private:
     CommonPoints pointsAlsoInEarlierFile(const nv_surface &earlier, double rounding) const;
     QStringList remarksOn(const Triangulation *counted) const;
     std::vector<const CgPointQM *> groundPoints() const;
+    struct DatedPoints;
+    DatedPoints datedPoints() const;
     /// Of points with an elevation, while it is built of them.
     template <class Rule> QStringList namesWhere(const Rule &isNamed) const;
+    Ground ground(const OtherGround &otherwise) const;
     /// Measured with a code that the surveyor has left out.
     std::vector<Pnt> codedOut() const;
     /// Those of them that, unlike most others with their code, stand far off the ground: the peak of a heap that was

@@ -1,7 +1,5 @@
 #include "survey/surfaces/volumeground.h"
 
-#include "survey/surfaces/heap.h"
-
 namespace {
 
 bool isSameModel(const SurfaceSettings &one, const SurfaceSettings &other)
@@ -48,12 +46,13 @@ VolumeGround::VolumeGround(SurfaceModule &module, const SurfaceQM &top, const Su
 Ground VolumeGround::groundOf(const SurfaceQM &surface, const GroundCounted &counted) const
 {
     if (counted.isInsideAlone)
-        return without(surface.groundWithin(m_boundary), counted.leftOut);
+        return surface.groundWithin(m_boundary, counted.otherwise);
     if (counted.hasLinesOnBoundary)
-        return surface.groundWithout(counted.leftOut);
-    std::vector<Pnt> leftOut = counted.leftOut;
-    leftOut.insert(leftOut.end(), counted.typedCorners.begin(), counted.typedCorners.end());
-    return surface.groundWithout(leftOut, m_boundary);
+        return surface.groundWithoutLinesOn({}, counted.otherwise);
+    OtherGround otherwise = counted.otherwise;
+    for (const Pnt &corner : counted.typedCorners)
+        otherwise.said.insert(corner.name, false);
+    return surface.groundWithoutLinesOn(m_boundary, otherwise);
 }
 
 QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &counted)
@@ -61,7 +60,7 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
     const bool isOfPoints = surface.source() == SurfaceQM::PointDatabase;
     const nv_surface *shown = m_module.store().nv_surface_find(surface.name());
     const bool isOther
-        = isOfPoints && (counted.isInsideAlone || !counted.hasLinesOnBoundary || !counted.leftOut.empty());
+        = isOfPoints && (counted.isInsideAlone || !counted.hasLinesOnBoundary || !counted.otherwise.isEmpty());
     const bool isBuilt = !isOther && isSameModel(counted.settings, m_module.store().settings());
     if (!shown || (isBuilt && (counted.hasBridges || !isOfPoints)))
         return surface.name();

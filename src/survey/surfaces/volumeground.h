@@ -26,7 +26,7 @@ struct GroundCounted {
     SurfaceSettings settings = {};
     std::vector<Pnt> typedCorners = {};
     bool hasCornersOff = false; ///< above or below the ground that was measured around them
-    std::vector<Pnt> leftOut = {};
+    OtherGround otherwise = {};
 };
 
 /// The two surfaces of a volume. Where they are not counted as they are shown, others stand in for them.

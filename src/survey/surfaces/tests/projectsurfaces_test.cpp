@@ -920,7 +920,7 @@ TEST_F(ProjectSurfacesTest, GroundFromBeforeAPitWasDugIsAskedAboutOnceWhateverTh
     for (int i = 0; i < 2; ++i)
         EXPECT_THAT(contentOf(40),
             testing::AllOf(
-                testing::Not(isRight), HasSubstr("above or below it: points G6, G7."), HasSubstr("468.9 m³ fill")));
+                testing::Not(isRight), HasSubstr("468.9 m³ fill. That"), HasSubstr("later: points G6, G7\n")));
     surveyor.yes = true;
     ASSERT_EQ(surveyor.asked.size(), 1) << "he has kept them";
     EXPECT_TRUE(surveyor.asked.first().contains("points G6, G7.")) << surveyor.asked.first().toStdString();
@@ -930,7 +930,10 @@ TEST_F(ProjectSurfacesTest, GroundFromBeforeAPitWasDugIsAskedAboutOnceWhateverTh
     EXPECT_TRUE(surveyor.asked.isEmpty());
 
     ASSERT_FALSE(chooseGround(project, coding, groundGroups(project, coding)));
-    EXPECT_THAT(contentOf(40), testing::AllOf(isRight, testing::Not(HasSubstr("above or below it"))));
+    EXPECT_THAT(contentOf(40),
+        testing::AllOf(
+            isRight, testing::Not(HasSubstr("again later")), HasSubstr("318.5 m³ fill. That is: points G6, G7\n")))
+        << "what was left out is named with its volume";
     dig("2001-05-08", 100);
     project.design().surfaces().shownContours([](double, const auto &) {});
     ASSERT_EQ(surveyor.asked.size(), 2);
@@ -960,8 +963,7 @@ TEST_F(ProjectSurfacesTest, ADitchWhoseBanksWereMeasuredTheNextDayIsWholeAndItsB
     for (const auto &[east, north] : {std::pair(200, 98), {280, 98}, {280, 102}, {200, 102}})
         question.boundary->vertices.push_back({named({}, east, north, 50)});
     EXPECT_THAT(report(question),
-        testing::AllOf(
-            HasSubstr("Fill (top is below): 160.0 m³"), HasSubstr("above or below it: points X00, X10, X20")));
+        testing::AllOf(HasSubstr("Fill (top is below): 160.0 m³"), HasSubstr("again later: points X00, X10, X20")));
     EXPECT_TRUE(surveyor.asked.isEmpty());
 }
 
@@ -980,8 +982,8 @@ TEST_F(ProjectSurfacesTest, AThinLayerIsNamedWithItsWholeVolume)
     VolumeQuestion question{.top = ofPoints, .elevation = 50, .boundary = Path()};
     for (const auto &[east, north] : {std::pair(205, 5), {225, 5}, {225, 25}, {205, 25}})
         question.boundary->vertices.push_back({named({}, east, north, 50)});
-    EXPECT_THAT(report(question), HasSubstr("points G2.10.10, G2.10.20, G2.20.10, G2.20.20. Where"));
-    EXPECT_THAT(report(question), HasSubstr("Without them: 40.0 m³ cut"));
+    EXPECT_THAT(report(question), HasSubstr("meanwhile: 40.0 m³ cut. That"));
+    EXPECT_THAT(report(question), HasSubstr("later: points G2.10.10, G2.10.20, G2.20.10, G2.20.20\n"));
 }
 
 TEST_F(ProjectSurfacesTest, APeakThatWasMeasuredWithACodeLeftOutIsNamedWithItsHeap)

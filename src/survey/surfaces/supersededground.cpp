@@ -1,0 +1,187 @@
+#include "survey/surfaces/supersededground.h"
+
+#include "foundation/geometry/segmentdistance.h"
+#include "surface/engine/predicates.h"
+#include "surface/engine/spatialorder.h"
+#include "surface/engine/triangulation.h"
+#include "surface/engine/volumes.h"
+
+#include <algorithm>
+#include <optional>
+#include <ranges>
+#include <set>
+
+namespace {
+
+using Edge = std::array<PntXYZ, 2>;
+
+/// Where ground was measured, as far as these triangles are shown.
+class MeasuredArea {
+public:
+    MeasuredArea(const std::vector<PntXYZ> &points, Tin (*measured)(const Tin &), const KeepGoing &keepGoing)
+    {
+        if (const auto built = triangulate({.points = points}, keepGoing))
+            m_tin = measured(built->tin);
+        for (const TinIndex edge : outlineOf(m_tin)) {
+            m_outline.push_back({m_tin.start(edge), m_tin.start(nextEdge(edge))});
+            m_widest = std::max(m_widest, std::abs(m_outline.back()[1].x - m_outline.back()[0].x));
+        }
+        std::ranges::sort(m_outline, {}, westOf);
+    }
+    /// Undefined beside it.
+    double at(const PntXYZ &place) { return m_walker.elevationAt(m_tin, place.x, place.y); }
+    /// Or so far beside it: the bed of a ditch is never measured on quite the same line.
+    bool has(const PntXYZ &place, double beside = 0)
+    {
+        if (isDefined(at(place)))
+            return true;
+        const auto from = std::ranges::lower_bound(m_outline, place.x - beside - m_widest, {}, westOf);
+        const auto to = std::ranges::upper_bound(m_outline, place.x + beside, {}, westOf);
+        return beside > 0 && std::any_of(from, to, [&](const Edge &edge) {
+            return distanceToSegment(place, edge[0], edge[1]) < beside;
+        });
+    }
+    /// Between two places outside it.
+    bool isCrossedBetween(const PntXYZ &from, const PntXYZ &to)
+    {
+        constexpr int looks = 16;
+        return std::ranges::any_of(
+            std::views::iota(1, looks), [&](int i) { return has(pointBetween(from, to, double(i) / looks)); });
+    }
+    const std::vector<Edge> &outline() const { return m_outline; }
+
+private:
+    static double westOf(const Edge &edge) { return std::min(edge[0].x, edge[1].x); }
+
+    Tin m_tin;
+    std::vector<Edge> m_outline; // from west to east
+    double m_widest = 0;
+    TinWalker m_walker;
+};
+
+/// What was measured without a longer pause, or came in a list meanwhile.
+struct Session {
+    std::vector<std::size_t> numbers;
+    std::vector<PntXYZ> places;
+    bool isMeasured;
+    PlanBox box = {};
+    std::optional<MeasuredArea> area = {}; // once an older session lies there, too
+    bool isUsed = false; // and something of that was left out
+};
+
+class Search {
+public:
+    Search(const std::vector<DatedGround> &points, double metre, const KeepGoing &keepGoing)
+        : m_points(points),
+          m_metre(metre),
+          m_keepGoing(keepGoing),
+          m_laterThan(points.size())
+    {
+    }
+    /// From the last one back.
+    void take(Session session)
+    {
+        session.box = PlanBox::around(session.places);
+        for (const std::size_t number : session.numbers)
+            m_laterThan[number] = m_later.size();
+        std::vector<PntXYZ> around;
+        int sessionsAround = 0;
+        for (Session &later : m_later) {
+            if (!later.box.meets(session.box))
+                continue;
+            if (!later.area)
+                later.area.emplace(later.places, withoutBridges, m_keepGoing);
+            if (!tellsOf(later, session))
+                continue;
+            later.isUsed |= takeWithin(*later.area, session.numbers);
+            around.insert(around.end(), later.places.begin(), later.places.end());
+            ++sessionsAround;
+        }
+        if (sessionsAround > 1 && !session.numbers.empty()) { // also between two that lie side by side
+            MeasuredArea together(around, withoutLongSides, m_keepGoing);
+            takeWithin(together, session.numbers);
+        }
+        m_later.push_back(std::move(session));
+    }
+    SupersededGround found(const std::vector<std::vector<std::size_t>> &lines)
+    {
+        SupersededGround found{.points = m_superseded};
+        std::set<std::pair<double, double>> gone;
+        for (const std::size_t number : m_superseded)
+            gone.emplace(m_points[number].place.x, m_points[number].place.y);
+        const auto isLeft = [&](const PntXYZ &from, const PntXYZ &to, std::size_t later) {
+            return !gone.contains({from.x, from.y}) && !gone.contains({to.x, to.y})
+                && std::ranges::none_of(m_later | std::views::take(later), [&](Session &each) {
+                       return each.isUsed && each.box.meets(PlanBox::around(std::array{from, to}))
+                           && each.area->isCrossedBetween(from, to);
+                   });
+        };
+        for (const std::vector<std::size_t> &line : lines)
+            for (std::size_t i = 1; i < line.size(); ++i) {
+                const PntXYZ &from = m_points[line[i - 1]].place, &to = m_points[line[i]].place;
+                if (!isLeft(from, to, std::min(m_laterThan[line[i - 1]], m_laterThan[line[i]])))
+                    found.cutPieces.push_back({from, to});
+            }
+        for (std::size_t i = 0; i < m_later.size(); ++i)
+            if (m_later[i].isUsed)
+                for (const auto &edge : m_later[i].area->outline())
+                    if (isLeft(edge[0], edge[1], i))
+                        found.edges.push_back(edge);
+        return found;
+    }
+
+private:
+    bool takeWithin(MeasuredArea &area, std::vector<std::size_t> &numbers)
+    {
+        constexpr double besideMetres = 0.5;
+        const auto within = std::ranges::partition(
+            numbers, [&](std::size_t number) { return !area.has(m_points[number].place, besideMetres * m_metre); });
+        const bool hasAny = !within.empty();
+        m_superseded.insert(m_superseded.end(), within.begin(), within.end());
+        numbers.erase(within.begin(), within.end());
+        return hasAny;
+    }
+    /// A list may be older than its day. It tells of measured ground only where nearly all of that lies above it, or
+    /// nearly all below.
+    bool tellsOf(Session &later, const Session &session) const
+    {
+        constexpr double leastMetres = 0.08, nearlyAll = 0.9;
+        if (later.isMeasured || !session.isMeasured)
+            return true;
+        double above = 0, below = 0, all = 0;
+        for (const PntXYZ &place : session.places)
+            if (const double rise = place.z - later.area->at(place); isDefined(rise)) {
+                above += rise >= leastMetres * m_metre;
+                below += rise <= -leastMetres * m_metre;
+                ++all;
+            }
+        return std::max(above, below) > nearlyAll * all;
+    }
+
+    const std::vector<DatedGround> &m_points;
+    double m_metre;
+    const KeepGoing &m_keepGoing;
+    std::vector<std::size_t> m_laterThan; // how many sessions, for each point
+    std::vector<std::size_t> m_superseded;
+    std::vector<Session> m_later;
+};
+
+} // namespace
+
+SupersededGround supersededGround(const std::vector<DatedGround> &points,
+    const std::vector<std::vector<std::size_t>> &lines, double metre, const KeepGoing &keepGoing)
+{
+    Search search(points, metre, keepGoing);
+    for (const std::vector<std::size_t> &numbers : sessionsOf(points) | std::views::reverse) {
+        Session measured{.isMeasured = true}, listed{.isMeasured = false};
+        for (const std::size_t number : numbers) {
+            Session &session = points[number].isMeasured ? measured : listed;
+            session.numbers.push_back(number);
+            session.places.push_back(points[number].place);
+        }
+        for (Session *session : {&measured, &listed}) // a list that came just before is older than what it is used for
+            if (!session->numbers.empty())
+                search.take(std::move(*session));
+    }
+    return search.found(lines);
+}

@@ -1,0 +1,269 @@
+#include "project/tests/openproject.h"
+#include "survey/surfaces/projectsurfaces.h"
+
+#include <QRegularExpression>
+
+#include <random>
+
+namespace {
+
+using Heights = std::function<double(double, double)>;
+using Area = std::array<double, 4>; // west, south, east, north
+using Points = std::vector<PntXYZ>;
+
+/// What was measured on a day, or imported.
+struct Day {
+    int number;
+    Points points;
+    std::vector<std::vector<std::size_t>> lines = {}; // numbers of these
+    bool isList = false;
+};
+
+struct Site {
+    const char *name;
+    std::vector<Day> days;
+    Heights now;
+    double base;
+    Area area;
+
+    /// The true one, by adding up small columns.
+    double volume() const
+    {
+        const auto [west, south, east, north] = area;
+        constexpr int steps = 400;
+        const double wide = (east - west) / steps, high = (north - south) / steps;
+        double sum = 0;
+        for (int i = 0; i < steps; ++i)
+            for (int j = 0; j < steps; ++j)
+                sum += (now(west + (i + 0.5) * wide, south + (j + 0.5) * high) - base) * wide * high;
+        return sum;
+    }
+};
+
+class Crew {
+public:
+    /// All over an area, as one walks: neither in a grid nor the same twice.
+    Points walk(const Heights &heights, const Area &area, double apart)
+    {
+        std::uniform_real_distribution<double> beside(-apart / 5, apart / 5);
+        Points points;
+        for (const double x : steps(area[0], area[2], apart))
+            for (const double y : steps(area[1], area[3], apart))
+                points.push_back(at(heights, x + beside(m_dice), y + beside(m_dice)));
+        return points;
+    }
+    /// Lines from west to east, section after section.
+    Day sections(int day, const Heights &heights, const std::vector<double> &lines, double from, double to)
+    {
+        Day measured{day, {}};
+        for (const double y : lines) {
+            measured.lines.emplace_back();
+            for (const double x : steps(from, to, 12)) {
+                measured.lines.back().push_back(measured.points.size());
+                measured.points.push_back(at(heights, x + 5 * m_error(m_dice), y + 2 * m_error(m_dice)));
+            }
+        }
+        return measured;
+    }
+    /// Around the middle of the site.
+    Points rings(const Heights &heights, const std::vector<double> &halves, double apart = 4)
+    {
+        Points points;
+        for (const double half : halves)
+            for (const double t : steps(-half, half, apart))
+                if (t < half)
+                    for (const auto &[x, y] : {std::pair(t, -half), {half, t}, {-t, half}, {-half, -t}})
+                        points.push_back(at(heights, 50 + x, 50 + y));
+        return points;
+    }
+
+private:
+    PntXYZ at(const Heights &heights, double x, double y) { return {x, y, heights(x, y) + m_error(m_dice)}; }
+    static std::vector<double> steps(double from, double to, double apart)
+    {
+        const auto count = std::max(1l, std::lround((to - from) / apart));
+        std::vector<double> steps;
+        for (long i = 0; i <= count; ++i)
+            steps.push_back(from + (to - from) * double(i) / double(count));
+        return steps;
+    }
+
+    std::mt19937 m_dice{7};
+    std::normal_distribution<double> m_error{0, 0.01};
+};
+
+Heights level(double height)
+{
+    return [height](double, double) { return height; };
+}
+double swells(double x, double y) { return 50 + 0.8 * std::sin(x / 12) + 0.6 * std::cos(y / 9 + x / 30); }
+/// A heap or a pit amid the site, as far out as its foot and its top.
+Heights with(const Heights &ground, double foot, double top, double height)
+{
+    return [=](double x, double y) {
+        const double away = std::max(std::abs(x - 50), std::abs(y - 50));
+        return ground(x, y) + height * std::clamp((foot - away) / (foot - top), 0., 1.);
+    };
+}
+/// Straight between these offsets, along the whole site.
+Heights profile(const std::vector<std::pair<double, double>> &corners)
+{
+    return [corners](double, double y) {
+        const auto next = std::ranges::find_if(corners, [y](const auto &corner) { return corner.first >= y; });
+        if (next == corners.begin() || next == corners.end())
+            return next == corners.end() ? corners.back().second : next->second;
+        const auto &[from, low] = *std::prev(next);
+        return std::lerp(low, next->second, (y - from) / (next->first - from));
+    };
+}
+
+constexpr Area whole{0, 0, 100, 100}, middle{35, 35, 65, 65};
+
+std::vector<Site> changedSites()
+{
+    Crew crew;
+    const Points meadow = crew.walk(level(50), whole, 12), ofSwells = crew.walk(swells, whole, 12);
+    const Heights pit = with(level(50), 15, 10, -3), pitInSwells = with(swells, 15, 10, -2),
+                  lessDeep = with(level(50), 15, 10, -1), heap = with(level(50), 12, 4, 4),
+                  topsoilOff = [](double x, double y) { return swells(x, y) - 0.25; };
+    const Points ofPit = crew.rings(pit, {15, 10, 5}), ofHeap = crew.rings(heap, {12, 8, 4});
+    const Heights ditch = profile({{-9, 50}, {-2, 50}, {0, 48.9}, {2, 50}, {9, 50}}),
+                  deeper = profile({{-2.4, 50}, {0, 48.5}, {2.4, 50}}),
+                  bedDeeper = profile({{-2, 50}, {0, 48.5}, {2, 50}});
+    const Heights quarry = profile({{20, 60}, {23, 52}, {40, 52}, {43, 44}}),
+                  advanced = profile({{12, 60}, {15, 52}, {32, 52}, {35, 44}});
+    const Heights subgrade = profile({{-4, 49.9}, {0, 50}, {4, 49.9}}), base = profile({{-4, 50}, {0, 50.1}, {4, 50}});
+    Day list = crew.sections(1, subgrade, {-4, 0, 4}, 0, 80);
+    list.isList = true;
+    return {
+        {"a pit", {{1, meadow}, {5, ofPit}}, pit, 50, middle},
+        {"a pit in swells", {{1, ofSwells}, {5, crew.rings(pitInSwells, {15, 12, 10, 5, 2})}}, pitInSwells, 47, middle},
+        {"a pit across a road", {crew.sections(1, level(50), {40, 48, 56}, -50, 150), {5, ofPit}}, pit, 50, middle},
+        {"a pit, half of it each day",
+            {{1, meadow}, {5, crew.walk(level(48), {20, 20, 48, 80}, 12)},
+                {6, crew.walk(level(48), {60, 20, 80, 80}, 12)}},
+            level(48), 50, middle},
+        {"a pit that was partly filled again", {{1, meadow}, {5, ofPit}, {9, crew.rings(lessDeep, {15, 10, 5})}},
+            lessDeep, 50, middle},
+        {"a heap gone, and the yard below", {{1, ofHeap}, {30, crew.walk(level(50), {20, 20, 80, 80}, 20)}}, level(50),
+            49, middle},
+        {"a heap gone, and only the outline of the yard", {{1, ofHeap}, {30, crew.rings(level(50), {30}, 20)}},
+            level(50), 49, middle},
+        {"a ditch deepened",
+            {crew.sections(1, ditch, {-9, -2, 0, 2, 9}, 0, 80), crew.sections(5, deeper, {-2.4, 0, 2.4}, 0.5, 79.5)},
+            deeper, 50, {0, -2.4, 80, 2.4}},
+        {"only the bed of a ditch deepened",
+            {crew.sections(1, ditch, {-9, -2, 0, 2, 9}, 0, 80), crew.sections(5, bedDeeper, {0}, 0, 80)}, bedDeeper, 50,
+            {0, -2, 80, 2}},
+        {"a quarry, with old sections at its ends",
+            {crew.sections(1, quarry, {0, 20, 23, 40, 43, 60}, 0, 80),
+                crew.sections(30, advanced, {12, 15, 32, 35, 50}, 1, 79)},
+            advanced, 44, {0, 12, 80, 50}},
+        {"gravel of 10 cm", {{1, crew.walk(level(50), whole, 6)}, {5, crew.walk(level(50.1), whole, 6)}}, level(50.1),
+            50, middle},
+        {"topsoil taken off", {{1, crew.walk(swells, whole, 5)}, {5, crew.walk(topsoilOff, whole, 5)}}, topsoilOff, 49,
+            {10, 10, 90, 90}},
+        {"a base course on a list of the subgrade", {list, crew.sections(5, base, {-3.9, 0.1, 3.9}, 0, 80)}, base, 49.9,
+            {1, -3.8, 79, 3.8}},
+        {"a list of the gravel over the subgrade",
+            {{1, crew.walk(level(50), whole, 6)}, {5, crew.walk(level(50.12), whole, 6), {}, true}}, level(50.12), 50,
+            middle},
+    };
+}
+
+std::vector<Site> sitesAsTheyWere()
+{
+    Crew crew;
+    const Area inner{10, 10, 90, 90};
+    const auto patch = [&crew](int day, double x, double y) {
+        return Day{day, crew.walk(swells, {x, y, x + 45, y + 45}, 5)};
+    };
+    return {
+        {"halves", {{1, crew.walk(swells, {0, 0, 48, 100}, 5)}, {2, crew.walk(swells, {52, 0, 100, 100}, 5)}}, swells,
+            49, inner},
+        {"patches", {patch(1, 0, 0), patch(2, 55, 55), patch(3, 0, 55), patch(4, 55, 0)}, swells, 49, inner},
+        {"measured more closely", {{1, crew.walk(swells, whole, 8)}, {2, crew.walk(swells, whole, 4)}}, swells, 49,
+            inner},
+        {"a colleague's list", {{1, crew.walk(swells, whole, 6)}, {2, crew.walk(swells, whole, 6), {}, true}}, swells,
+            49, inner},
+    };
+}
+
+struct Report {
+    double net = NAN, ofLaterPoints = NAN;
+    bool hasAsked = false;
+    QString text = {};
+};
+
+Report reportOn(const Site &site, bool leavesOut)
+{
+    OpenProject office;
+    office.surveyor.yes = leavesOut;
+    int last = 0;
+    for (const Day &day : site.days) {
+        std::vector<PointToStore> points;
+        QStringList names;
+        for (const PntXYZ &place : day.points) {
+            Pnt point(place.x, place.y, place.z);
+            names << (point.name = QString::number(++last));
+            points.push_back({.record = point,
+                .origin = day.isList ? PointOrigin::typed() : PointOrigin::measured(PointOrigin::OfGround)});
+        }
+        EXPECT_FALSE(office.project.points().AddOrReplacePoints(points));
+        EXPECT_FALSE(office.project.points().EditPoints(names, [&day](CgPointQM &point) {
+            point.setTimeStamp(QStringLiteral("2026-03-%1T08:00:00").arg(day.number, 2, 10, QChar(u'0')));
+        }));
+        for (const std::vector<std::size_t> &line : day.lines) {
+            std::vector<std::pair<Pnt, int>> vertices;
+            for (const std::size_t number : line)
+                vertices.emplace_back(*office.project.points().pointRecord(names[qsizetype(number)]), Straight);
+            office.addFigure("EDGE", vertices);
+        }
+    }
+    ProjectSurfaces surfaces(office.project, office.coding, office.model, office.surveyor);
+    surfaces.toggle(surfaces.ofPoints().name());
+    VolumeQuestion question{.top = surfaces.ofPoints().name(), .elevation = site.base, .boundary = Path()};
+    const auto [west, south, east, north] = site.area;
+    for (const auto &[x, y] : {std::pair(west, south), {east, south}, {east, north}, {west, north}})
+        question.boundary->vertices.push_back({Pnt(x, y, undefined)});
+    const auto result = surfaces.volumeReport(question);
+    Report report{.hasAsked = !office.surveyor.asked.isEmpty()};
+    report.text = result.index() == 0 ? std::get<QString>(result) : std::get<Failure>(result).text;
+    for (const QString &line : report.text.split(u'\n')) {
+        double net = 0;
+        for (const auto &found : QRegularExpression(QStringLiteral("([0-9.]+) m³ (cut|fill)")).globalMatch(line))
+            net += found.captured(1).toDouble() * (found.captured(2) == "cut" ? 1 : -1);
+        if (line.startsWith("Net: "))
+            report.net = net;
+        else if (line.startsWith("Only if the ground was dug"))
+            report.ofLaterPoints = net;
+    }
+    return report;
+}
+
+TEST(VolumeOfTodaysGround, IsRightOrNamedWhateverTheSurveyorAnswers)
+{
+    for (const Site &site : changedSites())
+        for (const bool leavesOut : {true, false}) {
+            const double volume = site.volume();
+            const Report report = reportOn(site, leavesOut);
+            const auto isRight = [&](double net) { return std::abs(net - volume) < 0.03 * std::abs(volume); };
+            EXPECT_TRUE(isRight(report.net) || isRight(report.ofLaterPoints))
+                << site.name << (leavesOut ? ", old points left out: " : ", old points kept: ") << volume
+                << " and not\n"
+                << report.text.toStdString();
+            EXPECT_TRUE(leavesOut || !isRight(report.net)) << site.name << " tests nothing";
+        }
+}
+
+TEST(VolumeOfTodaysGround, IsReportedAloneWhereSeveralDaysGoTogether)
+{
+    for (const Site &site : sitesAsTheyWere()) {
+        const Report report = reportOn(site, true);
+        EXPECT_FALSE(report.hasAsked) << site.name;
+        EXPECT_NEAR(report.net, site.volume(), 0.01 * site.volume()) << site.name;
+        EXPECT_TRUE(std::isnan(report.ofLaterPoints)) << site.name << '\n' << report.text.toStdString();
+    }
+}
+
+} // namespace
