@@ -309,9 +309,12 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
                 && std::ranges::find(beforeLifts, former) == beforeLifts.end();
         });
     }
-    if (lifted.size() == points.size())
+    if (lifted.size() == points.size()) {
         for (const auto &[point, plan] : notes.plans())
             kept.insert(plan);
+        for (const Footing::Value station : notes.heldByBenchmarks(changed, kept))
+            kept.insert(station);
+    }
     for (const Footing::Value point : notes.knownBeforeBenchmarks(changed))
         kept.insert(point);
     for (const Footing::Value point : changed) // what moved together with it rests only on its old record

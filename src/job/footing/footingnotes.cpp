@@ -332,6 +332,28 @@ std::vector<FootingNotes::Value> FootingNotes::knownBeforeBenchmarks(const std::
     return known;
 }
 
+std::vector<FootingNotes::Value> FootingNotes::heldByBenchmarks(
+    const std::vector<Value> &lifted, const std::unordered_set<Value> &kept) const
+{
+    std::unordered_map<Value, Value> held = m_benchmarks;
+    std::erase_if(held, [this](const auto &raised) { // until it was adjusted
+        const auto last = m_footing.last().find(raised.first);
+        return last != m_footing.last().end() && last->second != raised.second;
+    });
+    const auto judge = [&](Value value) {
+        return held.contains(value) || kept.contains(value) ? Footing::Untouched : Footing::Follows;
+    };
+    bool isAnyLifted = !held.empty();
+    while (isAnyLifted) { // the benchmark, too
+        const Footing::Fates fates = m_footing.fatesAfter(lifted, judge);
+        isAnyLifted = std::erase_if(held, [&fates](const auto &raised) { return fates.reach(raised.second); }) > 0;
+    }
+    std::vector<Value> stations;
+    for (const auto &[station, benchmark] : held)
+        stations.push_back(station);
+    return stations;
+}
+
 std::vector<FootingNotes::Value> FootingNotes::formerOf(Value point) const
 {
     std::vector<Value> former;

@@ -105,6 +105,9 @@ public:
     /// What had its own place before a benchmark gave its station the elevation, and rests on these values only through
     /// that: it never saw the benchmark.
     std::vector<Value> knownBeforeBenchmarks(const std::vector<Value> &changed) const;
+    /// Stations that stay at their height when these values are only lifted, because a benchmark has given it to them.
+    /// What is kept does not follow.
+    std::vector<Value> heldByBenchmarks(const std::vector<Value> &lifted, const std::unordered_set<Value> &kept) const;
     /// As far as known.
     bool lieApart(Value one, Value other) const;
     /// The point lies there; its own record may have been passed by before it was in use.

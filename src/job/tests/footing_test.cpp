@@ -446,6 +446,32 @@ TEST(Footing, WhatWasMeasuredBeforeABenchmarkRaisedItsStationDoesNotRestOnThat)
     }
 }
 
+TEST(Footing, AStationWithABenchmarkStaysWhenWhatItWasMeasuredFromIsLifted)
+{
+    const Pnt known = makePoint("known", 1000, 2000, 100), station = makePoint("station", 1050, 2000, 100);
+    Job job;
+    job.raw.WriteStorePoint(known);
+    job.raw.WriteStorePoint(makePoint("mark", 1100, 2100, 101));
+    job.raw.WriteHeights(1.5, 1.5, true);
+    job.raw.WriteSetup(known, std::nullopt, 0, {0, 90, 10, 1.5});
+    job.raw.WriteSideshot(known, makePoint("beside", 1005, 2000, 100), {90, 90, 5, 1.5});
+    job.raw.WriteTraverse(known, station, {90, 90, 50, 1.5}, false);
+    job.raw.WriteSetup(station, known, 270, {0, 90, 50, 1.5});
+    job.raw.WriteSideshot(station, makePoint("shot", 1040, 2000, 100), {0, 90, 10, 1.5});
+    job.raw.WriteRemoteElevation(station, {0, 89, 50, 1.5}, 101);
+    writeComputedNote(job.raw, {"station", {"mark"}});
+    job.raw.WriteNote({ReplayNote::Benchmark, "station"});
+    job.raw.WriteAddPoint(makePoint("station", 1050, 2000, 100.1273));
+    const auto behind = [&job](const char *moved, const QStringList &lifted) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, {moved}, found, std::nullopt, lifted));
+        return found.behind.join(' ').toStdString();
+    };
+    EXPECT_EQ(behind("known", {"known"}), "beside");
+    EXPECT_EQ(behind("known", {}), "beside station shot");
+    EXPECT_EQ(behind("mark", {"mark"}), "station shot");
+}
+
 // Later files tell the points again. The benchmark of the last one leaves what was measured before.
 TEST(Footing, WhatMovesUnderALaterBenchmarkIsCounted)
 {
