@@ -411,20 +411,34 @@ QString RecordedHeights::pointOf(qsizetype line) const
         : nameSince(m_lines, line, recorded);
 }
 
-std::vector<qsizetype> RecordedHeights::unlistedBetween(const HeightCorrection &height, const PointSource &points) const
+std::vector<qsizetype> RecordedHeights::unlistedBeside(const HeightCorrection &height, const PointSource &points) const
 {
+    if (height.lines.size() < 2)
+        return {};
     std::set<qint32> givers;
     const auto which = height.of == MeasuredHeight::Antenna ? &Made::antenna : &Made::target;
     for (const qsizetype line : height.lines)
         givers.insert(m_made[line].*which);
     const auto isListed
         = [&](const QString &name) { return points.pointRecord(points.nameInRecords(name)).has_value(); };
-    std::vector<qsizetype> unlisted;
-    for (qsizetype line = height.lines.front(); line < height.lines.back(); ++line) {
-        if (isShot(m_lines[line]) && givers.contains(m_made[line].*which) && !height.includes(line)
-            && !isListed(recordedPointOf(line)) && !isListed(pointOf(line)))
-            unlisted.push_back(line);
+    std::vector<qsizetype> unlisted, sinceListed;
+    bool isBehindChosen = false;
+    const auto take = [&] { unlisted.insert(unlisted.end(), sinceListed.begin(), sinceListed.end()); };
+    for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        if (!isShot(m_lines[line]) || !givers.contains(m_made[line].*which))
+            continue;
+        const bool isChosen = height.includes(line);
+        if (!isChosen && !isListed(recordedPointOf(line)) && !isListed(pointOf(line))) {
+            sinceListed.push_back(line);
+            continue;
+        }
+        if (isBehindChosen || isChosen)
+            take();
+        sinceListed.clear();
+        isBehindChosen = isChosen;
     }
+    if (isBehindChosen)
+        take();
     return unlisted;
 }
 

@@ -46,9 +46,9 @@ public:
     /// By its present name: of a shot, a position or a pair of the local transformation. A stake of which only the
     /// results were kept is told by what it marks.
     QString pointOf(qsizetype line) const;
-    /// Who chooses the first and the last point of a pole from a list means also what lies between and is in no list,
-    /// such as stakes without a point.
-    std::vector<qsizetype> unlistedBetween(const HeightCorrection &height, const PointSource &points) const;
+    /// Who chooses the points of a pole from a list may mean also what was measured right before or after one of them
+    /// and is in no list, such as stakes without a point.
+    std::vector<qsizetype> unlistedBeside(const HeightCorrection &height, const PointSource &points) const;
     /// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
     /// none does.
     qsizetype setupOf(qsizetype sight) const;

@@ -1,6 +1,7 @@
 #include "survey/control/prismcorrection.h"
 
 #include "corrections/recordline.h"
+#include "job/notes/checknote.h"
 #include "job/notes/prismnote.h"
 #include "job/notes/recordwords.h"
 
@@ -61,5 +62,12 @@ Correction correctionOfPrism(const QStringList &lines, const QString &prism, dou
 
 Correction correctionOfPrism(const QStringList &lines, const std::vector<qsizetype> &shots, double by)
 {
-    return longerDistances(lines, by, [&shots](qsizetype line) { return std::ranges::binary_search(shots, line); });
+    bool isLastOfThese = false;
+    return longerDistances(lines, by, [&](qsizetype line) {
+        if (readPrismNote(lines[line]))
+            isLastOfThese = false;
+        else if (fieldOfDistance(lines[line]) > 0 && !CheckNote::isNote(lines[line].toUtf8()))
+            isLastOfThese = std::ranges::binary_search(shots, line);
+        return isLastOfThese;
+    });
 }

@@ -9,7 +9,8 @@ TEST(PrismCorrection, ReachesAllDistancesThatWereMeasuredToThePrism)
     const QStringList lines{"BR,OP1,BP2," + sight, "--Prism,Mini", "SS,OP1,FP3," + sight + ",--",
         "RS,PN4,CR0.00000,ZE90.00000,SD50.0000", "--Distance entered by hand", "LS,HI1.500,HR1.600",
         "SS,OP1,FP5," + sight + ",--", "SK,OP1,FP6," + sight + ",--", "SS,OP1,FP7,AR0.00000,ZE90.00000,SD0.0000,--",
-        "--Prism,", "SS,OP1,FP8," + sight + ",--", "--Prism,Mini 2", "SS,OP1,FP9," + sight + ",--"};
+        "--Prism,", "SS,OP1,FP8," + sight + ",--", "--Prism,Mini 2", "SS,OP1,FP9," + sight + ",--",
+        "--Checked,PN4,N 1.0000,E 2.0000,EL3.0000," + sight};
     std::map<qsizetype, QString> expected;
     for (const qsizetype line : {2, 3, 7})
         expected.emplace(line, QString(lines[line]).replace("50.0000", "50.0175"));
@@ -19,6 +20,10 @@ TEST(PrismCorrection, ReachesAllDistancesThatWereMeasuredToThePrism)
     expected = {
         {2, QString(lines[2]).replace("50.0000", "49.9825")}, {10, QString(lines[10]).replace("50.0000", "49.9825")}};
     EXPECT_EQ(correctionOfPrism(lines, shots, -0.0175).given, expected);
+    expected = {};
+    for (const qsizetype line : {12, 13}) // the check of a known point behind it
+        expected.emplace(line, QString(lines[line]).replace("50.0000", "49.9825"));
+    EXPECT_EQ(correctionOfPrism(lines, std::vector<qsizetype>{12}, -0.0175).given, expected);
 }
 
 TEST(PrismCorrection, ASetupToldAgainKeepsThePrismOfItsSight)

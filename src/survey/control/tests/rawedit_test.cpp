@@ -861,8 +861,8 @@ TEST(HeightCorrection, EndsNoOtherOneOnceItIsTakenBack)
     EXPECT_EQ(countMeasured(lines, shared), 3);
 }
 
-// Of two of them only the results were kept, and the gone point may come back.
-TEST(HeightCorrection, KnowsWhatNobodyCanChooseBetweenTheChosenPoints)
+// Of most of them only the results were kept, and the gone point may come back.
+TEST(HeightCorrection, KnowsWhatNobodyCanChooseBesideTheChosenPoints)
 {
     OpenProject project;
     for (const char *name : {"A1", "A2", "other"}) {
@@ -870,17 +870,22 @@ TEST(HeightCorrection, KnowsWhatNobodyCanChooseBetweenTheChosenPoints)
         point.name = name;
         project.store(point);
     }
-    const QStringList lines{"LS,HI1.500,HR1.600", "BK,OP1,BP2,BS0.00000,BC0.00000", "SS,OP1,FPA1", "SS,OP1,FPother",
-        "CF,ST4.000,OD0,OL0.000", "DE,PN,N 1024.000,E 2020.000,EL100.256,--H1-H2", "SK,OP1,FP,AR39,ZE88,SD31",
-        "DE,PNH1,N 1020.000,E 2020.000,EL100.256,--", "SK,OP1,FP,AR39,ZE88,SD31", "SS,OP1,FPgone", "LS,HI1.500,HR2.000",
-        "SK,OP1,FP,AR39,ZE88,SD31", "LS,HI1.500,HR1.600", "SS,OP1,FPA2", "SK,OP1,FP,AR39,ZE88,SD31"};
+    const auto stake = [](const char *name) { return QString("DE,PN%1,N 1020.000,E 2020.000,EL100.256,--").arg(name); };
+    const QString shot = "SK,OP1,FP,AR39,ZE88,SD31";
+    const QStringList lines{"LS,HI1.500,HR1.600", "BK,OP1,BP2,BS0.00000,BC0.00000", stake("first"), shot, "SS,OP1,FPA1",
+        "SS,OP1,FPother", "CF,ST4.000,OD0,OL0.000", "DE,PN,N 1024.000,E 2020.000,EL100.256,--H1-H2", shot, stake("H1"),
+        shot, "SS,OP1,FPgone", "LS,HI1.500,HR2.000", stake("otherwise"), shot, "LS,HI1.500,HR1.600", "SS,OP1,FPA2",
+        stake("last"), shot, "SS,OP1,FPother", stake("far"), shot};
     const RecordedHeights heights(lines);
-    QStringList names;
-    for (const qsizetype line :
-        heights.unlistedBetween({MeasuredHeight::Target, 1.8, {2, 13}}, project.project.points()))
-        names << heights.pointOf(line);
-    EXPECT_EQ(names.join(u'|').toStdString(), "stake of 4.000|stake of H1|gone");
-    EXPECT_TRUE(heights.unlistedBetween({MeasuredHeight::Target, 1.8, {2}}, project.project.points()).empty());
+    const auto beside = [&](const std::vector<qsizetype> &chosen) {
+        QStringList names;
+        for (const qsizetype line :
+            heights.unlistedBeside({MeasuredHeight::Target, 1.8, chosen}, project.project.points()))
+            names << heights.pointOf(line);
+        return names.join(u'|').toStdString();
+    };
+    EXPECT_EQ(beside({4, 16}), "stake of first|stake of 4.000|stake of H1|gone|stake of last");
+    EXPECT_EQ(beside({4}), "") << "this one alone";
 }
 
 TEST(HeightCorrection, CountsThePointsThatAreStillThere)

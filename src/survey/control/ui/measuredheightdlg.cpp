@@ -275,8 +275,7 @@ bool MeasuredHeightDlg::wasWrongOn(const std::vector<qsizetype> &lines, int ques
 
 void MeasuredHeightDlg::askOfUnlisted(HeightCorrection &correction)
 {
-    const auto unlisted
-        = isOfPoles() ? m_heights.unlistedBetween(correction, m_bench.points) : std::vector<qsizetype>();
+    const auto unlisted = isOfPoles() ? m_heights.unlistedBeside(correction, m_bench.points) : std::vector<qsizetype>();
     if (!wasWrongOn(unlisted, text::RawAskAlike))
         return;
     correction.lines.insert(correction.lines.end(), unlisted.begin(), unlisted.end());
