@@ -6,6 +6,7 @@
 #include "corrections/recordsahead.h"
 #include "corrections/sitefitrecords.h"
 #include "corrections/told.h"
+#include "job/notes/checknote.h"
 #include "job/raw/rawfile.h"
 
 #include <algorithm>
@@ -333,7 +334,8 @@ QString SideBySide::withGiven(qsizetype line, const QString &followed) const
         return followed;
     const QStringList before = old.split(u','), now = right.split(u',');
     QStringList fields = followed.split(u',');
-    if (right == old || right.left(2) != old.left(2) || right.startsWith(u"--") || before.size() != now.size()
+    const bool isWithoutFields = right.startsWith(u"--") && !CheckNote::isNote(right.toUtf8());
+    if (right == old || right.left(2) != old.left(2) || isWithoutFields || before.size() != now.size()
         || fields.size() != now.size())
         return right;
     for (qsizetype field = 0; field < fields.size(); ++field) {

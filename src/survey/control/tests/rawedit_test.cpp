@@ -138,7 +138,7 @@ TEST(RawEdit, NamesThePointsThatWereCheckedWithACorrectedValue)
         "--Checked,PNT,N 1000.0000,E 2050.0000,EL99.5000,AR90.00000,ZE90.00000,SD50.0000", "AH,DC2,MA2.000,ME2,RA2.000",
         "EP,TM1,LA51,LN-115,HT100.0000,RH0,RV0", "--Checked,PNG,N 1000.0000,E 2090.0000,EL100.0000",
         "SP,PNG,N 1000.0000,E 2090.0000,EL100.0000,--"};
-    const auto checks = [](const QStringList &records, qsizetype line, const char *text) {
+    const auto checks = [](const QStringList &records, qsizetype line, const QString &text) {
         Job job;
         const RecordChange change = correctedBy(job.raw, records, {RawEdit::Replace, line, text}).change();
         return findConsequences(job.raw, change, nullptr).checked.join(' ').toStdString();
@@ -149,6 +149,7 @@ TEST(RawEdit, NamesThePointsThatWereCheckedWithACorrectedValue)
     EXPECT_EQ(checks(lines, 9, "LS,HI1.500,HR2.100"), "T");
     EXPECT_EQ(checks(lines, 6, "SS,OPK1,FPA,AR90.00000,ZE90.00000,SD11.0000,--"), "A");
     EXPECT_EQ(checks(lines, 11, "AH,DC2,MA1.800,ME2,RA1.800"), "G");
+    EXPECT_EQ(checks(lines, 8, lines[8].chopped(6) + "0.0300"), "S") << "to another prism";
     const QStringList again = lines + QStringList("--Checked,PNS,N 1000.0000,E 2050.0000,EL100.0000");
     EXPECT_EQ(checks(again, 0, raised), "T") << "the last check counts";
     QStringList back = lines;
