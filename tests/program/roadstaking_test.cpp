@@ -473,6 +473,10 @@ TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
         walk({1050, 5000, 10}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done");
         ASSERT_TRUE(run());
 
+        hand.at({}).then([&] { revise({"FG A", "EG"}, 10); }); // it has only another name, and another place
+        sheet("0.000|10.000|10.000|Main");
+        stake({})->tap("Stake");
+        walk({1050, 5000, 10}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done");
         const char *gone = "design of these stakes is no longer";
         hand.at({}).then([&] { revise({"EG", "FG B"}, 11); }).at("Stakes").see(gone).tap("Continue");
         sheet("0.000|10.000|10.000|Main; design no longer in the project");
@@ -480,7 +484,7 @@ TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
         useFakeReceiver();
         hand.then([this] { StakeAlignment(bench, "Main"); }).at(settings).see("FG is no longer in the design");
         hand.picture("road-open-choice").tap("Save").at({});
-        stake("FG B")->at("Stakes").see("stake 1 by 1.000 m").tap("Continue").at(page).tap("Done").at({});
+        stake("FG B")->at("Stakes").see("stake 2 by 1.000 m").tap("Continue").at(page).tap("Done").at({});
         sheet("1.000|10.000|11.000|Main");
         const auto choose = [&](const char *design) {
             hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).select(row, design).tap("Save").at({});

@@ -19,6 +19,8 @@
 #include "survey/roads/zoneediting.h"
 #include "text_survey_roads.h"
 
+#include <QCryptographicHash>
+
 /// The steps of one change to the design. They are undone, the last one first, when the design cannot be written.
 class ProjectRoads::Change {
 public:
@@ -78,23 +80,45 @@ private:
 
 namespace {
 
+QString lastName(QString chosen, const QStringList &names, const QMap<QString, QString> &replaced)
+{
+    while (!names.contains(chosen) && !replaced.value(chosen).isEmpty())
+        chosen = replaced[chosen];
+    return chosen;
+}
+
 /// The only one that is left has got another name.
 QString presentName(const QString &chosen, const QStringList &names, const QMap<QString, QString> &replaced)
 {
-    QString now = chosen;
-    while (!names.contains(now) && !replaced.value(now).isEmpty())
-        now = replaced[now];
+    const QString now = lastName(chosen, names, replaced);
     return names.contains(now) ? now : names.size() == 1 && !replaced.contains(now) ? names.first() : QString();
 }
 
-QByteArray wordsOf(const GradeSurface &roadTemplate)
+QByteArray wordsOf(const Element &element)
 {
     QByteArray xml;
     {
         FStream out(xml);
-        roadTemplate.toXml(out);
+        element.toXml(out);
     }
     return xml;
+}
+
+/// All that it says but its name: the office may give it another one.
+template <class T> QByteArray contentOf(const T &element)
+{
+    const std::unique_ptr<T> unnamed = workingCopyOf(element, element.parent());
+    unnamed->setName({});
+    return QCryptographicHash::hash(wordsOf(*unnamed), QCryptographicHash::Md5);
+}
+
+QByteArray sectionsOf(const AlignmentQM &road, const QString &surface)
+{
+    QByteArray all;
+    for (const CrossSectQM *section : road.crossSects()->CrossSectList())
+        if (const CrossSectSurfQM *each = section->FindSurface(surface))
+            all += QByteArray::number(section->getSta(), 'f', 4) + contentOf(*each);
+    return all;
 }
 
 } // namespace
@@ -184,6 +208,21 @@ QStringList ProjectRoads::namesFor(const AlignmentQM &road, ElevationSource sour
     return {};
 }
 
+ProjectRoads::Contents ProjectRoads::contentsOf(const AlignmentQM &road, ElevationSource source) const
+{
+    Contents contents;
+    if (source == ElevationSource::Profile)
+        for (const auto &[name, profile] : road.namedProfiles())
+            contents.insert(name, contentOf(*profile));
+    else if (source == ElevationSource::Template)
+        for (const auto &[name, each] : templatesOf(road))
+            contents.insert(name, contentOf(*each));
+    else
+        for (const QString &name : namesFor(road, source))
+            contents.insert(name, sectionsOf(road, name));
+    return contents;
+}
+
 RoadChoices ProjectRoads::present(const AlignmentQM &road, RoadChoices chosen) const
 {
     chosen.replaced = m_choices.value(road.getName()).replaced;
@@ -242,15 +281,21 @@ void ProjectRoads::keepWhatCounted()
             continue;
         RoadChoices kept = all.value(name, before.choices);
         for (const ElevationSource source : allSources) {
-            const QStringList &former = before.names[std::size_t(source)], now = namesFor(*road, source);
+            const Contents &former = before.contents[std::size_t(source)], now = contentsOf(*road, source);
             QMap<QString, QString> &replaced = kept.replaced[std::size_t(source)];
-            if (now.size() != 1)
-                continue;
-            if (!former.contains(now.first()))
+            for (const auto &[each, content] : former.asKeyValueRange()) {
+                const QString renamed = now.key(content);
+                if (renamed.isEmpty() || now.contains(each) || former.contains(renamed))
+                    continue;
+                replaced.remove(renamed);
+                replaced.insert(each, renamed);
+            }
+            const QString only = now.size() == 1 ? now.begin().key() : QString();
+            if (now.size() == 1 && !former.contains(only))
                 replaced.removeIf([](const auto &each) { return each.value().isEmpty(); });
-            else
-                for (const QString &each : former)
-                    if (each != now.first())
+            else if (now.size() == 1)
+                for (const auto &[each, content] : former.asKeyValueRange())
+                    if (each != only)
                         replaced.insert(each, {});
         }
         const bool isLost = isOpen(*road, choicesOf(*road)) && !isOpen(*road, before.choices);
@@ -285,9 +330,9 @@ std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, RoadChoices choic
     choices.replaced = before.replaced;
     for (const ElevationSource source : allSources) {
         QString &name = choices.name(source);
-        const QString former = before.name(source);
-        const bool isThere
-            = source == ElevationSource::Surface ? hasSurface(former) : namesFor(road, source).contains(former);
+        const QStringList names = namesFor(road, source);
+        const QString former = lastName(before.name(source), names, before.replaced[std::size_t(source)]);
+        const bool isThere = source == ElevationSource::Surface ? hasSurface(former) : names.contains(former);
         if (name.isEmpty())
             name = former; // he has not chosen another one yet
         if (isThere || former.isEmpty() || name == former)
@@ -532,7 +577,7 @@ void ProjectRoads::noteDesigns()
         Counted &counted = m_counted[road->getName()];
         counted.choices = choicesOf(*road);
         for (const ElevationSource source : allSources)
-            counted.names[std::size_t(source)] = namesFor(*road, source);
+            counted.contents[std::size_t(source)] = contentsOf(*road, source);
         QSet<QByteArray> templates;
         for (const auto &[name, each] : templatesOf(*road))
             templates.insert(wordsOf(*each));

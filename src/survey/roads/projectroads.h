@@ -79,6 +79,9 @@ signals:
 
 private:
     class Change;
+    using Contents = QHash<QString, QByteArray>;
+    /// What each name of that kind stands for.
+    Contents contentsOf(const AlignmentQM &road, ElevationSource source) const;
     QString choicesFile() const;
     void takeChoices();
     [[nodiscard]] std::optional<Failure> keepChoices(const ChoicesByRoad &choices);
@@ -103,7 +106,7 @@ private:
     QHash<QString, Fitted> m_fitted; // by road
     struct Counted {
         RoadChoices choices;
-        std::array<QStringList, std::size(allSources)> names;
+        std::array<Contents, std::size(allSources)> contents;
     };
     QHash<QString, Counted> m_counted; // by road, also of those that a revision has taken away
     std::optional<Failure> m_untoldFailure;
