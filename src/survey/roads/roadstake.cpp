@@ -49,7 +49,7 @@ static RoadStake roadStakeOf(const QJsonObject &read)
     choice.cornersThere = read["cornersThere"].toInt();
     choice.numberOnFace = std::max(read["numberOnFace"].toInt(1), 1);
     if (const QJsonValue typed = read["typedElevation"]; typed.isDouble())
-        choice.typeElevation(typed.toDouble(), read["usualVerticalOffset"].toDouble());
+        choice.typeHere({typed.toDouble(), read["usualVerticalOffset"].toDouble()});
     stake.choice = choice;
     return stake;
 }

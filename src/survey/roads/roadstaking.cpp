@@ -14,9 +14,10 @@ double runToRise(double percent) { return isDefined(percent) && percent != 0 ? 1
 
 } // namespace
 
-void RoadStakeChoice::typeElevation(double elevation, double usualOffset)
+void RoadStakeChoice::typeHere(const TypedElevation &elevation)
 {
-    typed = TypedElevation{elevation, usualOffset, distance, side * offset, corner};
+    typed = elevation;
+    std::tie(typed->distance, typed->offset, typed->corner) = std::tuple(distance, side * offset, corner);
 }
 
 void RoadStakeChoice::forgetTypedElevation()
@@ -30,7 +31,7 @@ void RoadStakeChoice::carryTo(double presentDistance)
     const bool isTypedHere = typed && !isTypedElsewhere();
     distance = presentDistance;
     if (isTypedHere)
-        typeElevation(typed->elevation, typed->usualOffset);
+        typeHere(*typed);
 }
 
 bool RoadStakeChoice::isTypedElsewhere() const
@@ -275,6 +276,13 @@ int RoadStaking::cornerOfOlder(const RoadStakeChoice &earlier) const
     return std::abs(number) == earlier.cornersThere ? earlier.side * now : number;
 }
 
+void RoadStaking::forgetAnswers()
+{
+    m_choice.keepsElevation = m_choice.slopesFromHere = std::nullopt;
+    if (m_choice.typed)
+        m_choice.typed->keepsElevation.reset();
+}
+
 void RoadStaking::setOffset(double offset)
 {
     m_choice.side = offset < 0 ? -1 : 1;
@@ -439,19 +447,23 @@ void RoadStaking::setVerticalOffset(double offset)
 /// A stake beside what it marks has the elevation that was typed for it, and no other is asked for.
 void RoadStaking::setDesignElevation(double elevation)
 {
+    TypedElevation typed = m_choice.typed.value_or(
+        TypedElevation{.usualOffset = m_choice.verticalOffset, .keepsElevation = m_choice.keepsElevation});
+    typed.elevation = elevation;
     if (m_choice.adjustment != 0)
         m_choice.keepsElevation = m_choice.keepsElevation.value_or(false);
-    const double usual = m_choice.typed ? m_choice.typed->usualOffset : m_choice.verticalOffset;
     m_choice.verticalOffset = elevation - sectionElevation();
-    m_choice.typeElevation(elevation, usual);
+    m_choice.typeHere(typed);
 }
 
 void RoadStaking::settleTypedElevation(bool holdsOn)
 {
-    if (holdsOn)
+    if (holdsOn) {
         m_choice.typed.reset();
-    else
-        m_choice.forgetTypedElevation();
+        return;
+    }
+    m_choice.keepsElevation = m_choice.typed->keepsElevation;
+    m_choice.forgetTypedElevation();
 }
 
 /// In a road that may have been revised since. Once the design has come to what was typed, its own elevation counts.
@@ -459,9 +471,9 @@ void RoadStaking::followTypedElevation(const RoadStakeChoice &earlier)
 {
     if (!earlier.typed || earlier.isTypedElsewhere())
         return;
-    const double typed = earlier.typed->elevation, usual = earlier.typed->usualOffset;
-    m_choice.typeElevation(typed, usual);
-    const PointPlace place{.elevation = typed, .above = earlier.verticalOffset - usual};
+    m_choice.typeHere(*earlier.typed);
+    const double usual = earlier.typed->usualOffset;
+    const PointPlace place{.elevation = earlier.typed->elevation, .above = earlier.verticalOffset - usual};
     if (place.isMetBy(sectionElevation() + usual))
         m_choice.forgetTypedElevation();
 }

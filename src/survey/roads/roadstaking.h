@@ -9,7 +9,9 @@
 /// holds for other places only by the surveyor's word.
 struct TypedElevation {
     double elevation = undefined;
-    double usualOffset = 0; // in height, as it is for all other places
+    // As the choice has it for all other places.
+    double usualOffset = 0; // in height
+    std::optional<bool> keepsElevation = {};
     // Of that place.
     double distance = undefined;
     double offset = undefined; // positive to the right
@@ -41,7 +43,7 @@ struct RoadStakeChoice {
     std::optional<bool> slopesFromHere = {};
 
     double totalOffset() const { return offset + adjustment; }
-    void typeElevation(double elevation, double usualOffset);
+    void typeHere(const TypedElevation &elevation);
     void forgetTypedElevation();
     /// The same place has another distance from the start by now.
     void carryTo(double presentDistance);
@@ -147,7 +149,7 @@ private:
     CrossSectSurfQM::SideSlopes sideSlopes() const; // in percent
     double elevationPlace() const;
     void followTypedElevation(const RoadStakeChoice &earlier);
-    void forgetAnswers() { m_choice.keepsElevation = m_choice.slopesFromHere = std::nullopt; }
+    void forgetAnswers();
     void loadSection();
     void countCorners();
     void takeCorner();

@@ -137,6 +137,9 @@ TEST_F(StakingARoad, AStakeBesideAKerbMayHaveTheKerbsElevation)
     staking.setDesignElevation(48.5);
     EXPECT_EQ(staking.choice().keepsElevation, false);
     EXPECT_NEAR(staking.pointTarget()->design.z, 48.5, 1e-9);
+    staking.setStation(1240);
+    staking.settleTypedElevation(false);
+    EXPECT_FALSE(staking.choice().keepsElevation) << "to be asked again";
 }
 
 TEST_F(StakingARoad, ATypedElevationHoldsForItsPlaceAlone)

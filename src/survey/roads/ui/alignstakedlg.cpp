@@ -78,14 +78,14 @@ QString typedWords(const RoadStaking &staking, const CSurveyUtility &units)
     const RoadStakeChoice &choice = staking.choice();
     if (!choice.isTypedElsewhere())
         return {};
-    const auto &[elevation, usualOffset, distance, offset, corner] = *choice.typed;
-    const QString up = heightWords(staking.sectionElevation() + usualOffset, staking.designElevation(), units);
-    const QString station = units.FormatDistance(staking.line().stations().DistanceToStation(distance), true);
+    const TypedElevation &typed = *choice.typed;
+    const QString up = heightWords(staking.sectionElevation() + typed.usualOffset, staking.designElevation(), units);
+    const QString station = units.FormatDistance(staking.line().stations().DistanceToStation(typed.distance), true);
     const QString there = station != units.FormatDistance(choice.station, true)
         ? station
-        : besideText(offset < 0 ? -1 : 1, units.FormatDistance(std::abs(offset)));
+        : besideText(typed.offset < 0 ? -1 : 1, units.FormatDistance(std::abs(typed.offset)));
     return up.isEmpty() ? QString()
-                        : CLoadStr(text::RoadStakeTypedElsewhere).arg(units.FormatDistance(elevation), there, up);
+                        : CLoadStr(text::RoadStakeTypedElsewhere).arg(units.FormatDistance(typed.elevation), there, up);
 }
 
 /// Where a culvert crosses the road, its ends lie elsewhere.
