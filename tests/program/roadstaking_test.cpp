@@ -389,7 +389,8 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
             "no longer in the project, so nobody can tell whether they stand right: stake 1 (Main), stake 2 (Main; "
             "0.300"},
         {"with them again", axis("Main", "1000", {}, former), {}},
-        {"another name", axis("Main B", "1000", {}, former),
+        {"another name", axis("Main B", "1000", {}, former), {}},
+        {"another road", axis("Lane", "1000", {}, {"5100 1000", "5100 1400"}),
             "no longer in the project, so nobody can tell whether they stand right: stake 1 (Main), stake 2 (Main; "
             "0.300"}};
     program.newProject("Yard");

@@ -94,7 +94,7 @@ QString presentName(const QString &chosen, const QStringList &names, const QMap<
     return names.contains(now) ? now : names.size() == 1 && !replaced.contains(now) ? names.first() : QString();
 }
 
-QByteArray wordsOf(const Element &element)
+QByteArray wordsOf(const Object &element)
 {
     QByteArray xml;
     {
@@ -119,6 +119,17 @@ QByteArray sectionsOf(const AlignmentQM &road, const QString &surface)
         if (const CrossSectSurfQM *each = section->FindSurface(surface))
             all += QByteArray::number(section->getSta(), 'f', 4) + contentOf(*each);
     return all;
+}
+
+/// Where it runs, and by which stations.
+QByteArray lineOf(const AlignmentQM &road)
+{
+    QByteArray line;
+    if (const CoordGeom *elements = road.coordGeom().first())
+        line = wordsOf(*elements) + QByteArray::number(road.getStaStart(), 'f', 4);
+    for (const StaEquation *equation : road.staequation())
+        line += wordsOf(*equation);
+    return line;
 }
 
 } // namespace
@@ -149,6 +160,16 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
 QString ProjectRoads::choicesFile() const { return m_project.place().file(QStringLiteral("_roads.json")); }
 
 AlignmentQM *ProjectRoads::find(const QString &name) const { return m_design.FindAlignment(name); }
+
+AlignmentQM *ProjectRoads::findRenamed(const QString &name) const
+{
+    if (AlignmentQM *road = find(name))
+        return road;
+    for (AlignmentQM *road : allRoads(m_design))
+        if (m_choices.value(road->getName()).formerNames.contains(name))
+            return road;
+    return nullptr;
+}
 
 bool ProjectRoads::isAmbiguous(const QString &name) const
 {
@@ -270,16 +291,41 @@ QString ProjectRoads::lostChoice(const AlignmentQM &road) const
     return {};
 }
 
+/// One that has gone may only have got another name: then a new one runs just where it did, and no other has ever done
+/// so.
+const AlignmentQM *ProjectRoads::nextVersion(const QString &name) const
+{
+    const Counted before = m_counted.value(name);
+    const QByteArray &line = before.line;
+    const AlignmentQM *found = find(name);
+    if (found || line.isEmpty() || !before.isThere)
+        return found;
+    for (const AlignmentQM *road : allRoads(m_design)) {
+        if (lineOf(*road) != line)
+            continue;
+        if (found || m_counted.value(road->getName()).isThere)
+            return nullptr;
+        found = road;
+    }
+    const auto hadSameLine = [&line](const Counted &each) { return each.isThere && each.line == line; };
+    return std::ranges::count_if(m_counted, hadSameLine) == 1 ? found : nullptr;
+}
+
 /// A road goes on by what counted before the office revised it, also where nobody had to choose. What stood beside
 /// that is no new version of it.
 void ProjectRoads::keepWhatCounted()
 {
     ChoicesByRoad all = m_choices;
     for (const auto &[name, before] : std::as_const(m_counted).asKeyValueRange()) {
-        const AlignmentQM *road = find(name);
+        const AlignmentQM *road = nextVersion(name);
         if (!road)
             continue;
         RoadChoices kept = all.value(name, before.choices);
+        const QString present = road->getName();
+        if (present != name) {
+            kept.formerNames.removeAll(present);
+            kept.formerNames << name;
+        }
         for (const ElevationSource source : allSources) {
             const Contents &former = before.contents[std::size_t(source)], now = contentsOf(*road, source);
             QMap<QString, QString> &replaced = kept.replaced[std::size_t(source)];
@@ -299,8 +345,8 @@ void ProjectRoads::keepWhatCounted()
                         replaced.insert(each, {});
         }
         const bool isLost = isOpen(*road, choicesOf(*road)) && !isOpen(*road, before.choices);
-        if (isLost || (all.contains(name) && kept != all[name]))
-            all[name] = kept;
+        if (isLost || present != name || (all.contains(name) && kept != all[name]))
+            all[present] = kept;
     }
     if (auto failure = keepChoices(all))
         m_untoldFailure = std::move(failure);
@@ -573,8 +619,13 @@ void ProjectRoads::followGrowth(
 void ProjectRoads::noteDesigns()
 {
     m_fitted.clear();
-    for (const AlignmentQM *road : allRoads(m_design)) {
+    const std::vector<AlignmentQM *> roads = allRoads(m_design);
+    for (Counted &each : m_counted)
+        each.isThere &= roads.empty();
+    for (const AlignmentQM *road : roads) {
         Counted &counted = m_counted[road->getName()];
+        counted.isThere = true;
+        counted.line = lineOf(*road);
         counted.choices = choicesOf(*road);
         for (const ElevationSource source : allSources)
             counted.contents[std::size_t(source)] = contentsOf(*road, source);

@@ -26,6 +26,8 @@ public:
     LXDocQM &design() const { return m_design; }
     /// Null when it is gone. Keep the name, not the pointer.
     AlignmentQM *find(const QString &name) const;
+    /// Also by a name that it had before the office gave it another one.
+    AlignmentQM *findRenamed(const QString &name) const;
     /// Files have brought several roads of this name.
     bool isAmbiguous(const QString &name) const;
     /// With the names by which they are chosen.
@@ -86,6 +88,7 @@ private:
     void takeChoices();
     [[nodiscard]] std::optional<Failure> keepChoices(const ChoicesByRoad &choices);
     void keepWhatCounted();
+    const AlignmentQM *nextVersion(const QString &name) const;
     void draw(AlignmentQM &road);
     void followPoints(const std::vector<PointNews> &news);
     void keepShapes();
@@ -105,6 +108,8 @@ private:
     };
     QHash<QString, Fitted> m_fitted; // by road
     struct Counted {
+        bool isThere = false; // or was in the last design that had roads
+        QByteArray line;
         RoadChoices choices;
         std::array<Contents, std::size(allSources)> contents;
     };

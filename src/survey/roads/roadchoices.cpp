@@ -4,6 +4,7 @@
 #include "foundation/files/wholefile.h"
 
 #include <QFile>
+#include <QJsonArray>
 #include <QJsonDocument>
 
 // In the order of ElevationSource.
@@ -71,6 +72,7 @@ std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
             return std::nullopt;
         all[name] = *choices;
         readReplaced(roads[name].toObject()["replaced"].toObject(), all[name]);
+        all[name].formerNames = roads[name].toObject()["formerNames"].toVariant().toStringList();
     }
     return all;
 }
@@ -82,6 +84,8 @@ std::optional<Failure> writeRoadChoices(const QString &path, const ChoicesByRoad
         QJsonObject written = toJson(*road);
         if (const QJsonObject replaced = replacedToJson(*road); !replaced.isEmpty())
             written["replaced"] = replaced;
+        if (!road->formerNames.isEmpty())
+            written["formerNames"] = QJsonArray::fromStringList(road->formerNames);
         roads[road.key()] = written;
     }
     return writeWholeFile(path, QJsonDocument(roads).toJson());

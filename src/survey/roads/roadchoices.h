@@ -4,7 +4,7 @@
 
 #include <QJsonObject>
 #include <QMap>
-#include <QString>
+#include <QStringList>
 
 #include <array>
 #include <optional>
@@ -21,6 +21,8 @@ struct RoadChoices {
     QString roadTemplate = {}; // as ProjectRoads::templatesOf has it
     QString sectionSurface = {}; // as AlignmentQM::ListSectionSurfaces has it
     QString surface = {};
+    /// The office has named the road so before.
+    QStringList formerNames = {};
     /// By source: names that are gone, each with the one that stands for it. Empty: the surveyor has to say so first.
     std::array<QMap<QString, QString>, std::size(allSources)> replaced = {};
 
@@ -30,7 +32,7 @@ struct RoadChoices {
 };
 using ChoicesByRoad = QMap<QString, RoadChoices>;
 
-/// Without what was replaced.
+/// Without names that are gone.
 QJsonObject toJson(const RoadChoices &choices);
 std::optional<RoadChoices> roadChoicesOf(const QJsonObject &json);
 

@@ -159,7 +159,7 @@ template <class Use>
 auto ofPresentRoad(Workbench &bench, const RoadStake &stake, const std::optional<RoadChoices> &chosen, const Use &use)
     -> decltype(use(std::declval<RoadStaking &>(), RoadChoices()))
 {
-    AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
+    AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->findRenamed(stake.road) : nullptr;
     if (!road || !lostPointOf(*road).isEmpty() || !(road->geometry().length() > 0))
         return {};
     const ProjectRoads &roads = *roadsOf(bench);
@@ -245,7 +245,7 @@ PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntX
     auto [stake, choices] = fromRecipe(recipe);
     if (!stake.choice || stake.unit != CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits()))
         return {};
-    const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
+    const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->findRenamed(stake.road) : nullptr;
     if (!road)
         return {.isGone = true};
     choices = roadsOf(bench)->present(*road, choices);
@@ -294,10 +294,13 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     LastRoadStake *last = bench.subjects.get<RoadStakingSubject>().last.get();
     if (!last)
         return;
-    const QString name = wanted.isEmpty() ? last->road : wanted;
-    AlignmentQM *road = name.isEmpty() ? nullptr : roadsOf(bench)->find(name);
+    const QString known = wanted.isEmpty() ? last->road : wanted;
+    AlignmentQM *road = known.isEmpty() ? nullptr : roadsOf(bench)->findRenamed(known);
     if (!road || !CheckAlignmentUsable(*road))
-        return ChooseAlignment(bench, name);
+        return ChooseAlignment(bench, known);
+    const QString name = road->getName();
+    if (roadsOf(bench)->findRenamed(last->road) == road)
+        last->road = name;
     const int unit = CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
     const bool isOther = last->road != name || last->unit != unit; // an offset in metres is none in feet
     last->road = name;
