@@ -66,6 +66,8 @@ ExchangeOutcome ExportLandXML(
     outcome.remark(remarkOnNames(*project.points().collection()));
     outcome.remark(remarkOnPoints(text::ExchangeNoGround, measuredButNoGround(*project.points().collection())));
     outcome.remark(remarkOnPoints(text::ExchangeGroundWaits, besideSurface));
+    if (const auto &groundInDoubt = project.design().surfaces().groundInDoubt)
+        outcome.remark(groundInDoubt());
     return outcome;
 }
 

@@ -234,6 +234,7 @@ ProjectSurfaces::ProjectSurfaces(
             m_host->tell(CLoadStr(text::SurfacesTitle), failure->text);
         return ofPoints().leftOutPoints();
     };
+    project.design().surfaces().groundInDoubt = std::bind_front(&ProjectSurfaces::remarkOnFormerGround, this);
     showAsBefore();
 }
 
@@ -260,6 +261,7 @@ ProjectSurfaces::~ProjectSurfaces()
         m_beside->stop.request_stop(); // it is waited for
     m_sources.project.design().surfaces().shownContours = nullptr;
     m_sources.project.design().surfaces().leftOutPoints = nullptr;
+    m_sources.project.design().surfaces().groundInDoubt = nullptr;
 }
 
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.
@@ -287,6 +289,9 @@ QString ProjectSurfaces::handOutContours(const std::function<void(double, const 
         remarks << CLoadStr(text::SurfaceWithoutContours).arg(level.join(QStringLiteral(", ")));
     if (!waiting.isEmpty())
         remarks << CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
+    if (ofPoints().display() & SurfaceQM::Contours)
+        remarks << remarkOnFormerGround();
+    remarks.removeAll(QString());
     return remarks.join(QStringLiteral("\n\n"));
 }
 
@@ -323,6 +328,22 @@ void ProjectSurfaces::select(const QString &name)
     if (!selected().isEmpty())
         m_module->nvSetCurrent(name);
     emit changed();
+}
+
+void ProjectSurfaces::selectForStaking(const QString &name)
+{
+    tellOfFormerGround(name);
+    select(name);
+}
+
+void ProjectSurfaces::tellOfFormerGround(const QString &name)
+{
+    if (name != ofPoints().name())
+        return;
+    if (const auto failure = settleFormerGround())
+        m_host->tell(CLoadStr(text::SurfacesTitle), failure->text);
+    if (const QString remark = remarkOnFormerGround(); std::exchange(m_toldInDoubt, remark) != remark)
+        m_host->tell(CLoadStr(text::SurfacesTitle), remark);
 }
 
 /// The way from a peg beside the edge to a place on the surface that goes on behind it.
@@ -555,6 +576,7 @@ void ProjectSurfaces::leaveLostSurface()
 
 void ProjectSurfaces::useForPoints(const QString &name)
 {
+    tellOfFormerGround(name);
     m_sources.project.settings().surfaces.staked = name;
     m_sources.project.SaveProjectIni();
 }
@@ -585,6 +607,7 @@ void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
     kept.usesGrid = settings.usesGrid;
     takeSettings();
     m_sources.project.SaveProjectIni();
+    m_inDoubt = {};
     for (SurfaceQM *each : surfaces())
         build(*each, true);
 }
@@ -708,6 +731,8 @@ std::optional<Failure> ProjectSurfaces::write(const QString &name, const QString
         stored->length_unit = lengthUnit();
     if (const auto failure = m_module->nvWriteNVBfile(name, path, newName))
         return failure;
+    if (const QString remark = name == ofPoints().name() ? remarkOnFormerGround() : QString(); !remark.isEmpty())
+        m_host->cad_alert(remark);
     const bool isOpen = std::ranges::find(m_sets, path, &SurfacesQM::file) != m_sets.end();
     return isOpen ? LoadSurfaceFile(path) : std::nullopt;
 }
@@ -734,7 +759,9 @@ QString ProjectSurfaces::infoText(const QString &name)
 {
     const Work work(*this);
     const SurfaceQM *asked = surface(name);
-    return asked ? asked->GetInfoText() : QString();
+    const QString info = asked ? asked->GetInfoText() : QString();
+    const QString remark = name == ofPoints().name() ? remarkOnFormerGround() : QString();
+    return remark.isEmpty() ? info : info + u'\n' + remark;
 }
 
 std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
@@ -1108,6 +1135,21 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
         m_settled = {state(), kept};
     }
     return takeOutOfGround(m_sources.project, former);
+}
+
+QString ProjectSurfaces::remarkOnFormerGround()
+{
+    catchUp();
+    if (!ofPoints().isBuilt() || m_inDoubt.first == state())
+        return ofPoints().isBuilt() ? m_inDoubt.second : QString();
+    const double interval = m_module->store().settings().contourInterval;
+    const QStringList names = ofPoints().pointsOffLaterGround(interval, m_module->store().keepGoing());
+    m_inDoubt = {state(),
+        names.isEmpty() ? QString()
+                        : CLoadStr(text::SurfaceFormerInDoubt)
+                              .arg(m_sources.project.job().units.FormatDistance(interval),
+                                  namedPoints(names, mostListed), ofPoints().name())};
+    return m_inDoubt.second;
 }
 
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)

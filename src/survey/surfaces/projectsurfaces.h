@@ -39,6 +39,8 @@ public:
     /// The surface to stake to; empty when there is none.
     QString selected() const { return names().contains(m_selected) ? m_selected : QString(); }
     void select(const QString &name);
+    /// Selects it, too. The surveyor is asked and told about former ground first.
+    void selectForStaking(const QString &name);
     /// The surface that points and lines are staked to in place of their own elevations, as the settings have it; empty
     /// when there is none.
     QString forPoints() const;
@@ -82,6 +84,9 @@ public:
     /// Asks about points that were measured before the ground changed there. Whoever is about to use the present ground
     /// calls this; what the surveyor keeps is not asked about again.
     [[nodiscard]] std::optional<Failure> settleFormerGround();
+    /// Whoever hands the present ground on says this, too: which points may be former ground though nobody was asked.
+    /// Empty where none lies off the later ground by more than a contour interval.
+    QString remarkOnFormerGround();
 
     QString infoText(const QString &name);
     /// What was asked last. Its boundary follows points that get another name.
@@ -119,6 +124,8 @@ private:
 
     SurfaceQM *surface(const QString &name) const;
     std::vector<SurfaceQM *> surfaces() const;
+    /// Before points are staked to this surface.
+    void tellOfFormerGround(const QString &name);
     void takeSettings();
     void leaveLostSurface();
     /// Less than that beside an edge, a peg stands on it.
@@ -173,6 +180,8 @@ private:
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface
+    std::pair<quint64, QString> m_inDoubt; // the last state with its remark
+    QString m_toldInDoubt;
     std::pair<quint64, int> m_settled; // the last state, with the hour of what was kept, that left nothing to ask
     struct Collecting {
         quint64 state = 0;

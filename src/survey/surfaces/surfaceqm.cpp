@@ -508,6 +508,23 @@ OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
     return later;
 }
 
+QStringList SurfaceQM::pointsOffLaterGround(double far, const KeepGoing &keepGoing) const
+{
+    const OtherGround later = laterGround(keepGoing);
+    QStringList names;
+    if (later.said.isEmpty())
+        return names;
+    nv_surface ground = this->ground(later).toSurface(m_name);
+    nv_tin_build(ground, {}, keepGoing);
+    TinWalker walker;
+    for (const QString &name : later.said.keys())
+        if (const Pnt point = *m_sources.project.points().pointRecord(name);
+            ground.tin() && std::abs(point.z - walker.elevationAt(*ground.tin(), point.x, point.y)) > far)
+            names << name;
+    sortNames(names);
+    return names;
+}
+
 HeightKinds SurfaceQM::heightKinds() const
 {
     const Definition *stored = m_source == LandXml && m_isBuilt ? definition() : nullptr;

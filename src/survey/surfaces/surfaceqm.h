@@ -135,6 +135,8 @@ public:
     bool standsOffGround(const std::vector<Pnt> &corners) const;
     /// Where the ground was measured again later, only the later points count.
     OtherGround laterGround(const KeepGoing &keepGoing = {}) const;
+    /// Names of the points that don't count then, and lie so far above or below what does.
+    QStringList pointsOffLaterGround(double far, const KeepGoing &keepGoing = {}) const;
     /// Measured points that the surveyor has left out one by one, though others with their codes are ground.
     QStringList leftOutAlone() const;
     /// All of it but the lines that run along this boundary, if there is one.

@@ -122,7 +122,7 @@ void switchSurfaceOn(Workbench &bench, const RoadChoices &choices)
     ProjectSurfaces &surfaces = *surfacesOf(bench);
     if (!surfaces.names().contains(choices.surface))
         surfaces.setDisplay(choices.surface, SurfaceQM::Contours);
-    surfaces.select(choices.surface);
+    surfaces.selectForStaking(choices.surface);
 }
 
 RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const RoadChoices &choices)

@@ -261,8 +261,8 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
         const QString name = names.value(*chosen - 1);
         if (!needsOne)
             return surfaces->useForPoints(name);
+        surfaces->selectForStaking(name);
         ToolBar::of<CStakeBar>(m_bench).course().chooseSurface(name);
-        surfaces->select(name);
     });
 }
 

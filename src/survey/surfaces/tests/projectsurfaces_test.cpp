@@ -967,6 +967,33 @@ TEST_F(ProjectSurfacesTest, ADitchWhoseBanksWereMeasuredTheNextDayIsWholeAndItsB
     EXPECT_TRUE(surveyor.asked.isEmpty());
 }
 
+TEST_F(ProjectSurfacesTest, AHeapThatMayBeGoneIsNamedWhateverTheGroundIsUsedFor)
+{
+    const auto measure = [this](const char *day, const QString &kind, double half, double height) {
+        for (const auto &[east, north] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}}) {
+            const QString name = QString("%1.%2.%3").arg(kind).arg(east).arg(north);
+            ASSERT_FALSE(
+                project.points().AddOrReplacePoint({.record = named(name, 250 + east * half, 50 + north * half, height),
+                    .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+            ASSERT_FALSE(project.points().EditPoints({name}, [day](CgPointQM &point) { point.setTimeStamp(day); }));
+        }
+    };
+    const auto contours = [this] { return project.design().surfaces().shownContours([](double, const auto &) {}); };
+    measure("2001-05-02T08:00:00", "FOOT", 10, 50), measure("2001-05-02T08:00:00", "TOP", 4, 54);
+    EXPECT_FALSE(contours().contains("TOP"));
+    measure("2001-05-09T08:00:00", "YARD", 25, 50);
+    const QString named = "more than 1.000m above or below what was measured around them later: points TOP";
+    EXPECT_TRUE(contours().contains(named)) << contours().toStdString();
+    EXPECT_TRUE(project.design().surfaces().groundInDoubt().contains(named)) << "for LandXML";
+    EXPECT_TRUE(surfaces->infoText(ofPoints).contains(named));
+    EXPECT_TRUE(surveyor.asked.isEmpty() && surveyor.told.isEmpty()) << "it may still be there";
+    for (int i = 0; i < 2; ++i)
+        surfaces->selectForStaking(ofPoints);
+    surfaces->useForPoints(ofPoints);
+    ASSERT_EQ(surveyor.told.size(), 1);
+    EXPECT_TRUE(surveyor.told.first().contains(named));
+}
+
 TEST_F(ProjectSurfacesTest, AThinLayerIsNamedWithItsWholeVolume)
 {
     for (const int day : {2, 4}) // 10 cm of gravel are no more than a kerb

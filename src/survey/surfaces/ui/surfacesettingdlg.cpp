@@ -88,10 +88,7 @@ void CSurfaceSelectDlg::OnInitDialog()
 
 void CSurfaceSelectDlg::OnOK()
 {
-    const QString name = m_choice->currentText();
-    if (const auto failure = name == m_surfaces.ofPoints().name() ? m_surfaces.settleFormerGround() : std::nullopt)
-        return CPrompt(title()).ShowMessage(failure->text);
-    m_surfaces.select(name);
+    m_surfaces.selectForStaking(m_choice->currentText());
     CXGDialog::OnOK();
 }
 
