@@ -358,7 +358,7 @@ void SideBySide::readLine(qsizetype line)
     const QString adjusted = m_change.after[line]; // with the points of its traverse
     const HeightsFor next = m_ahead.heightsFor(line);
     const bool isPoint = isRecord(record, {"GS", "GK"});
-    if (m_correction.bases && (isPoint || record.startsWith(u"--Checked,"))) {
+    if (isRecord(record, "RP") || (m_correction.bases && (isPoint || record.startsWith(u"--Checked,")))) {
         m_job.findBase();
         m_right.findBase();
     }

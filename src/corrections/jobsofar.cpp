@@ -1,5 +1,6 @@
 #include "corrections/jobsofar.h"
 
+#include "coordsys/earthcentred.h"
 #include "coordsys/localtransformation.h"
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
@@ -60,6 +61,7 @@ void JobSoFar::beginPass()
     m_isStep = false;
     m_replay.beginPass();
     m_positionsSoFar.clear();
+    m_awaitsBase = false;
     m_stakes.clear();
     m_session.clear();
     m_typedOver.clear();
@@ -191,8 +193,17 @@ std::optional<CResection> JobSoFar::freeStation() const
 
 void JobSoFar::findBase()
 {
+    const GnssPosition next = m_replay.nextPosition();
     if (m_bases)
-        m_position = m_replay.nextPosition();
+        m_position = next;
+    if (isDefined(next.latitude))
+        noteBase(next.base);
+}
+
+void JobSoFar::noteBase(const BaseTie &base)
+{
+    if (std::exchange(m_awaitsBase, false))
+        m_positionsSoFar.back().base = base;
 }
 
 /// Without a coordinate system only its height counts.
@@ -200,7 +211,11 @@ std::optional<PntXYZ> JobSoFar::placeOf(const GnssPosition &recorded) const
 {
     if (!isDefined(recorded.latitude))
         return std::nullopt;
-    const GnssPosition position = m_bases ? m_bases->carried(recorded, state().units) : recorded;
+    return placeAt(m_bases ? m_bases->carried(recorded, state().units) : recorded);
+}
+
+std::optional<PntXYZ> JobSoFar::placeAt(const GnssPosition &position) const
+{
     if (!m_positions)
         return PntXYZ{0, 0, position.height};
     m_positions->follow(state());
@@ -221,7 +236,8 @@ std::optional<PntXYZ> JobSoFar::measured(const QString &point) const
     return known ? placeOf(*known) : std::nullopt;
 }
 
-/// A pair holds all digits, and was measured just before or long ago.
+/// A pair holds all digits, and was measured just before or long ago. It tells where the position lay by what was known
+/// of its base then.
 std::optional<std::size_t> JobSoFar::positionOfPair(PntXYZ source) const
 {
     constexpr double same = 0.0005, metresPerDegree = 111320;
@@ -231,26 +247,35 @@ std::optional<std::size_t> JobSoFar::positionOfPair(PntXYZ source) const
         return std::nullopt;
     m_positions->follow(state());
     const GeodeticPosition place = m_positions->toWgs84(TransformPoint(state().station.localization, source));
-    const double height = state().units.ConvertDistance(place.height, unit::Metre, unit::Display),
-                 parallel = std::cos(place.latitude * M_PI / 180);
-    const auto isHere = [&](const std::array<double, 3> &position) {
-        return std::abs(position[0] - place.latitude) * metresPerDegree < same
-            && std::abs(position[1] - place.longitude) * parallel * metresPerDegree < same
-            && (!hasElevation || std::abs(position[2] - height) < same);
+    if (place.result == PositionFailed)
+        return std::nullopt;
+    const double parallel = std::cos(place.latitude * M_PI / 180);
+    std::optional<BaseTie> base;
+    GeodeticPosition measured; // from that base
+    const auto isHere = [&](const Measured &position) {
+        if (!base || base->said != position.base.said || base->isMark != position.base.isMark) {
+            base = position.base;
+            const PntXYZ shift = m_replay.soFar().bases.shiftOf(*base);
+            measured = shifted(place, {-shift.x, -shift.y, -shift.z});
+        }
+        const double height = state().units.ConvertDistance(measured.height, unit::Metre, unit::Display);
+        return std::abs(position.latitude - measured.latitude) * metresPerDegree < same
+            && std::abs(position.longitude - measured.longitude) * parallel * metresPerDegree < same
+            && (!hasElevation || std::abs(position.height - height) < same);
     };
     const auto found = std::ranges::find_if(m_positionsSoFar.rbegin(), m_positionsSoFar.rend(), isHere);
-    return place.result == PositionFailed || found == m_positionsSoFar.rend()
-        ? std::nullopt
-        : std::optional(std::size_t(m_positionsSoFar.rend() - found) - 1);
+    return found == m_positionsSoFar.rend() ? std::nullopt
+                                            : std::optional(std::size_t(m_positionsSoFar.rend() - found) - 1);
 }
 
 std::optional<PntXYZ> JobSoFar::sourceAt(std::size_t position) const
 {
     if (position >= m_positionsSoFar.size())
         return std::nullopt;
-    const auto [latitude, longitude, height] = m_positionsSoFar[position];
-    const auto place = placeOf({.latitude = latitude, .longitude = longitude, .height = height});
-    return place ? TransformPointBack(state().station.localization, *place) : std::nullopt;
+    const auto [latitude, longitude, height, base] = m_positionsSoFar[position];
+    const GnssPosition measured{.latitude = latitude, .longitude = longitude, .height = height, .base = base};
+    const auto place = placeAt(m_replay.soFar().bases.carried(measured, state().units));
+    return place ? std::optional(TransformPointBack(state().station.localization, *place)) : std::nullopt;
 }
 
 bool JobSoFar::isAsMeasured(const QString &point) const
@@ -376,6 +401,9 @@ void JobSoFar::read(const QString &record)
     if (isRecord(record, "EP")) {
         m_position = state().position;
         m_positionsSoFar.push_back({m_position.latitude, m_position.longitude, m_position.height});
+        m_awaitsBase = true;
+    } else if (isRecord(record, {"GS", "GK"})) {
+        noteBase(state().position.base);
     }
     if (isRecord(record, "BR") && std::exchange(m_awaitsSightBack, false))
         noteRiseBack();

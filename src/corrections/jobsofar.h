@@ -8,7 +8,6 @@
 
 #include <QSet>
 
-#include <array>
 #include <map>
 
 class CTDSRaw;
@@ -167,6 +166,8 @@ private:
     Sight sightIn(const QString &record, double instrumentHeight, double targetHeight) const;
     bool isAlike(const Sight &one, const Sight &other) const;
     std::optional<PntXYZ> placeOf(const GnssPosition &recorded) const;
+    std::optional<PntXYZ> placeAt(const GnssPosition &position) const;
+    void noteBase(const BaseTie &base);
     void beginCrew();
     void readComment(const QString &record);
     void readRecord(const QString &record);
@@ -225,7 +226,12 @@ private:
         std::optional<PntXYZ> before = {};
     };
     QHash<QString, TypedOver> m_typedOver; // by the point's name
-    std::vector<std::array<double, 3>> m_positionsSoFar; // latitude, longitude, height
+    struct Measured { // there may be a million
+        double latitude, longitude, height;
+        BaseTie base = {};
+    };
+    std::vector<Measured> m_positionsSoFar;
+    bool m_awaitsBase = false; // the last of them
     bool m_isAtBacksight = false;
     mutable std::vector<std::pair<QString, QString>> m_fit;
 };

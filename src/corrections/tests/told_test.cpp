@@ -193,6 +193,22 @@ TEST(Told, ASiteFitIsThatOfItsPairsAgain)
     }
 }
 
+// Under a geoid that was chosen since, the base lies 13 m lower, and so does what was measured from it. Its pole was
+// 0.2 m higher than typed.
+TEST(Told, APairFollowsAPositionWhoseBaseLiesElsewhereSince)
+{
+    const QString base = "BP,PN0,LA0.00100000000,LN0.00100000000,HT%1.0000,SG0", antenna = "AH,DC1,MA2.000,ME2,RA2.000";
+    const QStringList lines{antenna, base.arg(5), "AH,DC2,MA1.800,ME2,RA1.800", "--Heard,NR0",
+        "EP,TM1,LA0.00100000000,LN0.00200000000,HT10.0000,RH0,RV0", "GS,PNG,N 100.0000,E 200.0000,EL10.0000,--",
+        "--Base,SameBase,Known,NR0,LA0.00100000000,LN0.00100000000,OnGrid", antenna, base.arg(-8),
+        "SP,PNK,N 100.0000,E 200.0000,EL-2.9000,--", "CT,PNK,DM4,RH0.000,RV0.000",
+        "RP,PNK,N 100.0000,E 200.0000,EL-3.0000,--"};
+    Job job;
+    FlatSite positions;
+    const Corrected corrected = correct(job.raw, lines, {.given = {{2, "AH,DC2,MA2.000,ME2,RA2.000"}}}, &positions);
+    EXPECT_NEAR(numberIn(corrected.change().after.last(), elevationField), -3.2, 1e-4);
+}
+
 // By then its pairs were taken again, so the transformation only rounds. The receiver's base does not rest on their
 // points.
 TEST(Told, AnOldListThatLiesOnTheSiteLeavesReceiversAlone)
