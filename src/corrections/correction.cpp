@@ -416,7 +416,7 @@ void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
         m_change.adjusted.insert(line);
     if (isRecord(record, "TR") && m_job.isMeanLeg() && !told.empty())
         m_change.adjusted.insert(line);
-    if (isRecord(record, {"GS", "GK"}) && !told.empty() && std::isinf(told.front().rounding)) // by its position
+    if (isRecord(record, {"GS", "GK", "AP"}) && !told.empty() && std::isinf(told.front().rounding)) // by its position
         m_change.adjusted.insert(line);
     const bool isStation = isRecord(record, "SP") && m_job.hasSights(),
                isComputed = isStation || (isRecord(record, "AP") && isDefined(m_job.benchmark()));

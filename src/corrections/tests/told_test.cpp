@@ -176,7 +176,8 @@ TEST(Told, ASiteFitIsThatOfItsPairsAgain)
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
-        const QStringList lines = control + QStringList{row.fit, point, row.measured};
+        const QString fittedAgain = QString(row.measured).replace("GS,", "AP,");
+        const QStringList lines = control + QStringList{row.fit, point, row.measured, fittedAgain};
         Job job;
         FlatSite positions;
         const Corrected corrected = correct(job.raw, lines, {.given = {{2, "AH,DC2,MA1.800,ME2,RA1.800"}}}, &positions);
@@ -185,6 +186,7 @@ TEST(Told, ASiteFitIsThatOfItsPairsAgain)
         EXPECT_EQ(after[9], after[5]);
         EXPECT_NEAR(numberIn(after[11], elevationField), row.rightFit, 1e-9);
         EXPECT_NEAR(numberIn(after[13], elevationField), row.rightElevation, 1e-9);
+        EXPECT_NEAR(numberIn(after[14], elevationField), row.rightElevation, 1e-9);
         EXPECT_EQ(corrected.movesFit(), row.movesFit);
         EXPECT_EQ(corrected.pairsToFit(), row.pairsToFit);
         const Consequences found = findConsequences(job.raw, corrected.change(), &positions);
