@@ -288,10 +288,12 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
         EXPECT_FALSE(bench.points.AddOrReplacePoint(
             {.record = between, .origin = PointOrigin::computed({"2", "3"}, PointOrigin::OfOther)}));
     });
-    addDrawing("/lowered", "1000", "2010", "99.95"); // in plan as before
-    hand.see("another plan.dxf").tap("Replace").at("Stakes");
-    hand.see("since: 2 (now at 99.950 m), 3 (now at 99.950 m), 4 (now at 99.950 m), M.").tap("Continue");
-    hand.at("Map layers").tap("Done").at({});
+    for (const char *height : {"99.950", "99.900"}) { // in plan as before
+        addDrawing(QString("/lowered to ") + height, "1000", "2010", height);
+        hand.see("another plan.dxf").tap("Replace").at("Stakes");
+        hand.see(QString("since: 2 (now at %1 m), 3 (now at %1 m), 4 (now at %1 m), M.").arg(height)).tap("Continue");
+        hand.at("Map layers").tap("Done").at({});
+    }
     addDrawing("/longer", "998", "2010", "100");
     hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
     addDrawing("/revised", "998", "2010.5", "100");

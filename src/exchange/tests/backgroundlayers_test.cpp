@@ -294,6 +294,37 @@ TEST_F(Layers, AStraightIsFoundWhenOneOfItsEndsHasMovedAlong)
     }
 }
 
+TEST(DesignLines, APointBesideALineRisesAsFarAsThatHasRisenThere)
+{
+    using Side = std::vector<PntXYZ>;
+    const Side ramp{{0, 0, 10}, {100, 0, 8}}, level{{100, 0, 8}, {100, 50, 8}},
+        arc{{0, 0, 5}, {50, 50, 6}, {100, 0, 7}};
+    const auto ending = [](Side side, double height) {
+        side.back().z = height;
+        return side;
+    };
+    const double none = undefined;
+    const struct {
+        const char *name;
+        std::vector<Side> before, now;
+        PntXYZ point;
+        double rise;
+    } rows[] = {
+        {"half way", {ramp}, {ending(ramp, 7)}, {50, 2, 9}, -0.5},
+        {"at the end that stays", {ramp}, {ending(ramp, 7)}, {0, 2, 10}, 0},
+        {"in a corner", {ramp, level}, {ramp, ending(level, 9)}, {98, 2, 8}, 0},
+        {"beside an arc", {arc}, {{{0, 0, 5.1}, {50, 50, 6.1}, {100, 0, 7.1}}}, {50, 52, 6}, 0.1},
+        {"with a height of its own", {ramp}, {ending(ramp, 7)}, {50, 2, 9.4}, none},
+        {"noted in plan alone", {{{0, 0, none}, {100, 0, none}}}, {ramp}, {50, 2, 9}, none},
+    };
+    for (const auto &[name, before, now, point, rise] : rows) {
+        SCOPED_TRACE(name);
+        const double found = riseBeside(before, now, point);
+        EXPECT_EQ(isDefined(found), isDefined(rise));
+        EXPECT_FALSE(std::abs(found - rise) > 1e-9) << found;
+    }
+}
+
 TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)
 {
     RecTree &first = added("plan.dxf", twoLayers);

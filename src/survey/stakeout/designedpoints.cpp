@@ -20,8 +20,10 @@ bool isThere(const PntXYZ &one, const PntXYZ &other)
 std::optional<Failure> addComputed(CSvPnts &points, std::vector<LeftPoint> &left)
 {
     QStringList all, lifted;
+    double most = undefined;
     for (const LeftPoint &point : left) {
         all << point.name;
+        most = isDefined(most) ? std::max(most, point.by) : point.by;
         if (isDefined(point.elevation))
             lifted << point.name;
     }
@@ -32,7 +34,7 @@ std::optional<Failure> addComputed(CSvPnts &points, std::vector<LeftPoint> &left
         const CgPointQM *point = points.FindPoint(name);
         const int role = point ? point->getRole() : EnumSurveyRoleType::measured;
         if (role != EnumSurveyRoleType::measured && role != EnumSurveyRoleType::storedDuringStakeOut)
-            left.push_back({name});
+            left.push_back({.name = name, .by = most, .isComputed = true});
     }
     return std::nullopt;
 }

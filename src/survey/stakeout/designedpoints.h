@@ -7,6 +7,7 @@ struct LeftPoint {
     QString name;
     double by = undefined; ///< in plan, or in height where that is all; undefined where nobody finds the design
     double elevation = undefined; ///< that the design has by now, where only this has changed
+    bool isComputed = false; ///< from others of these; `by` is that of the one that is off most
 };
 /// Those that nobody has moved since, though their design lies elsewhere now, or is gone.
 [[nodiscard]] std::optional<Failure> readLeftPoints(

@@ -303,12 +303,13 @@ QStringList StakeWatch::takeLeftPoints()
     const auto entry = [&units = m_project.units](const LeftPoint &point) {
         return isDefined(point.elevation)
             ? CLoadStr(text::StkLeftLifted).arg(point.name, units.FormatDistance(point.elevation))
-            : isDefined(point.by) ? CLoadStr(text::StkOffEntry).arg(point.name, units.FormatDistance(point.by))
-                                  : point.name;
+            : isDefined(point.by) && !point.isComputed
+            ? CLoadStr(text::StkOffEntry).arg(point.name, units.FormatDistance(point.by))
+            : point.name;
     };
     for (const LeftPoint &point : left) {
-        const auto &[name, by, elevation] = point;
-        const QString key = ofPoint + name;
+        const double by = point.by;
+        const QString key = ofPoint + point.name;
         const double then = before.value(key).by;
         const bool isAsBefore = isDefined(by) ? std::abs(then - by) <= centimetreIn(m_project.units) : !isDefined(then);
         if (!before.contains(key) || !isAsBefore)
