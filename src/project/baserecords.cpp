@@ -24,12 +24,19 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 
 namespace {
 
 constexpr double adjustedMetres = 0.01; // a point that was levelled, for instance, keeps what it got by that
 constexpr double sameMetres = 0.0015; // records have four decimals, and heights of antennas three
 constexpr double sameMarkMetres = 0.01; // receivers round what they tell
+
+GeodeticPosition onEarth(const GnssPosition &position, const CSurveyUtility &units)
+{
+    return {PositionConverted, position.latitude, position.longitude,
+        units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
+}
 
 /// The project's way between the earth and its coordinates, with this transformation of the site.
 class Positions {
@@ -50,9 +57,7 @@ public:
     PntXYZ placeOf(const GeodeticPosition &position) { return find(position).value_or(PntXYZ()); }
     PntXYZ placeOf(const GnssPosition &position, const PntXYZ &shift = {0, 0, 0})
     {
-        return placeOf(shifted({PositionConverted, position.latitude, position.longitude,
-                                   m_units.ConvertDistance(position.height, unit::Display, unit::Metre), {}},
-            shift));
+        return placeOf(shifted(onEarth(position, m_units), shift));
     }
     GeodeticPosition positionOf(const PntXYZ &place) { return m_converter->toWgs84(place); }
 
@@ -96,6 +101,19 @@ void writeWithPoint(CQuillmarkDoc &project, RawRecords &records, const BaseWord 
     }
 }
 
+/// It has stood there all the time.
+BaseWord wordAt(const GeodeticPosition &mark, const BaseSites &bases, int number)
+{
+    const BaseSites::Said base = bases.now(number);
+    return {.mark = mark,
+        .antennaHeight = base.antennaHeight,
+        .measuredHeight = base.measuredHeight,
+        .point = base.pointNow,
+        .isOnGrid = base.isOnGrid,
+        .how = BaseNote::SameBase,
+        .of = bases.reference(number)};
+}
+
 /// A transformation has put some bases on their known points, or only the coordinate system of then. They stand on them
 /// by the next one, too. Not those that are settled: a mark has one place for all set-ups on it. The point of an
 /// averaged base goes along with the others.
@@ -116,15 +134,22 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
             || std::ranges::any_of(settled, [&](int other) { return bases.isSameMark(number, other); }))
             continue;
         settled.push_back(number);
-        words.push_back({.mark = mark,
-            .antennaHeight = base.antennaHeight,
-            .measuredHeight = base.measuredHeight,
-            .point = base.pointNow,
-            .isOnGrid = base.isOnGrid,
-            .how = BaseNote::SameBase,
-            .of = bases.reference(number)});
+        words.push_back(wordAt(mark, bases, number));
     }
     return words;
+}
+
+/// Bases on points that a rover has measured, and the places of these by what is known of their own bases.
+std::map<int, GeodeticPosition> onMeasuredPoints(const ReplayResult &replayed, const CSurveyUtility &units)
+{
+    std::map<int, GeodeticPosition> found;
+    for (const int number : replayed.bases.setups()) {
+        const BaseSites::Said base = replayed.bases.now(number);
+        const auto point = replayed.positions.constFind(base.pointNow);
+        if (point != replayed.positions.cend() && !point->base.isMark && !base.isAverage)
+            found[number] = onEarth(*point, units);
+    }
+    return found;
 }
 
 /// All raw data files, with the bases counted on from one to the next. Most of their lines are shots, which tell
@@ -237,12 +262,13 @@ BaseReference BaseStep::referenceIn(std::size_t file, int said) const
 /// Each file tells a replay of its own where its bases stand.
 void BaseStep::say(const BaseWord &word)
 {
-    m_now.say({.mark = word.mark,
-                  .antennaHeight = word.antennaHeight,
-                  .measuredHeight = word.measuredHeight,
-                  .point = word.point,
-                  .fit = m_fit},
-        BaseNote{word.how, word.isAverage, word.of, word.isOnGrid});
+    BaseSites::Said said{.mark = word.mark,
+        .antennaHeight = word.antennaHeight,
+        .measuredHeight = word.measuredHeight,
+        .point = word.point,
+        .fit = m_fit};
+    said.placedFrom = m_before.baseBehind(said, word.isOnGrid, m_project.job());
+    m_now.say(said, BaseNote{word.how, word.isAverage, word.of, word.isOnGrid});
     for (std::size_t file = 0; file < m_files.files.size() && !word.isInFit; ++file) {
         const auto there = wordIn(file, word);
         JobState job = m_project.job();
@@ -916,6 +942,12 @@ std::optional<Failure> BaseRecords::reprocess(
         if (pair.usage != PairNotUsed)
             settled.push_back(before.basesOfPairs.value(pair.point.name).said);
     }
+    std::vector<int> onMeasured;
+    for (const auto &[number, place] : onMeasuredPoints(before, m_project.job().units)) {
+        if (metresBetween(place, bases.now(number).mark) < sameMarkMetres)
+            onMeasured.push_back(number);
+    }
+    settled.insert(settled.end(), onMeasured.begin(), onMeasured.end());
     const auto toEarth = [&present](const PntXYZ &place) { return present.toWgs84(place); };
     for (const BaseWord &word : wordsOnPoints(m_project, bases, std::move(settled), toEarth))
         writeWithPoint(m_project, words, word);
@@ -923,5 +955,15 @@ std::optional<Failure> BaseRecords::reprocess(
         reprocessed = std::move(before);
         return std::nullopt;
     }
-    return reprocessFiles(raw, reprocessed, &present, &words);
+    auto failure = reprocessFiles(raw, reprocessed, &present, &words);
+    // Where a base follows its point, so does what its rover has measured, and maybe the next base stands on that.
+    for (const int number : onMeasured) {
+        const GeodeticPosition place = onMeasuredPoints(reprocessed, m_project.job().units)[number];
+        if (failure || metresBetween(place, reprocessed.bases.now(number).mark) < sameMetres)
+            continue;
+        writeWithPoint(m_project, words, wordAt(place, bases, number));
+        reprocessed = ReplayResult();
+        failure = reprocessFiles(raw, reprocessed, &present, &words);
+    }
+    return failure;
 }

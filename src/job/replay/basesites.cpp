@@ -51,6 +51,7 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
     else
         m_heard.clear();
     word.averagedBy = averagedBy(word);
+    word.placedFrom = averageBehind(said.placedFrom);
     m_said.push_back(word);
     return last();
 }
@@ -61,6 +62,18 @@ int BaseSites::averagedBy(const Word &word) const
     const auto before = std::find_if(
         m_said.rbegin(), m_said.rend(), [&word](const Word &earlier) { return earlier.site == word.site; });
     return !word.isAverage ? -1 : before == m_said.rend() ? word.setup : before->averagedBy;
+}
+
+/// The last word on the mark whose average has brought its errors into this place; none behind a place that is known.
+int BaseSites::averageBehind(int said) const
+{
+    for (std::size_t marks = 0; said >= 0 && marks < m_said.size(); ++marks) { // corrections may have made a ring
+        const Word &mark = lastOf(&Word::site, siteOf(said));
+        if (mark.isAverage || isSameMark(mark.placedFrom, said))
+            return int(&mark - m_said.data());
+        said = mark.placedFrom;
+    }
+    return said;
 }
 
 void BaseSites::beginFile(bool isOfOthers)
@@ -309,6 +322,5 @@ bool BaseSites::isSameSetup(int one, int other) const { return m_said[one].setup
 
 bool BaseSites::fit(int one, int other) const
 {
-    const auto isKnown = [this](int said) { return said < 0 || !now(said).isAverage; };
-    return one == other || isSameMark(one, other) || (isKnown(one) && isKnown(other));
+    return one == other || isSameMark(one, other) || averageBehind(one) == averageBehind(other);
 }

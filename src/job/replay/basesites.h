@@ -37,6 +37,9 @@ public:
         qint64 line = 0; ///< of the BP record
         LocalTransformation fit = {}; ///< the site's at that time
         QString pointNow = {}; ///< the name that the point has by now; another one may have that of then
+        /// What was said of the base from which its known point has its place: that of the rover which has measured it,
+        /// or of the site's fit. None for a place that is known by itself. Only while positions are reprocessed.
+        int placedFrom = BaseTie::ofOthers;
     };
     /// Answers its number, by which a position tells what it was measured from.
     int say(const Said &said, const std::optional<BaseNote> &note);
@@ -84,7 +87,7 @@ public:
     int siteOf(int said) const { return lastOf(&Word::setup, m_said[said].setup).site; }
     bool isSameMark(int one, int other) const;
     bool isSameSetup(int one, int other) const;
-    /// Both places are known, or errors of one base: one local transformation serves both.
+    /// Both places are known, or have the errors of one average: one local transformation serves both.
     bool fit(int one, int other) const;
 
 private:
@@ -97,6 +100,7 @@ private:
     std::optional<int> siteAt(const Said &said) const;
     const Word *takeToldAgain(const Said &said);
     int averagedBy(const Word &word) const;
+    int averageBehind(int said) const;
     bool has(const BaseReference &said) const;
     bool hadHeight(int setup, double antennaHeight) const;
     const Word &lastOf(int Word::*which, int value) const;

@@ -109,6 +109,9 @@ struct ReplayResult {
     QStringList ofOtherBases = {}; ///< not reprocessed: the local transformation was made for others
     /// What the pairs of the local transformation were measured from, as far as anyone can tell.
     QHash<QString, BaseTie> basesOfPairs = {};
+    /// BaseSites::Said::placedFrom of a base that is set up after these records. One on the grid was given the
+    /// project's coordinates.
+    int baseBehind(const BaseSites::Said &base, bool isOnGrid, const JobState &job) const;
     /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
     std::vector<Pnt> newestPoints = {};
     QString nextPointName = {}; ///< where it does not go on from the last point

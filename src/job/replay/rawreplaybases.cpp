@@ -61,6 +61,10 @@ void RawReplay::readBase(Fields fields, GnssPosition &position)
         PositionConverter &recorded = m_positions->recorded();
         recorded.follow(m_state);
         said.placeByFit = placeOf(position, recorded);
+        const bool isOnGrid = m_baseNote && m_baseNote->isOnGrid;
+        if (isOnGrid)
+            findBasesOfPairs();
+        said.placedFrom = m_result.baseBehind(said, isOnGrid, m_state);
     }
     position.base = {m_result.bases.say(said, std::exchange(m_baseNote, std::nullopt)), true};
     m_reference.clear();
@@ -147,6 +151,19 @@ void RawReplay::carryPositions()
     }
 }
 
+int ReplayResult::baseBehind(const BaseSites::Said &base, bool isOnGrid, const JobState &job) const
+{
+    const auto measured = positions.constFind(base.point);
+    if (measured != positions.cend() && isSamePlace(base.mark, bases.carried(*measured, job.units)))
+        return measured->base.said;
+    for (const structPntPairs &pair : job.localizationPoints) {
+        const auto of = basesOfPairs.constFind(pair.point.name);
+        if (isOnGrid && !IsIdentity(base.fit) && pair.usage != PairNotUsed && of != basesOfPairs.cend())
+            return of->said;
+    }
+    return BaseTie::ofOthers;
+}
+
 /// Where a pair of the local transformation was measured.
 GeodeticPosition RawReplay::placeOf(const structPntPairs &pair) const
 {
@@ -200,6 +217,7 @@ void RawReplay::takeSiteBack()
 /// measured, others may lie there, too.
 void RawReplay::findBasesOfPairs()
 {
+    m_result.basesOfPairs.clear();
     if (!m_positions || m_result.bases.isEmpty())
         return;
     for (const structPntPairs &pair : m_state.localizationPoints) {

@@ -579,6 +579,52 @@ TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
     EXPECT_EQ(fit.pointsToApply(lot.positions), 0);
 }
 
+// The site was fitted to four marks, one of them mistyped, and the base stands elsewhere each day.
+TEST(BaseDays, OnAPointOfTheSiteFitsIt)
+{
+    for (const bool isAverage : {true, false}) {
+        for (const QStringList &stands : {QStringList{"K2", "P1"}, {"P0", "P1"}, {"P0", "K2"}}) {
+            SCOPED_TRACE(testing::Message()
+                << (isAverage ? "averaged" : "known") << ", then on " << qPrintable(stands.join(", ")));
+            Lot lot(unit::Metre);
+            const PntXYZ middle = lot.onSite(lot.mark);
+            lot.site = {middle.x, middle.y, 5000, 10000, 20, 0.9998, 12};
+            if (isAverage)
+                lot.average({1.3, -0.9, 2.1}, 1.5);
+            else
+                lot.known(lot.mark, 1.5, BaseNote::Anew);
+            lot.fitToControl();
+            const auto fitAgain = [&lot](double east) {
+                Pnt control = *lot.project.points().pointRecord("K3");
+                control.x += east;
+                ASSERT_FALSE(lot.project.points().AddOrReplacePoint(
+                    {.record = control, .origin = PointOrigin::asBefore(), .replace = true}));
+                SiteFit fit(lot.project);
+                ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+                lot.apply(fit);
+            };
+            fitAgain(0.4);
+            lot.measure("P0", lot.at(-210, 130, 4));
+            lot.truth["K2"] = lot.at(650, -700, -9);
+            for (const QString &stand : stands) {
+                const Pnt point = *lot.project.points().pointRecord(stand);
+                lot.antenna = raised(lot.truth.at(stand), 1.6);
+                lot.say({.mark = lot.coordSys.positions().toWgs84(point),
+                    .antennaHeight = 1.6,
+                    .measuredHeight = 1.6,
+                    .point = stand,
+                    .isOnGrid = stand == "K2"});
+                EXPECT_TRUE(lot.isOfSite);
+                const int day = int(stands.indexOf(stand)) + 1;
+                lot.measure(QStringLiteral("P%1").arg(day), lot.at(-300 + 200 * day, 80, 5));
+            }
+            fitAgain(-0.4);
+            EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+            EXPECT_TRUE(lot.named.isEmpty()) << qPrintable(lot.named.join(' '));
+        }
+    }
+}
+
 // Each day has an average of its own, tied to the same monument. Nothing else tells that it was one mark.
 TEST(BaseDays, InFilesOfEarlierVersionsAreJoinedByTheirMonument)
 {
