@@ -38,6 +38,8 @@ public:
     /// Degrees, and metres above the ellipsoid; the answer is in the project's unit, local transformation included.
     virtual std::optional<PntXYZ> toProject(double latitude, double longitude, double height) = 0;
     virtual GeodeticPosition toWgs84(const PntXYZ &) { return {}; }
+    /// A local transformation is part of it.
+    virtual bool isFitted() const { return false; }
     /// The converter of the time when the records were written; their directions count in its coordinates.
     virtual PositionConverter &recorded() { return *this; }
 };
@@ -248,6 +250,7 @@ private:
     void beginStep(const QString &name);
     void takeBackStep(const QString &name);
     void finishPoints(const PointUse &use, Progress::Part *finishing);
+    void moveUnlessFitted(Pnt &point, const PntXYZ &place) const;
     void finishReprocessing();
     void setUp(QByteArrayView occupied, QByteArrayView backsight);
     void findSetupPoints();

@@ -1,6 +1,7 @@
 // What the records of a replay do to points: storing, replacing, renaming, deleting, and GNSS positions.
 #include "job/replay/rawreplay.h"
 
+#include "coordsys/localtransformation.h"
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
 #include "job/footing/footingnotes.h"
@@ -485,6 +486,20 @@ void RawReplay::finishPoints(const PointUse &use, Progress::Part *finishing)
     m_points->take(finish, finishing);
 }
 
+/// What the site is fitted to stays where it is: it would leave its pair by as much as the fit moves it.
+void RawReplay::moveUnlessFitted(Pnt &point, const PntXYZ &place) const
+{
+    const auto isHeld = [&](bool (*uses)(int usage)) {
+        return std::ranges::any_of(m_state.localizationPoints, [&](const structPntPairs &pair) {
+            return pair.point.name == point.name && uses(pair.usage);
+        }) && m_positions->isFitted();
+    };
+    if (!isHeld(usesPlan))
+        std::tie(point.x, point.y) = std::tie(place.x, place.y);
+    if (!isHeld(usesHeight))
+        point.z = place.z;
+}
+
 void RawReplay::finishReprocessing()
 {
     if (m_mode == ReplayMode::ReprocessPositions) {
@@ -515,7 +530,7 @@ void RawReplay::finishReprocessing()
         }
         Pnt point = m_project.pointRecord(name).value_or(measured.recorded);
         point.name = name;
-        static_cast<PntXYZ &>(point) = *measured.place;
+        moveUnlessFitted(point, *measured.place);
         m_result.reprocessed.push_back(point);
     }
 }

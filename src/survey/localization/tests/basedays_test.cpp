@@ -625,6 +625,31 @@ TEST(BaseDays, OnAPointOfTheSiteFitsIt)
     }
 }
 
+// Today's corrections come from another network, so the site is fitted to a mark that was measured before.
+TEST(BaseDays, WhatTheSiteIsFittedToStays)
+{
+    for (const int usage : {PairBoth, PairHorizontal, PairVertical}) {
+        SCOPED_TRACE(usage);
+        Lot lot(unit::Metre);
+        lot.known(lot.mark, 1.5, BaseNote::Anew);
+        lot.measure("K", lot.at(600, -200, 7));
+        lot.measure("T", lot.at(-300, 80, 5));
+        const PntXYZ control = *lot.project.points().pointRecord("K"), other = *lot.project.points().pointRecord("T");
+        const PntXYZ off{0.04, -0.03, 0.08};
+        SiteFit fit(lot.project);
+        ASSERT_FALSE(fit.storePair("K", {control.x + off.x, control.y + off.y, control.z + off.z}, usage));
+        ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+        SiteFit::Effect effect;
+        ASSERT_FALSE(fit.preview(lot.positions, effect));
+        lot.apply(fit);
+        const PntXYZ move = difference(*lot.project.points().pointRecord("T"), other);
+        EXPECT_NEAR(move.x, usesPlan(usage) ? -off.x : 0, 0.001);
+        EXPECT_NEAR(move.z, usesHeight(usage) ? -off.z : 0, 0.001);
+        EXPECT_EQ(effect.movedPoints, 1);
+        EXPECT_LT(lengthOf(difference(*lot.project.points().pointRecord("K"), control)), 0.001);
+    }
+}
+
 // Each day has an average of its own, tied to the same monument. Nothing else tells that it was one mark.
 TEST(BaseDays, InFilesOfEarlierVersionsAreJoinedByTheirMonument)
 {
