@@ -30,6 +30,7 @@ namespace {
 
 constexpr double adjustedMetres = 0.01; // a point that was levelled, for instance, keeps what it got by that
 constexpr double sameMetres = 0.0015; // records have four decimals, and heights of antennas three
+constexpr double farthestOnGrid = 1000; // from where a local transformation has a point
 constexpr double sameMarkMetres = 0.01; // receivers round what they tell
 
 GeodeticPosition onEarth(const GnssPosition &position, const CSurveyUtility &units)
@@ -129,8 +130,10 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
         const GeodeticPosition mark
             = point && !base.isAverage && base.placeByFit && point->IsNear(*base.placeByFit, same) ? toEarth(*point)
                                                                                                    : GeodeticPosition();
-        if (mark.result == PositionFailed || metresBetween(mark, base.mark) < sameMetres
-            || (isFitted && IsIdentity(base.fit))
+        // Without its fit, a site with coordinates of its own lies nowhere on the grid.
+        const bool isLost = isFitted ? IsIdentity(base.fit)
+                                     : !IsIdentity(base.fit) && metresBetween(mark, base.mark) > farthestOnGrid;
+        if (mark.result == PositionFailed || metresBetween(mark, base.mark) < sameMetres || isLost
             || std::ranges::any_of(settled, [&](int other) { return bases.isSameMark(number, other); }))
             continue;
         settled.push_back(number);

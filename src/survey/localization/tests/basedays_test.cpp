@@ -618,6 +618,9 @@ TEST(BaseDays, OnAPointOfTheSiteFitsIt)
                 const int day = int(stands.indexOf(stand)) + 1;
                 lot.measure(QStringLiteral("P%1").arg(day), lot.at(-300 + 200 * day, 80, 5));
             }
+            SiteFit none(lot.project);
+            none.transformation().SetParameters({});
+            lot.apply(none);
             fitAgain(-0.4);
             EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
             EXPECT_TRUE(lot.named.isEmpty()) << qPrintable(lot.named.join(' '));
