@@ -80,10 +80,9 @@ QString typedWords(const RoadStaking &staking, const CSurveyUtility &units)
         return {};
     const TypedElevation &typed = *choice.typed;
     const QString up = heightWords(staking.sectionElevation() + typed.usualOffset, staking.designElevation(), units);
-    const QString station = units.FormatDistance(staking.line().stations().DistanceToStation(typed.distance), true);
-    const QString there = station != units.FormatDistance(choice.station, true)
-        ? station
-        : besideText(typed.offset < 0 ? -1 : 1, units.FormatDistance(std::abs(typed.offset)));
+    const QString there = typed.distance == choice.distance
+        ? besideText(typed.offset < 0 ? -1 : 1, units.FormatDistance(std::abs(typed.offset)))
+        : units.FormatDistance(staking.line().stations().DistanceToStation(typed.distance), true);
     return up.isEmpty() ? QString()
                         : CLoadStr(text::RoadStakeTypedElsewhere).arg(units.FormatDistance(typed.elevation), there, up);
 }
