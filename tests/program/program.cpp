@@ -55,6 +55,29 @@ void failAtWorkWhilePainting(const CQuillmarkDoc &project, QObject &whileAlive)
         [] { EXPECT_FALSE(ProjectProgress::isPainting()) << "Records are read while a window is painted."; });
 }
 
+/// A part of a page that is shown before it has its place there would be a window of its own for a moment, and take the
+/// keys from the frame.
+class OneWindow : public QObject {
+public:
+    OneWindow(const QWidget &frame, QObject *parent) : QObject(parent), m_frame(frame)
+    {
+        qApp->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        const auto *widget = event->type() == QEvent::Show ? qobject_cast<QWidget *>(watched) : nullptr;
+        const bool isBriefByNature = widget && (widget->windowFlags() & Qt::Popup) == Qt::Popup;
+        EXPECT_TRUE(!widget || !widget->isWindow() || widget == &m_frame || isBriefByNature)
+            << widget->metaObject()->className() << " is a window of its own";
+        return false;
+    }
+
+private:
+    const QWidget &m_frame;
+};
+
 } // namespace
 
 bool lacksHelp(const CXGDialog &page)
@@ -77,6 +100,7 @@ Program::~Program() { failAtMessages(m_end); }
 void Program::show()
 {
     failAtWorkWhilePainting(bench().project, m_end);
+    new OneWindow(app.frame(), &m_end);
     app.frame().resize(480, 800);
     app.frame().show();
     EXPECT_TRUE(QTest::qWaitForWindowActive(&app.frame()));

@@ -10,6 +10,7 @@
 #include "points/ui/pointdesk.h"
 #include "project/projectdesign.h"
 #include "shell/livesettings.h"
+#include "shell/ui/menuapp.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "support/fakeinstrument.h"
 #include "support/referenceroad.h"
@@ -30,6 +31,7 @@
 #include <QLineEdit>
 #include <QRegularExpression>
 #include <QTableView>
+#include <QTest>
 
 namespace {
 
@@ -543,6 +545,48 @@ TEST_F(RoadStakes, ATypedElevationIsThatOfItsStakeUntilTheProfileHasComeToIt)
         EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
             std::string("20.000|Centre|0.000|") + row + "\n40.000|Centre|0.000|0.000|10.000|10.000|Main");
     }
+}
+
+TEST_F(RoadStakes, TheCutSheetTellsOfStakesInOtherFiles)
+{
+    program.newProject("Yard");
+    load(referenceRoad());
+    useFakeReceiver();
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("1230", "5").tap("Stake");
+    walk(rightEdge).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
+    ASSERT_TRUE(run());
+    program.newProject("Other");
+    QTimer::singleShot(0, &bench.frame, [this] { bench.menu.runEntry(MenuId::Projects); });
+    hand.at("Projects").row("Yard").tap("Open");
+    hand.at("Project files").tap("Yard.raw").at("Raw data file").tap("New file").at("Raw data file").type("Tuesday");
+    hand.tap("Use").at("Project files").tap("Start work").at("Instrument").tap("Done").at({});
+    hand.menu("Stake out", "Cut sheet").at("Cut sheet").see("not listed here: 1").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(RoadStakes, EntriesCountInWhicheverOrderTheyAreTyped)
+{
+    program.newProject("Yard");
+    load(referenceRoad());
+    useFakeReceiver();
+    // A window that has lost the keys for a moment hears of no field that is left.
+    const auto write = [this](const char *label, const char *text) {
+        for (QLineEdit *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
+            if (field->accessibleName() == label) {
+                field->selectAll();
+                QTest::keyClicks(field, text);
+            }
+    };
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at(page).then([&] {
+        write("Station interval", "15");
+        write("Offset, right +", "-3.5");
+        write("Station", "1140");
+    });
+    hand.tap("Stake");
+    walk({997.1709, 5139.1649, 47.93});
+    reads("North 1.000 | East 0.000 | On grade 0.000").tap("Stop").at(page).tap("Done");
+    ASSERT_TRUE(run());
 }
 
 TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)

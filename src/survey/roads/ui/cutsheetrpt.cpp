@@ -55,12 +55,12 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     connect(m_list, &GridView::chosen, this, &CCutSheetRpt::showMarked);
     auto *remark = new CStaticEx(CLoadStr(text::CutSheetElsewhere).arg(elsewhere));
     remark->setWordWrap(true);
-    remark->setVisible(elsewhere > 0);
     auto *content = new QWidget;
     auto *rows = new QVBoxLayout(content);
     rows->setContentsMargins({});
     rows->setSpacing(Theme::gap);
     rows->addWidget(remark);
+    remark->setVisible(elsewhere > 0); // before it has its place it would be a window of its own
     rows->addWidget(m_list, 1);
     setContent(content);
 }

@@ -377,7 +377,10 @@ void PropertyGrid::showCards()
 
 void PropertyGrid::type(Row &row)
 {
-    row.isPending = true;
+    if (!std::exchange(row.isPending, true)) // what stands in another field is finished
+        for (const auto &other : m_rows)
+            if (other.get() != &row)
+                take(*other);
     if (row.putBack)
         row.putBack();
     else if (m_remember)
