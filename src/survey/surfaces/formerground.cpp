@@ -76,11 +76,10 @@ public:
         addEnds(former);
         return former;
     }
-    const std::vector<Earlier> &earlier() const { return m_earlier; }
-    bool isFarOff(const Earlier &point) const { return std::abs(point.above) > m_least; }
-    bool isOff(const Earlier &point) const { return std::abs(point.above) > m_least / 3; }
 
 private:
+    bool isFarOff(const Earlier &point) const { return std::abs(point.above) > m_least; }
+    bool isOff(const Earlier &point) const { return std::abs(point.above) > m_least / 3; }
     /// Where the new ground ends, only what was measured with a point tells whether it is a former one: the next points
     /// of its lines, and the next one with its code.
     void addEnds(std::set<std::size_t> &former)
@@ -331,8 +330,8 @@ std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> 
     return sessions;
 }
 
-FormerGround formerGround(const std::vector<DatedGround> &points, const std::vector<std::vector<std::size_t>> &lines,
-    double metre, qint64 settled, const KeepGoing &keepGoing)
+std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
+    const std::vector<std::vector<std::size_t>> &lines, double metre, qint64 settled, const KeepGoing &keepGoing)
 {
     Survey survey{.points = points, .metre = metre, .keepGoing = keepGoing};
     for (const std::vector<std::size_t> &line : lines)
@@ -340,18 +339,15 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
             survey.pieces.emplace(line[i - 1], line[i]);
             survey.pieces.emplace(line[i], line[i - 1]);
         }
-    FormerGround found;
-    std::vector<bool> isFormer(points.size()), isOff(points.size());
+    std::vector<std::size_t> former;
+    std::vector<bool> isFormer(points.size());
     std::vector<PresentGround> ground;
     const auto compare = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
-        Day day(survey, before, measured);
-        for (const Earlier &point : day.earlier())
-            isOff[point.number] = day.isFarOff(point);
-        for (const std::size_t number : day.former()) {
+        for (const std::size_t number : Day(survey, before, measured).former()) {
             isFormer[number] = true;
-            found.former.push_back(number);
+            former.push_back(number);
         }
         std::erase_if(ground, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
     };
@@ -375,8 +371,5 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
             std::ranges::copy(each, std::back_inserter(ground));
         }
     }
-    for (std::size_t i = 0; i < points.size(); ++i)
-        if (!isFormer[i] && isOff[i])
-            found.off.push_back(i);
-    return found;
+    return former;
 }

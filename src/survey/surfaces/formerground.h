@@ -19,17 +19,9 @@ struct DatedGround {
 /// may have changed.
 std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points);
 
-/// Points by their numbers.
-struct FormerGround {
-    /// They were measured before the ground was dug, filled or carried away there: in today's ground they stand like
-    /// pillars, or lie like pits.
-    std::vector<std::size_t> former;
-    /// Others as far above or below what was measured around them later. Nobody can tell these from walls, banks and
-    /// rough ground.
-    std::vector<std::size_t> off;
-};
-
-/// Lines are numbers of points. What was begun by the minute `settled` tells nothing of the ground before. `metre` is
-/// one in the unit of the places.
-FormerGround formerGround(const std::vector<DatedGround> &points, const std::vector<std::vector<std::size_t>> &lines,
-    double metre, qint64 settled = 0, const KeepGoing &keepGoing = {});
+/// The numbers of points that were surely measured before the ground was dug, filled or carried away there: in today's
+/// ground they stand like pillars, or lie like pits. Lines are numbers of points. What was begun by the minute
+/// `settled` tells nothing of the ground before. `metre` is one in the unit of the places.
+std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
+    const std::vector<std::vector<std::size_t>> &lines, double metre, qint64 settled = 0,
+    const KeepGoing &keepGoing = {});

@@ -53,16 +53,6 @@ Ground groundBelow(std::vector<PntXYZ> foot)
     return {.lines = {{0, std::move(foot)}}};
 }
 
-Ground without(Ground ground, const std::vector<Pnt> &points)
-{
-    const auto isGone = [&](const PntXYZ &place) {
-        return std::ranges::any_of(points, [&](const Pnt &each) { return isSamePlace(each, place); });
-    };
-    std::erase_if(ground.points, [&](const auto &point) { return isGone(point.second); });
-    std::erase_if(ground.lines, [&](const auto &line) { return std::ranges::any_of(line.second, isGone); });
-    return ground;
-}
-
 std::vector<Pnt> pointsBelowHeap(const std::vector<PntXYZ> &foot, const std::vector<Pnt> &points)
 {
     constexpr double part = 0.25; // of the height of the heap over a point: those on a slope stand higher

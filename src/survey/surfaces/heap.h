@@ -4,9 +4,6 @@
 
 /// As the foot of a heap tells it.
 Ground groundBelow(std::vector<PntXYZ> foot);
-/// Without these points and the lines through them.
-Ground without(Ground ground, const std::vector<Pnt> &points);
-
 /// Those of the points within the foot that lie as low as the ground, far below the heap that the others make. Such
 /// ground was measured before the heap came, and nothing else tells it from the heap. Where it has a code of its own,
 /// that counts.

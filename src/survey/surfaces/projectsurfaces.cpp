@@ -890,8 +890,8 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
         return surface;
     };
     const PassingSurface ground(*m_module, make(groundBelow(foot)));
-    const auto volumeWithout = [&](const std::vector<Pnt> &leftOut) {
-        const PassingSurface heap(*m_module, make(without(ofPoints.groundWithin(foot), leftOut)));
+    const auto volumeOf = [&](const OtherGround &otherwise) {
+        const PassingSurface heap(*m_module, make(ofPoints.groundWithin(foot, otherwise)));
         return volumesInside(*m_module, heap.name(), ground.name(), undefined, foot);
     };
 
@@ -899,34 +899,44 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
         remarks << CLoadStr(text::VolumeMarkedOut).arg(namedPoints(takenOut, mostListed));
     if (const QStringList codedOut = ofPoints.codedOutOfHeap(foot); !codedOut.isEmpty())
         remarks << CLoadStr(text::VolumeCodedOut).arg(namedPoints(codedOut, mostListed));
-    const QStringList changed = ofPoints.formerPoints(m_sources.project.settings().surfaces.keptGround).former;
+    const QStringList changed = ofPoints.formerPoints(m_sources.project.settings().surfaces.keptGround);
     QSet<QString> former(changed.begin(), changed.end());
     for (const Pnt &point : measuredBefore(corners, points))
         former << point.name;
-    const std::vector<Pnt> none;
     std::vector<Pnt> older, ofHeap;
     std::ranges::partition_copy(points, std::back_inserter(older), std::back_inserter(ofHeap),
         [&former](const Pnt &point) { return former.contains(point.name); });
     const bool wasThere = !older.empty();
     std::ranges::copy(pointsBelowHeap(foot, ofHeap), std::back_inserter(older));
-    if (older.empty())
-        return volumeWithout(none);
     QStringList names;
-    for (const Pnt &point : older)
+    OtherGround withoutOlder;
+    for (const Pnt &point : older) {
         names << point.name;
-    const bool isLeftOut = m_host->askToDo(CLoadStr(text::VolumeTitle),
-        CLoadStr(wasThere ? text::VolumeOlderHeap : text::VolumeOlderGround).arg(namedPoints(names)),
-        {text::AnswerLeaveOut, text::AnswerKeep});
-    const auto result = volumeWithout(isLeftOut ? older : none), otherwise = volumeWithout(isLeftOut ? none : older);
+        withoutOlder.said.insert(point.name, false);
+    }
+    const bool isLeftOut = !older.empty()
+        && m_host->askToDo(CLoadStr(text::VolumeTitle),
+            CLoadStr(wasThere ? text::VolumeOlderHeap : text::VolumeOlderGround).arg(namedPoints(names, mostListed)),
+            {text::AnswerLeaveOut, text::AnswerKeep});
+    const OtherGround counted = isLeftOut ? withoutOlder : OtherGround();
+    const auto result = volumeOf(counted);
     if (isLeftOut) {
         m_leftOutOfVolume = names;
         remarks << CLoadStr(text::VolumeOlderLeftOut).arg(namedPoints(names, mostListed));
     }
-    if (const auto *other = std::get_if<Volumes>(&otherwise)) { // shows a wrong answer
-        const QString shown = cutAndFill(*other, m_sources.project.job());
-        remarks << (isLeftOut ? CLoadStr(text::VolumeWithOlder).arg(shown)
-                              : CLoadStr(text::VolumeWithoutOlder).arg(shown, namedPoints(names, mostListed)));
+    const auto *shown = std::get_if<Volumes>(&result);
+    const auto otherwise = older.empty() ? result : volumeOf(isLeftOut ? OtherGround() : withoutOlder);
+    const auto *other = std::get_if<Volumes>(&otherwise);
+    if (!older.empty() && other) { // shows a wrong answer
+        const QString volume = cutAndFill(*other, m_sources.project.job());
+        remarks << (isLeftOut ? CLoadStr(text::VolumeWithOlder).arg(volume)
+                              : CLoadStr(text::VolumeWithoutOlder).arg(volume, namedPoints(names, mostListed)));
     }
+    OtherGround later = ofPoints.laterGround(m_module->store().keepGoing());
+    later.said.insert(counted.said);
+    const auto ofLater = volumeOf(later);
+    if (shown && other && !remarkOnOther(text::VolumeLaterOnly, ofLater, *other, later, foot).isEmpty())
+        remarks << remarkOnOther(text::VolumeLaterOnly, ofLater, *shown, later, foot);
     return result;
 }
 
@@ -980,41 +990,46 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
 QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
     const GroundCounted &counted, const Volumes &shown) const
 {
-    constexpr double notable = 0.01;
     const SurfaceQM &ofPoints = this->ofPoints();
-    const JobState &job = m_sources.project.job();
-    const double beside = job.units.ConvertDistance(1, unit::Metre, unit::Display);
     QStringList lines;
     if (question.top != ofPoints.name() && question.second != ofPoints.name())
         return lines;
-    const auto compare = [&](int wording, const OtherGround &other) {
-        if (other.said.isEmpty())
+    const auto compare = [&](int wording, const OtherGround &points) {
+        if (points.said.isEmpty())
             return;
         GroundCounted otherwise = counted;
-        otherwise.otherwise = other;
-        const auto result
-            = VolumeGround(*m_module, *surface(question.top), surface(question.second), boundary, otherwise)
-                  .volumes(question.elevation);
-        const auto *volumes = std::get_if<Volumes>(&result);
-        if (!volumes || cutAndFill(*volumes, job) == cutAndFill(shown, job)
-            || std::abs(volumes->positive - shown.positive) + std::abs(volumes->negative - shown.negative)
-                <= notable * (shown.positive - shown.negative))
-            return;
-        std::vector<Pnt> points;
-        for (const QString &name : other.said.keys())
-            points.push_back(*m_sources.project.points().pointRecord(name));
-        QStringList names;
-        for (const Pnt &point : pointsNear(boundary, std::move(points), beside))
-            names << point.name;
-        sortNames(names);
-        lines << CLoadStr(wording).arg(cutAndFill(*volumes, job), namedPoints(names, mostListed));
+        otherwise.otherwise = points;
+        const VolumeGround ground(*m_module, *surface(question.top), surface(question.second), boundary, otherwise);
+        lines << remarkOnOther(wording, ground.volumes(question.elevation), shown, points, boundary);
     };
     compare(text::VolumeLaterOnly, ofPoints.laterGround(m_module->store().keepGoing()));
     OtherGround withAll;
     for (const QString &name : ofPoints.leftOutAlone())
         withAll.said.insert(name, true);
     compare(text::VolumeWithLeftOut, withAll);
+    lines.removeAll(QString());
     return lines;
+}
+
+QString ProjectSurfaces::remarkOnOther(int wording, const std::variant<Volumes, Failure> &other, const Volumes &shown,
+    const OtherGround &points, const std::vector<PntXYZ> &boundary) const
+{
+    constexpr double notable = 0.01;
+    const JobState &job = m_sources.project.job();
+    const auto *volumes = std::get_if<Volumes>(&other);
+    if (!volumes || cutAndFill(*volumes, job) == cutAndFill(shown, job)
+        || std::abs(volumes->positive - shown.positive) + std::abs(volumes->negative - shown.negative)
+            <= notable * (shown.positive - shown.negative))
+        return {};
+    std::vector<Pnt> places;
+    for (const QString &name : points.said.keys())
+        places.push_back(*m_sources.project.points().pointRecord(name));
+    QStringList names;
+    const double beside = job.units.ConvertDistance(1, unit::Metre, unit::Display);
+    for (const Pnt &point : pointsNear(boundary, std::move(places), beside))
+        names << point.name;
+    sortNames(names);
+    return CLoadStr(wording).arg(cutAndFill(*volumes, job), namedPoints(names, mostListed));
 }
 
 /// Where the project counts with another scale factor than that of the place; else empty.
@@ -1121,13 +1136,11 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
     QStringList former;
     {
         const Work work(*this);
-        const auto found = ofPoints().formerPoints(kept, m_module->store().keepGoing());
-        former = found.former;
-        QString asked = CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former, mostListed));
-        if (!found.off.isEmpty())
-            asked += u'\n' + CLoadStr(text::SurfaceFormerPerhaps).arg(namedPoints(found.off, mostListed));
+        former = ofPoints().formerPoints(kept, m_module->store().keepGoing());
         if (!former.isEmpty()
-            && !m_host->askToDo(CLoadStr(text::SurfacesTitle), asked, {text::AnswerLeaveOut, text::AnswerKeep})) {
+            && !m_host->askToDo(CLoadStr(text::SurfacesTitle),
+                CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former, mostListed)),
+                {text::AnswerLeaveOut, text::AnswerKeep})) {
             former.clear();
             kept = int(minuteOf(QDateTime::currentDateTime().toString(Qt::ISODate)) / minutesOfHour);
             m_sources.project.SaveProjectIni();
@@ -1187,8 +1200,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     }
     const Volumes &volumes = std::get<Volumes>(result);
     if (!question.isToFoot) {
-        otherwise = otherVolumes(question, boundary, counted, volumes)
-            + volumesOfOtherPoints(question, boundary, counted, volumes);
+        otherwise = volumesOfOtherPoints(question, boundary, counted, volumes)
+            + otherVolumes(question, boundary, counted, volumes);
     }
     QStringList lines
         = remarksOf(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + otherwise;

@@ -481,20 +481,16 @@ SurfaceQM::DatedPoints SurfaceQM::datedPoints() const
     return dated;
 }
 
-SurfaceQM::FormerPoints SurfaceQM::formerPoints(qint64 settled, const KeepGoing &keepGoing) const
+QStringList SurfaceQM::formerPoints(qint64 settled, const KeepGoing &keepGoing) const
 {
     const DatedPoints dated = datedPoints();
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const FormerGround found
-        = formerGround(dated.ground, dated.lines, metre, (settled + 1) * minutesOfHour - 1, keepGoing);
-    const auto namesOf = [&dated](const std::vector<std::size_t> &numbers) {
-        QStringList found;
-        for (const std::size_t number : numbers)
-            found << dated.points[number]->getName();
-        sortNames(found);
-        return found;
-    };
-    return {namesOf(found.former), namesOf(found.off)};
+    QStringList names;
+    for (const std::size_t number :
+        formerGround(dated.ground, dated.lines, metre, (settled + 1) * minutesOfHour - 1, keepGoing))
+        names << dated.points[number]->getName();
+    sortNames(names);
+    return names;
 }
 
 OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const

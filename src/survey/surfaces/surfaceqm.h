@@ -117,11 +117,8 @@ public:
     /// These, and all others with an elevation that stay out of it.
     QStringList leftOutPoints() const;
     /// Names of those of its points that were measured before the ground changed there, as later days tell that began
-    /// after the hour `settled`, and of others as far off what was measured later, or less.
-    struct FormerPoints {
-        QStringList former, off;
-    };
-    FormerPoints formerPoints(qint64 settled, const KeepGoing &keepGoing = {}) const;
+    /// after the hour `settled`.
+    QStringList formerPoints(qint64 settled, const KeepGoing &keepGoing = {}) const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
     /// Whether all corners are points of it, such as the toe of a heap.

@@ -36,7 +36,7 @@ public:
             const auto &[x, y, z] = point.place;
             return x > from && x < to && y > from && y < to && point.minute < m_points.back().minute;
         };
-        const std::vector<std::size_t> found = formerGround(m_points, {}, 1, settled).former;
+        const std::vector<std::size_t> found = formerGround(m_points, {}, 1, settled);
         const auto right = std::ranges::count_if(found, [&](std::size_t i) { return isWithin(m_points[i]); });
         const auto all = std::ranges::count_if(m_points, isWithin);
         return {all > 0 ? double(right) / double(all) : 0, found.size() - std::size_t(right)};
@@ -90,7 +90,7 @@ TEST(FormerGround, IsTheWholeOldRoadWithItsDitch)
         for (int along = from; along <= 200 - from; along += 20)
             for (const double beside : {-3.75, 0., 4.75})
                 points.push_back({{double(along), beside, 100 - depth}, 3 * minutesOfDay});
-        EXPECT_THAT(formerGround(points, {}, 1).former, testing::UnorderedElementsAreArray(dugOut));
+        EXPECT_THAT(formerGround(points, {}, 1), testing::UnorderedElementsAreArray(dugOut));
     }
 }
 
@@ -114,15 +114,12 @@ public:
             }
         }
     }
-    /// How many there are with each code, "and" how many others are off the ground.
+    /// How many there are with each code.
     std::map<QString, int> former() const
     {
-        const FormerGround found = formerGround(m_points, m_lines, 1);
         std::map<QString, int> counts;
-        for (const std::size_t number : found.former)
+        for (const std::size_t number : formerGround(m_points, m_lines, 1))
             ++counts[m_points[number].code];
-        if (!found.off.empty())
-            counts[QStringLiteral("off")] = int(found.off.size());
         return counts;
     }
 
@@ -176,9 +173,7 @@ TEST(FormerGround, IsNotWhatWasMeasuredOnAnotherDayThanTheRest)
             Strip strip;
             strip.measure(1, first, 10);
             strip.measure(2, second, 16);
-            std::map<QString, int> former = strip.former();
-            former.erase(QStringLiteral("off"));
-            EXPECT_EQ(former, (std::map<QString, int>()));
+            EXPECT_EQ(strip.former(), (std::map<QString, int>()));
         }
 }
 

@@ -992,6 +992,15 @@ TEST_F(ProjectSurfacesTest, AHeapThatMayBeGoneIsNamedWhateverTheGroundIsUsedFor)
     surfaces->useForPoints(ofPoints);
     ASSERT_EQ(surveyor.told.size(), 1);
     EXPECT_TRUE(surveyor.told.first().contains(named));
+
+    // Another came to its place, and was carved after lunch.
+    measure("2001-05-10T08:00:00", "EARLY", 8, 52), measure("2001-05-10T12:00:00", "LATE", 12, 50);
+    measure("2001-05-10T12:00:00", "CREST", 4, 52);
+    VolumeQuestion foot{.top = ofPoints, .boundary = Path(), .isToFoot = true};
+    for (const char *corner : {"LATE.-1.-1", "LATE.-1.1", "LATE.1.1", "LATE.1.-1"})
+        foot.boundary->vertices.push_back({*project.points().pointRecord(corner)});
+    surveyor.yes = false;
+    EXPECT_THAT(report(foot), HasSubstr("554.7 m³ cut")) << "by the formula of a frustum";
 }
 
 TEST_F(ProjectSurfacesTest, AThinLayerIsNamedWithItsWholeVolume)
