@@ -44,7 +44,7 @@ public:
           m_was(before, survey.pieces, survey.keepGoing),
           m_is(measured, survey.pieces, survey.keepGoing)
     {
-        const double edge = 0.25 * survey.metre;
+        const double edge = 0.25 * survey.metre, beyond = 3 * edge; // sections never end quite alike
         const GroundOutline outline(measured);
         for (const PresentGround &point : measured)
             m_numbers.emplace(std::pair(point.place.x, point.place.y), point.number);
@@ -56,10 +56,11 @@ public:
         sortAlongHilbertCurve(places, neighbours);
         for (const TinIndex i : neighbours) {
             const auto &[number, day, place] = before[i];
-            if (!outline.reachesAround(place, -edge))
+            if (!outline.reachesAround(place, -beyond))
                 continue;
             const bool isAtEdge = !outline.reachesAround(place, edge);
-            const auto stand = isAtEdge ? m_is.standAtEdge(place, edge) : m_is.standOf(place);
+            const auto stand = isAtEdge ? m_is.standAtEdge(place, outline.reachesAround(place, -edge) ? edge : beyond)
+                                        : m_is.standOf(place);
             if (stand && isDefined(stand->above))
                 m_earlier.push_back({number, place, stand->triangle, stand->above, hasMovedFrom(*stand), isAtEdge,
                     !outline.reachesAround(place, edge / 5) && survey.days[day].reachesAround(place, edge)
@@ -341,7 +342,7 @@ std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
         }
     std::vector<std::size_t> former;
     std::vector<bool> isFormer(points.size());
-    std::vector<PresentGround> ground;
+    std::vector<PresentGround> ground, changed; // and what was measured of it since it changed
     const auto compare = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
@@ -349,7 +350,18 @@ std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
             isFormer[number] = true;
             former.push_back(number);
         }
-        std::erase_if(ground, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
+        for (std::vector<PresentGround> *each : {&ground, &changed})
+            std::erase_if(*each, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
+    };
+    // A pit may be measured in parts, between which only both together tell of the ground before.
+    const auto compareTogether = [&](const std::vector<PresentGround> &measured) {
+        const bool isFirst = changed.empty();
+        std::ranges::copy(measured, std::back_inserter(changed));
+        if (isFirst)
+            return;
+        std::vector<PresentGround> older = around(changed, ground, metre);
+        std::erase_if(older, [&](const PresentGround &point) { return point.day >= changed.front().day; });
+        compare(older, std::vector(changed));
     };
     const std::vector<std::vector<std::size_t>> sessions = sessionsOf(points);
     for (const std::vector<std::size_t> &session : sessions) {
@@ -358,7 +370,10 @@ std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
             (points[i].isMeasured ? measured : listed)
                 .push_back({i, survey.days.size() + !points[i].isMeasured, points[i].place});
         if (!ground.empty() && points[session.front()].minute > settled) {
+            const std::size_t before = former.size();
             compare(around(measured, ground, metre), measured);
+            if (former.size() > before)
+                compareTogether(measured);
             std::vector<PresentGround> lists; // what else was measured may be younger than this one
             std::ranges::copy_if(around(listed, ground, metre), std::back_inserter(lists),
                 [&points](const PresentGround &point) { return !points[point.number].isMeasured; });

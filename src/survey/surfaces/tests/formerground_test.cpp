@@ -71,6 +71,23 @@ TEST(FormerGround, IsWhatWasDugOrFilledSince)
     }
 }
 
+TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
+{
+    std::vector<DatedGround> points;
+    std::vector<std::size_t> dugOut;
+    for (double x = 5; x < 200; x += 10)
+        for (double y = 5; y < 200; y += 10) {
+            if (x > 50 && x < 150 && y > 50 && y < 150)
+                dugOut.push_back(points.size());
+            points.push_back({{x, y, hills(x, y)}, minutesOfDay});
+        }
+    for (const double part : {50, 110}) // before and after lunch
+        for (double x = part; x <= part + 40; x += 10)
+            for (double y = 50; y <= 150; y += 10)
+                points.push_back({{x, y, hills(x, y) - 3}, 3 * minutesOfDay + qint64(part)});
+    EXPECT_THAT(formerGround(points, {}, 1), testing::UnorderedElementsAreArray(dugOut));
+}
+
 TEST(FormerGround, IsTheWholeOldRoadWithItsDitch)
 {
     const struct {
