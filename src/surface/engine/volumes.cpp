@@ -270,7 +270,8 @@ double sideOf(const Tin &tin, TinIndex edge)
     return std::hypot(to.x - from.x, to.y - from.y);
 }
 
-/// Several times as long as the points usually lie apart.
+} // namespace
+
 double longestSide(const Tin &tin)
 {
     constexpr double manyTimes = 3;
@@ -282,8 +283,6 @@ double longestSide(const Tin &tin)
     std::nth_element(sides.begin(), middle, sides.end());
     return sides.empty() ? 0 : manyTimes * *middle;
 }
-
-} // namespace
 
 std::vector<TinIndex> outlineOf(const Tin &tin)
 {

@@ -33,6 +33,8 @@ double longTrianglesArea(const Tin &tin, std::span<const PntXYZ> boundary);
 /// Without the triangles that only bridge a bay of the outline, such as the inside of a bend: their outer sides are
 /// several times as long as the points usually lie apart. They are hidden for that.
 Tin withoutBridges(const Tin &tin);
+/// Several times as long as the points usually lie apart.
+double longestSide(const Tin &tin);
 /// The edges at which the shown triangles end.
 std::vector<TinIndex> outlineOf(const Tin &tin);
 /// Without any triangle that has so long a side.

@@ -15,44 +15,70 @@ namespace {
 
 using Edge = std::array<PntXYZ, 2>;
 
+/// Hides what only lies between the straight outline and points a little farther in, such as a crest between two feet
+/// of a heap. Answers the edges that have no ground on either side then, such as the whole bed of a ditch.
+std::vector<Edge> straighten(Tin &tin, double little)
+{
+    const double longest = longestSide(tin);
+    std::vector<Edge> alone;
+    std::vector<TinIndex> open = outlineOf(tin);
+    while (!open.empty()) {
+        const TinIndex edge = open.back();
+        open.pop_back();
+        const PntXYZ &from = tin.start(edge), &to = tin.start(nextEdge(edge));
+        if (tin.hidden[edge / 3]) {
+            if (planDistanceSquared(from, to) <= longest * longest)
+                alone.push_back({from, to});
+        } else if (distanceToSegment(tin.start(previousEdge(edge)), from, to) < little) {
+            tin.hidden[edge / 3] = Tin::tooLong;
+            for (const TinIndex inner : {nextEdge(edge), previousEdge(edge)})
+                open.push_back(tin.twins[inner] == noTinIndex ? inner : tin.twins[inner]);
+        }
+    }
+    return alone;
+}
+
 /// Where ground was measured, as far as these triangles are shown.
 class MeasuredArea {
 public:
-    MeasuredArea(const std::vector<PntXYZ> &points, Tin (*measured)(const Tin &), const KeepGoing &keepGoing)
+    /// Also so far beside the points: the bed of a ditch is never measured on quite the same line.
+    MeasuredArea(
+        const std::vector<PntXYZ> &points, double beside, Tin (*measured)(const Tin &), const KeepGoing &keepGoing)
+        : m_beside(beside)
     {
-        if (const auto built = triangulate({.points = points}, keepGoing))
+        if (auto built = triangulate({.points = points}, keepGoing)) {
+            m_outline = straighten(built->tin, beside);
             m_tin = measured(built->tin);
-        for (const TinIndex edge : outlineOf(m_tin)) {
-            m_outline.push_back({m_tin.start(edge), m_tin.start(nextEdge(edge))});
-            m_widest = std::max(m_widest, std::abs(m_outline.back()[1].x - m_outline.back()[0].x));
         }
+        for (const TinIndex edge : outlineOf(m_tin))
+            m_outline.push_back({m_tin.start(edge), m_tin.start(nextEdge(edge))});
+        for (const Edge &edge : m_outline)
+            m_widest = std::max(m_widest, std::abs(edge[1].x - edge[0].x));
         std::ranges::sort(m_outline, {}, westOf);
     }
     /// Undefined beside it.
     double at(const PntXYZ &place) { return m_walker.elevationAt(m_tin, place.x, place.y); }
-    /// Or so far beside it: the bed of a ditch is never measured on quite the same line.
-    bool has(const PntXYZ &place, double beside = 0)
+    bool has(const PntXYZ &place)
     {
-        if (isDefined(at(place)))
-            return true;
-        const auto from = std::ranges::lower_bound(m_outline, place.x - beside - m_widest, {}, westOf);
-        const auto to = std::ranges::upper_bound(m_outline, place.x + beside, {}, westOf);
-        return beside > 0 && std::any_of(from, to, [&](const Edge &edge) {
-            return distanceToSegment(place, edge[0], edge[1]) < beside;
+        const auto from = std::ranges::lower_bound(m_outline, place.x - m_beside - m_widest, {}, westOf);
+        const auto to = std::ranges::upper_bound(m_outline, place.x + m_beside, {}, westOf);
+        return isDefined(at(place)) || std::any_of(from, to, [&](const Edge &edge) {
+            return distanceToSegment(place, edge[0], edge[1]) < m_beside;
         });
     }
     /// Between two places outside it.
     bool isCrossedBetween(const PntXYZ &from, const PntXYZ &to)
     {
         constexpr int looks = 16;
-        return std::ranges::any_of(
-            std::views::iota(1, looks), [&](int i) { return has(pointBetween(from, to, double(i) / looks)); });
+        return std::ranges::any_of(std::views::iota(1, looks),
+            [&](int i) { return isDefined(at(pointBetween(from, to, double(i) / looks))); });
     }
     const std::vector<Edge> &outline() const { return m_outline; }
 
 private:
     static double westOf(const Edge &edge) { return std::min(edge[0].x, edge[1].x); }
 
+    double m_beside;
     Tin m_tin;
     std::vector<Edge> m_outline; // from west to east
     double m_widest = 0;
@@ -74,6 +100,7 @@ public:
     Search(const std::vector<DatedGround> &points, double metre, const KeepGoing &keepGoing)
         : m_points(points),
           m_metre(metre),
+          m_beside(metre / 2),
           m_keepGoing(keepGoing),
           m_laterThan(points.size())
     {
@@ -81,7 +108,8 @@ public:
     /// From the last one back.
     void take(Session session)
     {
-        session.box = PlanBox::around(session.places);
+        const auto [west, south, east, north] = PlanBox::around(session.places);
+        session.box = {west - m_beside, south - m_beside, east + m_beside, north + m_beside};
         for (const std::size_t number : session.numbers)
             m_laterThan[number] = m_later.size();
         std::vector<PntXYZ> around;
@@ -90,7 +118,7 @@ public:
             if (!later.box.meets(session.box))
                 continue;
             if (!later.area)
-                later.area.emplace(later.places, withoutBridges, m_keepGoing);
+                later.area.emplace(later.places, m_beside, withoutBridges, m_keepGoing);
             if (!tellsOf(later, session))
                 continue;
             later.isUsed |= takeWithin(*later.area, session.numbers);
@@ -98,7 +126,7 @@ public:
             ++sessionsAround;
         }
         if (sessionsAround > 1 && !session.numbers.empty()) { // also between two that lie side by side
-            MeasuredArea together(around, withoutLongSides, m_keepGoing);
+            MeasuredArea together(around, m_beside, withoutLongSides, m_keepGoing);
             takeWithin(together, session.numbers);
         }
         m_later.push_back(std::move(session));
@@ -133,9 +161,8 @@ public:
 private:
     bool takeWithin(MeasuredArea &area, std::vector<std::size_t> &numbers)
     {
-        constexpr double besideMetres = 0.5;
-        const auto within = std::ranges::partition(
-            numbers, [&](std::size_t number) { return !area.has(m_points[number].place, besideMetres * m_metre); });
+        const auto within
+            = std::ranges::partition(numbers, [&](std::size_t number) { return !area.has(m_points[number].place); });
         const bool hasAny = !within.empty();
         m_superseded.insert(m_superseded.end(), within.begin(), within.end());
         numbers.erase(within.begin(), within.end());
@@ -159,7 +186,7 @@ private:
     }
 
     const std::vector<DatedGround> &m_points;
-    double m_metre;
+    double m_metre, m_beside;
     const KeepGoing &m_keepGoing;
     std::vector<std::size_t> m_laterThan; // how many sessions, for each point
     std::vector<std::size_t> m_superseded;

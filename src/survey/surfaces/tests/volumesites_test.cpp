@@ -175,12 +175,21 @@ std::vector<Site> sitesAsTheyWere()
 {
     Crew crew;
     const Area inner{10, 10, 90, 90};
+    const Heights heap = with(level(50), 15, 5, 8);
     const auto patch = [&crew](int day, double x, double y) {
         return Day{day, crew.walk(swells, {x, y, x + 45, y + 45}, 5)};
     };
     return {
         {"halves", {{1, crew.walk(swells, {0, 0, 48, 100}, 5)}, {2, crew.walk(swells, {52, 0, 100, 100}, 5)}}, swells,
             49, inner},
+        {"a heap, half of it each day",
+            {{1,
+                 {{35, 35, 50}, {35, 65, 50}, {45, 45, 58}, {45, 55, 58}, {50.3, 50, 58}, {49.8, 35, 50},
+                     {49.8, 65, 50}}},
+                {2,
+                    {{50, 35, 50}, {50, 65, 50}, {50.2, 45, 58}, {50.2, 55, 58}, {55, 45, 58}, {55, 55, 58},
+                        {65, 35, 50}, {65, 65, 50}}}},
+            heap, 50, middle},
         {"patches", {patch(1, 0, 0), patch(2, 55, 55), patch(3, 0, 55), patch(4, 55, 0)}, swells, 49, inner},
         {"measured more closely", {{1, crew.walk(swells, whole, 8)}, {2, crew.walk(swells, whole, 4)}}, swells, 49,
             inner},
