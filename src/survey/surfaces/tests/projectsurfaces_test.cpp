@@ -992,6 +992,8 @@ TEST_F(ProjectSurfacesTest, AHeapThatMayBeGoneIsNamedWhateverTheGroundIsUsedFor)
     surfaces->useForPoints(ofPoints);
     ASSERT_EQ(surveyor.told.size(), 1);
     EXPECT_TRUE(surveyor.told.first().contains(named));
+    ASSERT_FALSE(surfaces->write(ofPoints, file("MAY.nvb"), "MAY"));
+    EXPECT_TRUE(surveyor.told.last().contains(named) && surveyor.told.size() == 2) << "saved for next month";
 
     // Another came to its place, and was carved after lunch.
     measure("2001-05-10T08:00:00", "EARLY", 8, 52), measure("2001-05-10T12:00:00", "LATE", 12, 50);
