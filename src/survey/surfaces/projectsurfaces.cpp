@@ -84,7 +84,8 @@ public:
         }
         if (isWorking && makeProgress && !m_progress)
             m_progress = makeProgress();
-        return m_progress && !m_progress(done);
+        isCancelled |= m_progress && !m_progress(done);
+        return isCancelled;
     }
     bool askToDo(const QString &title, const QString &question, Answers answers) override
     {
@@ -105,6 +106,7 @@ public:
     QStringList messages;
     std::function<Progress()> makeProgress;
     bool isWorking = false; // on something that the surveyor asked for
+    bool isCancelled = false; // that
     ::Progress::Part *sign = nullptr; // of other work
 
 private:
@@ -124,7 +126,7 @@ public:
     Work(const Work &) = delete;
     ~Work()
     {
-        m_owner.m_host->isWorking = false;
+        m_owner.m_host->isWorking = m_owner.m_host->isCancelled = false;
         m_owner.leaveLostSurface();
         m_owner.m_catchUpTimer.start();
         emit m_owner.changed();
@@ -1116,6 +1118,8 @@ std::optional<Failure> ProjectSurfaces::settleCorners(const VolumeQuestion &ques
             return volumes ? cutAndFill(*volumes, m_sources.project.job()) : QString();
         };
         const QString with = volumeOf(kept), without = volumeOf(leftOut);
+        if (m_host->isCancelled)
+            return Failure();
         if (with.isEmpty() || without.isEmpty() || with == without)
             return std::nullopt;
         for (const Pnt &corner : kept.typedCorners)
@@ -1137,6 +1141,8 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
     {
         const Work work(*this);
         former = ofPoints().formerPoints(kept, m_module->store().keepGoing());
+        if (m_host->isCancelled)
+            return Failure();
         if (!former.isEmpty()
             && !m_host->askToDo(CLoadStr(text::SurfacesTitle),
                 CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former, mostListed)),
@@ -1157,6 +1163,8 @@ QString ProjectSurfaces::remarkOnFormerGround()
         return ofPoints().isBuilt() ? m_inDoubt.second : QString();
     const double interval = m_module->store().settings().contourInterval;
     const QStringList names = ofPoints().pointsOffLaterGround(interval, m_module->store().keepGoing());
+    if (m_host->isCancelled)
+        return {};
     m_inDoubt = {state(),
         names.isEmpty() ? QString()
                         : CLoadStr(text::SurfaceFormerInDoubt)
@@ -1216,6 +1224,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         if (!remarks.isEmpty())
             lines << QString() << used->name() << remarks;
     }
+    if (m_host->isCancelled) // a report that lacks something would look whole
+        return Failure();
     const QString report = lines.join(u'\n');
     if (const auto failure = AppendCogoHistory(m_sources.project.place(), CLoadStr(text::VolumeTitle) + u'\n' + report))
         m_host->cad_alert(failure->text);

@@ -995,6 +995,22 @@ TEST_F(ProjectSurfacesTest, AHeapThatMayBeGoneIsNamedWhateverTheGroundIsUsedFor)
     ASSERT_FALSE(surfaces->write(ofPoints, file("MAY.nvb"), "MAY"));
     EXPECT_TRUE(surveyor.told.last().contains(named) && surveyor.told.size() == 2) << "saved for next month";
 
+    // Whoever cancels gets no report that lacks half of it.
+    VolumeQuestion question{.top = ofPoints, .elevation = 49, .boundary = Path()};
+    for (const char *corner : {"YARD.-1.-1", "YARD.-1.1", "YARD.1.1", "YARD.1.-1"})
+        question.boundary->vertices.push_back({*project.points().pointRecord(corner)});
+    const std::string whole = report(question);
+    EXPECT_THAT(whole, HasSubstr("Only if the ground was dug"));
+    int reports = 0;
+    for (int most = 0; reports == 0 && most < 100; ++most) {
+        surfaces->setProgress([most] { return [left = most](double) mutable { return left-- > 0; }; });
+        const std::string cancelled = report(question);
+        reports += !cancelled.empty();
+        EXPECT_TRUE(cancelled.empty() || cancelled == whole) << "after " << most << " steps\n" << cancelled;
+    }
+    EXPECT_EQ(reports, 1);
+    surfaces->setProgress({});
+
     // Another came to its place, and was carved after lunch.
     measure("2001-05-10T08:00:00", "EARLY", 8, 52), measure("2001-05-10T12:00:00", "LATE", 12, 50);
     measure("2001-05-10T12:00:00", "CREST", 4, 52);
