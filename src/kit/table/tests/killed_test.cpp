@@ -58,7 +58,7 @@ TEST(Killed, EveryAcknowledgedRecordIsThere)
     }
     std::mt19937 random(11);
     int acknowledged = 0;
-    for (int round = 0; round < 100; ++round) {
+    for (int round = 0; round < 100 || acknowledged < 1000; ++round) {
         int ends[2] = {};
         ASSERT_EQ(pipe(ends), 0);
         const pid_t child = fork();
@@ -85,5 +85,4 @@ TEST(Killed, EveryAcknowledgedRecordIsThere)
             ASSERT_EQ(record->integer(1), record->integer(3)) << "half of a change in " << number;
         }
     }
-    EXPECT_GT(acknowledged, 1000);
 }
