@@ -150,16 +150,45 @@ std::vector<scene::Key> DXFObjectQM::items() const
 
 static constexpr double samePlace = 0.0005;
 
+/// A plan without heights may lie over the design that has them.
+static bool hasLostHeight(const std::vector<PntXYZ> &now, const std::vector<PntXYZ> &before)
+{
+    const auto hasHeight = [](const PntXYZ &place) { return isDefined(place.z) && place.z != 0; };
+    return !std::ranges::equal(
+        now, before, [&](const PntXYZ &one, const PntXYZ &other) { return hasHeight(one) || !hasHeight(other); });
+}
+
+/// Of lines that lie above each other, such as the top and the foot of a wall, the one that has moved least is meant.
+/// True when that is the other one.
+static bool takeNearer(std::vector<PntXYZ> &found, std::vector<PntXYZ> other, const std::vector<PntXYZ> &before)
+{
+    const auto apart = [&before](const std::vector<PntXYZ> &now) {
+        double most = 0;
+        for (std::size_t i = 0; i < now.size(); ++i)
+            most = std::max(most, isDefined(before[i].z) ? std::abs(now[i].z - before[i].z) : 0);
+        return std::pair(hasLostHeight(now, before), most);
+    };
+    if (other.empty() || (!found.empty() && !(apart(other) < apart(found))))
+        return false;
+    found = std::move(other);
+    return true;
+}
+
 /// The piece with the heights that it has there; empty when these are other vertices.
 static std::vector<PntXYZ> pieceAmong(std::span<const scene::Point> vertices, const std::vector<PntXYZ> &piece)
 {
     const auto areAlike
         = [](const scene::Point &one, const PntXYZ &other) { return dist(surveyPoint(one), other) < samePlace; };
     std::vector<PntXYZ> found;
-    if (const auto along = std::ranges::search(vertices, piece, areAlike); !along.empty())
-        std::ranges::transform(along, std::back_inserter(found), surveyPoint);
-    else if (const auto back = std::ranges::search(vertices, piece | std::views::reverse, areAlike); !back.empty())
-        std::ranges::transform(back | std::views::reverse, std::back_inserter(found), surveyPoint);
+    for (std::size_t first = 0; first + piece.size() <= vertices.size(); ++first) {
+        const auto part = vertices.subspan(first, piece.size());
+        std::vector<PntXYZ> there;
+        if (std::ranges::equal(part, piece, areAlike))
+            std::ranges::transform(part, std::back_inserter(there), surveyPoint);
+        else if (std::ranges::equal(part | std::views::reverse, piece, areAlike))
+            std::ranges::transform(part | std::views::reverse, std::back_inserter(there), surveyPoint);
+        takeNearer(found, std::move(there), piece);
+    }
     return found;
 }
 
@@ -184,25 +213,27 @@ void DXFObjectQM::findPieces(std::span<const std::vector<PntXYZ>> wanted, std::s
         for (std::size_t i = 0; i < wanted.size(); ++i) {
             const std::size_t count = wanted[i].size();
             const bool mayBe = count < straight || (type == scene::Type::Polyline) == (count == straight);
-            if (mayBe && found[i].empty())
-                found[i] = !isCircle ? pieceAmong(vertices, wanted[i])
-                    : count == 1     ? pieceAmong(std::array{centreOf(vertices)}, wanted[i])
-                                     : pieceAmong(halvesOf(vertices), wanted[i]);
+            if (!mayBe)
+                continue;
+            takeNearer(found[i],
+                !isCircle        ? pieceAmong(vertices, wanted[i])
+                    : count == 1 ? pieceAmong(std::array{centreOf(vertices)}, wanted[i])
+                                 : pieceAmong(halvesOf(vertices), wanted[i]),
+                wanted[i]);
         }
     }
 }
 
 Path DXFObjectQM::lineWith(const std::vector<PntXYZ> &piece) const
 {
-    const auto hasPiece = [&](scene::Key item) {
+    std::vector<PntXYZ> found;
+    Path line;
+    for (const scene::Key item : items()) {
         const auto points = scene()->points(item);
-        return !(scene()->type(item) == scene::Type::Circle ? pieceAmong(halvesOf(points), piece)
-                                                            : pieceAmong(points, piece))
-                    .empty();
-    };
-    const std::vector<scene::Key> all = items();
-    const auto item = std::ranges::find_if(all, hasPiece);
-    const Path line = item == all.end() ? Path() : wholeLine(*item);
+        const bool isCircle = scene()->type(item) == scene::Type::Circle;
+        if (takeNearer(found, isCircle ? pieceAmong(halvesOf(points), piece) : pieceAmong(points, piece), piece))
+            line = wholeLine(item);
+    }
     const auto areAlike = [](const PathVertex &one, const PntXYZ &other) { return dist(one.point, other) < samePlace; };
     return std::ranges::search(line.vertices, piece, areAlike).empty() ? line.reversed() : line;
 }
@@ -349,27 +380,21 @@ std::vector<Path> DXFCollectionQM::closedLinesAbout(const PntXYZ &place) const
     return lines;
 }
 
-/// A plan without heights may lie over the design that has them.
-static bool hasLostHeight(const std::vector<PntXYZ> &now, const std::vector<PntXYZ> &before)
-{
-    const auto hasHeight = [](const PntXYZ &place) { return isDefined(place.z) && place.z != 0; };
-    return !std::ranges::equal(
-        now, before, [&](const PntXYZ &one, const PntXYZ &other) { return hasHeight(one) || !hasHeight(other); });
-}
-
 /// Of several drawings the latest tells: the office may send a revised part alone.
 void DXFCollectionQM::findPieces(
     std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const
 {
-    std::vector<std::vector<PntXYZ>> flat(wanted.size());
-    for (const DXFObjectQM *layer : list().list() | std::views::reverse) {
-        layer->findPieces(wanted, found);
-        for (std::size_t i = 0; i < wanted.size(); ++i) {
-            if (found[i].empty() || !hasLostHeight(found[i], wanted[i]))
-                continue;
-            std::vector<PntXYZ> withoutHeight = std::exchange(found[i], {});
-            if (flat[i].empty())
-                flat[i] = std::move(withoutHeight);
+    std::vector<std::vector<PntXYZ>> flat(wanted.size()), ofDrawing(wanted.size());
+    const std::vector<DXFObjectQM *> &layers = list().list();
+    for (std::size_t i = layers.size(); i-- > 0;) {
+        layers[i]->findPieces(wanted, ofDrawing);
+        if (i > 0 && layers[i - 1]->getFile() == layers[i]->getFile())
+            continue;
+        for (std::size_t piece = 0; piece < wanted.size(); ++piece) {
+            std::vector<PntXYZ> there = std::exchange(ofDrawing[piece], {});
+            std::vector<PntXYZ> &known = hasLostHeight(there, wanted[piece]) ? flat[piece] : found[piece];
+            if (known.empty())
+                known = std::move(there);
         }
     }
     for (std::size_t i = 0; i < wanted.size(); ++i) {

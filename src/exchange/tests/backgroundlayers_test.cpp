@@ -342,23 +342,40 @@ TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWants
     }
 }
 
+static QByteArray kerb(const QByteArray &height)
+{
+    return "0\nLINE\n8\nKERB\n10\n1000\n20\n2000\n30\n" + height + "\n11\n1080\n21\n2000\n31\n" + height + '\n';
+}
+static QByteArray drawingOf(const QByteArray &lines)
+{
+    return "0\nSECTION\n2\nENTITIES\n" + lines + "0\nENDSEC\n0\nEOF\n";
+}
+
 TEST_F(Layers, OfALineInSeveralDrawingsTheLatestWithHeightsTells)
 {
-    const auto kerb = [](const QByteArray &height) {
-        return "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nKERB\n10\n1000\n20\n2000\n30\n" + height
-            + "\n11\n1080\n21\n2000\n31\n" + height + "\n0\nENDSEC\n0\nEOF\n";
-    };
     surveyor.yes = false; // keep all
-    added("street.dxf", kerb("99"));
+    added("street.dxf", drawingOf(kerb("99")));
     const std::vector<PntXYZ> staked{{1000, 2000, 99}, {1080, 2000, 99}};
     for (const auto &[name, height, expected] :
         {std::tuple("street_B.dxf", "99.05", 99.05), {"lamps.dxf", "0", 99.05}, {"street_C.dxf", "99.1", 99.1}}) {
         SCOPED_TRACE(name);
-        added(name, kerb(height));
+        added(name, drawingOf(kerb(height)));
         const std::vector<PntXYZ> now = layers.present({&staked, 1}).front();
         ASSERT_EQ(now.size(), 2u);
         EXPECT_EQ(now.front().z, expected);
         EXPECT_EQ(layers.lineWith(now).vertices.at(0).point.z, expected);
+    }
+}
+
+TEST_F(Layers, OfTheTopAndTheFootOfAWallTheOneThatMovedLeastIsMeant)
+{
+    added("wall.dxf", drawingOf(kerb("99") + kerb("0") + kerb("102.05")));
+    for (const auto &[before, now] : {std::pair(99.02, 99.), {102, 102.05}}) {
+        const std::vector<PntXYZ> staked{{1000, 2000, before}, {1080, 2000, before}};
+        const std::vector<PntXYZ> found = layers.present({&staked, 1}).front();
+        ASSERT_EQ(found.size(), 2u);
+        EXPECT_EQ(found.front().z, now);
+        EXPECT_EQ(layers.lineWith(staked).vertices.at(0).point.z, now);
     }
 }
 
