@@ -427,6 +427,33 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     EXPECT_LT(dist(arc->pointAt(arc->length() / 2), at(67, 25)), 0.001);
 }
 
+TEST_P(Boundary, AMeasuredPlotGoesBeforeADrawnOneOfItsSize)
+{
+    addLot();
+    QFile plan(bench.project.place().folder + "plan.dxf");
+    ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
+    plan.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nLOT\n66\n1\n70\n1\n");
+    for (const auto &[east, north] : {std::pair(1, 1), {99, 1}, {99, 51}, {1, 51}})
+        plan.write("0\nVERTEX\n10\n" + QByteArray::number(32500000 + east) + "\n20\n"
+            + QByteArray::number(5400000 + north) + '\n');
+    plan.write("0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
+    plan.close();
+    const QString measured = isAwkward() ? "5918.893" : "5914.159", drawn = isAwkward() ? "4903.922" : "4900.000";
+    const auto isSaid = [this](const QString &words) {
+        return [=, this] { return bench.frame.findChild<PassingNotice *>()->accessibleName().contains(words); };
+    };
+    hand.then([&] { EXPECT_TRUE(bench.subjects.get<BackgroundLayers>().add(plan.fileName()).isDone()); });
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(50, 30)).see(measured);
+    Finger(program).touch("Take that one");
+    hand.see(drawn).see("as drawn, not as measured").until("the measured one", isSaid(measured)).tap("Remove");
+    hand.see("No area yet").then([this] { figures.MakeFigureSpline(*figures.figures().front()); });
+    hand.tapMap(at(50, 30)).until("why it is not taken", isSaid("smooth curve")).see("No area yet");
+    Finger(program).touch("Take that one");
+    hand.see("as drawn, not as measured").tap("Result").at("Area").see("as drawn").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), testing::HasSubstr("as drawn, not as measured"));
+}
+
 TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
 {
     Finger finger(program);

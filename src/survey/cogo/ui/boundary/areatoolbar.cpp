@@ -128,7 +128,12 @@ QString CAreaToolbar::remark() const
 {
     const double area = settled().otherArea;
     const int unit = m_bench.units.GetAreaUnitFor();
+    std::vector<PathVertex> corners = m_figure.path().vertices;
+    std::erase_if(corners, [](const PathVertex &vertex) { return isArcKind(vertex.kind); });
+    const auto drawn = std::ranges::count_if(corners, [](const auto &corner) { return corner.point.name.isEmpty(); });
     QStringList remarks;
+    if (drawn > 0)
+        remarks << CLoadStr(drawn < std::ssize(corners) ? text::AreaPartlyDrawn : text::AreaDrawn);
     if (m_figure.missed())
         remarks << misclosureText(*m_figure.missed(), m_bench.units);
     if (isDefined(area))
@@ -244,49 +249,79 @@ bool CAreaToolbar::isInSight(const Path &line) const
         [&](const PathVertex &vertex) { return window.contains(view.toPixel(scenePoint(vertex.point))); });
 }
 
-/// The smallest closed line there, of the project or of a drawing. Empty without one, or once there is an outline.
-Path CAreaToolbar::plotAround(const PntXYZ &place) const
+/// The closed lines there that may be meant, the likeliest first: the smallest, and what was measured before what was
+/// drawn of about the same size. Of drawings, which are full of lines, only one. None once there is an outline.
+std::vector<Path> CAreaToolbar::plotsAround(const PntXYZ &place) const
 {
-    Path plot;
+    constexpr double aboutSame = 0.5; // a wall may lie in the middle of a plot that is drawn, and half outside it
+    std::vector<std::pair<double, Path>> plots;
     if (m_figure.HasEntries())
-        return plot;
-    double least = HUGE_VAL;
-    const auto consider = [&](const Path &line) {
-        if (!line.isClosed() || line.hasSpline() || !encloses(line, place))
-            return;
-        if (const double area = line.area().area; area < least) {
-            least = area;
-            plot = line;
-        }
-    };
+        return {};
     for (const auto &line : m_bench.coding.figures().figures())
-        consider(*line);
+        if (line->isClosed() && encloses(*line, place))
+            plots.emplace_back(line->area().area * aboutSame, *line);
+    std::pair<double, Path> drawn(HUGE_VAL, {});
     for (const Path &line : m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place))
-        if (isInSight(line) || !isRectangle(line)) // the frame of a sheet reaches round every place
-            consider(withoutNames(line));
-    return plot;
+        if ((isInSight(line) || !isRectangle(line)) // the frame of a sheet reaches round every place
+            && encloses(line, place) && line.area().area < drawn.first)
+            drawn = {line.area().area, withoutNames(line)};
+    plots.push_back(std::move(drawn));
+    std::ranges::stable_sort(plots, {}, &std::pair<double, Path>::first);
+    std::vector<Path> lines;
+    for (auto &[size, line] : plots)
+        if (!line.isEmpty())
+            lines.push_back(std::move(line));
+    return lines;
 }
 
 bool CAreaToolbar::takePlotAround(const PntXYZ &place)
 {
-    if (const Path plot = plotAround(place); !plot.isEmpty()) {
-        takeWhole(plot);
+    if (std::vector<Path> plots = plotsAround(place); !plots.empty()) {
+        takePlot(std::move(plots));
         return true;
     }
-    const auto isMeantPerhaps = [&](const Path &line) { return !line.hasSpline() && encloses(line, place); };
     if (m_figure.HasEntries()
-        || std::ranges::none_of(m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place), isMeantPerhaps))
+        || std::ranges::none_of(m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place),
+            [&](const Path &line) { return encloses(line, place); }))
         return false;
     PassingNotice::say(CLoadStr(text::AreaZoomOut), PassingNotice::Caution);
     return true;
+}
+
+/// The first, and offers the next in its place.
+void CAreaToolbar::takePlot(std::vector<Path> plots)
+{
+    const auto areaOf = [this](const Path &line) {
+        const int unit = m_bench.units.GetAreaUnitFor();
+        return m_bench.units.FormatArea(line.area(scale()).area, unit, unit);
+    };
+    const Path plot = plots.front();
+    const QString refusal = plot.hasSpline() ? CLoadStr(text::AreaNoSpline) : QString();
+    if (refusal.isEmpty())
+        takeWhole(plot);
+    else
+        PassingNotice::say(refusal, PassingNotice::Caution);
+    const auto isOther = [&](const Path &line) { return !line.hasSpline() && areaOf(line) != areaOf(plot); };
+    const auto next = std::ranges::find_if(plots, isOther);
+    if (next == plots.end())
+        return;
+    std::ranges::rotate(plots, next);
+    const QString other = CLoadStr(text::AreaOtherPlot).arg(areaOf(plots.front()));
+    PassingNotice::offer(refusal.isEmpty() ? other : refusal + QStringLiteral(". ") + other,
+        CLoadStr(text::AreaTakeOther), [bar = QPointer(this), plots] {
+            if (bar)
+                bar->takePlot(plots);
+        });
 }
 
 /// In a small one a finger reaches a side or a corner from everywhere. What lies inside, such as a tree, is nearer.
 bool CAreaToolbar::isAmidPlot(const PntXYZ &place, double nearest) const
 {
     constexpr double clearlyNearer = 0.9;
-    const auto depth = depthAmid(plotAround(place), place);
-    return depth && nearest > clearlyNearer * *depth;
+    return std::ranges::any_of(plotsAround(place), [&](const Path &plot) {
+        const auto depth = depthAmid(plot, place);
+        return depth && nearest > clearlyNearer * *depth;
+    });
 }
 
 /// Its area stands in the bar at once. Whoever reads one plot after the other there has them all in the report.

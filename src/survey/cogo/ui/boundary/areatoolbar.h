@@ -23,7 +23,8 @@ public:
     std::optional<Path> presentFigure() const;
     /// Why there is none; else empty.
     QString whatIsGone() const;
-    /// The area that a half circle may mean, too, or by how much a deed misses its beginning; empty without these.
+    /// Whether it has corners that were drawn and not measured, the area that a half circle may mean, too, and by how
+    /// much a deed misses its beginning; empty without these.
     QString remark() const;
     void DrawFigure(scene::Key sketch, bool hasClosingEdge);
     void mark(scene::Key sketch, const PntXYZ &place, int label);
@@ -45,7 +46,8 @@ private:
     void InputCallback(MapPick pick);
     void offerWholeLine(int remark, const Path &line);
     void takeWhole(const Path &line);
-    Path plotAround(const PntXYZ &place) const;
+    std::vector<Path> plotsAround(const PntXYZ &place) const;
+    void takePlot(std::vector<Path> plots);
     bool takePlotAround(const PntXYZ &place);
     bool isAmidPlot(const PntXYZ &place, double nearest) const;
     bool isInSight(const Path &line) const;
