@@ -34,6 +34,67 @@ std::optional<Path> joined(const Path &first, const Path &second)
     return std::nullopt;
 }
 
+struct Placed {
+    std::size_t piece;
+    PntXYZ first, last;
+    bool isTurned = false;
+
+    Placed turned() const { return {piece, last, first, !isTurned}; }
+};
+using Ring = std::vector<Placed>;
+
+double gapsOf(const Ring &ring)
+{
+    double length = dist(ring.back().last, ring.front().first);
+    for (std::size_t i = 1; i < ring.size(); ++i)
+        length += dist(ring[i - 1].last, ring[i].first);
+    return length;
+}
+
+/// All from the one to the other, the other way round.
+Ring withRunTurned(Ring ring, std::size_t from, std::size_t to)
+{
+    const auto run = std::ranges::subrange(ring.begin() + std::ptrdiff_t(from), ring.begin() + std::ptrdiff_t(to + 1));
+    std::ranges::reverse(run);
+    std::ranges::transform(run, run.begin(), &Placed::turned);
+    return ring;
+}
+
+Ring withOneMoved(Ring ring, std::size_t from, std::size_t to)
+{
+    const Placed one = ring[from];
+    ring.erase(ring.begin() + std::ptrdiff_t(from));
+    ring.insert(ring.begin() + std::ptrdiff_t(to), one);
+    return ring;
+}
+
+/// Lines that never touch, such as both edges of a path, follow each other round the outline, turned as need be, so
+/// that the straights between them are as short as they can be together. The last one stays the last.
+void arrange(std::vector<Path> &pieces)
+{
+    constexpr double shorter = 1e-6;
+    Ring ring;
+    for (const Path &piece : pieces)
+        ring.push_back({ring.size(), piece.vertices.front().point, piece.vertices.back().point});
+    const auto shorten = [&ring] {
+        for (std::size_t from = 0; from + 1 < ring.size(); ++from)
+            for (std::size_t to = 0; to + 1 < ring.size(); ++to)
+                for (const Ring &other : {withRunTurned(ring, std::min(from, to), std::max(from, to)),
+                         withOneMoved(ring, from, to), withOneMoved(withRunTurned(ring, from, from), from, to)})
+                    if (gapsOf(other) < gapsOf(ring) - shorter) {
+                        ring = other;
+                        return true;
+                    }
+        return false;
+    };
+    while (shorten()) {
+    }
+    std::vector<Path> arranged;
+    for (const Placed &placed : ring)
+        arranged.push_back(placed.isTurned ? pieces[placed.piece].reversed() : std::move(pieces[placed.piece]));
+    pieces = std::move(arranged);
+}
+
 std::size_t lastSegmentStart(const Path &path)
 {
     const std::size_t before = path.vertices.size() - 2;
@@ -73,10 +134,14 @@ void AreaFigure::AddToFigure(const Path &segment)
         }
     const bool runsOnFromPoint
         = !m_now.endsWithLine && pieces.size() == m_before.back().pieces.size() && !pieces.empty();
-    if (!runsOnFromPoint)
-        pieces.emplace_back();
-    auto &last = pieces.back().vertices;
-    last.insert(last.end(), line.vertices.begin(), line.vertices.end());
+    pieces.push_back(std::move(line));
+    if (!m_now.isTurned)
+        arrange(pieces);
+    if (runsOnFromPoint) {
+        const Path last = std::move(pieces.back());
+        pieces.pop_back();
+        pieces.back().vertices.insert(pieces.back().vertices.end(), last.vertices.begin(), last.vertices.end());
+    }
     m_now.endsWithLine = true;
 }
 
@@ -148,6 +213,7 @@ void AreaFigure::ReverseLastSegment()
 {
     if (!CanReverse())
         return;
+    m_now.isTurned = true;
     Path &piece = m_now.pieces.back();
     const std::size_t start = lastSegmentStart(piece);
     const Path turned = piece.segment(start).reversed();

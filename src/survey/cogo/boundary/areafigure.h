@@ -41,6 +41,7 @@ private:
     struct State {
         std::vector<Path> pieces; // lines that don't touch each other yet
         bool endsWithLine = false;
+        bool isTurned = false; // by the surveyor, whose order counts from then on
         std::optional<Misclosure> missed = {};
     };
 

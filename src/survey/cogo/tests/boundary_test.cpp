@@ -232,6 +232,38 @@ TEST(Area, LinesCloseTheOutlineInAnyOrderAndDirection)
     }
 }
 
+TEST(Area, TheEdgesOfAPathAreTappedInAnyOrderAndMayHaveGaps)
+{
+    // Shapely gives these areas, with straights in the place of what is missing.
+    const struct {
+        const char *name;
+        std::vector<Path> sides;
+        double area;
+    } rows[] = {
+        {"straight",
+            {pathOf({{0, 0}, {30, 0}}), pathOf({{39, 0}, {70, 0}}), pathOf({{0, 2}, {30, 2}}),
+                pathOf({{33, 2}, {70, 2}})},
+            140},
+        {"round a corner",
+            {pathOf({{0, 0}, {20, 0}}), pathOf({{25, 0}, {40, 0}}), pathOf({{70, 50}, {50, 5}}),
+                pathOf({{0, 2}, {20, 2}}), pathOf({{40, 2}, {25, 2}}), pathOf({{48, 5}, {68, 50}})},
+            183},
+    };
+    for (const auto &[name, sides, area] : rows) {
+        std::vector<std::size_t> order(sides.size());
+        std::iota(order.begin(), order.end(), 0);
+        do {
+            SCOPED_TRACE(testing::Message() << name << ' ' << testing::PrintToString(order));
+            AreaFigure figure;
+            for (const std::size_t side : order)
+                figure.AddToFigure(sides[side]);
+            EXPECT_TRUE(figure.isOpen());
+            EXPECT_FALSE(crossesItself(withOpenEdge(figure.path())));
+            ASSERT_NEAR(figure.path().area(1).area, area, 0.001);
+        } while (std::ranges::next_permutation(order).found);
+    }
+}
+
 TEST(Area, AmongPointsTheOutlineGoesOnAlongASide)
 {
     AreaFigure figure;
