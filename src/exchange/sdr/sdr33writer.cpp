@@ -121,6 +121,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
         outcome.remark(CLoadStr(text::SdrInFile).arg(withThousands(m_shots)));
     if (outcome.isDone())
         outcome.remark(remarkOnPoints(text::SdrPlacedAgain, present(m_placedAgain)));
+    if (outcome.isDone())
+        outcome.remark(remarkOnPoints(text::SdrMeasuredAgain, present(m_measuredAgain)));
     QStringList deleted = m_deleted.values();
     sortNames(deleted);
     if (outcome.isDone())
@@ -285,13 +287,15 @@ void Sdr33Writer::noteInFile(const QString &point, bool isOutdated)
     m_placedAgain.insert(point);
 }
 
-/// A list, a mean or the surveyor gave a measured point another place. Its shot still leads to the one before.
+/// A list, a mean or the surveyor gave a measured point another place, or it was measured anew. Its shot still leads to
+/// the one before.
 void Sdr33Writer::noteReplaced(const RawFields &fields, QByteArrayView record)
 {
     const auto told = m_recorded.read(fields, record);
-    if (told && told->beginning != RecordedPoints::SamePoint && (fields.is("SP") || fields.is("AP"))
-        && m_sighted.contains(told->name))
-        m_placedAgain.insert(told->name);
+    if (!told || told->beginning == RecordedPoints::SamePoint || !m_sighted.contains(told->name))
+        return;
+    const bool isShot = fields.is("SS") || fields.is("TR") || fields.is("OB") || fields.is("SK");
+    (isShot ? m_measuredAgain : m_placedAgain).insert(told->name);
 }
 
 QStringList Sdr33Writer::present(const QSet<QString> &points) const

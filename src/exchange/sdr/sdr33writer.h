@@ -78,6 +78,7 @@ private:
     QSet<QString> m_deleted; // points in the file that the project has no more
     QSet<QString> m_outdated; // the records so far do not give these points as they are now
     QSet<QString> m_placedAgain; // nor did an earlier record, of which the file still has the old coordinates
+    QSet<QString> m_measuredAgain; // of which the file still has the replaced shot
     bool m_isOrientationOutdated = false;
     bool m_isOnWall = false; // the next shot
     std::vector<Sight> m_sights;

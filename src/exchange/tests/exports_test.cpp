@@ -272,16 +272,20 @@ TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
 
 TEST_F(Exports, Sdr33NamesMeasuredPointsThatGotAnotherPlace)
 {
-    for (const char *name : {"1", "2", "list", "mean", "stake", "shot"})
+    for (const char *name : {"1", "2", "list", "mean", "stake", "shot", "satellites", "undone"})
         store(namedPoint(name, 0, 0, 10));
     const QByteArray measured = "SS,OP1,FPlist,AR0,ZE90,SD50,--\nSS,OP1,FPmean,AR0,ZE90,SD50,--\n"
                                 "--QM:Replace,PNstake\nSK,OP1,FPstake,AR0,ZE90,SD50,--\n--QM:Keep,PNstake\n"
-                                "SP,PNstake,N 0,E 0,EL10,--\nSS,OP1,FPshot,AR0,ZE90,SD50,--\n";
+                                "SP,PNstake,N 0,E 0,EL10,--\nSS,OP1,FPshot,AR0,ZE90,SD50,--\n"
+                                "SS,OP1,FPsatellites,AR0,ZE90,SD50,--\nSS,OP1,FPundone,AR0,ZE90,SD50,--\n";
     const ExchangeOutcome outcome
         = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\nOC,OP1,N 0,E 0,EL10,--\n" + measured
             + "SP,PNlist,N 0,E 0,EL10,--\n--QM:Replace,PNmean\nAP,PNmean,N 0,E 0,EL10,--\n"
-              "--QM:Replace,PNshot\nSS,OP1,FPshot,AR0,ZE90,SD50,--\n");
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("corrected: points list, mean. "));
+              "--QM:Replace,PNshot\nSS,OP1,FPshot,AR0,ZE90,SD50,--\n"
+              "--QM:Replace,PNsatellites\nGS,PNsatellites,N 0,E 0,EL10,--\n"
+              "--QM:TakeBack,PNundone\nDP,PNundone\nSS,OP1,FPundone,AR0,ZE90,SD50,--\n");
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("corrected: points list, mean, satellites. "));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("with the replaced shots, too: points shot, undone. "));
 }
 
 TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
