@@ -2,6 +2,18 @@
 
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
+#include "job/raw/recordnumbers.h"
+
+/// Of the point before; older notes do not tell it.
+static void readPlace(PntXYZ &place, const QString &key, const QString &number)
+{
+    if (key == u"N ")
+        place.y = number.toDouble();
+    else if (key == u"E ")
+        place.x = number.toDouble();
+    else if (key == u"EL")
+        place.z = fromStored(number.toDouble());
+}
 
 std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
 {
@@ -9,9 +21,14 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
         return std::nullopt;
     QStringList fields = recordText(record).split(u',');
     ComputedNote note{fields[1].sliced(2).trimmed(), {}};
+    QString last; // point that was named
     for (const QString &field : fields.sliced(2)) {
         const QString key = field.first(std::min<qsizetype>(field.size(), 2)),
                       name = field.sliced(key.size()).trimmed();
+        if (key.endsWith(u'P') || key.endsWith(u'M'))
+            last = name;
+        else if (key == u"N " || key == u"E " || key == u"EL")
+            readPlace(note.places[last], key, name);
         if (key == u"FP" || key == u"FM")
             note.bases << name;
         else if (key == u"BP" || key == u"BM")
@@ -32,12 +49,18 @@ void writeComputedNote(RawWriter &records, const ComputedNote &note)
     QStringList bases = note.bases;
     bases.removeAll(QString());
     bases.removeDuplicates();
-    const auto movedOr = [&note](const QString &name) { return note.movedAlong.contains(name) ? u'M' : u'P'; };
+    const auto namedAs = [&note](QChar use, const QString &name) {
+        const auto place = note.places.constFind(name);
+        return use + (note.movedAlong.contains(name) ? u'M' : u'P') + inRecord(name)
+            + (place == note.places.cend() ? QString()
+                                           : QStringLiteral(",N %1,E %2,EL%3")
+                                                 .arg(fixed(place->y, 4), fixed(place->x, 4), fixed(place->z, 4)));
+    };
     QStringList fields;
     for (const QString &base : bases)
-        fields << u'F' + (movedOr(base) + inRecord(base));
+        fields << namedAs(u'F', base);
     for (const QString &backsight : note.backsights)
-        fields << u'B' + (movedOr(backsight) + inRecord(backsight));
+        fields << namedAs(u'B', backsight);
     for (const QString &giver : note.givers)
         fields << "DP" + inRecord(giver);
     if (note.countsLengths && !fields.isEmpty())

@@ -588,6 +588,17 @@ static QStringList basesInPlan(const CSvPnts &points, const PointToStore &point)
     return inPlan;
 }
 
+/// Of what the point is computed from. One that is corrected has its place from whoever does that.
+static QHash<QString, PntXYZ> placesOfBases(const CSvPnts &points, const PointToStore &point)
+{
+    QHash<QString, PntXYZ> places;
+    for (const QString &name : point.origin.isStoredPoint() ? QStringList() : point.origin.bases()) {
+        if (const auto base = points.pointRecord(name); base && name != point.record.name)
+            places.insert(name, *base);
+    }
+    return places;
+}
+
 /// Before the records of a point, those that tell what it was computed from.
 static RawRecords withBases(const CSvPnts &store, const std::vector<PointToStore> &points, RawRecords records)
 {
@@ -609,7 +620,8 @@ static RawRecords withBases(const CSvPnts &store, const std::vector<PointToStore
                 .backsights = inPlan,
                 .movedAlong = movedAlong,
                 .countsLengths = point.origin.countsLengths(),
-                .borrowsElevation = point.origin.elevation() == PointOrigin::OfOther});
+                .borrowsElevation = point.origin.elevation() == PointOrigin::OfOther,
+                .places = placesOfBases(store, point)});
     }
     for (const QByteArray &line : given)
         records.putLine(line);

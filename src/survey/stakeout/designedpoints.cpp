@@ -1,12 +1,14 @@
 #include "survey/stakeout/designedpoints.h"
 
 #include "job/footing/consequences.h"
+#include "job/notes/computednote.h"
 #include "job/notes/designnote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/recordedpoints.h"
 #include "survey/stakeout/recordedstake.h"
+#include "survey/stakeout/stakereader.h"
 #include "survey/stakeout/staketarget.h"
 
 namespace {
@@ -39,7 +41,94 @@ std::optional<Failure> addComputed(CSvPnts &points, std::vector<LeftPoint> &left
     return std::nullopt;
 }
 
+/// Where each computed point lay when that was done, and those that it was computed from.
+class ComputedPoints {
+public:
+    void read(const RawFields &fields, QByteArrayView record);
+    /// Those that are still there, though one of the others lies farther than this from where it lay then.
+    std::vector<LeftPoint> leftBehind(const CSvPnts &points, double least) const;
+
+private:
+    using Value = RecordedPoints::Value;
+    struct Base {
+        Value point;
+        PntXYZ place;
+    };
+    struct Computed {
+        PntXYZ place;
+        std::vector<Base> bases;
+    };
+
+    RecordedPoints m_recorded;
+    QHash<QString, std::vector<Base>> m_next; // by the names of points whose records come next
+    QHash<Value, Computed> m_computed;
+    QHash<Value, Value> m_successors; // which have the names of points that were corrected or replaced
+    QHash<QString, Value> m_deleted; // by names that none has now
+};
+
+void ComputedPoints::read(const RawFields &fields, QByteArrayView record)
+{
+    if (const auto note = ComputedNote::read(record)) {
+        for (const auto &[name, place] : note->places.asKeyValueRange()) {
+            const bool isInPlan = note->backsights.contains(name);
+            m_next[note->point].push_back({m_recorded.use(name), {place.x, place.y, isInPlan ? undefined : place.z}});
+        }
+    }
+    if (QString name; fields.is("DP") && fields.text(1, "PN", name)) // maybe to be typed anew
+        if (const Value point = m_recorded.named().find(name.trimmed()); point != 0)
+            m_deleted.insert(name.trimmed(), point);
+    const auto told = m_recorded.read(fields, record);
+    if (!told)
+        return;
+    const Value deleted = m_deleted.take(told->name), before = told->before != 0 ? told->before : deleted;
+    if (before == 0 && !m_next.contains(told->name)) // as most of a large job
+        return;
+    const Value now = m_recorded.use(told->name);
+    if (before != 0 && now != before)
+        m_successors.insert(before, now);
+    if (const auto bases = m_next.take(told->name); !bases.empty())
+        m_computed.insert(now,
+            {{recordedNumber(fields, 3, "E "), recordedNumber(fields, 2, "N "), recordedNumber(fields, 4, "EL")},
+                bases});
+}
+
+std::vector<LeftPoint> ComputedPoints::leftBehind(const CSvPnts &points, double least) const
+{
+    QHash<Value, QString> names;
+    for (const auto &[name, value] : m_recorded.named().present().asKeyValueRange())
+        names.insert(value, points.nameInRecords(name));
+    const auto hasMoved = [&](const Base &base) {
+        Value now = base.point;
+        while (!names.contains(now) && m_successors.contains(now))
+            now = m_successors[now];
+        const auto present = points.pointRecord(names.value(now));
+        return present && (dist(*present, base.place) > least || std::abs(present->z - base.place.z) > least);
+    };
+    std::vector<LeftPoint> left;
+    for (const auto &[value, computed] : m_computed.asKeyValueRange()) {
+        const auto point = points.pointRecord(names.value(value));
+        if (point && isThere(*point, computed.place) && std::ranges::any_of(computed.bases, hasMoved))
+            left.push_back({point->name});
+    }
+    return left;
+}
+
 } // namespace
+
+std::optional<Failure> readLeftBehind(CSvPnts &points, const CSurveyUtility &units, std::vector<LeftPoint> &left)
+{
+    ComputedPoints computed;
+    const auto read = [&](qint64, QByteArrayView record, bool isDamaged) {
+        const QByteArrayView known = isDamaged ? QByteArrayView() : record;
+        computed.read(RawFields(known), known);
+    };
+    if (auto failure = readAllFiles(points.raw(), read))
+        return failure;
+    left = computed.leftBehind(points, leastRevised(units));
+    auto failure = addComputed(points, left);
+    std::ranges::sort(left, {}, &LeftPoint::name);
+    return failure;
+}
 
 std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &project, std::vector<LeftPoint> &left)
 {

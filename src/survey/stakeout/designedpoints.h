@@ -12,3 +12,6 @@ struct LeftPoint {
 /// Those that nobody has moved since, though their design lies elsewhere now, or is gone.
 [[nodiscard]] std::optional<Failure> readLeftPoints(
     CSvPnts &points, const StakeSources &project, std::vector<LeftPoint> &left);
+/// Those that were computed from points of the project which lie elsewhere now, and that stayed.
+[[nodiscard]] std::optional<Failure> readLeftBehind(
+    CSvPnts &points, const CSurveyUtility &units, std::vector<LeftPoint> &left);

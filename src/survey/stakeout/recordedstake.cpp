@@ -469,6 +469,7 @@ void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
 } // namespace
 
 double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
+double leastRevised(const CSurveyUtility &units) { return centimetreIn(units) / 2 + stakeRounding; }
 
 bool RecordedStake::hasOtherStation(double centimetre) const
 {

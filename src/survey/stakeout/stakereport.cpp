@@ -173,7 +173,8 @@ std::vector<const CgPointQM *> designHeightsOf(const RecordedStake &stake, const
 }
 
 /// Of those that mark such a point, or stand on a line through one.
-void markEarlierDesigns(std::vector<RecordedStake> &stakes, const std::vector<LeftPoint> &left, const CSvPnts &points)
+void markDesigns(
+    std::vector<RecordedStake> &stakes, const std::vector<LeftPoint> &left, const CSvPnts &points, int mark)
 {
     QSet<QString> names;
     for (const LeftPoint &point : left)
@@ -182,7 +183,7 @@ void markEarlierDesigns(std::vector<RecordedStake> &stakes, const std::vector<Le
         QStringList ofDesign = stake.presentLine.isEmpty() ? stake.linePoints : stake.presentLine;
         ofDesign << points.nameInRecords(stake.design.name.trimmed());
         if (std::ranges::any_of(ofDesign, [&names](const QString &name) { return names.contains(name); }))
-            stake.designSource = CLoadStr(text::StkLeftMark);
+            stake.designSource = CLoadStr(mark);
     }
 }
 
@@ -386,11 +387,13 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     const QString &path, const StakeSources &project)
 {
     std::vector<RecordedStake> stakes;
-    std::vector<LeftPoint> left;
+    std::vector<LeftPoint> left, behind;
     auto failure = readListedStakes(points, units, project, stakes);
-    if (failure || (failure = readLeftPoints(points, project, left)))
+    if (failure || (failure = readLeftPoints(points, project, left))
+        || (failure = readLeftBehind(points, units, behind)))
         return failure;
-    markEarlierDesigns(stakes, left, points);
+    markDesigns(stakes, behind, points, text::StkLeftBehindMark);
+    markDesigns(stakes, left, points, text::StkLeftMark);
     takePlacesByLine(stakes, centimetreIn(units));
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     QStringList headings;

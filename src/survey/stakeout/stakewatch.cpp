@@ -104,8 +104,6 @@ LastStake withPlaceAsSet(LastStake stake)
 
 /// A centimetre, and what records round.
 double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 2 * stakeRounding; }
-/// A point that the office has moved in plan: whoever revises anchor bolts by 9 mm means it.
-double leastRevised(const CSurveyUtility &units) { return centimetreIn(units) / 2 + stakeRounding; }
 
 } // namespace
 

@@ -91,24 +91,31 @@ void CCutSheetRpt::view(const QString &path, const QString &heading, const QStri
 }
 
 /// Their rows say so in a column that few look at.
-static QString remarkOnLeftPoints(const std::vector<LastStake> &stakes, const std::vector<LeftPoint> &left)
+static QString remarkOnDesigns(const std::vector<LastStake> &stakes, const std::vector<LeftPoint> &left, int remark)
 {
+    QSet<QString> staked;
+    for (const LastStake &stake : stakes) {
+        staked << stake.design;
+        staked.unite({stake.linePoints.cbegin(), stake.linePoints.cend()});
+    }
     QStringList names;
     for (const LeftPoint &point : left)
-        if (std::ranges::count(stakes, point.name, &LastStake::design) > 0)
+        if (staked.contains(point.name))
             names << point.name;
-    return names.isEmpty() ? QString() : CLoadStr(text::StkLeftPoints).arg(shortList(names, mostToDo));
+    return names.isEmpty() ? QString() : CLoadStr(remark).arg(shortList(names, mostToDo));
 }
 
 /// Those that were right when they were set. Their rows compare them with the present design, or with the last one.
 QString CCutSheetRpt::remarkOnStakesOff() const
 {
     std::vector<LastStake> stakes;
-    std::vector<LeftPoint> left;
+    std::vector<LeftPoint> left, behind;
     if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes)
-        || readLeftPoints(m_bench.points, stakeSourcesOf(m_bench), left))
+        || readLeftPoints(m_bench.points, stakeSourcesOf(m_bench), left)
+        || readLeftBehind(m_bench.points, m_bench.units, behind))
         return {};
-    QStringList remarks{remarkOnLeftPoints(stakes, left)};
+    QStringList remarks{
+        remarkOnDesigns(stakes, left, text::StkLeftPoints), remarkOnDesigns(stakes, behind, text::StkLeftBehind)};
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
     std::erase_if(stakes, [tolerance](const LastStake &stake) {
         return (!stake.isOff(tolerance) || stake.isCheckBesideLine) && !stake.isDesignGone;

@@ -8,6 +8,7 @@
 #include "job/tests/pointproject.h"
 #include "project/tests/openproject.h"
 #include "survey/stakeout/aiming.h"
+#include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakeresult.h"
@@ -1051,6 +1052,63 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     EXPECT_EQ(change(std::nullopt), "") << "it is told once";
     EXPECT_EQ(row(), "50.000,Left,3.500,1.000,99.000,100.000,A; B; design no longer in the project");
     EXPECT_EQ(change(edge(0, 0, -3.5)), "");
+}
+
+TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
+{
+    const auto compute = [this](const char *name, const char *from) {
+        Pnt point = *points.pointRecord(from);
+        point.name = name;
+        point.x += 8;
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::laidOut({from}, PointOrigin::OfOther), .replace = true}));
+    };
+    const auto erase = [this] { ASSERT_FALSE(points.DeletePoints({"centre"}, points.raw().records())); };
+    const auto computeAgain = [&compute] {
+        compute("rim", "centre");
+        compute("rail", "rim");
+    };
+    const struct {
+        const char *name;
+        std::function<void()> change;
+        bool isNamed;
+    } rows[] = {
+        {"nothing", [] {}, false},
+        {"rounded", [this] { move("centre", 0.004); }, false},
+        {"typed anew", [this] { move("centre", 0.25); }, true},
+        {"and back", [this] { move("centre", -0.25); }, false},
+        {"lifted", [this] { move("centre", 0, 0.2); }, true},
+        {"computed again", computeAgain, false},
+        {"by its records",
+            [this] {
+                correct({"centre"}, {0.1, 0, 0});
+            },
+            true},
+        {"and back",
+            [this] {
+                correct({"centre"}, {-0.1, 0, 0});
+            },
+            false},
+        {"renamed", [this] { ASSERT_FALSE(points.RenamePoint("centre", "middle")); }, false},
+        {"and moved", [this] { move("middle", 0.25); }, true},
+        {"and back", [this] { move("middle", -0.25); }, false},
+        {"renamed back", [this] { ASSERT_FALSE(points.RenamePoint("middle", "centre")); }, false},
+        {"deleted", erase, false},
+        {"and typed elsewhere", [this] { add("centre", 1500.3, 2000, 100.2); }, true},
+    };
+    add("centre", 1500, 2000, 100);
+    computeAgain();
+    for (const char *design : {"rim", "rail"})
+        stake(StakeTarget::ofPoint(*points.pointRecord(design)), *points.pointRecord(design), u'P' + QString(design));
+    for (const auto &[name, change, isNamed] : rows) {
+        SCOPED_TRACE(name);
+        change();
+        QCoreApplication::processEvents();
+        std::vector<LeftPoint> left;
+        ASSERT_FALSE(readLeftBehind(points, job.units, left));
+        EXPECT_EQ(left.size(), isNamed ? 2 : 0) << "with what was computed from that";
+        EXPECT_EQ(lastRow(StakeReportType::Points).ends_with(",computed from a point that lay elsewhere,"), isNamed);
+    }
 }
 
 TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
