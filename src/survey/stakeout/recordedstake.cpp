@@ -426,6 +426,15 @@ void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
         stake.besidePoint = PointPlace::inWords(stake.design.code, stake.design.z, units);
 }
 
+QString settingOf(const RecordedStake &stake, const QDate &day)
+{
+    QStringList words{day.toString(Qt::ISODate)};
+    for (const double value : {stake.design.y, stake.design.x, stake.design.z, stake.northDifference,
+             stake.eastDifference, stake.elevationDifference, stake.gradeDifference})
+        words << QString::number(value, 'f', 3);
+    return words.join(u' ');
+}
+
 [[nodiscard]] std::optional<Failure> readRows(
     CSvPnts &points, const CSurveyUtility &units, StakeRows &rows, bool isOfAllFiles = false)
 {
@@ -449,6 +458,7 @@ void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
             day = QDate::fromString(date, QStringLiteral("MM-dd-yyyy"));
         auto stake = reader.read(fields, !ofLine.isEmpty());
         if (stake) {
+            stake->set = settingOf(*stake, day);
             followScale(*stake, scale);
             stake->scale = isDefined(scale) ? scale : 1;
             stake->day = day;

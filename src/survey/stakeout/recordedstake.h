@@ -26,6 +26,7 @@ struct RecordedStake : TscStat::Stake {
     bool isToSurface = false; // not to the elevation of its point
     QString recordedAs; // its name then, or else its sight: another raw data file may have it, too
     QDate day; // on which the project was opened for it
+    QString set; // then, at which place, and how far from that; each raw data file tells it alike
     struct {
         double northDifference, eastDifference, elevationDifference, gradeDifference, missesCatch = undefined;
     } told = {}; // when it was set

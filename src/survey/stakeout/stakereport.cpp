@@ -233,6 +233,7 @@ double leftAsideBy(const RecordedStake &stake)
 LastStake lastStakeOf(const RecordedStake &stake)
 {
     LastStake last{.day = stake.day,
+        .set = stake.set,
         .linePoints = stake.presentLine.isEmpty() ? stake.linePoints : stake.presentLine,
         .followsLine = stake.followsLine,
         .groundPoints = stake.groundPoints,

@@ -79,6 +79,7 @@ struct LastStake {
     QString name; ///< empty where it was only recorded
     double offBy = undefined; ///< in the plan, by now; undefined where it has no place to miss
     QDate day; ///< on which the project was opened for it
+    QString set = {}; ///< RecordedStake::set
     QString design = {}; ///< its point; empty for none
     double offByThen = undefined; ///< when it was set, or when it was seen nearer since
     double seemedOffBy = undefined; ///< when it was set

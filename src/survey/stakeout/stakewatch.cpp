@@ -20,11 +20,14 @@
 
 namespace {
 
-QString keyOf(const LastStake &stake)
+QString markOf(const LastStake &stake)
 {
     const QString &known = stake.name.isEmpty() ? stake.marked : stake.name;
     return known.isEmpty() ? stake.wording + QString::number(stake.station, 'f', 3) : known;
 }
+
+/// One that is set again for the same place is another one.
+QString keyOf(const LastStake &stake) { return stake.name.isEmpty() ? markOf(stake) + u' ' + stake.set : stake.name; }
 
 QString shownName(const LastStake &stake, const CSurveyUtility &units)
 {
@@ -44,7 +47,7 @@ const QString ofPoint = QStringLiteral("point "), ofWithin = QStringLiteral("wit
 /// A stake that is set again under its name seems to be off by something else.
 QString keyOfNearer(const LastStake &stake)
 {
-    return ofNearer + QString::number(stake.seemedOffBy, 'f', 3) + u' ' + keyOf(stake);
+    return ofNearer + QString::number(stake.seemedOffBy, 'f', 3) + u' ' + markOf(stake);
 }
 
 /// One word for each: its key, whether it is off, and by how much.
@@ -148,8 +151,9 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
             checks << entryOf(stake.leftBy);
         else if (fault.isOff)
             (stake.isStillByLine ? byLine : off) << entryOf(fault.by);
-        if (!fault.isOff
-            || (stake.marksLineStill(tolerance) && stake.isOffInHeight(tolerance))) // who leaves it there goes by that
+        // Who leaves it there goes by that, unless its line is much higher or lower there.
+        const bool isElsewhere = fault.isOff && !stake.isStillByLine && std::abs(stake.lineRise) >= tolerance;
+        if (stake.isOffInHeight(tolerance) && !isElsewhere)
             (stake.isEarlier ? earlierInHeight : inHeight) << entryOf(fault.raisedBy);
     }
     QStringList parts;
@@ -220,6 +224,8 @@ void StakeWatch::note(const std::vector<PointNews> &news)
             m_deletedStakes.insert(point.name);
         else if (point.kind == PointNews::Added && (!point.canBeUndone() || m_deleted.contains(point.name)))
             m_returnedStakes.insert(point.name);
+        if (isReplaced) // what was told is of the one before
+            forgetTold(point.name);
     }
     Progress::Part work(m_project.points.raw().progress(), 0.5);
     bool hasMoved = !m_deletedStakes.isEmpty() || !m_returnedStakes.isEmpty();
@@ -235,6 +241,15 @@ void StakeWatch::note(const std::vector<PointNews> &news)
     // Recomputing that moves no point may still move stakes that were only recorded.
     if (news.empty() || hasMoved)
         checkSoon();
+}
+
+void StakeWatch::forgetTold(const QString &stake)
+{
+    qsizetype known = 0;
+    for (const QString &kind : {QString(), ofWithin, ofTyped, ofMet})
+        known += m_told.remove(kind + stake);
+    if (known > 0)
+        rememberTold();
 }
 
 void StakeWatch::checkDesigns()
@@ -390,8 +405,23 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
     const double by = worsenedBy(stake);
     if (!hasDesignLeft || !(by > least) || !(std::abs(by - m_told.value(key).by) > least))
         return {};
-    m_told.insert(key, {.by = by});
+    m_told.insert(key, {.by = by, .raisedBy = isDefined(stake.raisedBy) ? stake.raisedBy : 0});
     return {CLoadStr(text::StkOffEntry).arg(shownName(stake, m_project.units), m_project.units.FormatDistance(by))};
+}
+
+/// The surveyor was told that its cut or fill had become another, and may have marked that since.
+QStringList StakeWatch::takeMarkedRight(const LastStake &stake)
+{
+    const double least = leastMarked(m_project.units);
+    const auto fault = m_told.find(keyOf(stake)), within = m_told.find(ofWithin + keyOf(stake));
+    const bool wasWrong = fault != m_told.end() && !isGoodStake(std::abs(fault->raisedBy), m_project.tolerance()),
+               wasLess = within != m_told.end() && std::abs(within->raisedBy) > least;
+    if (!(wasWrong || wasLess) || !(std::abs(stake.raisedBy) <= least))
+        return {};
+    for (const auto &told : {fault, within})
+        if (told != m_told.end())
+            told->raisedBy = 0;
+    return {shownName(stake, m_project.units)};
 }
 
 /// Nobody can tell whether a typed elevation was to go with its design's, or to take its place.
@@ -444,7 +474,7 @@ void StakeWatch::check()
         return;
     const double tolerance = m_project.tolerance();
     std::vector<LastStake> wrong, toldBefore;
-    QStringList within, typed;
+    QStringList within, typed, markedRight;
     QSet<QString> toKeep, pointsOff, pointsTold;
     for (const LastStake &stake : stakes) { // a point may have others beside it
         if (stake.isOff(tolerance))
@@ -470,12 +500,15 @@ void StakeWatch::check()
         if (isDefined(stake.typedAndRevised))
             toKeep << ofTyped + keyOf(stake);
         if (isDefined(stake.typedAndRevised) && stake.typedAbove == 0 && stake.design.isEmpty()) {
-            toKeep << ofMet + keyOf(stake);
-            m_told.insert(ofMet + keyOf(stake), {});
+            toKeep << ofMet + markOf(stake);
+            m_told.insert(ofMet + markOf(stake), {});
         }
-        if (!concerns(stake, moved))
+        const bool isConcerned = concerns(stake, moved);
+        const QStringList revised = isConcerned ? takeTyped(stake) : QStringList(), rightAgain = takeMarkedRight(stake);
+        typed << revised;
+        markedRight << (revised.isEmpty() ? rightAgain : QStringList());
+        if (!isConcerned)
             continue;
-        typed << takeTyped(stake);
         if (!isWrong) {
             within << takeWorsened(stake, moved);
             continue;
@@ -518,6 +551,8 @@ void StakeWatch::check()
         told << CLoadStr(text::StkUnmarked).arg(shortList(unmarked, mostToDo));
     if (!within.isEmpty())
         told << CLoadStr(text::StkWithinTolerance).arg(shortList(within, mostToDo));
+    if (!markedRight.isEmpty())
+        told << CLoadStr(text::StkMarkedRight).arg(shortList(markedRight, mostToDo));
     told.removeAll(QString());
     moved.clear(); // of a million points it takes a moment: now, while the sign stands
     if (!told.isEmpty())

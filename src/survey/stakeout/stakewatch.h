@@ -68,12 +68,14 @@ private:
 
     void note(const std::vector<PointNews> &news);
     void recallDeleted();
+    void forgetTold(const QString &stake);
     void checkSoon();
     void check();
     void rememberTold();
     PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
     bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
     QStringList takeWorsened(const LastStake &stake, const QHash<QString, Former> &moved);
+    QStringList takeMarkedRight(const LastStake &stake);
     QStringList takeTyped(const LastStake &stake);
     bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool isDone(const QString &design) const;

@@ -20,6 +20,17 @@
 
 namespace {
 
+std::string markedWrong(const std::string &stakes)
+{
+    return "Cut or fill is marked wrong on these stakes: " + stakes + ". The cut sheet has the right ones.";
+}
+
+std::string markedRight(const std::string &stake)
+{
+    return "The cut or fill that was marked first on these stakes is right again: " + stake
+        + ". Whoever has marked another one since has to change it back.";
+}
+
 /// The pegs of 101 and 102 stand on their points; that of 103 was left 0.5 to the west of it, before a wall.
 struct Watch : testing::Test, PointProject {
     Watch()
@@ -141,7 +152,8 @@ TEST_F(Watch, ACorrectedStakeIsStakedAgainUntilItStandsRightAgain)
         const char *name;
         QStringList moved;
         PntXYZ by;
-        const char *told, *open;
+        std::string told;
+        const char *open;
     } rows[] = {{"within the tolerance", pegs, {0.01, 0, 0}, "", ""},
         {"a wrong backsight", pegs, {0.3, 0.4, 0},
             "These stakes stand off their design: 101 by 0.506m, 102 by 0.506m, 103 by 0.443m. Stake again.",
@@ -154,10 +166,12 @@ TEST_F(Watch, ACorrectedStakeIsStakedAgainUntilItStandsRightAgain)
         {"a wrong instrument height", {"111"}, {0, 0, 0.1},
             "Cut or fill is marked wrong on these stakes: 101 by 0.100m. The cut sheet has the right ones.", ""},
         {"told before", {"111"}, {0.01, 0, 0.01}, "", ""},
+        {"taken back", {"111"}, {-0.01, 0, -0.11}, markedRight("101"), ""},
         {"a wrong backsight again", {"112"}, {0.3, 0.4, 0},
             "These stakes stand off their design: 102 by 0.506m. Stake again.", "102"},
         {"told before, but its cut has changed", {"112"}, {0, 0, 0.1},
-            "These stakes stand off their design: 102 by 0.506m. Stake again.", "102"},
+            "These stakes stand off their design: 102 by 0.506m. Stake again.\n\n" + markedWrong("102 by 0.100m"),
+            "102"},
         {"all told before", {"112"}, {0, 0, 0.01}, "", "102"}};
     for (const auto &[name, moved, by, told, open] : rows) {
         SCOPED_TRACE(name);
@@ -296,7 +310,8 @@ TEST_F(Watch, AStakeThatIsMeasuredAgainIsComparedWhereItStandsNow)
     const std::string asSet = row();
     EXPECT_EQ(asSet, "101,111,-0.200,2000.000,1101.000,100.000,0.000,0.000,,");
     measure({1101.1, 2000.3, 100}); // a digger has pushed it
-    EXPECT_EQ(takeTold(), "These stakes stand off their design: 101 by 0.316m. Stake again.");
+    EXPECT_EQ(takeTold(),
+        "These stakes stand off their design: 101 by 0.316m. Stake again.\n\n" + markedWrong("101 by 0.200m"));
     EXPECT_EQ(open(), "101");
     EXPECT_EQ(row(), "101,111,0.000,2000.000,1101.000,100.000,-0.300,-0.100,,");
     points.UndoLastPoint();
@@ -317,9 +332,11 @@ TEST_F(Watch, AStakeFromTheListOfAnotherCrewIsComparedWhereItStandsNow)
     };
     const PointOrigin imported = PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint);
     bring("111", 1101.05, imported);
-    EXPECT_EQ(takeTold(), "These stakes stand off their design: 101 by 0.050m. Stake again.");
+    EXPECT_EQ(takeTold(),
+        "These stakes stand off their design: 101 by 0.050m. Stake again.\n\n" + markedWrong("101 by 0.200m"));
     bring("112", 1102.07, PointOrigin::typed());
-    EXPECT_EQ(takeTold(), "These stakes stand off their design: 102 by 0.070m. Stake again.");
+    EXPECT_EQ(takeTold(),
+        "These stakes stand off their design: 102 by 0.070m. Stake again.\n\n" + markedWrong("102 by 0.200m"));
     // Where the stake has taken the name of its design, the list of the office has a new place of that.
     add("201", 1201, 2000, 100);
     stake(StakeTarget::ofPoint(*points.pointRecord("201")), {1201.002, 2000, 100}, "201");
@@ -362,9 +379,9 @@ TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
     for (const char *name : {"101new", "102new", "Bnew"})
         move(name, 0.4, 0.4);
     EXPECT_EQ(takeTold(),
-        "These stakes stand off their design: 101new by 0.500m. Stake again.|"
-        "These stakes stand off their design: 102new by 0.721m. Stake again.|"
-        "Cut or fill is marked wrong on these stakes: stake 121 by 0.394m. The cut sheet has the right ones.");
+        "These stakes stand off their design: 101new by 0.500m. Stake again.\n\n" + markedWrong("101new by 0.400m")
+            + "|These stakes stand off their design: 102new by 0.721m. Stake again.\n\n"
+            + markedWrong("102new by 0.400m") + '|' + markedWrong("stake 121 by 0.394m"));
 }
 
 TEST_F(Watch, StakesOfPointsThatStayWrongAreNamedWithThem)
@@ -665,16 +682,14 @@ TEST_F(Watch, OnlyACornerThatHasLeftItsStakeIsOffWhenALineBeginsElsewhere)
 // Nobody sets the pegs of a drain again for that, and the digger goes by what is marked on them.
 TEST_F(Watch, PegsThatAreOffOnlyAlongAFallingLineAreNamedForTheirCut)
 {
+    const std::string offAndWrong = "These stakes stand off their design: stake 121 by 0.043m. Stake again.\n\n"
+        + markedWrong("stake 121 by 0.050m");
     const struct {
         const char *name;
         PntXYZ by;
-        const char *told;
+        std::string told;
     } rows[]
-        = {{"along and higher", {0.043, 0, 0.05},
-               "These stakes stand off their design: stake 121 by 0.043m. Stake again.\n\nCut or fill is marked wrong "
-               "on these stakes: stake 121 by 0.050m. The cut sheet has the right ones."},
-            {"aside and higher", {0, 0.043, 0.05},
-                "These stakes stand off their design: stake 121 by 0.043m. Stake again."},
+        = {{"along and higher", {0.043, 0, 0.05}, offAndWrong}, {"aside and higher", {0, 0.043, 0.05}, offAndWrong},
             {"where the line lies higher, too", {2, 0, 0.05},
                 "These stakes stand off their design: stake 121 by 2.000m. Stake again."}};
     stake(halfway(3), {1250, 1997, 101.2}, "121");
@@ -1032,15 +1047,18 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     const std::string lowered = "Within the stake-out tolerance, but no longer as they were set: stake 131 by 0.020m";
     EXPECT_EQ(change(edge(0, -0.02, -3)), lowered);
     EXPECT_EQ(change(edge(0, -0.02, -3)), "") << "it was told";
+    EXPECT_EQ(change(edge(0, 0, -3)), markedRight("stake 131"));
     EXPECT_EQ(change(edge(0, 0, -3)), "");
     EXPECT_EQ(change(edge(0, -0.02, -3)), lowered);
-    EXPECT_EQ(change(edge(0.4, 0, -3)), "These stakes stand off their design: stake 131 by 0.390m. Stake again.");
+    EXPECT_EQ(change(edge(0.4, 0, -3)),
+        "These stakes stand off their design: stake 131 by 0.390m. Stake again.\n\n" + markedRight("stake 131"));
     EXPECT_EQ(row(), "50.000,Left,2.610,1.000,99.000,100.000,A; B");
     EXPECT_EQ(change(edge(0.4, 0, -3)), "") << "it was told";
     EXPECT_EQ(change(edge(0, 0.2, -3)),
         "Cut or fill is marked wrong on these stakes: stake 131 by 0.200m. The cut sheet has the right ones.");
     EXPECT_EQ(row(), "50.000,Left,3.010,1.200,99.000,100.200,A; B");
-    EXPECT_EQ(change(edge(0, 0, -3.5)), "These stakes stand off their design: stake 131 by 0.490m. Stake again.");
+    EXPECT_EQ(change(edge(0, 0, -3.5)),
+        "These stakes stand off their design: stake 131 by 0.490m. Stake again.\n\n" + markedRight("stake 131"));
     const std::string gone = "The design of these stakes is no longer in the project, so nobody can tell whether they "
                              "stand right: stake ";
     EXPECT_EQ(change(std::nullopt), gone + "131 (A; B).");
@@ -1052,6 +1070,29 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     EXPECT_EQ(change(std::nullopt), "") << "it is told once";
     EXPECT_EQ(row(), "50.000,Left,3.500,1.000,99.000,100.000,A; B; design no longer in the project");
     EXPECT_EQ(change(edge(0, 0, -3.5)), "");
+}
+
+TEST_F(Watch, AStakeThatWasSetAnewHearsOfACorrectionThatIsTakenBack)
+{
+    const auto sixty = [](double aside) {
+        const Path edge{{{{1100, 2000 + aside, 100}}, {{1200, 2000 + aside, 100}}}};
+        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(edge, 0, 1), 60, 0);
+        target.isRoad = true;
+        target.recipe = "{\"road\":\"A\"}";
+        return target;
+    };
+    const auto setAnew = [&](double aside) { // it is only recorded
+        const Pnt staked(1160.002, 2000 + aside, 100);
+        writeStake(points.raw(), job, RecordStakeResult(staked, Guide(sixty(aside)), {}, job.units), {.place = staked});
+    };
+    setAnew(0);
+    for (const double aside : {0.25, 0.0, 0.25}) {
+        road = sixty(aside);
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 0+060.000 by 0.250m. Stake again.");
+        setAnew(aside);
+    }
 }
 
 TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
@@ -1170,7 +1211,7 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
     EXPECT_EQ(change(100), "");
     EXPECT_EQ(change(100.1),
         "Cut or fill is marked wrong on these stakes: stake 133 by 0.100m. The cut sheet has the right ones.");
-    EXPECT_EQ(change(100), "");
+    EXPECT_EQ(change(100), markedRight("stake 133"));
     const char *gone = "The design of these stakes is no longer in the project, so nobody can tell whether they stand "
                        "right: stake 133 (Surface Pitch).";
     isBeingBuilt = true;
@@ -1362,7 +1403,9 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
     EXPECT_EQ(change(5, 0), "");
     EXPECT_EQ(change(5.5, 0), "These stakes stand off their design: stake 141 by 0.500m. Stake again.");
     EXPECT_EQ(change(5, 0), "");
-    EXPECT_EQ(change(5, 0.2), "These stakes stand off their design: stake 141 by 0.400m. Stake again.");
+    EXPECT_EQ(change(5, 0.2),
+        "These stakes stand off their design: stake 141 by 0.400m. Stake again.\n\n"
+            + markedWrong("stake 141 by 0.200m"));
     ASSERT_FALSE(WriteStakeReport(points, StakeReportType::Slopes, job.units, folder.filePath("cut.csv"), sources()));
     EXPECT_EQ(read("cut.csv").split('\n').at(1).toStdString(),
         "50.000,Left,Cut,2.00:1,1.000,141,102.000,102.200,0.000,4.000,1.800,9.000,1.700,2.22:1,");
@@ -1380,15 +1423,20 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsHeightIsCorrected)
         {1150, 1989, 98}, "141");
     const struct {
         PntXYZ by;
-        const char *told, *row;
+        std::string told;
+        const char *row;
     } rows[] = {
-        {{0, 0, 0.5}, "These stakes stand off their design: stake 141 by 1.500m. Stake again.",
+        {{0, 0, 0.5},
+            "These stakes stand off their design: stake 141 by 1.500m. Stake again.\n\n"
+                + markedWrong("stake 141 by 0.500m"),
             "50.000,Right,Fill,3.00:1,N/A,141,98.500,98.000,0.000,6.000,-1.500,11.000,-1.600,4.00:1,"},
-        {{0, 0, -0.5}, "", "50.000,Right,Fill,3.00:1,N/A,141,98.000,98.000,0.000,6.000,-2.000,11.000,-2.100,3.00:1,"},
-        {{0, -1.5, -0.5},
-            "Cut or fill is marked wrong on these stakes: stake 141 by 0.500m. The cut sheet has the right ones.",
+        {{0, 0, -0.5}, markedRight("stake 141"),
+            "50.000,Right,Fill,3.00:1,N/A,141,98.000,98.000,0.000,6.000,-2.000,11.000,-2.100,3.00:1,"},
+        {{0, -1.5, -0.5}, markedWrong("stake 141 by 0.500m"),
             "50.000,Right,Fill,3.00:1,N/A,141,97.500,97.500,0.000,7.500,-2.500,12.500,-2.600,3.00:1,"},
-        {{0, 1.5, 3.5}, "These stakes stand off their design: stake 141 by 4.000m. Stake again.",
+        {{0, 1.5, 3.5},
+            "These stakes stand off their design: stake 141 by 4.000m. Stake again.\n\n"
+                + markedWrong("stake 141 by 3.000m"),
             "50.000,Right,Cut,2.00:1,N/A,141,101.000,103.000,0.000,6.000,1.000,11.000,0.900,6.00:1,"},
     };
     for (const auto &[by, told, row] : rows) {
