@@ -31,6 +31,19 @@ bool isBetween(const QString &line) { return isRecord(line, {"BL", "CV", "GO"});
 bool isCheck(const QString &line) { return line.startsWith(u"--Checked,"); }
 bool isShot(const QString &line) { return isRecord(line, {"SS", "TR", "SK", "EP", "SP"}); }
 
+/// The same readings to the same point. A sight to a benchmark has neither its name nor the circle.
+bool isSameSight(const QString &one, const QString &other)
+{
+    constexpr int last = 5; // of a shot; that of a free station does not name it
+    const auto lastOf = [](const QString &sight) { return isRecord(sight, {"RS", "RE"}) ? last - 1 : last; };
+    const int fields = isRecord(one, "RE") || isRecord(other, "RE") ? 2 : 4;
+    for (int field = 0; field < fields; ++field) {
+        if (fieldOf(one, lastOf(one) - field) != fieldOf(other, lastOf(other) - field))
+            return false;
+    }
+    return true;
+}
+
 /// Of the point or the pair that it gives, or of the known point that was checked by it.
 qsizetype recordOfPosition(const QStringList &lines, qsizetype position)
 {
@@ -171,6 +184,8 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
     qsizetype position = -1, setup = -1, backsight = -1;
     QHash<QString, qsizetype> positions; // by the names of their points
     bool isSameBacksight = false; // as in the set-up before
+    bool isByAzimuth = false; // the set-up: no height rests on its prism
+    qsizetype sight = -1; // the last one, or shot
     bool isOfBase = false; // the next position: a new file tells that of its mark like a rover's
     double prism = undefined;
     QString antenna; // that was set last; behind a corrected point it comes back
@@ -203,9 +218,12 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
             now.antenna = giverOf(record, line, isAgain);
         } else if (isRecord(record, "BK")) {
             isSameBacksight = job.setup().mid(1, 2) == record.split(u',').mid(1, 2);
+            isByAzimuth = fieldOf(record, 2).trimmed() == u"0" && !job.isNoted(ReplayNote::BacksightZero, {});
             setup = line;
         } else if (isRecord(record, "BR") && numberIn(record, 5) > 0 && setup >= 0) {
-            now.backsight = isSameBacksight && prism == heights.target ? now.backsight : qint32(setup);
+            now.backsight = isByAzimuth                      ? -1
+                : isSameBacksight && prism == heights.target ? now.backsight
+                                                             : qint32(setup);
             prism = heights.target;
             m_made[line].backsight = m_made[setup].backsight = now.backsight;
             if (!job.isBacksightAgain(record))
@@ -230,9 +248,13 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
         }
         job.read(record);
         Made &made = m_made[line];
-        if (isRecord(record, {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || job.isFoundBySight()) {
+        const bool isSetup = isRecord(record, {"BK", "BR"});
+        if (isSetup || isRecord(record, {"SS", "TR", "SK", "RE", "RS"})
+            || (isRecord(record, "SP") && job.isFoundBySight())) {
             made.instrument = now.instrument;
-            made.target = now.target;
+            made.target = isSetup && isByAzimuth ? -1 : now.target;
+            if (!isRecord(record, "BK"))
+                joinSights(std::exchange(sight, line), setup, line);
         } else if (isRecord(record, "EP") && isCheck(lines.value(recordOfPosition(lines, line)))) {
             position = -1; // it gives no point, and goes along with the heights that stand above
         } else if (isRecord(record, "EP") && !std::exchange(isOfBase, false)) {
@@ -240,6 +262,28 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
             position = line;
         }
     }
+}
+
+/// Once the backsight of an azimuth is stored, its shot is told again by a set-up with that point. A station in a frame
+/// of its own has its elevation from the same sight, too.
+void RecordedHeights::joinSights(qsizetype sight, qsizetype setup, qsizetype again)
+{
+    const auto isBoth = [&](const char *first, const char *second) {
+        return isRecord(m_lines[sight], first) && isRecord(m_lines[again], second);
+    };
+    if (sight < 0 || !(isBoth("SS", "BR") || isBoth("BR", "RE")) || m_made[sight].target < 0
+        || m_made[sight].target != m_made[again].target || !isSameSight(m_lines[sight], m_lines[again]))
+        return;
+    qint32 &first = m_made[sight].sight;
+    first = first < 0 ? qint32(sight) : first;
+    m_made[again].sight = first;
+    m_sights[first].insert({sight, setup, again});
+}
+
+std::set<qsizetype> RecordedHeights::tellingSight(qsizetype line) const
+{
+    const auto sight = m_sights.find(m_made[line].sight);
+    return sight == m_sights.end() ? std::set{line} : sight->second;
 }
 
 bool RecordedHeights::uses(qsizetype line, Of of) const
@@ -284,8 +328,10 @@ std::vector<qsizetype> RecordedHeights::sharing(qsizetype line, Of of) const
 
 HeightCorrection RecordedHeights::at(qsizetype line, Of of) const
 {
-    if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna)
-        return {of, heightAt(line, of), {line}};
+    if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna) {
+        const std::set<qsizetype> lines = tellingSight(line);
+        return {of, heightAt(line, of), {lines.begin(), lines.end()}};
+    }
     if (m_made[line].instrument < 0)
         line = setupAbove(m_lines, line);
     if (line < 0)
@@ -293,14 +339,6 @@ HeightCorrection RecordedHeights::at(qsizetype line, Of of) const
     return of == MeasuredHeight::Backsight
         ? ofBacksight(setupAbove(m_lines, line))
         : HeightCorrection{of, heightAt(line, of), with(&Made::instrument, m_made[line].instrument)};
-}
-
-/// The instrument was oriented by one of the sights that had given its station.
-static bool isSameSight(const QString &ofStation, const QString &ofBacksight)
-{
-    return isRecord(ofBacksight, "BR") && fieldOf(ofStation, 1) == fieldOf(ofBacksight, 2)
-        && std::ranges::all_of(std::initializer_list<int>{2, 3, 4},
-            [&](int field) { return fieldOf(ofStation, field) == fieldOf(ofBacksight, field + 1); });
 }
 
 /// With the repetitions of that set-up.
@@ -313,11 +351,14 @@ HeightCorrection RecordedHeights::ofBacksight(qsizetype setup) const
     const qsizetype sight
         = *std::ranges::find_if(backsight.lines, [this](qsizetype line) { return isRecord(m_lines[line], "BR"); });
     backsight.height = heightAt(sight, backsight.of);
-    const std::vector<qsizetype> ofStation = sightsOfStation(backsight.lines.front());
-    for (auto each = ofStation.rbegin(); each != ofStation.rend(); ++each) {
-        if (isSameSight(m_lines[*each], m_lines[sight]) && heightAt(*each, backsight.of) == backsight.height)
-            backsight.lines.insert(backsight.lines.begin(), *each);
+    std::set<qsizetype> lines(backsight.lines.begin(), backsight.lines.end());
+    for (const qsizetype line : backsight.lines)
+        lines.merge(tellingSight(line));
+    for (const qsizetype ofStation : sightsOfStation(backsight.lines.front())) {
+        if (isSameSight(m_lines[ofStation], m_lines[sight]) && heightAt(ofStation, backsight.of) == backsight.height)
+            lines.insert(ofStation);
     }
+    backsight.lines.assign(lines.begin(), lines.end());
     return backsight;
 }
 
@@ -380,10 +421,9 @@ std::vector<qsizetype> RecordedHeights::othersOfSiteFit(const HeightCorrection &
 
 QString RecordedHeights::recordedPointOf(qsizetype line) const
 {
-    const bool isPosition = isRecord(m_lines[line], "EP");
-    line = isPosition ? recordOfPosition(m_lines, line) : line;
-    return line < m_lines.size() ? fieldOf(m_lines[line], isPosition || isRecord(m_lines[line], "RS") ? 1 : 2).trimmed()
-                                 : QString();
+    line = isRecord(m_lines[line], "EP") ? recordOfPosition(m_lines, line) : line;
+    const bool isSecond = line < m_lines.size() && isRecord(m_lines[line], {"BK", "BR", "SS", "TR", "SK"});
+    return line < m_lines.size() ? fieldOf(m_lines[line], isSecond ? 2 : 1).trimmed() : QString();
 }
 
 /// By the records above its shot: the design point, or the station on a line.
@@ -413,7 +453,7 @@ QString RecordedHeights::pointOf(qsizetype line) const
 
 std::vector<qsizetype> RecordedHeights::unlistedBeside(const HeightCorrection &height, const PointSource &points) const
 {
-    if (height.lines.size() < 2)
+    if (std::ranges::count_if(height.lines, [this](qsizetype line) { return isShot(m_lines[line]); }) < 2)
         return {};
     std::set<qint32> givers;
     const auto which = height.of == MeasuredHeight::Antenna ? &Made::antenna : &Made::target;
@@ -475,10 +515,12 @@ std::optional<HeightCorrection> RecordedHeights::ofRecord(qsizetype line) const
     if (edit.kind == RawEdit::InsertHeights && isHeights(edit.text, MeasuredHeight::Antenna))
         return found(edit.line, MeasuredHeight::Antenna);
     const Of of = isHeights(lines[line], MeasuredHeight::Antenna) ? MeasuredHeight::Antenna : MeasuredHeight::Target;
+    const auto isUser
+        = [&](qsizetype at) { return uses(at, of) || (of == MeasuredHeight::Target && isRecord(lines[at], "BK")); };
     qsizetype user = edit.line;
-    while (user < lines.size() && !uses(user, of) && (isPlain || isRemark(lines[user])))
+    while (user < lines.size() && !isUser(user) && (isPlain || isRemark(lines[user])))
         ++user;
-    if (user == lines.size() || !uses(user, of))
+    if (user == lines.size() || !isUser(user))
         return std::nullopt;
     if (const qsizetype setup = isRecord(lines[user], "RS") ? setupOf(user) : -1; setup >= 0) {
         const auto backsight = found(setup, MeasuredHeight::Backsight);

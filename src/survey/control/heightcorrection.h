@@ -4,6 +4,7 @@
 #include "survey/control/rawedit.h"
 
 #include <map>
+#include <set>
 
 class PointSource;
 
@@ -71,7 +72,10 @@ private:
     struct Made {
         qint32 instrument = -1, target = -1, antenna = -1;
         qint32 backsight = -1; // the first set-up with this station, backsight and prism
+        qint32 sight = -1; // the first record of a sight that several tell
     };
+    void joinSights(qsizetype sight, qsizetype setup, qsizetype again);
+    std::set<qsizetype> tellingSight(qsizetype line) const;
     bool uses(qsizetype line, Of of) const;
     std::vector<qsizetype> with(qint32 Made::*which, qint32 giver) const;
     HeightCorrection ofBacksight(qsizetype setup) const;
@@ -83,6 +87,7 @@ private:
 
     const QStringList &m_lines;
     std::vector<Made> m_made;
+    std::map<qint32, std::set<qsizetype>> m_sights; // by their first records
     std::map<qsizetype, qsizetype> m_toldAgain; // positions and set-ups, each with the one that was measured
 };
 

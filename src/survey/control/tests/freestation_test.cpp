@@ -326,6 +326,34 @@ TEST(StationWithABenchmark, FollowsThePrismOnIt)
     }
 }
 
+// One sight to the corner C has given the station its elevation, oriented the set-up and stored the corner, which was
+// given. H was measured with another pole.
+TEST(StationWithABenchmark, StandsInAFrameWhoseCornerStaysWhateverThePrismOnIt)
+{
+    const QString sight = "AR180.00000,ZE90.00000,SD20.0000", station = "OC,OPS,N 1020.0000,E 1000.0000,EL50.0000,--";
+    const QStringList heights{"--QM:SameSetup", "LS,HI1.500,HR1.500"},
+        lines = QStringList{"SP,PNS,N 1020.0000,E 1000.0000,EL50.0000,--", heights[1], station,
+                    "BK,OPS,BP0,BS180.00000,BC180.00000", "BR,OPS,BP0," + sight, "SS,OPS,FPC," + sight + ",--"}
+        + heights
+        + QStringList{station, "BK,OPS,BPC,BS180.00000,BC180.00000", "BR,OPS,BPC," + sight, "--Backsight report",
+            heights[1], "RE,OPS,FE50.000,ZE90.00000,SD20.0000,--Remote elev", "--QM:Benchmark,PNS",
+            "AP,PNS,N 1020.0000,E 1000.0000,EL50.0000,--", "LS,HI1.500,HR1.700",
+            "SS,OPS,FPH,AR90.00000,ZE90.00000,SD50.0000,--"};
+    for (const char *record : {"SS,OPS,FPC", "BK,OPS,BPC", "RE,OPS"}) {
+        SCOPED_TRACE(record);
+        CorrectedJob job(lines);
+        for (const double height : {1.9, 1.5}) {
+            EXPECT_EQ(job.setPrism(record, height), "");
+            job.expectPlace("C", {1000, 1000, 50});
+            job.expectPlace("S", {1000, 1020, 48.5 + height});
+            job.expectPlace("H", {1050, 1020, 48.3 + height});
+        }
+    }
+    const RecordedHeights recorded(lines);
+    EXPECT_TRUE(recorded.at(3, MeasuredHeight::Backsight).lines.empty()) << "an azimuth has no prism";
+    EXPECT_TRUE(recorded.othersOfFreeStation(recorded.at(5, MeasuredHeight::Target)).empty());
+}
+
 TEST(StationWithABenchmark, FollowsTheElevationOfIt)
 {
     CorrectedJob job({"SP,PNA,N 1000.0000,E 1000.0000,EL0.0000,--", "SP,PNHP,N 1000.0000,E 1020.0000,EL50.0000,--",

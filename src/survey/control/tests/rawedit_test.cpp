@@ -889,6 +889,19 @@ TEST(HeightCorrection, KnowsWhatNobodyCanChooseBesideTheChosenPoints)
     EXPECT_EQ(beside({4}), "") << "this one alone";
 }
 
+TEST(HeightCorrection, NamesOnlyPointsThatThePoleWasOn)
+{
+    const QStringList lines{"LS,HI1.500,HR1.600", "BK,OP1,BP0,BS0.00000,BC0.00000",
+        "BR,OP1,BP0,AR0.00000,ZE90.00000,SD40.0000", "SS,OP1,FP3,AR90.00000,ZE90.00000,SD50.0000,--",
+        "--SI,PNwall,AR90.00000,ZE90.00000,SD60.0000", "SP,PNwall,N 1.0000,E 2.0000,EL3.0000,--",
+        "JB,NMSite,DT03-05-2027,TM08:00:00", "--note", "SS,OP1,FP4,AR90.00000,ZE90.00000,SD50.0000,--"};
+    const RecordedHeights heights(lines);
+    QStringList names;
+    for (const qsizetype line : heights.sharing(3, MeasuredHeight::Target))
+        names << heights.pointOf(line);
+    EXPECT_EQ(names.join(' ').toStdString(), "3 wall 4");
+}
+
 TEST(HeightCorrection, CountsThePointsThatAreStillThere)
 {
     const QStringList lines{"LS,HI1.500,HR2.000", "BK,OP1,BP2,BS45.00000,BC0.00000", "SS,OP1,FP1", "SS,OP1,FP2",

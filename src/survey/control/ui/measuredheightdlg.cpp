@@ -84,6 +84,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &
       m_correction(measured),
       m_before(measured.height),
       m_measured(countMeasured(lines, measured.lines)),
+      m_isOfOnePoint(points.size() == 1),
       m_formerSetup(heights.formerSetupOf(measured))
 {
     SetTitle(CLoadStr(labelOf(measured.of)));
@@ -121,7 +122,7 @@ void MeasuredHeightDlg::offerPrism()
 /// A pole was used for one point after the other, until another height was set.
 bool MeasuredHeightDlg::isOfPoles() const { return isOf(MeasuredHeight::Target) || isOf(MeasuredHeight::Antenna); }
 
-bool MeasuredHeightDlg::isOfOnePoint() const { return isOfPoles() && m_correction.lines.size() == 1; }
+bool MeasuredHeightDlg::isOfOnePoint() const { return isOfPoles() && m_isOfOnePoint; }
 
 void MeasuredHeightDlg::describe(const QStringList &points)
 {

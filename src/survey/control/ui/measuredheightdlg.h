@@ -53,6 +53,7 @@ private:
     HeightCorrection m_correction;
     const double m_before;
     const qsizetype m_measured; // with it
+    const bool m_isOfOnePoint;
     qsizetype m_sharing = 0;
     std::optional<FormerSetup> m_formerSetup;
     std::vector<qsizetype> m_shared; // with those after it
