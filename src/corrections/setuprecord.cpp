@@ -32,7 +32,9 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QS
 {
     SetupRecord setup{.orientation = job.orientation};
     COrientate &next = setup.orientation;
-    const bool hasOldAzimuth = !next.control().ofAzimuth.isEmpty() && !next.holds();
+    const bool hasOldAzimuth = next.hasOldControl(true);
+    if (next.hasOldControl()) // the free station is to be found anew
+        next.SetOccupiedPoint({});
     next.holdForPresentPlaces();
     if (hasOldAzimuth) { // its backsight was stored in that direction
         next.SetBacksightPoint({});

@@ -108,6 +108,14 @@ bool COrientate::holdsWith(const std::vector<Pnt> &moved) const
         && std::ranges::all_of(m_control.points, isInPlace);
 }
 
+bool COrientate::hasOldControl(bool ofAzimuth) const
+{
+    return std::ranges::any_of(m_control.points, [&](const Pnt &known) {
+        const auto now = find(known.name);
+        return m_control.ofAzimuth.contains(known.name) == ofAzimuth && now && !StationControl::isAt(known, *now);
+    });
+}
+
 void COrientate::restOnControlOf(const COrientate &before)
 {
     if (m_control.points.empty() && m_occupied == before.m_occupied && before.holds())

@@ -64,6 +64,8 @@ public:
     /// They are no control of the station: another azimuth does not rest on them.
     void takeAzimuthFrom(const StationControl &control);
     const StationControl &control() const { return m_control; }
+    /// One of those lies elsewhere by now, so the station is as far off as it is; or of those of the azimuth.
+    bool hasOldControl(bool ofAzimuth = false) const;
     /// Takes over what the station was found from, where the instrument still stands on it.
     void restOnControlOf(const COrientate &before);
     /// From now on it holds for the places that they have now, or for those that they had.

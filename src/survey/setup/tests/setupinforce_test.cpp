@@ -138,6 +138,23 @@ TEST_F(Station, RestsOnThePointsThatGaveItsAzimuth)
     }
 }
 
+TEST_F(Station, ThatWasFoundFromAPointWhichLiesElsewhereIsNotProposed)
+{
+    const auto proposed = [this](const char *corrected) {
+        SetupRecord free = setupOn("1");
+        StationControl control;
+        control.add(*project.points().pointRecord("3"), true);
+        free.orientation.restOn(control);
+        EXPECT_FALSE(putSetupInForce(free, {}, project.points(), project.job()));
+        EXPECT_FALSE(project.points().EditPoint(
+            corrected, [](CgPointQM &point) { point.setElevation(point.getElevation() + 0.1); }));
+        const auto station = proposedSetup(project.job()).orientation.GetOccupiedPoint();
+        return station ? station->name : QString();
+    };
+    EXPECT_EQ(proposed("2"), "1") << "its backsight follows";
+    EXPECT_EQ(proposed("3"), "");
+}
+
 TEST(SetupHeights, HoldWhereTheyWereTypedLast)
 {
     const TargetHeight prism{"Prism", 1.8}, raised{"Prism", 2.1}, unset{"Prism", 0}, mini{"Mini", 0.1},
