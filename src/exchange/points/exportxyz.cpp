@@ -194,7 +194,11 @@ QStringList CExportXYZ::remarks() const
 {
     const int missing = m_separator == " " ? text::ExchangeElevationsDotted : text::ExchangeElevationsEmpty;
     const bool isInFeet = CSurveyUtility::GetUnitCode(m_units.GetDistanceUnits()) != unit::Metre;
-    return {remarkOnUnit(m_units), isQuality() && isInFeet ? CLoadStr(text::ExportQualityInMetres) : QString(),
+    QStringList headings;
+    for (const Column &column : m_columns)
+        headings << QLatin1String(column.heading);
+    return {CLoadStr(text::ExportColumns).arg(headings.join(QStringLiteral(", "))).arg(m_options.decimals),
+        remarkOnUnit(m_units), isQuality() && isInFeet ? CLoadStr(text::ExportQualityInMetres) : QString(),
         remarkOnPoints(missing, m_withoutElevation), remarkOnPoints(text::ExchangePositionsMoved, m_moved),
         remarkOnPoints(text::ExchangeHeightsMoved, m_lifted),
         remarkOnPoints(text::ExchangePositionsAveraged, m_averaged),

@@ -35,9 +35,9 @@ public:
     /// The file is written whole. On a failure the old one is still there.
     [[nodiscard]] std::optional<Failure> Export(
         const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
-    /// On the points just exported: their unit, which the file does not tell, their missing elevations, those that were
-    /// moved since a receiver measured them, those whose positions are only good to metres, and the notes that another
-    /// program would take for a part of the code.
+    /// On the points just exported: what each line has, their unit, which the file does not tell, their missing
+    /// elevations, those that were moved since a receiver measured them, those whose positions are only good to metres,
+    /// and the notes that another program would take for a part of the code.
     QStringList remarks() const;
     /// Of the project, until it changes.
     const std::vector<const CgPointQM *> &written() const { return m_written; }

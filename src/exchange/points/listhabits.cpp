@@ -9,7 +9,6 @@ const QString group = QStringLiteral("POINTLISTS");
 /// Each with its key and how many there are to choose from.
 template <typename Habits, typename Visit> void visitHabits(Habits &habits, const Visit &visit)
 {
-    visit("Order", habits.order, 2);
     visit("Fields", habits.layout, 8);
     visit("Separator", habits.separator, 2);
     visit("Decimals", habits.decimals, 7);

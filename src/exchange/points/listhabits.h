@@ -1,19 +1,14 @@
 #pragma once
 
-#include "foundation/failure.h"
+#include "project/settings/projectsettings.h"
 
-#include <optional>
-
-/// How point lists were exchanged last: what the next one is proposed to be like.
+/// How point lists went out last: what the next one is proposed to be like.
 struct ListHabits {
-    /// Of the last list, in or out: 0 for the northing first, 1 for the easting; none for the project's own order.
-    std::optional<int> order = {};
-    std::optional<int> layout = {}; // these three by their places in the lists to choose from
+    std::optional<int> layout = {}; // all by their places in the lists to choose from
     int separator = 0;
     int decimals = 3;
+    ListOrders orders = {}; // of the open project, which keeps them
 
-    /// What every list that came in or went out leaves behind.
-    void exchanged(int used, int projectOrder) { order = used == projectOrder ? std::nullopt : std::optional(used); }
     bool operator==(const ListHabits &) const = default;
 };
 

@@ -39,11 +39,16 @@ namespace {
 void withListHabits(const Workbench &bench, const std::function<void(ListHabits &)> &exchange)
 {
     const QString path = QDir(bench.folders.data).filePath(QStringLiteral("PointLists.ini"));
-    const ListHabits before = readListHabits(path);
+    ListHabits before = readListHabits(path);
+    before.orders = bench.project.settings().listOrders;
     ListHabits habits = before;
     exchange(habits);
     if (habits != before)
         std::ignore = writeListHabits(path, habits); // the list itself is safe
+    if (habits.orders != before.orders) {
+        bench.project.settings().listOrders = habits.orders;
+        bench.project.SaveProjectIni();
+    }
 }
 
 void ImportCoordinates(Workbench &bench)

@@ -32,7 +32,7 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, ListHabits &habits, QWidget *paren
         {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)}, m_habits.separator);
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_habits.order.value_or(m_desk.job.units.coordinateOrder != 1));
+        m_habits.orders.out.value_or(m_desk.job.units.coordinateOrder != 1));
     m_decimals
         = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, m_habits.decimals);
 }
@@ -80,7 +80,8 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         CPrompt(CLoadStr(text::ExportFailedTitle)).ShowMessage(failure->text);
         return false;
     }
-    m_habits.exchanged(m_order->currentIndex(), m_desk.job.units.coordinateOrder != 1);
+    const int order = m_order->currentIndex(), ownOrder = m_desk.job.units.coordinateOrder != 1;
+    m_habits.orders.out = order == ownOrder ? std::nullopt : std::optional(order);
     m_habits.layout = m_layout->currentIndex();
     m_habits.separator = m_separator->currentIndex();
     m_habits.decimals = m_decimals->currentIndex();

@@ -213,6 +213,8 @@ std::optional<Failure> loadProjectSettings(
     reader.field("TypedLines", lines = QString());
     settings.typedLines = numbersIn(lines);
     reader.field("DrawnLine", settings.drawnLine);
+    reader.field("ListOrderIn", settings.listOrders.in);
+    reader.field("ListOrderOut", settings.listOrders.out);
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -238,6 +240,8 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("InterruptedLine", textOf(settings.interruptedLines));
     writer.field("TypedLines", textOf(settings.typedLines));
     writer.field("DrawnLine", settings.drawnLine);
+    writer.field("ListOrderIn", settings.listOrders.in);
+    writer.field("ListOrderOut", settings.listOrders.out);
     writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("StakesAsGiven", settings.stakesAsGiven);
     writer.field("ToldStakes", settings.toldStakes);

@@ -21,6 +21,14 @@ struct ProjectLayer {
     bool isSurfaceSet() const { return file.endsWith(QLatin1String(".nvb"), Qt::CaseInsensitive); }
 };
 
+/// Of the last point lists: 0 for the northing first, 1 for the easting. What somebody sends does not say what he, or
+/// somebody else, wants to get.
+struct ListOrders {
+    std::optional<int> in = {};
+    std::optional<int> out = {}; // none while it is the project's own
+    bool operator==(const ListOrders &) const = default;
+};
+
 /// What a project remembers beside its points: the file named after it in its folder.
 struct ProjectSettings {
     struct Grid { // the map's grid; undefined where not set
@@ -73,6 +81,7 @@ struct ProjectSettings {
     QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
     QString stakesAsGiven; // their order before the staking list was sorted; likewise
     QString toldStakes; // that stand off, as the surveyor was told; written by StakeWatch
+    ListOrders listOrders;
     std::vector<ProjectLayer> layers;
 };
 

@@ -553,7 +553,7 @@ TEST_F(PointWindows, AnExportHasTheOrderThatTheOfficeWants)
     EXPECT_EQ(easting, (QStringList{northing[0], northing[2], northing[1]} + northing.mid(3)));
 }
 
-TEST_F(PointWindows, AListGoesOutAsTheLastOneCameIn)
+TEST_F(PointWindows, AListGoesOutAsTheLastOneWentOut)
 {
     const auto combo = [](CXGDialog &dialog, const char *label) {
         const auto choices = dialog.findChildren<CComboEx *>();
@@ -567,8 +567,11 @@ TEST_F(PointWindows, AListGoesOutAsTheLastOneCameIn)
         ASSERT_EQ(in.storedCount(), 1);
     }
     {
+        CDlgImportXYZ next(desk, lists);
+        EXPECT_EQ(combo(next, "Order in the file")->currentText(), "Easting, northing");
         CDlgExportXYZ out(desk, lists);
-        EXPECT_EQ(combo(out, "Order in the file")->currentText(), "Easting, northing");
+        EXPECT_EQ(combo(out, "Order in the file")->currentText(), "Northing, easting") << "whatever came in";
+        combo(out, "Order in the file")->setCurrentIndex(1);
         combo(out, "Separated by")->setCurrentIndex(1);
         combo(out, "Decimals")->setCurrentIndex(4);
         whileShown({[&] { pressOk(); }});
@@ -578,13 +581,15 @@ TEST_F(PointWindows, AListGoesOutAsTheLastOneCameIn)
     const QString path = file("lists.ini");
     ASSERT_FALSE(writeListHabits(path, lists));
     ListHabits next = readListHabits(path);
+    EXPECT_EQ(next.orders, ListOrders()) << "each project has its own";
+    next.orders = lists.orders;
     EXPECT_EQ(next, lists);
     CDlgExportXYZ out(desk, next);
     EXPECT_EQ(combo(out, "Order in the file")->currentText(), "Easting, northing");
     EXPECT_EQ(combo(out, "Separated by")->currentIndex(), 1);
     EXPECT_EQ(combo(out, "Decimals")->currentText(), "4");
-    write("spoilt.ini", "[POINTLISTS]\nDecimals=70\nSeparator=x\nOrder=1\n");
-    EXPECT_EQ(readListHabits(file("spoilt.ini")), (ListHabits{.order = 1}));
+    write("spoilt.ini", "[POINTLISTS]\nDecimals=70\nSeparator=x\nFields=1\n");
+    EXPECT_EQ(readListHabits(file("spoilt.ini")), (ListHabits{.layout = 1}));
 }
 
 TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
@@ -600,6 +605,7 @@ TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
     whileShown({hear});
     EXPECT_TRUE(dialog.exportTo(path));
     EXPECT_TRUE(said.join(' ').contains("2 points were written to " + path)) << qPrintable(said.join(' '));
+    EXPECT_TRUE(said.join(' ').contains("Each line has: Name, Northing, Easting, Elevation, Code. Decimals: 3"));
     EXPECT_TRUE(said.join(' ').contains("Without elevation, left empty in this file: point "));
     whileShown({hear});
     EXPECT_FALSE(dialog.exportTo(folder.filePath("none/out.txt")));
