@@ -270,7 +270,7 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
 {
     addLot();
     hand.tapMap(at(0, 30)).tap("Offset").enter("Start station", "100").enter("Station", ground(100 * scale() + 20));
-    hand.enter("Offset", ground(5)).picture("offset-point").tap("Store");
+    hand.select("Side", "Right").enter("Offset", '-' + ground(5)).picture("offset-point").tap("Store"); // to the left
     storeAs("1");
     hand.at({})
         .select("Find", "Point to line")

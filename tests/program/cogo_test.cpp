@@ -298,7 +298,8 @@ TEST_P(Cogo, BaselineAndInvertAreAmongTheMeasuringModes)
         hand.at("Measuring modes").tap(mode).at({});
     };
     choose("Baseline offset");
-    hand.tapMap(a).tapMap(b).enter("Station", "0+" + ground(100)).enter("Offset", ground(5)).picture("baseline");
+    hand.tapMap(a).tapMap(b).enter("Station", "0+" + ground(100)).select("Side", "Right");
+    hand.enter("Offset", '-' + ground(5)).picture("baseline"); // to the left
     hand.tap("Store Point");
     storeAs("L", "Baseline point");
     hand.tap("Close Baseline Tool");

@@ -72,9 +72,9 @@ TEST_F(Methods, OffsetShotsOnEitherFace)
 
         chooseMode("Distance offset");
         sight(90, 90, 100, face);
-        hand.at("Distance offset").enter("Along the sight", "0.5 m").enter("Sideways", "-2 m");
+        hand.at("Distance offset").enter("Along the sight", "0.5 m").enter("Sideways", "2 m");
         if (face == 2)
-            hand.select("Seen from", "Prism").see("in front of the prism").tap("Forward").tap("Right");
+            hand.select("Seen from", "Prism").see("in front of the prism").tap("Forward").enter("Sideways", "-2 m");
         hand.see("behind the prism").see("to the right of it");
         hand.picture("distance-offset").tap("Use").at("New point").tap("Store");
 
@@ -228,11 +228,15 @@ TEST_F(Methods, KeysQuickMeasuringAndANote)
         .tap("Measure")
         .at("Distance offset")
         .enter("Along the sight", "0.5 m")
-        .enter("Sideways", "2 m");
+        .enter("Sideways", "2 m")
+        .enter("Vertical", "-1.2 m");
     hand.tap("Cancel").see("not stored yet").tap("Go back").at("Distance offset");
+    hand.tap("Use").at("New point").tap("Store").at({});
+    press(KeyId::DistanceOffset).tap("Measure").at("Distance offset").enter("Vertical", "0.8 m"); // up again
     hand.tap("Use").at("New point").tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 99.5}}});
+    expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 98.3}},
+        {"5", {1070.7107, 1929.2893, 100.3}}});
     EXPECT_EQ(bench.points.pointRecord("3").value().note, "oak, hollow");
 }
 

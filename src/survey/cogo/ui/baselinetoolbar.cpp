@@ -19,13 +19,14 @@ CBaselineToolbar::CBaselineToolbar(Workbench &bench) : CogoBar(bench, barMode)
     m_side = addChoice(CLoadStr(text::BaselineToolSide), {CLoadStr(text::CogoLeft), CLoadStr(text::CogoRight)});
     setDefaultControl(addStoreButton(CLoadStr(text::BaselineToolStore)), Store);
     addDoneButton(CLoadStr(text::BaselineToolClose));
+    m_offset->giveMinusTo([this] { m_side->setCurrentIndex(Left); });
     m_station->setValue(0);
     m_offset->setValue(0);
 }
 
 double CBaselineToolbar::signedOffset() const
 {
-    const double offset = m_offset->value().value_or(undefined);
+    const double offset = std::abs(m_offset->value().value_or(undefined));
     return m_side->GetSelectedData() == Left ? 0 - offset : offset;
 }
 

@@ -221,9 +221,6 @@ public:
         for (std::size_t i = 0; i < m_shots.offsets.size(); ++i)
             work.field(offsets[i], m_shots.offsets[i]);
         m_shots.current = std::clamp(m_shots.current, 0, int(m_shots.all.size()) - 1);
-        if (work.isReading())
-            std::ranges::transform(
-                m_shots.offsets, m_shots.isPositive.begin(), [](double offset) { return offset >= 0; });
     }
 
 protected:

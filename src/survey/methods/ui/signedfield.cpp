@@ -4,20 +4,35 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 
-namespace {
+#include <cmath>
 
-QString captionOf(const SignedField::Texts &texts, bool isPositive)
-{
-    return CLoadStr(isPositive ? texts.positive : texts.negative);
-}
+class DirectionButton : public CBtn {
+public:
+    DirectionButton(const SignedField::Texts &texts, bool &chosen)
+        : CBtn({}, QStringLiteral("arrow-repeat")),
+          m_texts(texts),
+          m_chosen(chosen)
+    {
+        show(chosen);
+        connect(this, &CBtn::clicked, this, [this] { show(m_chosen = !m_isPositive); });
+    }
+    bool isPositive() const { return m_isPositive; }
+    bool chosen() const { return m_chosen; }
+    void show(bool isPositive)
+    {
+        m_isPositive = isPositive;
+        setText(CLoadStr(isPositive ? m_texts.positive : m_texts.negative));
+    }
 
-} // namespace
+private:
+    const SignedField::Texts m_texts;
+    bool &m_chosen;
+    bool m_isPositive = true;
+};
 
 SignedField::SignedField(CForm &form, const CSurveyUtility &units, const Texts &texts, bool &isPositive)
     : m_length(addField<DistanceField>(form, CLoadStr(texts.label), units)),
-      m_direction(new CBtn({}, QStringLiteral("arrow-repeat"))),
-      m_texts(texts),
-      m_isPositive(isPositive)
+      m_direction(new DirectionButton(texts, isPositive))
 {
     show(0);
     form.addWidget(m_direction, true);
@@ -25,20 +40,18 @@ SignedField::SignedField(CForm &form, const CSurveyUtility &units, const Texts &
     auto *rowEnd = new QWidget;
     rowEnd->setFixedHeight(0);
     form.addWidget(rowEnd);
-    QObject::connect(m_length, &QLineEdit::editingFinished, m_length, [field = m_length] {
-        if (const double typed = field->value().value_or(0); typed < 0)
-            field->setValue(-typed);
-    });
-    QObject::connect(m_direction, &CBtn::clicked, m_direction, [button = m_direction, texts, &isPositive] {
-        isPositive = !isPositive;
-        button->setText(captionOf(texts, isPositive));
-    });
+    m_length->giveMinusTo([button = m_direction] { button->show(false); });
 }
 
 void SignedField::show(double value)
 {
+    m_direction->show(value == 0 ? m_direction->chosen() : value > 0);
     m_length->setValue(std::abs(value));
-    m_direction->setText(captionOf(m_texts, m_isPositive));
+}
+
+double SignedField::withDirection(double length) const
+{
+    return m_direction->isPositive() || length == 0 ? std::abs(length) : -std::abs(length);
 }
 
 bool SignedField::readInto(double &value) const

@@ -1,14 +1,13 @@
 #pragma once
 
-#include <cmath>
 #include <functional>
 
-class CBtn;
 class CForm;
 class CSurveyUtility;
+class DirectionButton;
 class DistanceField;
 
-/// A length and, beside it, a button that turns its direction round. The sign that is typed does not count.
+/// A length and, beside it, a button that turns its direction round. A minus that is typed chooses the negative one.
 class SignedField {
 public:
     struct Texts {
@@ -16,11 +15,12 @@ public:
         int positive;
         int negative;
     };
-    /// The direction is borrowed, so that it can outlast the page.
+    /// The direction that was chosen with the button is borrowed, so that it can outlast the page. That of a typed
+    /// minus ends with its length.
     SignedField(CForm &form, const CSurveyUtility &units, const Texts &texts, bool &isPositive);
 
     DistanceField &length() const { return *m_length; }
-    /// Shows the value's size, and the direction as it is now.
+    /// Shows the value's size and direction.
     void show(double value);
     /// A blank field is 0. False: the surveyor was told.
     [[nodiscard]] bool readInto(double &value) const;
@@ -28,13 +28,8 @@ public:
     void whenEdited(const std::function<void(double value)> &take);
 
 private:
-    double withDirection(double length) const
-    {
-        return m_isPositive || length == 0 ? std::abs(length) : -std::abs(length);
-    }
+    double withDirection(double length) const;
 
     DistanceField *m_length;
-    CBtn *m_direction;
-    Texts m_texts;
-    const bool &m_isPositive;
+    DirectionButton *m_direction;
 };

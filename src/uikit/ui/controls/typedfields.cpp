@@ -120,6 +120,18 @@ void TypedField::echo()
         mark(this);
 }
 
+void TypedField::giveMinusTo(const std::function<void()> &chooseNegative)
+{
+    connect(this, &QLineEdit::textChanged, this, [this, chooseNegative] {
+        if (value().value_or(0) < 0)
+            chooseNegative();
+    });
+    connect(this, &QLineEdit::editingFinished, this, [this] {
+        if (const double typed = value().value_or(0); typed < 0)
+            setValue(-typed);
+    });
+}
+
 bool TypedField::readInto(double &target)
 {
     if (const auto typed = value()) {

@@ -6,6 +6,7 @@
 #include "uikit/ui/forms/formfield.h"
 #include "units/valuesource.h"
 
+#include <functional>
 #include <optional>
 
 class CSurveyUtility;
@@ -38,6 +39,9 @@ public:
     void showAgain();
     /// After its points may have been corrected: takes the value between them anew. It goes with a deleted one.
     void renew();
+    /// A side or direction is chosen beside it: a minus that is typed chooses the negative one, and goes. Until then
+    /// the value has it, too, so only its size counts.
+    void giveMinusTo(const std::function<void()> &chooseNegative);
     void pointRenamed(const QString &oldName, const QString &newName) { m_source.pointRenamed(oldName, newName); }
     /// A value fetched from the map is kept exact. The text may name the points that it lies between.
     void ModeReturn(const QString &text, double value) override;

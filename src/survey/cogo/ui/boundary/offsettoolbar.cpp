@@ -68,6 +68,10 @@ COffsetToolbar::COffsetToolbar(Workbench &bench) : CogoBar(bench, barMode)
     addSmallDoneButton();
     for (TypedField *field : std::initializer_list<TypedField *>{m_start, m_station, m_offset})
         field->setValue(0);
+    m_offset->giveMinusTo([this] {
+        if (m_side->currentIndex() != Both)
+            m_side->setCurrentIndex(Left);
+    });
     connect(m_kind, &QComboBox::currentIndexChanged, this, &COffsetToolbar::OnKindChanged);
     OnKindChanged();
 }
@@ -192,7 +196,8 @@ ToolBar::Outcome COffsetToolbar::findPoint(scene::Key sketch, const Path &line)
         return {CLoadStr(text::OffsetNeedsStation)};
     const PathStations stations(line, startStation(), scaleOfLine());
     const auto foot = stations.PointAtStation(*station);
-    const auto point = stations.PointAtStation(*station, m_side->currentIndex() == Left ? -*offset : *offset);
+    const double size = std::abs(*offset);
+    const auto point = stations.PointAtStation(*station, m_side->currentIndex() == Left ? -size : size);
     const CSurveyUtility &units = m_bench.units;
     if (!foot || !point) {
         return {
@@ -228,7 +233,7 @@ ToolBar::Outcome COffsetToolbar::findStation(scene::Key sketch, const Path &line
 ToolBar::Outcome COffsetToolbar::BuildOffsetFigures(scene::Key sketch, const Path &line)
 {
     m_copies.clear();
-    const double offset = m_offset->value().value_or(0) * scaleOfLine();
+    const double offset = std::abs(m_offset->value().value_or(0)) * scaleOfLine();
     if (offset == 0)
         return {CLoadStr(text::OffsetNeedsOffset)};
     const int wanted = m_side->currentIndex();
