@@ -255,45 +255,48 @@ double elevationBetween(const std::vector<Pnt> &corners, const PntXYZ &place)
     return isBetween ? ofA * a.z + ofB * b.z + ofC * c.z : undefined;
 }
 
-/// The ground may have been corrected since: it lies between the same points. What was measured later is no correction.
-bool followGround(RecordedStake &stake, const PntXYZ &now, const CSvPnts &points)
+/// The ground between the points that the stake was set between, as they lie now.
+double formerGroundAt(const RecordedStake &stake, const PntXYZ &now, const CSvPnts &points)
 {
     std::vector<Pnt> corners;
     for (const QString &name : stake.groundPoints)
         if (const auto point = points.pointRecord(name))
             corners.push_back(*point);
-    const double rise = elevationBetween(corners, now) - stake.onSurface->place.z;
-    if (std::abs(rise) > stakeRounding) {
-        stake.design.z += rise;
-        stake.designElevation += rise;
-    }
-    return isDefined(rise);
+    return elevationBetween(corners, now);
 }
 
-/// The design elevation is the surface's where the stake stands now. A design that was revised is followed, and may no
-/// longer reach there. The ground changes with each point: what it was at another place is unknown then, unless the
-/// stake has hardly moved.
-void followSurface(RecordedStake &stake, const PntXYZ &now, double centimetre, const StakeSources &project)
+/// Of its point, or else the end of its day.
+QString timeOf(const RecordedStake &stake, const CSvPnts &points)
 {
-    const PntXYZ &before = stake.onSurface->place;
+    const CgPointQM *point
+        = stake.isPoint ? points.FindPoint(points.nameInRecords(stake.staked.name.trimmed())) : nullptr;
+    return point ? point->getTimeStamp() : stake.day.addDays(1).toString(Qt::ISODate);
+}
+
+/// The design elevation is that of the surface as it is now, where the stake stands now. A design that was revised may
+/// no longer reach there. Of the ground counts what the stake was set to, as all corrections leave it: the next layer
+/// is another one.
+void followSurface(
+    RecordedStake &stake, const PntXYZ &staked, const CSvPnts &points, double centimetre, const StakeSources &project)
+{
+    const PntXYZ &before = stake.onSurface->place, &now = crds_xyDefined(staked) ? staked : before;
     const QString &surface = stake.onSurface->surface;
+    const auto elevationAt = [&](const PntXYZ &place) {
+        return project.elevationAt ? project.elevationAt(surface, place.x, place.y) : undefined;
+    };
     const bool isOfDesign = project.isOfDesign && project.isOfDesign(surface);
-    stake.isDesignGone = (project.hasSurface && !project.hasSurface(surface))
-        || (isOfDesign && !isDefined(project.elevationAt(surface, before.x, before.y)));
-    const double revised = isOfDesign ? project.elevationAt(surface, now.x, now.y) - before.z : undefined;
-    if (std::abs(revised) > stakeRounding) {
-        stake.isRedesigned = true;
-        stake.design.z += revised;
-        stake.designElevation += revised;
-    }
-    const double moved = std::hypot(now.x - before.x, now.y - before.y);
-    if (isDefined(revised) || !(moved > recordedPrecision))
+    stake.isDesignGone
+        = (project.hasSurface && !project.hasSurface(surface)) || (isOfDesign && !isDefined(elevationAt(before)));
+    double elevation = elevationAt(now);
+    if (const double former = isOfDesign ? undefined : formerGroundAt(stake, now, points); isDefined(former)
+        && (!isDefined(elevation)
+            || (project.isNewGround && std::abs(elevation - former) > stakeRounding
+                && project.isNewGround(stake.groundPoints, timeOf(stake, points), now))))
+        elevation = former;
+    const double rise = elevation - before.z;
+    if (isDefined(rise) ? std::abs(rise) <= stakeRounding : dist(before, now) <= centimetre)
         return;
-    const bool isSame
-        = project.elevationAt && std::abs(project.elevationAt(surface, before.x, before.y) - before.z) <= stakeRounding;
-    const double rise = isSame ? project.elevationAt(surface, now.x, now.y) - before.z : undefined;
-    if (!isDefined(rise) && moved <= centimetre)
-        return;
+    stake.isRedesigned = isDefined(rise);
     stake.design.z += rise;
     stake.designElevation += rise;
 }
@@ -645,8 +648,8 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     const double centimetre = centimetreIn(units);
     if (isPoint || crds_xyDefined(now))
         followPoint(stake, now, centimetre);
-    if (stake.onSurface && !followGround(stake, now, points))
-        followSurface(stake, now, centimetre, project);
+    if (stake.onSurface)
+        followSurface(stake, now, points, centimetre, project);
     followRecipe(stake, now, units, points, project);
     followElevation(stake, points, units);
     if (stake.kind >= SlopeStake && tellsOwnSlope(recorded))

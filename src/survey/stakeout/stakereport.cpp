@@ -236,7 +236,6 @@ LastStake lastStakeOf(const RecordedStake &stake)
         .set = stake.set,
         .linePoints = stake.presentLine.isEmpty() ? stake.linePoints : stake.presentLine,
         .followsLine = stake.followsLine,
-        .groundPoints = stake.groundPoints,
         .isRedesigned = stake.isRedesigned,
         .isDesignGone = stake.isDesignGone,
         .isStillByLine = stake.stillByLine.has_value(),
@@ -291,6 +290,16 @@ bool LastStake::marksLineStill(double tolerance) const
         || (isDefined(leftAsideBy) && isGoodStake(leftAsideBy, tolerance) && std::abs(lineRise) < tolerance);
 }
 
+/// Nothing where it was not staked to a surface, or to one of the design.
+static std::optional<SurfacePlace> placeOnGround(const RecordedStake &stake, const StakeSources &project)
+{
+    const QString surface = stake.onSurface ? stake.onSurface->surface : QString();
+    if (!stake.onSurface || !project.elevationAt || (project.isOfDesign && project.isOfDesign(surface)))
+        return std::nullopt;
+    const double elevation = project.elevationAt(surface, stake.staked.x, stake.staked.y);
+    return SurfacePlace{{stake.staked.x, stake.staked.y, elevation}, surface};
+}
+
 std::optional<Failure> readLastStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last)
 {
@@ -318,6 +327,7 @@ std::optional<Failure> readLastStakes(
         if (stake->isPoint)
             found.name = points.nameInRecords(stake->staked.name.trimmed());
         found.isEarlier = stake->isEarlier;
+        found.onGround = placeOnGround(*stake, project);
         found.fill = stake->elevationDifference;
         const double nearer = project.leastMiss ? project.leastMiss(found) : undefined;
         found.isCheckBesideLine = stake->isToLine && found.seemedOffBy > 10 * centimetreIn(units);

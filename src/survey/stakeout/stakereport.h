@@ -3,6 +3,7 @@
 #include "foundation/failure.h"
 #include "foundation/undefined.h"
 #include "job/points/ellipsoidalheight.h"
+#include "survey/stakeout/stakedplace.h"
 
 #include <QDate>
 #include <QHash>
@@ -44,6 +45,8 @@ struct StakeSources {
     std::function<bool(const QString &surface)> hasSurface = {};
     /// Whether a surface is of the design or kept in a file. What was staked on it follows a new one of its name.
     std::function<bool(const QString &surface)> isOfDesign = {};
+    /// Whether the ground at a place is another one than that which lay between these points at that time.
+    std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> isNewGround = {};
     /// Of several places that have the station, the one nearest to where the design lay counts. Without it, stakes keep
     /// the design that they were set for.
     std::function<PresentDesign(const QString &recipe, const PntXYZ &former)> designOf = {};
@@ -91,8 +94,9 @@ struct LastStake {
     bool standsAsSet = false; ///< beside its design, even if both lie elsewhere now
     QStringList linePoints = {}; ///< that it stands on a line through
     bool followsLine = false; ///< it is compared with that line as its points lie by now
-    QStringList groundPoints = {}; ///< between which it stands on the surface that they make
     bool isRedesigned = false; ///< its road has been changed since
+    /// On the surface of the project's points, that has this elevation where the stake stands by now.
+    std::optional<SurfacePlace> onGround = {};
     bool isDesignGone = false; ///< the project has no such road or line any more
     bool isStillByLine = false; ///< only the stations of its line have moved along that
     bool isCheckBesideLine = false; ///< such as the other side of a wall: it was never to stand on the line

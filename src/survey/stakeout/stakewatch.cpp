@@ -92,6 +92,9 @@ double worsenedBy(const LastStake &stake)
     return std::max(isDefined(aside) ? aside : 0, isDefined(stake.raisedBy) ? std::abs(stake.raisedBy) : 0);
 }
 
+/// That changes with each line and point.
+bool isOnNewGround(const LastStake &stake) { return stake.onGround && stake.isRedesigned; }
+
 LastStake withHeightAsSet(LastStake stake)
 {
     stake.raisedBy = 0;
@@ -226,6 +229,7 @@ void StakeWatch::note(const std::vector<PointNews> &news)
             m_returnedStakes.insert(point.name);
         if (isReplaced) // what was told is of the one before
             forgetTold(point.name);
+        m_onGround.reset();
     }
     Progress::Part work(m_project.points.raw().progress(), 0.5);
     bool hasMoved = !m_deletedStakes.isEmpty() || !m_returnedStakes.isEmpty();
@@ -262,6 +266,26 @@ void StakeWatch::checkSoon()
 {
     if (!std::exchange(m_isDue, true))
         QMetaObject::invokeMethod(this, &StakeWatch::check, Qt::QueuedConnection);
+}
+
+void StakeWatch::checkGround()
+{
+    if (!m_onGround) {
+        bool hasStakes = false;
+        for (const CgPoint *point : m_project.points.collection()->points())
+            hasStakes |= point->getRole() == EnumSurveyRoleType::storedDuringStakeOut;
+        if (!hasStakes)
+            m_onGround.emplace();
+    }
+    if (m_onGround && m_onGround->empty())
+        return;
+    const auto elevationAt = m_project.sources().elevationAt;
+    const auto isRaised = [&](const SurfacePlace &stake) {
+        const double now = elevationAt(stake.surface, stake.place.x, stake.place.y), before = stake.place.z;
+        return isDefined(now) != isDefined(before) || std::abs(now - before) > leastMarked(m_project.units);
+    };
+    if (!m_onGround || std::ranges::any_of(*m_onGround, isRaised))
+        checkSoon();
 }
 
 void StakeWatch::goOn()
@@ -367,7 +391,7 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     if (const StakeFault fault = faultOf(stake, m_project.tolerance());
         fault.isDesignGone && (m_hasNewDesigns || (!fault.isOff && fault.raisedBy == 0)))
         return m_hasNewDesigns;
-    if (std::ranges::any_of(stake.groundPoints, [&](const QString &point) { return moved.contains(point); }))
+    if (isOnNewGround(stake))
         return true;
     if (stake.name.isEmpty())
         return stake.design.isEmpty() || moved.contains(stake.design) || isDone(stake.design)
@@ -398,7 +422,7 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
         return dist(peg, design) > least || std::abs(peg.z - design.z) > least;
     };
     const bool hasDesignLeft = stake.name.isEmpty() || (stake.isRedesigned && m_hasNewDesigns)
-        || (!stake.design.isEmpty() && isLeft(stake.design)) || std::ranges::any_of(stake.groundPoints, isLeft)
+        || (!stake.design.isEmpty() && isLeft(stake.design)) || isOnNewGround(stake)
         || (stake.followsLine && std::ranges::any_of(stake.linePoints, isLeft))
         || (stake.design.isEmpty() && stake.linePoints.isEmpty() && isLeft({})); // a road stays
     const QString key = ofWithin + keyOf(stake);
@@ -449,12 +473,13 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
             && isGoodStake(std::abs(told->by - by), tolerance)
             && !(std::abs(told->raisedBy - raisedBy) >= tolerance - 1e-8);
     // Nobody heard of its design while the stake was deleted.
-    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns) || m_returnedStakes.contains(stake.name))
+    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns) || isOnNewGround(stake)
+        || m_returnedStakes.contains(stake.name))
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
     const double up = std::abs(peg.z - design.z);
     double change = isOff ? std::max(dist(peg, design) + up * stake.runPerRise, up) : up;
-    for (const QString &name : stake.groundPoints + (stake.followsLine ? stake.linePoints : QStringList())) {
+    for (const QString &name : stake.followsLine ? stake.linePoints : QStringList()) {
         const PntXYZ end = moveOf(name, moved); // a slope that is longer has other heights, too
         change = std::max({change, dist(peg, end), std::abs(peg.z - end.z)});
     }
@@ -472,6 +497,10 @@ void StakeWatch::check()
     std::vector<LastStake> stakes;
     if (readLastStakes(m_project.points, m_project.units, m_project.sources(), stakes))
         return;
+    m_onGround.emplace();
+    for (const LastStake &stake : stakes)
+        if (stake.onGround)
+            m_onGround->push_back(*stake.onGround);
     const double tolerance = m_project.tolerance();
     std::vector<LastStake> wrong, toldBefore;
     QStringList within, typed, markedRight;

@@ -52,6 +52,8 @@ public:
 
     /// Some road, drawing or line has been changed.
     void checkDesigns();
+    /// The surface of the project's points has been changed. All records are read only where that may concern a stake.
+    void checkGround();
     /// With what had to wait.
     void goOn();
     /// Whether it lies where an earlier version of its design was, as the surveyor was told.
@@ -87,6 +89,7 @@ private:
     QHash<QString, Former> m_moved; // since the last check
     QHash<QString, Former> m_deleted;
     QSet<QString> m_deletedStakes, m_returnedStakes; // since the last check
+    std::optional<std::vector<SurfacePlace>> m_onGround; // the stakes there, unless others have been set since
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
     bool m_isDue = false;

@@ -219,6 +219,7 @@ ProjectSurfaces::ProjectSurfaces(
         });
     });
     connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
+    connect(this, &ProjectSurfaces::changed, this, &ProjectSurfaces::tellOfGround);
     connect(&coding.figures(), &CFigures::figuresChanged, this, &ProjectSurfaces::markStale);
     connect(&coding.figures(), &CFigures::linesRerouted, this, [this](const std::vector<ReroutedCourse> &courses) {
         if (m_lastVolume.boundary)
@@ -248,6 +249,7 @@ void ProjectSurfaces::showAsBefore()
     if (ofPoints.isBuilt()) {
         m_selected = ofPoints.name();
         markStale();
+        m_awaitsGround = true;
     }
     // A design is staked and compared with, not the ground that it is built on.
     const std::vector<SurfaceQM *> all = surfaces();
@@ -401,29 +403,67 @@ double ProjectSurfaces::pegWidth() const
     return m_sources.project.job().units.ConvertDistance(0.03, unit::Metre, unit::Display);
 }
 
-QStringList ProjectSurfaces::pointsAround(const QString &name, double easting, double northing)
+std::optional<std::array<PntXYZ, 3>> ProjectSurfaces::cornersAround(
+    const QString &name, double easting, double northing)
 {
     catchUp();
     const auto built
         = name == ofPoints().name() && !m_host->isWorking ? m_module->nvGetPointsCurrentSurface(name) : nullptr;
     if (!built)
-        return {};
+        return std::nullopt;
     TinWalker walker;
     const auto find = [&](double east, double north) { return walker.elevationAt(built->tin, east, north); };
     if (!isDefined(find(easting, northing))) {
         const auto way = wayOntoSurface(find, easting, northing, pegWidth());
         if (!way || !isDefined(find(easting + way->x, northing + way->y)))
-            return {};
+            return std::nullopt;
     }
-    const auto corners = built->tin.triangle(walker.triangle());
-    QStringList names(qsizetype(corners.size()));
+    return built->tin.triangle(walker.triangle());
+}
+
+QStringList ProjectSurfaces::pointsAround(const QString &name, double easting, double northing)
+{
+    const auto corners = cornersAround(name, easting, northing);
+    if (!corners)
+        return {};
+    QStringList names(qsizetype(corners->size()));
     for (const CgPoint *point : m_sources.project.points().collection()->points()) {
         const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
-        for (std::size_t i = 0; i < corners.size(); ++i)
-            if (names[qsizetype(i)].isEmpty() && isAtPlace(place, corners[i]))
+        for (std::size_t i = 0; i < corners->size(); ++i)
+            if (names[qsizetype(i)].isEmpty() && isAtPlace(place, (*corners)[i]))
                 names[qsizetype(i)] = point->getName();
     }
     return names.contains(QString()) ? QStringList() : names;
+}
+
+std::function<bool(const QStringList &, const QString &, const PntXYZ &)> ProjectSurfaces::newGround()
+{
+    using ByPlace = std::map<std::pair<double, double>, const CgPoint *>;
+    return [this, byPlace = std::make_shared<ByPlace>()](
+               const QStringList &points, const QString &time, const PntXYZ &place) {
+        const CSvPnts &all = m_sources.project.points();
+        const GroundRule rule(m_sources.project, m_sources.coding);
+        const auto isMeasured = [this](const CgPoint &point) {
+            return settledKind(m_sources.coding.stakingList().roleBefore(point)) == 0;
+        };
+        if (byPlace->empty())
+            for (const CgPoint *point : all.collection()->points())
+                if (rule.includes(*point))
+                    byPlace->emplace(std::pair(point->getEasting(), point->getNorthing()), point);
+        const bool isSameGround = std::ranges::all_of(points, [&](const QString &name) {
+            const CgPoint *point = all.FindPoint(name);
+            return point && isMeasured(*point) && rule.includes(*point);
+        });
+        const auto corners = cornersAround(ofPoints().name(), place.x, place.y);
+        return corners && std::ranges::any_of(*corners, [&](const PntXYZ &corner) {
+            const auto found = byPlace->find({corner.x, corner.y});
+            if (found == byPlace->end() || points.contains(found->second->getName()))
+                return false;
+            const CgPoint &point = *found->second;
+            return isMeasured(point) && point.getTimeStamp() >= time
+                && (!isSameGround || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut);
+        });
+    };
 }
 
 std::function<double(double, double)> ProjectSurfaces::elevationFunction(const QString &name)
@@ -451,6 +491,25 @@ void ProjectSurfaces::markStale()
 {
     ++m_otherChanges;
     m_catchUpTimer.start();
+}
+
+static std::size_t checksumOf(const Tin &tin)
+{
+    const auto sumOf = [](const auto &values, std::size_t seed) {
+        return qHashBits(values.data(), values.size() * sizeof(values.front()), seed);
+    };
+    return sumOf(tin.vertices, sumOf(tin.corners, sumOf(tin.hidden, 1)));
+}
+
+/// Whoever hears of it may ask for elevations without waiting.
+void ProjectSurfaces::tellOfGround()
+{
+    if (m_host->isWorking || !ofPoints().isBuilt() || m_builtState != state())
+        return;
+    const auto built = m_module->nvGetPointsCurrentSurface(ofPoints().name());
+    const std::size_t now = built ? checksumOf(built->tin) : 0;
+    if (std::exchange(m_toldGround, now) != now && !std::exchange(m_awaitsGround, false))
+        emit groundChanged();
 }
 
 /// Grows with every change to what the points' surface is made of. Whoever hears of a change to points may ask for the

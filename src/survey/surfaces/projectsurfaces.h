@@ -54,6 +54,10 @@ public:
     /// Names of the three points between which the place lies. Empty where the surface is none of the project's points,
     /// or has another corner there, such as on a curve.
     QStringList pointsAround(const QString &name, double easting, double northing);
+    /// Tells whether the ground at a place is another one than that which lay between these points at that time: the
+    /// next layer, the bottom of a pit, or what was built on a design of typed points. Closer measurements, lines and
+    /// corrections leave it the same. It is asked about many places, while nothing changes.
+    std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> newGround();
     /// elevationAt() as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);
 
@@ -115,6 +119,8 @@ signals:
     void changed();
     /// A surface file was opened, or was written over and is another one now.
     void fileRead();
+    /// The surface of the points has other triangles since the project was opened, and is up to date.
+    void groundChanged();
     /// Something went wrong while the surface of the points followed a change.
     void noticed(const QString &text);
 
@@ -134,6 +140,8 @@ private:
     void showAsBefore();
     QString freeName(const QString &name, const QString &setName) const;
     int lengthUnit() const;
+    std::optional<std::array<PntXYZ, 3>> cornersAround(const QString &name, double easting, double northing);
+    void tellOfGround();
     [[nodiscard]] std::optional<Failure> LoadSurfaceFile(const QString &path);
     void removeSets(const std::function<bool(const SurfacesQM &)> &areGone);
     void forgetFile(const QString &path);
@@ -183,6 +191,8 @@ private:
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface
+    std::size_t m_toldGround = 0; // the checksum of its triangles
+    bool m_awaitsGround = false; // as the project was left
     std::pair<quint64, QString> m_inDoubt; // the last state with its remark
     QString m_toldInDoubt;
     std::pair<quint64, int> m_settled; // the last state, with the hour of what was kept, that left nothing to ask

@@ -453,7 +453,7 @@ TEST_F(Staking, AStakeOnASurfaceIsReportedWithTheElevationBelowItsPoint)
         {"moved up the ramp", 104, surfaceOf(0), "0.200,0.000,104.000,10.400", "0.200,10.200,10.400"},
         {"off the surface", 106, surfaceOf(0), ",0.000,106.000,,", ",10.200,,"},
         {"without the surface", 104, {}, ",0.000,104.000,,", ",10.200,,"},
-        {"the surface was changed", 104, surfaceOf(0.5), ",0.000,104.000,,", ",10.200,,"}};
+        {"the surface was changed", 104, surfaceOf(0.5), "0.700,0.000,104.000,10.900", "0.700,10.200,10.900"}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         ReplayResult corrected;

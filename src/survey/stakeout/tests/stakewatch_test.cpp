@@ -112,10 +112,14 @@ struct Watch : testing::Test, PointProject {
     /// What the road has become at its stakes.
     StakeSources sources() const
     {
-        return {.elevationAt = [this](const QString &, double, double) { return reachesStakes ? surface : undefined; },
+        return {.elevationAt =
+                    [this](const QString &name, double x, double y) {
+                        return name == ground ? groundAt(x, y) : reachesStakes ? surface : undefined;
+                    },
             .scale = scale,
             .hasSurface = [this](const QString &) { return isDefined(surface); },
-            .isOfDesign = [this](const QString &) { return isDefined(surface); },
+            .isOfDesign = [this](const QString &name) { return name != ground && isDefined(surface); },
+            .isNewGround = [this](const QStringList &, const QString &, const PntXYZ &) { return isNewGround; },
             .designOf =
                 [this](const QString &, const PntXYZ &) {
                     return PresentDesign{road ? std::make_shared<StakeTarget>(*road) : nullptr, !road};
@@ -126,6 +130,9 @@ struct Watch : testing::Test, PointProject {
     std::optional<StakeTarget> road;
     double surface = 101.5, scale = 1;
     bool reachesStakes = true, isBeingBuilt = false; // the surface
+    const QString ground{"Ground"};
+    ElevationAt groundAt = [](double, double) { return 101; };
+    bool isNewGround = false;
     StakingListQM list{points, job, *this};
     StakedPoints staked;
     StakeWatch::Project project(const QString &toldBefore = {})
@@ -804,42 +811,37 @@ TEST_F(Watch, NoPegIsTakenForItsNeighbourWhenTheirLineBeginsElsewhere)
     }
 }
 
-TEST_F(Watch, AStakeOnTheGroundFollowsThePointsThatItLiesBetween)
+TEST_F(Watch, AStakeOnTheGroundIsComparedWithThatAsItIsNow)
 {
     StakeTarget onLine = halfway(0); // between A and B
     add("G1", 1200, 2100, 100);
     add("G2", 1230, 2100, 100);
     add("G3", 1200, 2130, 103);
-    StakeTarget platform = StakeTarget::ofSurface("Ground", [](double, double) { return 101; });
+    StakeTarget platform = StakeTarget::ofSurface(ground, [](double, double) { return 101; });
     platform.surfacePoints = [](double, double) { return QStringList{"G1", "G2", "G3"}; };
     onLine.surface = platform.surface;
+    onLine.surfaceName = ground;
     onLine.surfacePoints = [](double, double) { return QStringList{"G1", "A", "B"}; };
     stake(platform, {1210, 2110, 101.05}, "121");
     stake(onLine, {1250, 2000, 101.05}, "122");
-    const struct {
-        const char *point;
-        double up;
-        const char *told;
-    } rows[] = {
-        {"G1", 0.2, "stake 121 by 0.067m"}, // the line lies across from it
-        {"B", 0.2, "stake 122 by 0.100m"},
-        {"G3", 0.01, ""},
+    const auto change = [this](double north, double south) {
+        groundAt = [=](double, double y) { return y > 2050 ? north : south; };
+        watch.checkGround();
+        QCoreApplication::processEvents();
+        return takeTold();
     };
-    for (const auto &[point, up, stakes] : rows) {
-        SCOPED_TRACE(point);
-        Consequences found;
-        ASSERT_FALSE(findConsequences(points.raw(), {point}, found));
-        EXPECT_EQ(found.text(), "") << "it is told once";
-        move(point, 0, up);
-        const std::string told = takeTold();
-        EXPECT_EQ(told.empty(), !*stakes) << told;
-        EXPECT_TRUE(told.find(stakes) != std::string::npos) << told;
-    }
-    add("NEW", 1210, 2110, 105); // measured since, and no correction
-    QCoreApplication::processEvents();
-    EXPECT_EQ(takeTold(), "");
-    move("G2", 0.3, 0);
-    EXPECT_EQ(takeTold(), "") << "the ground hardly slopes to there";
+    const char *wrong = "Cut or fill is marked wrong on these stakes: ", *rest = ". The cut sheet has the right ones.";
+    EXPECT_EQ(change(101, 101), "");
+    EXPECT_EQ(change(100.9, 101), wrong + std::string("stake 121 by 0.100m") + rest) << "a ditch beside it was joined";
+    EXPECT_EQ(change(100.9, 101.2), wrong + std::string("stake 122 by 0.200m") + rest);
+    EXPECT_NE(change(101, 101).find("right again: stake 121, stake 122."), std::string::npos);
+    EXPECT_EQ(change(102, 101), wrong + std::string("stake 121 by 1.000m") + rest);
+    isNewGround = true; // the next layer, say
+    EXPECT_NE(change(103, 101).find("right again: stake 121."), std::string::npos);
+    EXPECT_EQ(lastRow(StakeReportType::Points), ",121,-0.050,2110.000,1210.000,101.000,,,Surface Ground,")
+        << "it was set to the one below";
+    move("G1", 0, 0.3);
+    EXPECT_EQ(takeTold(), wrong + std::string("stake 121 by 0.100m") + rest) << "which was corrected";
 }
 
 TEST_F(Watch, ACorrectedEndOfALineTellsOnlyOfTheStakesThatStandOffByIt)

@@ -101,6 +101,7 @@ StakeSources stakeSourcesOf(Workbench &bench)
                 const SurfaceQM *found = surfaces ? surfaces->find(name) : nullptr;
                 return found && found->source() != SurfaceQM::PointDatabase; // a design may be kept in a file
             },
+        .isNewGround = surfacesOf(bench) ? surfacesOf(bench)->newGround() : nullptr,
         .designOf =
             [&bench, corners = std::make_shared<std::optional<DrawnCorners>>()](
                 const QString &recipe, const PntXYZ &former) {

@@ -1316,6 +1316,55 @@ TEST_F(ProjectSurfacesTest, TellsBetweenWhichPointsAPegStands)
     EXPECT_EQ(around(10, 2, "Pad"), "");
 }
 
+TEST_F(ProjectSurfacesTest, TellsOtherGroundFromThatWhichIsOnlyKnownBetter)
+{
+    const auto measure
+        = [this](const Pnt &point, const PointOrigin &origin = PointOrigin::measured(PointOrigin::OfGround)) {
+              ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = origin}));
+          };
+    for (const Pnt &corner : {named("A", 100, 0, 0), named("B", 120, 0, 0), named("C", 110, 20, 0)})
+        measure(corner);
+    const auto isNew = [this](const QStringList &corners, double x, double y, const QString &time = "2001-01-31") {
+        surfaces->elevationAt(ofPoints, east, north);
+        return surfaces->newGround()(corners, time, {east + x, north + y, 0});
+    };
+    EXPECT_FALSE(isNew({"A", "B", "C"}, 110, 4));
+    EXPECT_FALSE(isNew({"1", "2", "5"}, 10, 4));
+    measure(named("D", 110, 5, 1));
+    EXPECT_FALSE(isNew({"A", "B", "C"}, 110, 4)) << "it was measured more closely";
+    measure(named("built", 10, 5, 3.04));
+    EXPECT_TRUE(isNew({"1", "2", "5"}, 10, 4)) << "on a design of typed points";
+    EXPECT_FALSE(isNew({"1", "2", "5"}, 10, 4, "2999-12-31"));
+    ASSERT_FALSE(takeOutOfGround(project, {"A"}));
+    EXPECT_TRUE(isNew({"A", "B", "C"}, 111, 5)) << "as it lies behind a layer that was filled";
+    measure(named("peg", 115, 5, 2), PointOrigin::staked({}));
+    ASSERT_FALSE(project.points().EditPoint(
+        "peg", [](CgPointQM &point) { point.setDTMAttribute(EnumDTMAttributeType::ground); }));
+    EXPECT_TRUE(isNew({"B", "C", "D"}, 115, 5)) << "the next layer consists of stakes";
+}
+
+TEST_F(ProjectSurfacesTest, TellsOnceWhenTheGroundHasChanged)
+{
+    int told = 0;
+    const auto changesBy = [&](const auto &change) {
+        told = 0;
+        change();
+        at(10, 10);
+        return told;
+    };
+    const auto join = [this](const char *from, const char *to) {
+        coding.figures().InsertFigure(
+            Path{{{*project.points().pointRecord(from)}, {*project.points().pointRecord(to)}}}.toFigure());
+    };
+    reopen();
+    QObject::connect(&*surfaces, &ProjectSurfaces::groundChanged, [&told] { ++told; });
+    EXPECT_EQ(changesBy([] {}), 0) << "as it was left";
+    EXPECT_EQ(changesBy([&] { join("1", "2"); }), 0) << "the ground has that edge";
+    EXPECT_EQ(changesBy([&] { store(named("6", 10, 5, 1)); }), 1);
+    EXPECT_EQ(changesBy([&] { join("6", "3"); }), 1);
+    EXPECT_EQ(changesBy([&] { store(named("far", 10, 5, undefined)); }), 0);
+}
+
 TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)
 {
     surfaces->setDisplay(ofPoints, SurfaceQM::Contours);
