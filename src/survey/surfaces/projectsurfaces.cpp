@@ -905,14 +905,29 @@ bool ProjectSurfaces::canUseInsideAlone(const VolumeQuestion &question) const
         && ofPoints.hasCorners(*question.boundary);
 }
 
+QDateTime ProjectSurfaces::timeOf(const QString &name) const
+{
+    const CgPointQM *point = m_sources.project.points().FindPoint(name);
+    return point ? QDateTime::fromString(point->getTimeStamp(), Qt::ISODate) : QDateTime();
+}
+
+/// What lies as low as the ground may have been measured before the heap came, but not long after its foot: there it
+/// was carried away.
+std::vector<Pnt> ProjectSurfaces::groundBefore(const Path &foot, std::vector<Pnt> low) const
+{
+    QDateTime last;
+    for (const PathVertex &corner : foot.vertices)
+        if (const QDateTime time = timeOf(corner.point.name); time.isValid())
+            last = last.isValid() ? std::max(last, time) : time;
+    constexpr qint64 pause = 3600; // seconds
+    std::erase_if(low, [&](const Pnt &point) { return last.isValid() && timeOf(point.name) > last.addSecs(pause); });
+    return low;
+}
+
 /// A heap that has grown over last month's has other tops now. One that was measured earlier as a whole is itself.
 std::vector<Pnt> ProjectSurfaces::measuredBefore(const Path &foot, const std::vector<Pnt> &points) const
 {
     constexpr qint64 dayOfWork = 12 * 3600; // seconds
-    const auto timeOf = [this](const QString &name) {
-        const CgPointQM *point = m_sources.project.points().FindPoint(name);
-        return point ? QDateTime::fromString(point->getTimeStamp(), Qt::ISODate) : QDateTime();
-    };
     QDateTime ofFoot;
     for (const PathVertex &corner : foot.vertices)
         if (const QDateTime time = timeOf(corner.point.name); time.isValid())
@@ -968,7 +983,7 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
     std::ranges::partition_copy(points, std::back_inserter(older), std::back_inserter(ofHeap),
         [&former](const Pnt &point) { return former.contains(point.name); });
     const bool wasThere = !older.empty();
-    std::ranges::copy(pointsBelowHeap(foot, ofHeap), std::back_inserter(older));
+    std::ranges::copy(groundBefore(corners, pointsBelowHeap(foot, ofHeap)), std::back_inserter(older));
     QStringList names;
     OtherGround withoutOlder;
     for (const Pnt &point : older) {

@@ -163,6 +163,8 @@ private:
     QString volumeOnGround(const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const;
     QStringList remarksOnSurface(const SurfaceQM &used, const VolumeQuestion &question,
         const std::vector<PntXYZ> &boundary, const std::shared_ptr<const Triangulation> &counted) const;
+    QDateTime timeOf(const QString &point) const;
+    std::vector<Pnt> groundBefore(const Path &foot, std::vector<Pnt> low) const;
     /// Those of its points that are older than the measurement of its foot.
     std::vector<Pnt> measuredBefore(const Path &foot, const std::vector<Pnt> &points) const;
     /// The remarks get what was left out of it.

@@ -865,13 +865,16 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     ASSERT_TRUE(project.points().DeletePoint("G5", false));
     EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: points G3, G4")));
 
+    const auto measuredOn = [this](const QStringList &names, const QString &time) {
+        ASSERT_FALSE(project.points().EditPoints(names, [&time](CgPointQM &point) { point.setTimeStamp(time); }));
+    };
+    measuredOn({"G3", "G4"}, "2999-01-31T08:00:00");
+    EXPECT_THAT(report(foot), testing::Not(HasSubstr("before the heap came"))) << "it was carried away there";
+
     // Last month it was lower. Its old top has the same code, and stands high above the ground.
     for (const char *name : {"G3", "G4"})
         ASSERT_TRUE(project.points().DeletePoint(name, false));
     measure("CROWN", 112, 12, 3, "HEAP");
-    const auto measuredOn = [this](const QStringList &names, const QString &time) {
-        ASSERT_FALSE(project.points().EditPoints(names, [&time](CgPointQM &point) { point.setTimeStamp(time); }));
-    };
     measuredOn({"CROWN"}, "2001-05-31T16:00:00");
     EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: point CROWN")));
     const auto asked = surveyor.asked.size();
