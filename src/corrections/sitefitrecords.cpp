@@ -52,6 +52,14 @@ bool isOfSite(const JobSoFar &job, const LocalTransformation &fit, std::initiali
     return !pairs.empty() && std::ranges::all_of(parts, movesNothing) && std::ranges::none_of(pairs, isMeasured);
 }
 
+/// Without a scale or a tilt of its own. A base that was moved since adds what the earth's curve makes of that.
+bool isPlainFit(const LocalTransformation &fit, Part part)
+{
+    constexpr double byBase = 2e-7;
+    const auto isNone = [](double value) { return std::abs(value) < byBase; };
+    return part == Part::Plan ? isNone(fit.scale - 1) : isNone(fit.northSlope) && isNone(fit.eastSlope);
+}
+
 /// With what the record leaves out as it was.
 LocalTransformation fitIn(const QString &record, LocalTransformation fit)
 {
@@ -116,9 +124,12 @@ QString siteFitAgain(const JobSoFar &job, const JobSoFar &right, const QString &
         return record;
     LocalTransformation before = inForce, now = rightInForce;
     const Fits fits = fitsOfPairs(job), rightFits = fitsOfPairs(right);
-    for (std::size_t fit = 0; fit < fits.size(); ++fit) {
-        if (fits[fit] && rightFits[fit] && apart(job, *fits[fit], told, part) < apart(job, before, told, part))
-            std::tie(before, now) = std::pair(*fits[fit], *rightFits[fit]);
+    double clearly = 0; // where the pairs fit too well to tell the two, the record's own kind is meant
+    for (const bool isPlain : {isPlainFit(told, part), !isPlainFit(told, part)}) {
+        const auto &fit = fits[isPlain], &rightFit = rightFits[isPlain];
+        if (fit && rightFit && apart(job, *fit, told, part) + clearly < apart(job, before, told, part))
+            std::tie(before, now) = std::pair(*fit, *rightFit);
+        clearly = rounding / 5;
     }
     if (!(apart(job, before, told, part) < rounding) || !(apart(job, before, now, part) > same))
         return record;

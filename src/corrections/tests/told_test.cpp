@@ -195,6 +195,33 @@ TEST(Told, ASiteFitIsThatOfItsPairsAgain)
     }
 }
 
+// The pairs may have fitted so well that a free scale would have come out as 1, too.
+TEST(Told, ASiteFitKeepsItsScaleAtOneWhereItHadBeenKept)
+{
+    const struct {
+        const char *name, *control, *fit;
+        double scale;
+    } rows[] = {
+        {"kept at 1", "310.0000", "TH210.0000,TE200.0000,RT0.000000000,SC1.0000000000", 1},
+        {"and its base was corrected since", "310.0000", "TH210.0000,TE200.0000,RT0.000000000,SC1.0000000313", 1},
+        {"free", "310.0200", "TH210.0100,TE200.0000,RT0.000000000,SC1.0001000000", 1.0005},
+    };
+    for (const auto &[name, control, fit, scale] : rows) {
+        SCOPED_TRACE(name);
+        const QStringList lines{"SP,PNK1,N 110.0000,E 200.0000,EL10.0000,--",
+            QStringLiteral("SP,PNK2,N %1,E 200.0000,EL10.0000,--").arg(control), "CT,PNK1,DM3,RH0.000,RV0.000",
+            "RP,PNK1,N 100.0000,E 200.0000,EL10.0000,--", "CT,PNK2,DM3,RH0.000,RV0.000",
+            "RP,PNK2,N 300.0000,E 200.0000,EL10.0000,--", QStringLiteral("HA,N 200.0000,E 200.0000,") + fit};
+        Job job;
+        FlatSite positions;
+        const Corrected corrected
+            = correct(job.raw, lines, {.given = {{1, "SP,PNK2,N 310.1000,E 200.0000,EL10.0000,--"}}}, &positions);
+        const QString after = corrected.change().after.last();
+        EXPECT_NEAR(numberIn(after, 6), scale, 1e-9);
+        EXPECT_NEAR(numberIn(after, 3) + (200 - numberIn(after, 1)) * scale, 210.05, 1e-5) << "amid the pairs";
+    }
+}
+
 // Under a geoid that was chosen since, the base lies 13 m lower, and so does what was measured from it. Its pole was
 // 0.2 m higher than typed.
 TEST(Told, APairFollowsAPositionWhoseBaseLiesElsewhereSince)
