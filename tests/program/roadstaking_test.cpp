@@ -544,6 +544,16 @@ TEST_F(RoadStakes, ATypedElevationIsThatOfItsStakeUntilTheProfileHasComeToIt)
         EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
             std::string("20.000|Centre|0.000|") + row + "\n40.000|Centre|0.000|0.000|10.000|10.000|Main");
     }
+
+    hand.then([this] { StakeAlignment(bench, "Main"); }); // it was typed wrong
+    choose("20", "0").enter("Design elevation", "10.4").press(Qt::Key_Tab).tap("Stake");
+    walk({1020, 5000, 10.3}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
+    hand.menu("Stake out", "Cut sheet");
+    saveSheet("Stations and offsets");
+    hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
+        "40.000|Centre|0.000|0.000|10.000|10.000|Main\n20.000|Centre|0.000|0.100|10.300|10.400|Main; 0.400m up");
 }
 
 TEST_F(RoadStakes, TheCutSheetTellsOfStakesInOtherFiles)

@@ -76,6 +76,7 @@ struct RecordedStake : TscStat::Stake {
     bool isGone = false; // its point was deleted, or another stake has taken its place
     qint32 designPoint = 0; // the same number for all stakes of one, whatever was corrected between them; 0 for none
     PntXYZ wanted; // its place by now; of a slope stake the hinge
+    double usualElevation = undefined; // there, where another one was typed
     QString wanting; // the line or road, and how far beside its edge
     std::optional<std::size_t> hubOf = {}; // the slope stake that it belongs to, by its place among all stakes
 };

@@ -482,7 +482,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     stake.designSource = source;
     stake.followsLine = target && !target->isRoad;
     const QString name = stake.isPoint ? points.nameInRecords(stake.staked.name.trimmed()) : stake.mark();
-    if (asDesigned && project.hasMetDesign && project.hasMetDesign(name))
+    if (asDesigned && target->typedAbove && project.hasMetDesign && project.hasMetDesign(name))
         target = asDesigned;
     if (target) {
         stake.wanting = target->design.code;
@@ -490,6 +490,10 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     }
     if (stake.typedAbove == 0.0) // and its words are those of the design alone
         stake.design.code = stake.wanting;
+    if (asDesigned && !isSlope) { // whoever types another elevation there later corrects this one
+        stake.wanting = asDesigned->design.code;
+        stake.usualElevation = asDesigned->design.z;
+    }
     if (target && isSlope && target->slope)
         stake.wanted = target->slope->hinge;
     if (stake.followsLine && stake.onSurface) { // whose elevation it was to have
@@ -657,6 +661,8 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     if (stake.kind < SlopeStake)
         stake.wanted
             = stake.hasOtherStation(centimetre) ? stake.stillByLine->design : stake.beyondEnd.value_or(stake.design);
+    if (isDefined(stake.usualElevation))
+        stake.wanted.z = stake.usualElevation;
     setPlaces(stake, isPoint, now);
     if (!stake.besidePoint)
         return;

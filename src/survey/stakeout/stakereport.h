@@ -27,7 +27,7 @@ struct PresentDesign {
     bool isGone = false; ///< it has no such road or line any more
     QStringList linePoints = {}; ///< of the project, all that its line runs through
     QString source = {}; ///< the profile, say, where the road goes by another one by now
-    /// As its own elevation has it, where one was typed and the design has another one since.
+    /// As its own elevation has it, where one was typed.
     std::shared_ptr<StakeTarget> asDesigned = {};
 };
 

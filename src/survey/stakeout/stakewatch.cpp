@@ -440,7 +440,7 @@ QStringList StakeWatch::takeMarkedRight(const LastStake &stake)
     const auto fault = m_told.find(keyOf(stake)), within = m_told.find(ofWithin + keyOf(stake));
     const bool wasWrong = fault != m_told.end() && !isGoodStake(std::abs(fault->raisedBy), m_project.tolerance()),
                wasLess = within != m_told.end() && std::abs(within->raisedBy) > least;
-    if (!(wasWrong || wasLess) || !(std::abs(stake.raisedBy) <= least))
+    if (!(wasWrong || wasLess) || !(std::abs(stake.raisedBy) <= least) || stake.isDesignGone)
         return {};
     for (const auto &told : {fault, within})
         if (told != m_told.end())

@@ -261,7 +261,7 @@ PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntX
     };
     if (const auto target = targetNow(stake)) {
         std::shared_ptr<StakeTarget> asDesigned;
-        if (target->typedAbove) {
+        if (stake.choice->typed) {
             stake.choice->forgetTypedElevation();
             asDesigned = targetNow(stake);
             asDesigned->typedAbove = 0;

@@ -1067,7 +1067,7 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     stake(edge(0, 0, -3.5), {1150, 2003.5, 99}, "132");
     EXPECT_EQ(change(edge(0, 0, -3.5)), "") << "it was staked again";
     EXPECT_EQ(change(edge(0, 0, -4)), "These stakes stand off their design: stake 132 by 0.500m. Stake again.");
-    EXPECT_EQ(change(edge(0, 0, -3.5)), "");
+    EXPECT_EQ(change(edge(0, 0.2, -3.5)), markedWrong("stake 132 by 0.200m"));
     EXPECT_EQ(change(std::nullopt), gone + "132 (A; B).");
     EXPECT_EQ(change(std::nullopt), "") << "it is told once";
     EXPECT_EQ(row(), "50.000,Left,3.500,1.000,99.000,100.000,A; B; design no longer in the project");
