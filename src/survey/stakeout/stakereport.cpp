@@ -394,6 +394,25 @@ HeightKinds mixedHeights(
     return kinds;
 }
 
+QStringList stakedAtSeveralElevations(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project)
+{
+    std::vector<RecordedStake> stakes;
+    if (readListedStakes(points, units, project, stakes))
+        return {};
+    std::map<QString, double> elevations; // by the point and the side of it
+    QStringList names;
+    for (const RecordedStake &stake : stakes) {
+        if (!stake.besidePoint || stake.isToSurface || stake.onSurface || !isDefined(stake.design.z))
+            continue;
+        const auto [first, isFirst]
+            = elevations.try_emplace(QString::number(stake.designPoint) + stake.besidePoint->side(), stake.design.z);
+        if (!isFirst && std::abs(first->second - stake.design.z) > stakeRounding)
+            names << points.nameInRecords(stake.design.name.trimmed());
+    }
+    names.removeDuplicates();
+    return names;
+}
+
 std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, const CSurveyUtility &units,
     const QString &path, const StakeSources &project)
 {

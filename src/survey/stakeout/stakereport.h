@@ -76,6 +76,10 @@ struct StakeSources {
 HeightKinds mixedHeights(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, StakeReportType type);
 
+/// Design points with rows for several elevations, as they were typed: of a footing and a floor, or one corrected the
+/// other.
+QStringList stakedAtSeveralElevations(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project);
+
 /// The last stake of a design point, or of a place beside it; or one beside a road, on a line, on a surface or at an
 /// elevation.
 struct LastStake {

@@ -137,6 +137,9 @@ void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
         = mixedHeights(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), type).remarks(m_bench.job);
     if (const QString off = remarkOnStakesOff(); !off.isEmpty())
         remarks.prepend(off);
+    if (const QStringList names = stakedAtSeveralElevations(m_bench.points, m_bench.units, stakeSourcesOf(m_bench));
+        !names.isEmpty() && type != StakeReportType::Stations && type != StakeReportType::Slopes)
+        remarks << CLoadStr(text::CutSheetElevations).arg(shortList(names, mostToDo));
     if (type == StakeReportType::Stations)
         remarks.prepend(CLoadStr(text::CutSheetAlong).arg(CLoadStr(text::CutSheetBoth)));
     if (type != StakeReportType::Slopes)

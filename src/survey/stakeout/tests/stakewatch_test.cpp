@@ -297,6 +297,21 @@ TEST_F(Watch, AStakeBesideAPointIsToldUntilItIsStakedAgainItself)
     EXPECT_EQ(open(), "");
 }
 
+TEST_F(Watch, APointThatWasStakedForSeveralElevationsIsNamedBesideItsRows)
+{
+    const auto stakeFor = [this](double elevation, double aside, const QString &peg) {
+        const PointPlace place{.direction = 270, .distance = aside, .elevation = elevation, .above = elevation - 100};
+        const StakeTarget target = StakeTarget::besidePoint(*points.pointRecord("101"), place, job.units, 1);
+        stake(target, target.design, peg);
+        return stakedAtSeveralElevations(points, job.units, sources()).join(' ').toStdString();
+    };
+    EXPECT_EQ(stakeFor(99.5, 1.5, "W"), "") << "beside it";
+    EXPECT_EQ(stakeFor(100, 0, "121"), "");
+    EXPECT_EQ(stakeFor(99.5, 0, "122"), "101");
+    ASSERT_TRUE(points.DeletePoint("122", false));
+    EXPECT_EQ(stakeFor(99.5, 1.5, "W2"), "");
+}
+
 TEST_F(Watch, AStakeThatIsMeasuredAgainIsComparedWhereItStandsNow)
 {
     const auto measure = [this](const PntXYZ &place) {
