@@ -50,6 +50,15 @@ QString keyOfNearer(const LastStake &stake)
     return ofNearer + QString::number(stake.seemedOffBy, 'f', 3) + u' ' + markOf(stake);
 }
 
+/// The point or the stake that a key is about.
+QString nameIn(const QString &key)
+{
+    for (const QString &kind : {ofPoint, ofWithin, ofTyped, ofMet})
+        if (key.startsWith(kind))
+            return key.sliced(kind.size());
+    return key.startsWith(ofNearer) ? key.sliced(key.indexOf(u' ', ofNearer.size()) + 1) : key;
+}
+
 /// One word for each: its key, whether it is off, and by how much.
 QString textOf(const QHash<QString, StakeFault> &told)
 {
@@ -216,6 +225,8 @@ void StakeWatch::note(const std::vector<PointNews> &news)
             m_deleted.insert(point.name, {*point.before});
         else if (getsName(point))
             recallDeleted();
+        if (point.kind == PointNews::Renamed)
+            renameTold(point.oldName(), point.name);
     }
     for (const PointNews &point : news) {
         if (point.role != EnumSurveyRoleType::storedDuringStakeOut || point.isUndo)
@@ -228,7 +239,7 @@ void StakeWatch::note(const std::vector<PointNews> &news)
         else if (point.kind == PointNews::Added && (!point.canBeUndone() || m_deleted.contains(point.name)))
             m_returnedStakes.insert(point.name);
         if (isReplaced) // what was told is of the one before
-            forgetTold(point.name);
+            renameTold(point.name, {});
         m_onGround.reset();
     }
     Progress::Part work(m_project.points.raw().progress(), 0.5);
@@ -247,13 +258,20 @@ void StakeWatch::note(const std::vector<PointNews> &news)
         checkSoon();
 }
 
-void StakeWatch::forgetTold(const QString &stake)
+/// Without a new name it is forgotten.
+void StakeWatch::renameTold(const QString &before, const QString &now)
 {
-    qsizetype known = 0;
-    for (const QString &kind : {QString(), ofWithin, ofTyped, ofMet})
-        known += m_told.remove(kind + stake);
-    if (known > 0)
-        rememberTold();
+    QHash<QString, Told> renamed;
+    const auto isOfName = [&](const auto &told) {
+        const bool isOf = nameIn(told.key()) == before;
+        if (isOf && !now.isEmpty())
+            renamed.insert(told.key().chopped(before.size()) + now, told.value());
+        return isOf;
+    };
+    if (m_told.removeIf(isOfName) == 0)
+        return;
+    m_told.insert(renamed);
+    rememberTold();
 }
 
 void StakeWatch::checkDesigns()

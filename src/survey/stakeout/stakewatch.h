@@ -70,7 +70,7 @@ private:
 
     void note(const std::vector<PointNews> &news);
     void recallDeleted();
-    void forgetTold(const QString &stake);
+    void renameTold(const QString &before, const QString &now);
     void checkSoon();
     void check();
     void rememberTold();

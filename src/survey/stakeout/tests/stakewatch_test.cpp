@@ -1063,7 +1063,9 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     EXPECT_EQ(row(), "50.000,Left,3.010,1.000,99.000,100.000,A; B");
     const std::string lowered = "Within the stake-out tolerance, but no longer as they were set: stake 131 by 0.020m";
     EXPECT_EQ(change(edge(0, -0.02, -3)), lowered);
+    ASSERT_FALSE(points.RenamePoint("131", "edge"));
     EXPECT_EQ(change(edge(0, -0.02, -3)), "") << "it was told";
+    ASSERT_FALSE(points.RenamePoint("edge", "131"));
     EXPECT_EQ(change(edge(0, 0, -3)), markedRight("stake 131"));
     EXPECT_EQ(change(edge(0, 0, -3)), "");
     EXPECT_EQ(change(edge(0, -0.02, -3)), lowered);
