@@ -253,6 +253,9 @@ void StakeWatch::note(const std::vector<PointNews> &news)
         if (!m_moved.contains(point.name))
             m_moved.insert(point.name, *former);
     }
+    const auto isOtherName = [](const PointNews &point) { return point.kind >= PointNews::Renamed; };
+    if (news.empty() || hasMoved || std::ranges::any_of(news, isOtherName))
+        m_leftBehind.reset();
     // Recomputing that moves no point may still move stakes that were only recorded.
     if (news.empty() || hasMoved)
         checkSoon();
@@ -381,6 +384,18 @@ bool StakeWatch::isLeftPoint(const QString &name) const
     return std::any_of(m_told.keyBegin(), m_told.keyEnd(), isOfPoint)
         && !readLeftPoints(m_project.points, m_project.sources(), left)
         && std::ranges::count(left, name, &LeftPoint::name) > 0;
+}
+
+bool StakeWatch::isLeftBehind(const QString &name)
+{
+    if (!m_leftBehind) {
+        std::vector<LeftPoint> left;
+        m_leftBehind.emplace();
+        if (!readLeftBehind(m_project.points, m_project.units, left))
+            for (const LeftPoint &point : left)
+                m_leftBehind->insert(point.name);
+    }
+    return m_leftBehind->contains(name);
 }
 
 /// What the surveyor has listed to be staked anew stays listed when it only moves together with its stake.

@@ -58,6 +58,8 @@ public:
     void goOn();
     /// Whether it lies where an earlier version of its design was, as the surveyor was told.
     bool isLeftPoint(const QString &name) const;
+    /// Whether it was computed from a point that lies elsewhere by now.
+    bool isLeftBehind(const QString &name);
 
 private:
     struct Former {
@@ -92,6 +94,7 @@ private:
     std::optional<std::vector<SurfacePlace>> m_onGround; // the stakes there, unless others have been set since
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
+    std::optional<QSet<QString>> m_leftBehind; // unless points have moved since
     bool m_isDue = false;
     bool m_isWaiting = false;
     bool m_hasNewDesigns = false; // since the last check

@@ -1167,6 +1167,7 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
         std::vector<LeftPoint> left;
         ASSERT_FALSE(readLeftBehind(points, job.units, left));
         EXPECT_EQ(left.size(), isNamed ? 2 : 0) << "with what was computed from that";
+        EXPECT_EQ(watch.isLeftBehind("rail"), isNamed);
         EXPECT_EQ(lastRow(StakeReportType::Points).ends_with(",computed from a point that lay elsewhere,"), isNamed);
     }
 }

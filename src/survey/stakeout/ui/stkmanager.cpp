@@ -564,10 +564,12 @@ void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
     const QString name = chosen.value_or(point).name;
-    if (m_memory->watch.isLeftPoint(name)
+    const int doubt = m_memory->watch.isLeftPoint(name) ? text::StkOfEarlierDesign
+        : m_memory->watch.isLeftBehind(name)            ? text::StkOfFormerPlace
+                                                        : 0;
+    if (doubt != 0
         && !CPrompt(CLoadStr(text::StkTitle))
-                .AskYesNo(CLoadStr(text::StkOfEarlierDesign).arg(name), 0, {}, CLoadStr(text::StkStake),
-                    CLoadStr(text::StkCancel)))
+                .AskYesNo(CLoadStr(doubt).arg(name), 0, {}, CLoadStr(text::StkStake), CLoadStr(text::StkCancel)))
         return;
     m_memory->hasBegun = true;
     m_memory->staked.last = m_memory->underWay = point.name;
