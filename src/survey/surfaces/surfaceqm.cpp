@@ -134,10 +134,10 @@ std::optional<Failure> SurfaceQM::feed()
     return failure;
 }
 
-std::vector<const CgPointQM *> SurfaceQM::groundPoints() const
+std::vector<const CgPointQM *> SurfaceQM::groundPoints(const QHash<QString, bool> &said) const
 {
     std::vector<const CgPointQM *> points;
-    const GroundRule rule(m_sources.project, m_sources.coding);
+    const GroundRule rule(m_sources.project, m_sources.coding, said);
     if (const CgPointsQM *all = m_sources.project.points().collection()) {
         for (const CgPoint *point : all->points()) {
             if (rule.includes(*point))
@@ -450,13 +450,13 @@ struct SurfaceQM::DatedPoints {
     std::vector<std::vector<std::size_t>> lines;
 };
 
-SurfaceQM::DatedPoints SurfaceQM::datedPoints() const
+SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said) const
 {
     DatedPoints dated;
     QHash<const CgPoint *, std::size_t> numbers;
     QString last;
     qint64 minute = 0;
-    for (const CgPointQM *point : m_source == PointDatabase ? groundPoints() : std::vector<const CgPointQM *>()) {
+    for (const CgPointQM *point : m_source == PointDatabase ? groundPoints(said) : std::vector<const CgPointQM *>()) {
         if (!isDefined(point->getElevation()))
             continue;
         if (const QString time = point->getTimeStamp(); std::exchange(last, time) != time)
@@ -466,7 +466,7 @@ SurfaceQM::DatedPoints SurfaceQM::datedPoints() const
             settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0, codeKey(point->getCode())});
         dated.points.push_back(point);
     }
-    const GroundRule rule(m_sources.project, m_sources.coding);
+    const GroundRule rule(m_sources.project, m_sources.coding, said);
     for (const auto &figure : m_sources.coding.figures().figures()) {
         if (dated.ground.empty() || !runsOnGround(*figure, rule))
             continue;
@@ -483,12 +483,17 @@ SurfaceQM::DatedPoints SurfaceQM::datedPoints() const
 
 QStringList SurfaceQM::formerPoints(qint64 settled, const KeepGoing &keepGoing) const
 {
-    const DatedPoints dated = datedPoints();
+    // Those that were left out before tell, too, where the ground has changed since: the rest may come to light later.
+    QHash<QString, bool> leftOut;
+    for (const QString &name : leftOutAlone())
+        leftOut.insert(name, true);
+    const DatedPoints dated = datedPoints(leftOut);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     QStringList names;
     for (const std::size_t number :
         formerGround(dated.ground, dated.lines, metre, (settled + 1) * minutesOfHour - 1, keepGoing))
-        names << dated.points[number]->getName();
+        if (const QString name = dated.points[number]->getName(); !leftOut.contains(name))
+            names << name;
     sortNames(names);
     return names;
 }

@@ -163,9 +163,9 @@ private:
     /// Of two files. That of the later month has the points, too, that the surveyor has not deleted since.
     CommonPoints pointsAlsoInEarlierFile(const nv_surface &earlier, double rounding) const;
     QStringList remarksOn(const Triangulation *counted) const;
-    std::vector<const CgPointQM *> groundPoints() const;
+    std::vector<const CgPointQM *> groundPoints(const QHash<QString, bool> &said = {}) const;
     struct DatedPoints;
-    DatedPoints datedPoints() const;
+    DatedPoints datedPoints(const QHash<QString, bool> &said = {}) const;
     /// Of points with an elevation, while it is built of them.
     template <class Rule> QStringList namesWhere(const Rule &isNamed) const;
     Ground ground(const OtherGround &otherwise) const;

@@ -949,6 +949,33 @@ TEST_F(ProjectSurfacesTest, GroundFromBeforeAPitWasDugIsAskedAboutOnceWhateverTh
     EXPECT_EQ(surveyor.asked.size(), 3);
 }
 
+TEST_F(ProjectSurfacesTest, APitInPartsLeavesNoPillarsThoughSomeWereLeftOutBetweenThese)
+{
+    int count = 0;
+    const auto measure = [&](const QString &day, double x, double y, double z) {
+        const QString name = QString("%1.%2").arg(day).arg(++count);
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, 200 + x, y, z), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+        ASSERT_FALSE(project.points().EditPoints(
+            {name}, [&day](CgPointQM &point) { point.setTimeStamp("2001-05-" + day + "T08:30:00"); }));
+    };
+    QStringList dugOut;
+    for (double x = 5; x < 100; x += 10)
+        for (double y = 5; y < 60; y += 10) {
+            measure("02", x, y, 50);
+            if (x > 20 && x < 80 && y > 10 && y < 50)
+                dugOut << QString("02.%1").arg(count);
+        }
+    for (const auto &[day, from] : {std::pair("04", 20), {"08", 56}}) {
+        for (int x = from; x <= from + 24; x += 8)
+            for (int y = 10; y <= 50; y += 8)
+                measure(day, x, y, 47);
+        ASSERT_FALSE(surfaces->settleFormerGround());
+    }
+    EXPECT_EQ(surveyor.asked.size(), 2);
+    EXPECT_THAT(surfaces->ofPoints().leftOutAlone(), testing::UnorderedElementsAreArray(dugOut));
+}
+
 TEST_F(ProjectSurfacesTest, ADitchWhoseBanksWereMeasuredTheNextDayIsWholeAndItsBedIsNamed)
 {
     for (const bool isBed : {true, false})
