@@ -337,6 +337,7 @@ void ProjectSurfaces::select(const QString &name)
 void ProjectSurfaces::selectForStaking(const QString &name)
 {
     tellOfFormerGround(name);
+    m_staked = name;
     select(name);
 }
 
@@ -617,6 +618,8 @@ void ProjectSurfaces::toggle(const QString &name)
     setDisplay(name, isOn ? SurfaceQM::AllDisplays : 0);
     if (isOn ? names().contains(name) : name == m_selected)
         select(isOn ? name : QString());
+    if (isOn && !names().contains(m_staked)) // it may be the next version
+        m_staked.clear();
 }
 
 QString ProjectSurfaces::forPoints() const

@@ -38,6 +38,8 @@ public:
     QStringList names() const;
     /// The surface to stake to; empty when there is none.
     QString selected() const { return names().contains(m_selected) ? m_selected : QString(); }
+    /// The one that was staked last, whatever was selected for a volume or looked at since. It may be gone.
+    QString toStakeAgain() const { return m_staked.isEmpty() ? selected() : m_staked; }
     void select(const QString &name);
     /// Selects it, too. The surveyor is asked and told about former ground first.
     void selectForStaking(const QString &name);
@@ -184,7 +186,7 @@ private:
     SurfaceSources m_sources;
     std::vector<SurfacesQM> m_sets; // the points' first
     QHash<QString, int> m_displays; // of surfaces whose design or file is not there: it comes again, or a newer version
-    QString m_selected;
+    QString m_selected, m_staked;
     VolumeQuestion m_lastVolume;
     QStringList m_leftOutOfVolume;
     HeightWatch m_heights;

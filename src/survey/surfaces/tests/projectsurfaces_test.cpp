@@ -1395,6 +1395,25 @@ TEST_F(ProjectSurfacesTest, TellsOnceWhenTheGroundHasChanged)
     EXPECT_EQ(changesBy([&] { store(named("far", 10, 5, undefined)); }), 0);
 }
 
+TEST_F(ProjectSurfacesTest, WhatWasStakedIsStakedAgainWhateverAVolumeNeeds)
+{
+    ASSERT_FALSE(surfaces->write(ofPoints, file("PAD.nvb"), "Pad"));
+    ASSERT_FALSE(surfaces->write(ofPoints, file("PADB.nvb"), "Pad B"));
+    for (const char *name : {"PAD.nvb", "PADB.nvb"})
+        ASSERT_FALSE(surfaces->AddSurfaceSet(file(name)));
+    surfaces->toggle("PAD");
+    EXPECT_EQ(surfaces->toStakeAgain(), "PAD");
+    surfaces->selectForStaking("PAD");
+    surfaces->select(ofPoints);
+    surfaces->toggle(ofPoints);
+    surfaces->toggle(ofPoints);
+    EXPECT_EQ(surfaces->toStakeAgain(), "PAD");
+    surfaces->RemoveSurfaceSet(file("PAD.nvb"));
+    EXPECT_EQ(surfaces->toStakeAgain(), "PAD") << "nothing takes its place unseen";
+    surfaces->toggle("PAD B");
+    EXPECT_EQ(surfaces->toStakeAgain(), "PAD B");
+}
+
 TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)
 {
     surfaces->setDisplay(ofPoints, SurfaceQM::Contours);

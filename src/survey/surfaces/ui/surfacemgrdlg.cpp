@@ -123,7 +123,7 @@ void CSurfaceMgrDlg::FillSurfaceCombo(QComboBox &combo, const QStringList &names
     const QSignalBlocker quiet(combo);
     combo.clear();
     combo.addItems(names);
-    combo.setCurrentIndex(std::max(0, int(names.indexOf(preferred))));
+    combo.setCurrentIndex(preferred.isEmpty() ? 0 : int(names.indexOf(preferred)));
     combo.setEnabled(!names.isEmpty());
 }
 

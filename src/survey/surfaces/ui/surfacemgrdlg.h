@@ -17,7 +17,8 @@ public:
     /// All borrowed.
     CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces);
 
-    /// With these names, the preferred one chosen; disabled when there are none.
+    /// With these names, the preferred one chosen; disabled when there are none. Where that is gone, the surveyor has
+    /// to choose: another would take its place unseen.
     static void FillSurfaceCombo(QComboBox &combo, const QStringList &names, const QString &preferred);
 
 private:

@@ -43,8 +43,10 @@ protected:
     void OnCommand(int command) override;
 
 private:
+    void updateControls();
+
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
     CComboEx *m_choice;
-    QLabel *m_none; // says that there is nothing to choose, and what to do
+    QLabel *m_none; // says why nothing is chosen, and what to do
 };

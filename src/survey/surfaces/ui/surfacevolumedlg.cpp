@@ -76,7 +76,6 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
 
     CSurfaceMgrDlg::FillSurfaceCombo(*m_top, names, surfaces.topOfVolume());
     m_elevation->setValue(m_question.elevation);
-    okButton()->setEnabled(!names.isEmpty());
     for (const CComboEx *combo : {m_top, m_base, m_second})
         connect(combo, &QComboBox::currentIndexChanged, this, &CSurfaceVolumeDlg::updateControls);
     connect(m_isBounded, &SwitchBtn::toggled, this, &CSurfaceVolumeDlg::updateControls);
@@ -95,9 +94,15 @@ void CSurfaceVolumeDlg::updateControls()
     }
     QStringList others = m_surfaces.names();
     others.removeAll(m_top->currentText());
-    CSurfaceMgrDlg::FillSurfaceCombo(*m_second, others, m_second->currentText());
+    const QString second = m_second->currentIndex() < 0 ? m_question.second : m_second->currentText();
+    CSurfaceMgrDlg::FillSurfaceCombo(*m_second, others, second == m_top->currentText() ? QString() : second);
     const SurfaceQM *top = m_surfaces.find(m_top->currentText());
-    m_groundNote->setText((m_surfaces.remarksOf(asked()) + (top ? top->groundRemarks() : QStringList())).join(u'\n'));
+    QStringList notes = m_surfaces.remarksOf(asked()) + (top ? top->groundRemarks() : QStringList());
+    const bool isSecondGone = base() == ToSurface && m_second->currentIndex() < 0;
+    if (isSecondGone)
+        notes.prepend(CLoadStr(text::SurfaceChosenGone).arg(second));
+    okButton()->setEnabled(m_top->count() > 0 && !isSecondGone);
+    m_groundNote->setText(notes.join(u'\n'));
     form()->setShown(m_groundNote, !m_groundNote->text().isEmpty());
     form()->setShown(m_second, base() == ToSurface);
     form()->setShown(m_elevation, base() == ToElevation);
