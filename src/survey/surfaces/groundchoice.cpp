@@ -153,6 +153,7 @@ void settle(CQuillmarkDoc &project, int kinds)
     int &kept = project.settings().surfaces.pointsDisplay;
     kept = (kept & ~SettledAll) | kinds;
     project.SaveProjectIni();
+    emit project.groundChosen();
 }
 
 } // namespace

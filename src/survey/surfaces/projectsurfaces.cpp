@@ -227,6 +227,7 @@ ProjectSurfaces::ProjectSurfaces(
         keepLastVolume();
     });
     connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);
+    connect(&project, &CQuillmarkDoc::groundChosen, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
         const Work work(*this);
         takeDesign();

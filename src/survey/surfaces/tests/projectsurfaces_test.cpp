@@ -703,6 +703,20 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     EXPECT_EQ(std::pair(trees->used, trees->names), std::pair(2, QStringList{"22", "33"}));
 }
 
+TEST_F(ProjectSurfacesTest, ACodeThatIsTickedIsInTheSurfaceAtOnce)
+{
+    for (const auto &[name, code, z] : {std::tuple("POST", "FENCE", 30.), {"BED", "DITCH", 1.}}) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, 10, 5, z, code), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+        EXPECT_EQ(at(10, 5), z == 1 ? 3 : 30) << name;
+        std::vector<GroundGroup> groups = groundGroups(project, coding);
+        for (GroundGroup &group : groups)
+            group.isIn = group.code != "FENCE";
+        ASSERT_FALSE(chooseGround(project, coding, groups));
+        EXPECT_EQ(at(10, 5), z == 1 ? 1 : 3) << name;
+    }
+}
+
 TEST_F(ProjectSurfacesTest, LaterPointsOfAListAreGroundWhereTheirCodeIs)
 {
     const auto import = [this](const QString &name, double x, double z, const QString &code) {
