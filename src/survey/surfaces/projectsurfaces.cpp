@@ -57,6 +57,9 @@ QString fileTime(const std::vector<SurfacesQM> &sets, const SurfaceQM &surface)
 
 } // namespace
 
+/// In seconds. In a longer pause the ground may have been dug or filled.
+static constexpr qint64 oneHour = 3600;
+
 /// Stands between the work and the surveyor. It keeps messages for the end, and takes the progress window away before
 /// anything is asked or told.
 class ProjectSurfaces::Host : public SurfaceHost, public JobQuestions {
@@ -456,14 +459,15 @@ std::function<bool(const QStringList &, const QString &, const PntXYZ &)> Projec
             const CgPoint *point = all.FindPoint(name);
             return point && isMeasured(*point) && rule.includes(*point);
         });
+        const QString anHourLater = QDateTime::fromString(time, Qt::ISODate).addSecs(oneHour).toString(Qt::ISODate);
         const auto corners = cornersAround(ofPoints().name(), place.x, place.y);
         return corners && std::ranges::any_of(*corners, [&](const PntXYZ &corner) {
             const auto found = byPlace->find({corner.x, corner.y});
             if (found == byPlace->end() || points.contains(found->second->getName()))
                 return false;
             const CgPoint &point = *found->second;
-            return isMeasured(point) && point.getTimeStamp() >= time
-                && (!isSameGround || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut);
+            const bool isOther = !isSameGround || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
+            return isMeasured(point) && point.getTimeStamp() >= (isOther ? time : anHourLater);
         });
     };
 }
@@ -923,8 +927,7 @@ std::vector<Pnt> ProjectSurfaces::groundBefore(const Path &foot, std::vector<Pnt
     for (const PathVertex &corner : foot.vertices)
         if (const QDateTime time = timeOf(corner.point.name); time.isValid())
             last = last.isValid() ? std::max(last, time) : time;
-    constexpr qint64 pause = 3600; // seconds
-    std::erase_if(low, [&](const Pnt &point) { return last.isValid() && timeOf(point.name) > last.addSecs(pause); });
+    std::erase_if(low, [&](const Pnt &point) { return last.isValid() && timeOf(point.name) > last.addSecs(oneHour); });
     return low;
 }
 

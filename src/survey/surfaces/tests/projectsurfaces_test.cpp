@@ -1368,14 +1368,16 @@ TEST_F(ProjectSurfacesTest, TellsOtherGroundFromThatWhichIsOnlyKnownBetter)
           };
     for (const Pnt &corner : {named("A", 100, 0, 0), named("B", 120, 0, 0), named("C", 110, 20, 0)})
         measure(corner);
-    const auto isNew = [this](const QStringList &corners, double x, double y, const QString &time = "2001-01-31") {
+    const QString before = QDateTime::currentDateTime().addSecs(-600).toString(Qt::ISODate);
+    const auto isNew = [&](const QStringList &corners, double x, double y, const QString &time = {}) {
         surfaces->elevationAt(ofPoints, east, north);
-        return surfaces->newGround()(corners, time, {east + x, north + y, 0});
+        return surfaces->newGround()(corners, time.isEmpty() ? before : time, {east + x, north + y, 0});
     };
     EXPECT_FALSE(isNew({"A", "B", "C"}, 110, 4));
     EXPECT_FALSE(isNew({"1", "2", "5"}, 10, 4));
     measure(named("D", 110, 5, 1));
     EXPECT_FALSE(isNew({"A", "B", "C"}, 110, 4)) << "it was measured more closely";
+    EXPECT_TRUE(isNew({"A", "B", "C"}, 110, 4, "2001-01-31T08:00:00")) << "a pit may have been dug since";
     measure(named("built", 10, 5, 3.04));
     EXPECT_TRUE(isNew({"1", "2", "5"}, 10, 4)) << "on a design of typed points";
     EXPECT_FALSE(isNew({"1", "2", "5"}, 10, 4, "2999-12-31"));
