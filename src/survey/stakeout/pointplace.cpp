@@ -1,5 +1,6 @@
 #include "survey/stakeout/pointplace.h"
 
+#include "coding/figures.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/sitemove.h"
@@ -47,6 +48,21 @@ void OffsetGivers::renew(double &direction, double &distance, const CSvPnts &poi
         direction = normang(azm(ends->first, ends->second) + turn);
     if (const auto ends = endsAt(ofDistance, points))
         distance = dist(ends->first, ends->second, scale) * share;
+}
+
+QStringList sideBy(double direction, const QString &corner, const CFigures &figures)
+{
+    constexpr double asTyped = 0.005, halfWay = 45;
+    for (const figure_rec *line : figures.linesThrough(corner)) {
+        for (std::size_t end = 1; end < line->vertices.size(); ++end) {
+            const PathVertex &from = line->vertices[end - 1], &to = line->vertices[end];
+            const bool isAtCorner = from.point.name == corner || to.point.name == corner;
+            if (isAtCorner && !isArcKind(from.kind) && to.kind == Straight && dist(from.point, to.point) > 0
+                && std::abs(std::remainder(direction - azm(from.point, to.point), halfWay)) < asTyped)
+                return {from.point.name, to.point.name};
+        }
+    }
+    return {};
 }
 
 std::optional<PointPlace> PointPlace::read(const QString &recipe, const QStringList &told)

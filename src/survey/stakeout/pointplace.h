@@ -6,6 +6,7 @@
 
 #include <optional>
 
+class CFigures;
 class CSurveyUtility;
 class CSvPnts;
 struct SiteMove;
@@ -24,6 +25,10 @@ struct OffsetGivers {
     /// By where they lie now.
     void renew(double &direction, double &distance, const CSvPnts &points, double scale) const;
 };
+
+/// The ends of a side at this corner, of which a typed direction runs along, square to or half way between: it was read
+/// off the plan of a building, say, and turns with that. Empty for any other direction.
+QStringList sideBy(double direction, const QString &corner, const CFigures &figures);
 
 /// Where a stake was to stand beside a point of the project, and how high. With the point it is the whole design of a
 /// stake, wherever that lies by now.

@@ -499,6 +499,37 @@ TEST_F(Watch, AnOffsetFollowsThePointsThatItWasTakenBetween)
     EXPECT_EQ(lastRow(StakeReportType::Points), "102,122,0.000,2000.000,1107.000,100.000,0.000,0.000,5.000m at 90°,");
 }
 
+TEST(Offset, ATypedDirectionIsThatOfAHouseWhereItFits)
+{
+    OpenProject site;
+    const auto corner = [](const char *name, double east, double north) {
+        Pnt point(1000 + east, 2000 + north, 100);
+        point.name = QLatin1StringView(name);
+        return point;
+    };
+    // Turned by 30 degrees, with a bay.
+    site.addFigure("HOUSE",
+        {{corner("A", 0, 0), Straight}, {corner("B", 6, 10.3923), Straight}, {corner("C", 14.6603, 5.3923), Straight},
+            {corner("M", 12, 1), ArcThrough}, {corner("D", 8.6603, -5), Straight}, {corner("A", 0, 0), Straight}});
+    const struct {
+        const char *name, *point;
+        double direction;
+        const char *side;
+    } rows[] = {
+        {"along", "A", 210, "A B"},
+        {"as the plan has it, rounded", "A", 210.003, "A B"},
+        {"square to", "B", 300, "A B"},
+        {"half way between two sides", "B", 345, "A B"},
+        {"to the north", "A", 0, ""},
+        {"beside an arc", "D", 120, "D A"},
+        {"no corner", "P", 210, ""},
+    };
+    for (const auto &[name, point, direction, side] : rows) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(sideBy(direction, point, site.coding.figures()).join(u' ').toStdString(), side);
+    }
+}
+
 TEST_F(Watch, ADesignThatMovesWithinTheToleranceIsToldToo)
 {
     add("105", 1105, 2000, 100);

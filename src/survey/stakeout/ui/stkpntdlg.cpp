@@ -125,9 +125,12 @@ PointOffset CStkPntDlg::typedOffset() const
 {
     const double direction = m_direction->value().value_or(undefined),
                  distance = m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined);
+    QStringList ofDirection = m_direction->points();
+    if (ofDirection.isEmpty() && distance != 0)
+        ofDirection = sideBy(direction, m_design.name, m_bench.coding.figures());
     return {.direction = direction,
         .distance = distance,
-        .givers = OffsetGivers::of(direction, m_direction->points(), distance, m_distance->points(), m_bench.points,
+        .givers = OffsetGivers::of(direction, ofDirection, distance, m_distance->points(), m_bench.points,
             m_bench.job.scale.cogoCalc_getScaleFactor())};
 }
 
@@ -180,9 +183,12 @@ void CStkPntDlg::UpdateDisplay()
 {
     const CSurveyUtility &units = m_bench.units;
     const PntXYZ place = stakeTarget().design;
-    m_place->setRows({{CLoadStr(text::StkCode), m_design.code.isEmpty() ? m_design.note : m_design.code},
+    QList<ValueCard::Row> rows{{CLoadStr(text::StkCode), m_design.code.isEmpty() ? m_design.note : m_design.code},
         {units.GetCoordinateLabel(0), units.FormatCoordinate(place, 0)},
-        {units.GetCoordinateLabel(1), units.FormatCoordinate(place, 1)}});
+        {units.GetCoordinateLabel(1), units.FormatCoordinate(place, 1)}};
+    if (const QStringList side = typedOffset().givers.ofDirection; !side.isEmpty())
+        rows.append({CLoadStr(text::StkTurnsWith), side.join(u'–')});
+    m_place->setRows(rows);
     showKindOfHeight();
     const bool isThere = crds_xyDefined(m_design);
     form()->setShown(m_place, isThere);
