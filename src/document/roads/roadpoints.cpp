@@ -2,6 +2,7 @@
 
 #include "datamodel/roads/joints.h"
 #include "document/roads/alignmentqm.h"
+#include "foundation/geometry/rounding.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +11,6 @@ namespace {
 
 constexpr double fileRounding = 0.02; // more than coordinates with two decimals differ by
 constexpr double pointRounding = 0.001; // survey points have four and more
-constexpr double hundredthRounding = 0.0072; // from any place to the nearest with two decimals
 
 /// Chains and single points that refer to the design's own points are none of the project's.
 template <class OnPoint, class OnChain>
@@ -40,18 +40,6 @@ std::vector<QString> namesBehindLength(const CoordGeomType &element)
         if (end && end->hasValue_PntRef() && !isDefined(element.planLength()))
             names.push_back(end->getPntRef());
     return names;
-}
-
-bool hasTwoDecimals(double coordinate)
-{
-    constexpr double tolerance = 1e-6;
-    return std::abs(coordinate - std::round(coordinate * 100) / 100) < tolerance;
-}
-
-/// How far the coordinates that a road has for itself may lie from the survey point that they stand for.
-double roundingOf(const PntXYZ &place)
-{
-    return hasTwoDecimals(place.x) && hasTwoDecimals(place.y) ? hundredthRounding : pointRounding;
 }
 
 } // namespace

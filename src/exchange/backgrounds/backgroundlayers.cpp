@@ -9,6 +9,7 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxfdrawing.h"
 #include "exchange/fileunit.h"
+#include "foundation/geometry/rounding.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/notes/designnote.h"
@@ -64,16 +65,27 @@ DrawnCorners::DrawnCorners(std::vector<PntXYZ> corners) : m_corners(std::move(co
 
 std::optional<PntXYZ> DrawnCorners::at(const PntXYZ &place) const
 {
-    constexpr double samePlace = 0.0005;
     std::optional<PntXYZ> found;
     const auto isNearer
         = [&](const PntXYZ &corner) { return !found || std::abs(corner.z - place.z) < std::abs(found->z - place.z); };
-    for (auto corner = std::ranges::lower_bound(m_corners, place.x - samePlace, {}, &PntXYZ::x);
-         corner != m_corners.end() && corner->x <= place.x + samePlace; ++corner) {
-        if (dist(*corner, place) < samePlace && isNearer(*corner))
+    for (auto corner = std::ranges::lower_bound(m_corners, place.x - sameCorner, {}, &PntXYZ::x);
+         corner != m_corners.end() && corner->x <= place.x + sameCorner; ++corner) {
+        if (dist(*corner, place) < sameCorner && isNearer(*corner))
             found = *corner;
     }
     return found;
+}
+
+std::optional<PntXYZ> DrawnCorners::givenAs(const PntXYZ &point) const
+{
+    constexpr double farthest = 0.01;
+    const PntXYZ *nearest = nullptr;
+    for (auto corner = std::ranges::lower_bound(m_corners, point.x - farthest, {}, &PntXYZ::x);
+         corner != m_corners.end() && corner->x <= point.x + farthest; ++corner) {
+        if (dist(*corner, point) < (nearest ? dist(*nearest, point) : std::max(roundingOf(point), roundingOf(*corner))))
+            nearest = &*corner;
+    }
+    return nearest ? at({nearest->x, nearest->y, point.z}) : std::nullopt;
 }
 
 bool DrawnCorners::hasNear(const PntXYZ &place, double reach) const
@@ -368,7 +380,7 @@ QHash<QString, PntXYZ> BackgroundLayers::pointsOn(const DrawnCorners &corners) c
     for (const CgPoint *point : m_project.points().collection()->points()) {
         if (!mayBeTakenFromDesign(point->getRole()))
             continue;
-        if (const auto corner = corners.at({point->getEasting(), point->getNorthing(), point->getElevation()}))
+        if (const auto corner = corners.givenAs({point->getEasting(), point->getNorthing(), point->getElevation()}))
             found.insert(point->getName(), *corner);
     }
     return found;
@@ -402,7 +414,7 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(const std::vector<const
     qsizetype taken = 0;
     for (const CgPoint *point : points) {
         const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
-        const auto corner = m_drawnCorners->at(place);
+        const auto corner = m_drawnCorners->givenAs(place);
         if (corner && ++taken <= mostTakenByHand)
             records.WriteComment(DesignNote{point->getName(), place, CornerRecipe{*corner}.text()}.comment());
     }
@@ -415,14 +427,14 @@ std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, Pnt
 {
     if (cornersBefore.isEmpty() || (isDrawingGone && cornersBefore.size() > mostTakenByHand))
         return std::nullopt;
-    const auto present = pointsOn(corners());
-    const auto isAtHeight = [](const PntXYZ &one, const PntXYZ &other) { return std::abs(one.z - other.z) < 0.0005; };
+    const DrawnCorners present = corners();
     RawRecords records = m_project.points().raw().records();
     for (const auto &[name, corner] : cornersBefore.asKeyValueRange()) {
         const auto point = m_project.points().pointRecord(name);
-        const auto now = present.constFind(name);
-        const bool isLifted = now != present.cend() && point && isAtHeight(*point, corner) && !isAtHeight(*now, corner);
-        if (point && (now == present.cend() || isLifted))
+        const auto now = present.at(corner);
+        const bool isLifted = now && point && std::abs(point->z - corner.z) < roundingOf(point->z)
+            && std::abs(now->z - corner.z) >= sameCorner;
+        if (point && (!now || isLifted))
             records.WriteComment(DesignNote{name, *point, CornerRecipe{corner, isDrawingGone}.text()}.comment());
     }
     return m_project.points().raw().Append(records);
@@ -473,8 +485,11 @@ std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
 QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const
 {
     const DrawnCorners present = cornersOf(drawing);
-    QStringList left = pointsOn(cornersOf(earlier)).keys();
-    left.removeIf([&](const QString &name) { return present.at(*m_project.points().pointRecord(name)).has_value(); });
+    QStringList left;
+    for (const auto &[name, corner] : pointsOn(cornersOf(earlier)).asKeyValueRange()) {
+        if (!present.at(corner))
+            left << name;
+    }
     sortNames(left);
     return left;
 }
@@ -697,10 +712,9 @@ std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::
     std::vector<std::vector<PntXYZ>> found(pieces.size());
     if (m_dxfLayers)
         m_dxfLayers->findPieces(pieces, found);
-    constexpr double samePlace = 0.0005;
     for (const PntXYZ &place : placesOfDesign(m_project)) {
         for (std::size_t i = 0; i < pieces.size(); ++i)
-            if (pieces[i].size() == 1 && found[i].empty() && dist(place, pieces[i].front()) < samePlace)
+            if (pieces[i].size() == 1 && found[i].empty() && dist(place, pieces[i].front()) < sameCorner)
                 found[i] = {place};
     }
     const bool isAllFound = std::ranges::none_of(found, &std::vector<PntXYZ>::empty);

@@ -20,6 +20,8 @@ public:
     explicit DrawnCorners(std::vector<PntXYZ> corners);
     /// The one that lies there in the plan; of several, that which is nearest in height.
     std::optional<PntXYZ> at(const PntXYZ &place) const;
+    /// The one that the office has given as this point, maybe with fewer decimals.
+    std::optional<PntXYZ> givenAs(const PntXYZ &point) const;
     bool hasNear(const PntXYZ &place, double reach) const;
     /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
     double shareNear(const DrawnCorners &others, double reach) const;

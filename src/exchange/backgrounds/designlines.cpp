@@ -2,6 +2,7 @@
 
 #include "datamodel/roads/planpiece.h"
 #include "document/lxdocqm.h"
+#include "foundation/geometry/rounding.h"
 #include "foundation/geometry/segmentdistance.h"
 
 #include <algorithm>
@@ -52,10 +53,8 @@ std::vector<Path> linesOf(const LXDocQM &design)
 std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece)
 {
     constexpr std::size_t ofArc = 3;
-    const auto areAlike = [](const PathVertex &one, const PntXYZ &other) {
-        constexpr double samePlace = 0.0005;
-        return dist(one.point, other) < samePlace;
-    };
+    const auto areAlike
+        = [](const PathVertex &one, const PntXYZ &other) { return dist(one.point, other) < sameCorner; };
     const auto along = std::ranges::search(line.vertices, piece, areAlike);
     const bool isArc = along.size() == ofArc && isArcKind(along[1].kind);
     std::vector<PntXYZ> found;
@@ -66,15 +65,15 @@ std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece)
 
 std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight)
 {
-    constexpr double samePlace = 0.0005, aside = 0.01;
+    constexpr double aside = 0.01;
     const auto findAlong = [&](const PntXYZ &from, const PntXYZ &to) {
         for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
             const Pnt &start = line.vertices[i].point, &end = line.vertices[i + 1].point;
             const bool isStraight = !isArcKind(line.vertices[i].kind) && !isArcKind(line.vertices[i + 1].kind);
-            if (isStraight && dist(start, from) < samePlace
+            if (isStraight && dist(start, from) < sameCorner
                 && std::min(distanceToSegment(end, from, to), distanceToSegment(to, start, end)) < aside)
                 return std::vector<PntXYZ>{start, end};
-            if (isStraight && dist(end, from) < samePlace
+            if (isStraight && dist(end, from) < sameCorner
                 && std::min(distanceToSegment(start, from, to), distanceToSegment(to, start, end)) < aside)
                 return std::vector<PntXYZ>{end, start};
         }

@@ -4,6 +4,7 @@
 #include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
+#include "foundation/geometry/rounding.h"
 #include "foundation/geometry/segmentdistance.h"
 #include "foundation/text.h"
 #include "text_exchange.h"
@@ -148,8 +149,6 @@ std::vector<scene::Key> DXFObjectQM::items() const
     return items;
 }
 
-static constexpr double samePlace = 0.0005;
-
 /// A plan without heights may lie over the design that has them.
 static bool hasLostHeight(const std::vector<PntXYZ> &now, const std::vector<PntXYZ> &before)
 {
@@ -178,7 +177,7 @@ static bool takeNearer(std::vector<PntXYZ> &found, std::vector<PntXYZ> other, co
 static std::vector<PntXYZ> pieceAmong(std::span<const scene::Point> vertices, const std::vector<PntXYZ> &piece)
 {
     const auto areAlike
-        = [](const scene::Point &one, const PntXYZ &other) { return dist(surveyPoint(one), other) < samePlace; };
+        = [](const scene::Point &one, const PntXYZ &other) { return dist(surveyPoint(one), other) < sameCorner; };
     std::vector<PntXYZ> found;
     for (std::size_t first = 0; first + piece.size() <= vertices.size(); ++first) {
         const auto part = vertices.subspan(first, piece.size());
@@ -195,13 +194,12 @@ static std::vector<PntXYZ> pieceAmong(std::span<const scene::Point> vertices, co
 void DXFObjectQM::findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const
 {
     constexpr std::size_t straight = 2;
-    constexpr double rounding = 0.001;
     scene::Box reach;
     for (const PntXYZ &vertex : wanted | std::views::join)
         reach.add(scenePoint(vertex));
     const auto isInReach = [&reach](const scene::Point &vertex) {
-        return reach.low.x - rounding < vertex.x && vertex.x < reach.high.x + rounding
-            && reach.low.y - rounding < vertex.y && vertex.y < reach.high.y + rounding;
+        return reach.low.x - sameCorner < vertex.x && vertex.x < reach.high.x + sameCorner
+            && reach.low.y - sameCorner < vertex.y && vertex.y < reach.high.y + sameCorner;
     };
     for (const scene::Key item : items()) {
         const scene::Type type = scene()->type(item);
@@ -234,7 +232,8 @@ Path DXFObjectQM::lineWith(const std::vector<PntXYZ> &piece) const
         if (takeNearer(found, isCircle ? pieceAmong(halvesOf(points), piece) : pieceAmong(points, piece), piece))
             line = wholeLine(item);
     }
-    const auto areAlike = [](const PathVertex &one, const PntXYZ &other) { return dist(one.point, other) < samePlace; };
+    const auto areAlike
+        = [](const PathVertex &one, const PntXYZ &other) { return dist(one.point, other) < sameCorner; };
     return std::ranges::search(line.vertices, piece, areAlike).empty() ? line.reversed() : line;
 }
 
@@ -242,7 +241,7 @@ std::vector<PntXYZ> DXFObjectQM::lengthened(const std::vector<PntXYZ> &straight)
 {
     const auto isEnd = [&straight](const scene::Point &vertex) {
         return std::ranges::any_of(
-            straight, [place = surveyPoint(vertex)](const PntXYZ &end) { return dist(place, end) < samePlace; });
+            straight, [place = surveyPoint(vertex)](const PntXYZ &end) { return dist(place, end) < sameCorner; });
     };
     for (const scene::Key item : items()) {
         if (scene()->type(item) != scene::Type::Polyline || std::ranges::none_of(scene()->points(item), isEnd))
@@ -406,7 +405,7 @@ void DXFCollectionQM::findPieces(
 Path DXFCollectionQM::lineWith(const std::vector<PntXYZ> &piece) const
 {
     const auto isAtHeight = [&piece](const PathVertex &vertex) {
-        return vertex.point.z == piece.front().z && dist(vertex.point, piece.front()) < samePlace;
+        return vertex.point.z == piece.front().z && dist(vertex.point, piece.front()) < sameCorner;
     };
     Path found;
     for (const DXFObjectQM *layer : list().list() | std::views::reverse) {

@@ -231,6 +231,36 @@ TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
     EXPECT_EQ(noted(), taken + " M2 M1 gone");
 }
 
+TEST_F(Layers, PointsOfARoundedListComeFromTheirDrawing)
+{
+    const PntXYZ corner{1010.004951, 2010.004949, 0}; // as far from its rounded places as any
+    const QByteArray plan = "0\nSECTION\n2\nENTITIES\n0\nPOINT\n8\nAXIS\n10\n%1\n20\n2010.004949\n0\nENDSEC\n0\nEOF\n";
+    added("plan.dxf", QByteArray(plan).replace("%1", "1010.004951"));
+    const struct {
+        const char *name;
+        PntXYZ given;
+        bool isGiven;
+    } rows[] = {
+        {"with four decimals", {1010.0050, 2010.0049}, true},
+        {"with three decimals", {1010.0045, 2010.0045}, true}, // cut off
+        {"with two decimals", {1010.01, 2010}, true},
+        {"a place of its own", {1010.0111, 2010.0011}, false},
+        {"another one with two decimals", {1010.02, 2010}, false},
+    };
+    for (const auto &[name, given, isGiven] : rows) {
+        SCOPED_TRACE(name);
+        const auto found = layers.corners().givenAs(given);
+        ASSERT_EQ(found.has_value(), isGiven);
+        EXPECT_TRUE(!isGiven || dist(*found, corner) < 1e-6);
+    }
+    Pnt point(1010, 2010);
+    point.name = QStringLiteral("A1");
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::designed()}));
+    added("plan_B.dxf", QByteArray(plan).replace("%1", "1010.008"));
+    ASSERT_EQ(surveyor.asked.size(), 1);
+    EXPECT_THAT(surveyor.asked.first().toStdString(), HasSubstr("place of A1")) << "3 mm are no rounding";
+}
+
 TEST_F(Layers, StakesFindTheirCircleKerbOrPlotAgain)
 {
     added("island.dxf", "0\nSECTION\n2\nENTITIES\n0\nCIRCLE\n8\nKERB\n10\n1000\n20\n2000\n40\n10\n0\nENDSEC\n0\nEOF\n");
