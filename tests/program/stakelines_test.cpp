@@ -199,6 +199,13 @@ TEST_F(StakeLines, AStationFollowsTheWholeLineThatLeadsToIt)
         {"longer", open, false, 10,
             [&](Line line) { figures.AddPointToFigure(*bench.points.pointRecord("4"), 0, nullptr, &line); },
             {1010, 2000}},
+        {"closed", open, false, 60, [&](Line line) { figures.CloseFigure(line); }, {1060, 2000}},
+        {"turned round and closed", open, true, 60,
+            [&](Line line) {
+                figures.ReverseFigure(line);
+                figures.CloseFigure(line);
+            },
+            {1020, 2000}},
         {"drawn anew", open, false, 60,
             [&](Line line) {
                 figures.DeleteFigure(line);

@@ -35,6 +35,25 @@ std::optional<std::pair<std::size_t, std::size_t>> nearestPair(
     return nearest;
 }
 
+/// From one end to the other past the segment: a figure that was closed since leads there both ways round.
+std::optional<std::pair<std::size_t, std::size_t>> runPast(
+    const figure_rec &figure, const QStringList &segment, const QString &first, const QString &last)
+{
+    const auto direct = nearestPair(figure, first, last);
+    if (!direct || !figure.isClosed())
+        return direct;
+    const auto [from, to] = *direct;
+    const auto [low, high] = std::minmax(from, to);
+    const std::span passed(figure.vertices.begin() + std::ptrdiff_t(low), high - low + 1);
+    const auto isPassed = [&](const QString &name) {
+        return std::ranges::any_of(passed, [&](const PathVertex &vertex) { return vertex.point.name == name; });
+    };
+    if (isPassed(segment.front()) && isPassed(segment.back()))
+        return direct;
+    const std::size_t round = figure.vertices.size() - 1;
+    return from < to ? std::pair(from + round, to) : std::pair(from, to + round);
+}
+
 /// All of a closed figure, from one of its points on. It may have been drawn anew from another corner.
 std::optional<std::pair<std::size_t, std::size_t>> roundFrom(const figure_rec &figure, const QString &point)
 {
@@ -69,7 +88,7 @@ PresentDesign PresentLines::designOf(
     std::optional<Run> found;
     bool isSegmentThere = false;
     for (const figure_rec *figure : figures) {
-        auto run = nearestPair(*figure, first, last);
+        auto run = runPast(*figure, segment, first, last);
         if (!run && first == last)
             run = roundFrom(*figure, first);
         const bool hasIt = hasSegment(*figure, segment);
