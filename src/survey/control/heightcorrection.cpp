@@ -446,7 +446,7 @@ QString RecordedHeights::pointOf(qsizetype line) const
     if (isRecord(m_lines[line], "RE"))
         return nameSince(m_lines, line, RecordsAhead(m_lines).benchmarkBehind(line));
     const QString recorded = recordedPointOf(line);
-    return recorded.isEmpty() && isRecord(m_lines[line], "SK")
+    return recorded.isEmpty() && isRecord(m_lines[line], {"SK", "EP"})
         ? CLoadStr(text::ConsequenceStakeOf).arg(markedBy(m_lines, line))
         : nameSince(m_lines, line, recorded);
 }

@@ -900,6 +900,9 @@ TEST(HeightCorrection, NamesOnlyPointsThatThePoleWasOn)
     for (const qsizetype line : heights.sharing(3, MeasuredHeight::Target))
         names << heights.pointOf(line);
     EXPECT_EQ(names.join(' ').toStdString(), "3 wall 4");
+    const QStringList staked{"AH,DC2,MA1.800,ME2,RA1.800", "DE,PNoak,N 1.0000,E 2.0000,EL3.0000,--", "SD,ND0,ED0,LD0",
+        "EP,TM0,LA51.0,LN-115.0,HT1300.0,RN0,RE0,RV0", "GK,PN,N 1.0000,E 2.0000,EL3.0000,--"};
+    EXPECT_EQ(RecordedHeights(staked).pointOf(3).toStdString(), "stake of oak");
 }
 
 TEST(HeightCorrection, CountsThePointsThatAreStillThere)
