@@ -104,6 +104,7 @@ void RawReplay::beginPass()
     m_reference.clear();
     m_measured.clear();
     m_positionsOfPairs.clear();
+    m_measuredBeforePairs.clear();
     m_siteInUse.reset();
     forgetTraverse();
     m_state.station.localization = {};
@@ -591,10 +592,11 @@ bool RawReplay::readReferencePoint(Fields fields)
         || !fields.number(4, "EL", elevation))
         return false;
     auto &pair = pairOf(m_state.localizationPoints, m_project.nameInRecords(name.trimmed()));
+    const Pnt before(sourceOf(pair));
     pair.sourceNorth = north;
     pair.sourceEast = east;
     pair.sourceElevation = elevation;
-    notePair(pair);
+    notePair(pair, before.IsNear(sourceOf(pair), recordedPrecision));
     return true;
 }
 

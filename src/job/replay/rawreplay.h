@@ -202,7 +202,7 @@ private:
     std::optional<GeodeticPosition> heardBase() const;
     void carryPositions();
     GeodeticPosition placeOf(const structPntPairs &pair) const;
-    void notePair(const structPntPairs &pair);
+    void notePair(const structPntPairs &pair, bool isToldAgain);
     void keepSite();
     void takeSiteBack();
     void findBasesOfPairs();
@@ -316,12 +316,13 @@ private:
     std::optional<PntXYZ> m_baseline; // of the next GNSS point, metres
     std::vector<GnssPosition> m_measured; // all of them, for pairs to be found among them
     QHash<QString, std::size_t> m_positionsOfPairs; // those of them right above a pair
+    QHash<QString, std::size_t> m_measuredBeforePairs; // how many of them each pair may have been taken from
     struct Site {
         QString coordinateSystem, geoid;
         std::optional<QString> datumShift;
         LocalTransformation fit;
         std::vector<structPntPairs> pairs;
-        QHash<QString, std::size_t> positionsOfPairs;
+        QHash<QString, std::size_t> positionsOfPairs, measuredBeforePairs;
         std::size_t measured = 0; // by then
         int firstBase = 0;
     };

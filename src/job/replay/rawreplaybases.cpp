@@ -174,8 +174,9 @@ GeodeticPosition RawReplay::placeOf(const structPntPairs &pair) const
     return recorded.toWgs84(TransformPoint(m_state.station.localization, source));
 }
 
-/// It may have been measured just now, without a point of its own. Or the base's own mark is this known point.
-void RawReplay::notePair(const structPntPairs &pair)
+/// It may have been measured just now, without a point of its own. Or the base's own mark is this known point. One that
+/// is told again was measured before it was told first, whoever has been there since.
+void RawReplay::notePair(const structPntPairs &pair, bool isToldAgain)
 {
     GnssPosition &last = m_state.position;
     if (last.base.isMark) {
@@ -185,6 +186,9 @@ void RawReplay::notePair(const structPntPairs &pair)
         last.base = findBase();
         m_measured.push_back(last);
     }
+    if (isToldAgain && m_measuredBeforePairs.contains(pair.point.name))
+        return;
+    m_measuredBeforePairs[pair.point.name] = m_measured.size();
     if (!m_measured.empty() && m_positions && isSamePlace(placeOf(pair), m_measured.back()))
         m_positionsOfPairs[pair.point.name] = m_measured.size() - 1;
 }
@@ -192,7 +196,8 @@ void RawReplay::notePair(const structPntPairs &pair)
 void RawReplay::keepSite()
 {
     m_siteInUse = {m_state.coordinateSystem, m_state.geoid, m_state.datumShift, m_state.station.localization,
-        m_state.localizationPoints, m_positionsOfPairs, m_measured.size(), m_result.bases.firstOfFile()};
+        m_state.localizationPoints, m_positionsOfPairs, m_measuredBeforePairs, m_measured.size(),
+        m_result.bases.firstOfFile()};
 }
 
 /// What was measured until then counts as the last, too: another crew may have been at the same place.
@@ -207,9 +212,12 @@ void RawReplay::takeSiteBack()
     m_state.localizationPoints = m_siteInUse->pairs;
     m_result.bases.hearFrom(m_siteInUse->firstBase);
     m_positionsOfPairs = m_siteInUse->positionsOfPairs;
+    m_measuredBeforePairs = m_siteInUse->measuredBeforePairs;
     const std::size_t later = m_measured.size() - m_siteInUse->measured;
-    for (std::size_t &position : m_positionsOfPairs)
-        position += later;
+    for (auto *positions : {&m_positionsOfPairs, &m_measuredBeforePairs}) {
+        for (std::size_t &position : *positions)
+            position += later;
+    }
     std::rotate(m_measured.begin(), m_measured.end() - std::ptrdiff_t(later), m_measured.end());
 }
 
@@ -227,7 +235,8 @@ void RawReplay::findBasesOfPairs()
             m_result.basesOfPairs.insert(pair.point.name, m_measured[*above].base);
             continue;
         }
-        const auto from = std::find_if(m_measured.rbegin(), m_measured.rend(),
+        const std::size_t since = m_measured.size() - m_measuredBeforePairs.value(pair.point.name, m_measured.size());
+        const auto from = std::find_if(m_measured.rbegin() + std::ptrdiff_t(since), m_measured.rend(),
             [&](const GnssPosition &measured) { return isSamePlace(place, measured); });
         if (from != m_measured.rend())
             m_result.basesOfPairs.insert(pair.point.name, from->base);

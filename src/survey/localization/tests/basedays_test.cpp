@@ -533,50 +533,55 @@ TEST(BaseDays, ABaseThatAnotherCrewHasCopiedIsCorrectedForBoth)
     }
 }
 
-// The second base was given the place that a wrong control point had brought its own, right one to.
+// The second base was given the place that a wrong control point had brought its own, right one to. Where the site was
+// only fitted to a level, its rover has found the control point in the same place.
 TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
 {
-    Lot lot(unit::UsFoot);
-    const GeodeticPosition control = lot.at(600, -200, 7), other = lot.at(-350, 420, 12);
-    const auto type = [&lot](const QString &name, const GeodeticPosition &place) {
-        Pnt point(lot.onSite(place));
-        point.name = name;
-        ASSERT_FALSE(lot.project.points().AddOrReplacePoint(
-            {.record = point, .origin = PointOrigin::typed(), .replace = lot.project.points().PointExists(name)}));
-    };
-    const auto fitTo = [&lot](const char *name, const GeodeticPosition &measured) {
-        SiteFit fit(lot.project);
-        ASSERT_FALSE(fit.storePair(name,
-            lot.coordSys.positionsOnGrid().toProject(measured.latitude, measured.longitude, measured.height).point,
-            PairBoth));
-        ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
-        lot.apply(fit);
-    };
-    const auto setUpOn = [&lot](const char *name, const GeodeticPosition &truly) {
-        const Pnt point = *lot.project.points().pointRecord(name);
-        lot.antenna = raised(truly, 1.5);
-        lot.say({.mark = lot.coordSys.positions().toWgs84(point),
-            .antennaHeight = 1.5,
-            .measuredHeight = 1.5,
-            .point = name,
-            .isOnGrid = true});
-    };
-    type("K", raised(shifted(control, {0.2, 0.1, 0}), 0.3)); // mistyped
-    type("M1", lot.mark);
-    type("M2", other);
-    setUpOn("M1", lot.mark);
-    lot.measure("KM", control);
-    fitTo("K", control);
-    setUpOn("M2", other);
-    lot.measure("T2", lot.at(-300, 80, 5));
-    EXPECT_LT(lot.missOf("T2"), right);
+    for (const int usage : {PairBoth, PairVertical}) {
+        SCOPED_TRACE(usage);
+        Lot lot(unit::UsFoot);
+        const GeodeticPosition control = lot.at(600, -200, 7), other = lot.at(-350, 420, 12);
+        const auto type = [&lot](const QString &name, const GeodeticPosition &place) {
+            Pnt point(lot.onSite(place));
+            point.name = name;
+            ASSERT_FALSE(lot.project.points().AddOrReplacePoint(
+                {.record = point, .origin = PointOrigin::typed(), .replace = lot.project.points().PointExists(name)}));
+        };
+        const auto fitTo = [&lot, usage](const char *name, const GeodeticPosition &measured) {
+            SiteFit fit(lot.project);
+            ASSERT_FALSE(fit.storePair(name,
+                lot.coordSys.positionsOnGrid().toProject(measured.latitude, measured.longitude, measured.height).point,
+                usage));
+            ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+            lot.apply(fit);
+        };
+        const auto setUpOn = [&lot](const char *name, const GeodeticPosition &truly) {
+            const Pnt point = *lot.project.points().pointRecord(name);
+            lot.antenna = raised(truly, 1.5);
+            lot.say({.mark = lot.coordSys.positions().toWgs84(point),
+                .antennaHeight = 1.5,
+                .measuredHeight = 1.5,
+                .point = name,
+                .isOnGrid = true});
+        };
+        type("K", raised(usage == PairBoth ? shifted(control, {0.2, 0.1, 0}) : control, 0.3)); // mistyped
+        type("M1", lot.mark);
+        type("M2", other);
+        setUpOn("M1", lot.mark);
+        lot.measure("KM", control);
+        fitTo("K", control);
+        setUpOn("M2", other);
+        lot.measure("T2", lot.at(-300, 80, 5));
+        lot.measure("KC", control);
+        EXPECT_LT(lot.missOf("T2"), right);
 
-    type("K", control);
-    fitTo("K", control);
-    EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
-    EXPECT_TRUE(lot.named.isEmpty());
-    SiteFit fit(lot.project);
-    EXPECT_EQ(fit.pointsToApply(lot.positions), 0);
+        type("K", control);
+        fitTo("K", control);
+        EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+        EXPECT_TRUE(lot.named.isEmpty());
+        SiteFit fit(lot.project);
+        EXPECT_EQ(fit.pointsToApply(lot.positions), 0);
+    }
 }
 
 // The site was fitted to four marks, one of them mistyped, and the base stands elsewhere each day.
