@@ -525,12 +525,12 @@ TEST_F(RoadStakes, ATypedElevationIsThatOfItsStakeUntilTheProfileHasComeToIt)
     walk({1040, 5000, 10}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
     ASSERT_TRUE(run());
 
-    const char *rightAgain = "marked first on these stakes is right again: stake 1.";
     const struct {
         const char *at20, *told, *sheet;
     } revisions[] = {{"10.1", "10.400", "0.100|10.300|10.400|Main; 0.300m up"},
-        {"10.3", rightAgain, "0.000|10.300|10.300|Main"}, {"10.5", "by 0.200", "0.200|10.300|10.500|Main"},
-        {"10", rightAgain, "0.000|10.300|10.300|Main; 0.300m up"}};
+        {"10.3", "compares them with: stake 1 (10.300", "0.000|10.300|10.300|Main"},
+        {"10.5", "by 0.200", "0.200|10.300|10.500|Main"},
+        {"10", "marked first on these stakes is right again: stake 1.", "0.000|10.300|10.300|Main; 0.300m up"}};
     for (const auto &[at20, told, row] : revisions) {
         SCOPED_TRACE(at20);
         hand.at({}).then([&, this] {

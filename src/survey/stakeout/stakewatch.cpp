@@ -227,6 +227,8 @@ void StakeWatch::note(const std::vector<PointNews> &news)
             recallDeleted();
         if (point.kind == PointNews::Renamed)
             renameTold(point.oldName(), point.name);
+        if (point.kind == PointNews::Renamed && m_counted && m_counted->remove(point.oldName()))
+            m_counted->insert(point.name);
     }
     for (const PointNews &point : news) {
         if (point.role != EnumSurveyRoleType::storedDuringStakeOut || point.isUndo)
@@ -414,12 +416,18 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
         || !isAtPlaceInPlan(moveOf(stake.design, moved), moveOf(stake.name, moved));
 }
 
+/// It was deleted, or did not count until a later one was.
+bool StakeWatch::isBack(const LastStake &stake) const
+{
+    return m_returnedStakes.contains(stake.name) || (m_counted && !m_counted->contains(keyOf(stake)));
+}
+
 /// One that was only recorded moves without a sign, so each step may have moved it.
 bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
-    if (m_returnedStakes.contains(stake.name))
+    if (isBack(stake))
         return true;
     if (const StakeFault fault = faultOf(stake, m_project.tolerance());
         fault.isDesignGone && (m_hasNewDesigns || (!fault.isOff && fault.raisedBy == 0)))
@@ -429,7 +437,7 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     if (stake.name.isEmpty())
         return stake.design.isEmpty() || moved.contains(stake.design) || isDone(stake.design)
             || !m_told.contains(keyOf(stake));
-    if (stake.isRedesigned && m_hasNewDesigns)
+    if (m_hasNewDesigns && (stake.isRedesigned || m_told.contains(keyOf(stake)))) // or its first design is back
         return true;
     const bool hasLineMoved = stake.followsLine
         && std::ranges::any_of(stake.linePoints, [&](const QString &end) { return moved.contains(end); });
@@ -506,8 +514,7 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
             && isGoodStake(std::abs(told->by - by), tolerance)
             && !(std::abs(told->raisedBy - raisedBy) >= tolerance - 1e-8);
     // Nobody heard of its design while the stake was deleted.
-    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns) || isOnNewGround(stake)
-        || m_returnedStakes.contains(stake.name))
+    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns) || isOnNewGround(stake) || isBack(stake))
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
     const double up = std::abs(peg.z - design.z);
@@ -603,6 +610,9 @@ void StakeWatch::check()
     m_project.list.MarkStaked(right);
     m_hasNewDesigns = false;
     m_returnedStakes.clear();
+    m_counted.emplace();
+    for (const LastStake &stake : stakes)
+        m_counted->insert(keyOf(stake));
     const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
     QStringList told(adviceOn(wrong, tolerance, m_project.units));
     if (!typed.isEmpty())

@@ -81,6 +81,7 @@ private:
     QStringList takeWorsened(const LastStake &stake, const QHash<QString, Former> &moved);
     QStringList takeMarkedRight(const LastStake &stake);
     QStringList takeTyped(const LastStake &stake);
+    bool isBack(const LastStake &stake) const;
     bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool isDone(const QString &design) const;
     QStringList takeUnmarked();
@@ -94,6 +95,7 @@ private:
     std::optional<std::vector<SurfacePlace>> m_onGround; // the stakes there, unless others have been set since
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
+    std::optional<QSet<QString>> m_counted; // at the last check, by their keys
     std::optional<QSet<QString>> m_leftBehind; // unless points have moved since
     bool m_isDue = false;
     bool m_isWaiting = false;

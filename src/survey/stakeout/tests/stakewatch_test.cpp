@@ -217,6 +217,19 @@ TEST_F(Watch, TheLastStakeOfAPointCountsAndNoneLeavesItOpen)
     EXPECT_EQ(open(), "101 102");
 }
 
+TEST_F(Watch, AStakeThatCountsAgainHearsOfItsDesign)
+{
+    stake(StakeTarget::ofPoint(*points.pointRecord("101")), *points.pointRecord("101"), "121");
+    move("101", 0, 0.1);
+    EXPECT_EQ(takeTold(), markedWrong("101 by 0.100m"));
+    stake(StakeTarget::ofPoint(*points.pointRecord("101")), *points.pointRecord("101"), "131");
+    correct({}, {});
+    EXPECT_EQ(takeTold(), "");
+    ASSERT_TRUE(points.DeletePoint("131", false));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), markedWrong("101 by 0.100m"));
+}
+
 TEST_F(Watch, APointIsOpenAgainWhenThePegOfAnotherTakesThePlaceOfItsOwn)
 {
     const auto stakeAs112 = [this](const QString &design) {
@@ -1143,6 +1156,26 @@ TEST_F(Watch, AStakeThatWasSetAnewHearsOfACorrectionThatIsTakenBack)
         EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 0+060.000 by 0.250m. Stake again.");
         setAnew(aside);
     }
+}
+
+TEST_F(Watch, AStakeWhosePoleWasWrongHearsWhenItsFirstDesignIsBack)
+{
+    const auto change = [this](double up) {
+        road = *StakeTarget::onLine(
+            *StakeLine::ofPath({{{{1100, 2000, 100 + up}}, {{1200, 2000, 100 + up}}}}, 0, 1), 50, 0);
+        road->isRoad = true;
+        road->recipe = "{\"road\":\"A\"}";
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    change(0);
+    stake(*road, {1150, 2000, 100}, "131");
+    correct({"131"}, {0, 0, -0.1});
+    EXPECT_EQ(takeTold(), markedWrong("stake 131 by 0.100m"));
+    EXPECT_EQ(change(0.05), markedWrong("stake 131 by 0.150m"));
+    EXPECT_EQ(change(0), markedWrong("stake 131 by 0.100m"));
+    EXPECT_EQ(change(0), "");
 }
 
 TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
