@@ -509,6 +509,10 @@ TEST(Base, IsNotStartedUnaskedOnTheMarkOfYesterday)
     base.awaitPosition().tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Connect");
     base.hand.see("on point 1 before").picture("base-yesterday").tap("Set up again").tap("Connect");
     base.hand.see("give it its position").press(Qt::Key_Return).at("Correction link").tap("Done").at({});
+    base.hand.tap("Measure").at("Antenna").picture("antenna-again").enter("Antenna height", "1.6 m").tap("Done");
+    base.hand.at("Base on a known position").tap("Cancel").at({}).tap("Measure"); // and not once more
+    base.hand.at("Base on a known position").tap("Cancel").at({});
+    base.hand.then([&] { EXPECT_NEAR(base.profile.Antenna.AntHeight, 1.6, 1e-6); });
     ASSERT_TRUE(base.program.run());
     EXPECT_FALSE(site->receiver.world().broadcast);
 }

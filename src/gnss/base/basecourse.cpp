@@ -82,7 +82,7 @@ bool BaseCourse::isOurs() const
 
 void BaseCourse::takeConnection(bool isConnected)
 {
-    m_isConnected = isConnected && isOurs();
+    m_isConnected = m_hasFormerHeight = isConnected && isOurs();
     if (m_isConnected) {
         m_profile = m_desk.gnss.Config.Profile.GNSSProfile;
         m_mayHaveMoved = m_hasNewRecords = true;
@@ -117,7 +117,7 @@ void BaseCourse::takeState(const G2DriverState &state)
 
 void BaseCourse::askReceiver(bool wasSilent)
 {
-    m_mayHaveMoved = true;
+    m_mayHaveMoved = m_hasFormerHeight = true;
     m_wasSilent = wasSilent;
     m_request = m_desk.gnss.Request([given = *m_sent, wasSilent](G2Base &driver) {
         const G2Verdict verdict = driver.RecogniseBase(given);
@@ -214,7 +214,7 @@ bool BaseCourse::setUp(BasePlace place)
     m_profile = gnss.Config.Profile.GNSSProfile;
     m_isConnected = gnss.IsConnected();
     m_sent = gnss.DriverState().Given;
-    m_mayHaveMoved = false;
+    m_mayHaveMoved = m_hasFormerHeight = false;
     m_toldOff.reset();
     keep(place);
     update();

@@ -94,6 +94,10 @@ public:
     bool isRunning() const;
     BaseCheck check() const;
 
+    /// The height of its antenna was measured for an earlier set-up, and its tripod may have been set up anew.
+    bool hasFormerHeight() const { return m_hasFormerHeight && !isRunning(); }
+    void noteHeightSeen() { m_hasFormerHeight = false; }
+
     /// By the windows for known and averaged places. The surveyor starts it afterwards. False: nothing has changed.
     bool setUp(BasePlace place);
     /// Before its link starts: since its place was given, it may have been carried on, its antenna changed, and its
@@ -189,6 +193,7 @@ private:
     QString m_profile; // of its receiver
     bool m_isConnected = false; // that receiver, and not another one
     bool m_mayHaveMoved = false; // since its place was given
+    bool m_hasFormerHeight = false;
     int m_request = 0; // asks whether it still is a base
     bool m_wasSilent = false; // before that
     std::vector<BaseDoubt> m_answered;

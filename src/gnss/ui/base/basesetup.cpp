@@ -6,7 +6,10 @@
 
 #include <QScopedValueRollback>
 
-bool BaseSetup::knowsAntenna() { return !desk.gnss.Config.LacksAntenna() || AskForAntenna(desk); }
+bool BaseSetup::knowsAntenna()
+{
+    return !(desk.gnss.Config.LacksAntenna() || desk.base.hasFormerHeight()) || AskForAntenna(desk);
+}
 
 bool BaseSetup::isReady(const GeodeticPosition &position)
 {

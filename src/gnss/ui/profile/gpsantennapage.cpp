@@ -56,6 +56,8 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
 void CPageGPSCfgAnt::setNeeded()
 {
     m_isNeeded = true;
+    if (m_desk.base.hasFormerHeight())
+        SetSubtitle(CLoadStr(text::AntennaFormerHeight));
     SetHeaderStyle(OkCancel);
 }
 
@@ -173,6 +175,7 @@ void CPageGPSCfgAnt::OnOK()
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
     m_desk.host.SaveSettings();
+    m_desk.base.noteHeightSeen();
     m_desk.base.follow();
     CXGDialog::OnOK();
 }
