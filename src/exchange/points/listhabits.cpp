@@ -11,7 +11,6 @@ template <typename Habits, typename Visit> void visitHabits(Habits &habits, cons
 {
     visit("Fields", habits.layout, 8);
     visit("Separator", habits.separator, 2);
-    visit("Decimals", habits.decimals, 7);
 }
 
 } // namespace

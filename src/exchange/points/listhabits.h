@@ -4,10 +4,9 @@
 
 /// How point lists went out last: what the next one is proposed to be like.
 struct ListHabits {
-    std::optional<int> layout = {}; // all by their places in the lists to choose from
+    std::optional<int> layout = {}; // both by their places in the lists to choose from
     int separator = 0;
-    int decimals = 3;
-    ListOrders orders = {}; // of the open project, which keeps them
+    ProjectLists ofProject = {}; // which keeps that
 
     bool operator==(const ListHabits &) const = default;
 };

@@ -40,13 +40,13 @@ void withListHabits(const Workbench &bench, const std::function<void(ListHabits 
 {
     const QString path = QDir(bench.folders.data).filePath(QStringLiteral("PointLists.ini"));
     ListHabits before = readListHabits(path);
-    before.orders = bench.project.settings().listOrders;
+    before.ofProject = bench.project.settings().pointLists;
     ListHabits habits = before;
     exchange(habits);
     if (habits != before)
         std::ignore = writeListHabits(path, habits); // the list itself is safe
-    if (habits.orders != before.orders) {
-        bench.project.settings().listOrders = habits.orders;
+    if (habits.ofProject != before.ofProject) {
+        bench.project.settings().pointLists = habits.ofProject;
         bench.project.SaveProjectIni();
     }
 }

@@ -32,9 +32,9 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, ListHabits &habits, QWidget *paren
         {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)}, m_habits.separator);
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_habits.orders.out.value_or(m_desk.job.units.coordinateOrder != 1));
-    m_decimals
-        = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, m_habits.decimals);
+        m_habits.ofProject.orderOut.value_or(m_desk.job.units.coordinateOrder != 1));
+    m_decimals = form()->addCombo(
+        CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, m_habits.ofProject.decimals);
 }
 
 ExportOptions CDlgExportXYZ::options() const
@@ -81,10 +81,10 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         return false;
     }
     const int order = m_order->currentIndex(), ownOrder = m_desk.job.units.coordinateOrder != 1;
-    m_habits.orders.out = order == ownOrder ? std::nullopt : std::optional(order);
+    m_habits.ofProject.orderOut = order == ownOrder ? std::nullopt : std::optional(order);
     m_habits.layout = m_layout->currentIndex();
     m_habits.separator = m_separator->currentIndex();
-    m_habits.decimals = m_decimals->currentIndex();
+    m_habits.ofProject.decimals = m_decimals->currentIndex();
     QString result = exported == 1 && !isCancelled
         ? CLoadStr(text::ExportDoneOne).arg(path)
         : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(withThousands(exported), path);

@@ -68,7 +68,8 @@ void CDlgImportXYZ::makeFields()
 
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_habits.orders.in.value_or(m_habits.orders.out.value_or(m_desk.job.units.coordinateOrder != 1)));
+        m_habits.ofProject.orderIn.value_or(
+            m_habits.ofProject.orderOut.value_or(m_desk.job.units.coordinateOrder != 1)));
     m_chosenOrder = m_order->currentIndex();
     connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
     m_orderNote = form()->addWarning({});
@@ -359,7 +360,7 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const QSet<QString> &kept, bool 
         return;
     }
     if (m_stored)
-        m_habits.orders.in = m_order->currentIndex();
+        m_habits.ofProject.orderIn = m_order->currentIndex();
     QString ownName = m_desk.nextName.GetNextPointIdString();
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);

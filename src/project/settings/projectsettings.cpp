@@ -213,8 +213,11 @@ std::optional<Failure> loadProjectSettings(
     reader.field("TypedLines", lines = QString());
     settings.typedLines = numbersIn(lines);
     reader.field("DrawnLine", settings.drawnLine);
-    reader.field("ListOrderIn", settings.listOrders.in);
-    reader.field("ListOrderOut", settings.listOrders.out);
+    reader.field("ListOrderIn", settings.pointLists.orderIn);
+    reader.field("ListOrderOut", settings.pointLists.orderOut);
+    reader.field("ListDecimals", settings.pointLists.decimals);
+    if (!settings.pointLists.isPossible())
+        settings.pointLists = {};
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -240,8 +243,9 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("InterruptedLine", textOf(settings.interruptedLines));
     writer.field("TypedLines", textOf(settings.typedLines));
     writer.field("DrawnLine", settings.drawnLine);
-    writer.field("ListOrderIn", settings.listOrders.in);
-    writer.field("ListOrderOut", settings.listOrders.out);
+    writer.field("ListOrderIn", settings.pointLists.orderIn);
+    writer.field("ListOrderOut", settings.pointLists.orderOut);
+    writer.field("ListDecimals", settings.pointLists.decimals);
     writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("StakesAsGiven", settings.stakesAsGiven);
     writer.field("ToldStakes", settings.toldStakes);

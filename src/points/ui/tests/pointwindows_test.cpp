@@ -581,8 +581,8 @@ TEST_F(PointWindows, AListGoesOutAsTheLastOneWentOut)
     const QString path = file("lists.ini");
     ASSERT_FALSE(writeListHabits(path, lists));
     ListHabits next = readListHabits(path);
-    EXPECT_EQ(next.orders, ListOrders()) << "each project has its own";
-    next.orders = lists.orders;
+    EXPECT_EQ(next.ofProject, ProjectLists()) << "each project has its own";
+    next.ofProject = lists.ofProject;
     EXPECT_EQ(next, lists);
     CDlgExportXYZ out(desk, next);
     EXPECT_EQ(combo(out, "Order in the file")->currentText(), "Easting, northing");
