@@ -4,6 +4,7 @@
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "project/perproject.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/linemethods.h"
@@ -109,12 +110,16 @@ private:
 
 class DistanceOffsetTool : public SetupTool {
 public:
-    explicit DistanceOffsetTool(CSetupManager &manager) : SetupTool(manager, text::DistOffsetBar) { }
+    explicit DistanceOffsetTool(CSetupManager &manager)
+        : SetupTool(manager, text::DistOffsetBar),
+          m_directions(manager.bench().project, [] { return std::make_unique<CDistOffsetDlg::Directions>(); })
+    {
+    }
     bool enter() override { return m_manager.CheckSetupComplete(true); }
     bool take(const Reading &reading) override
     {
         bool &isAtInstrument = m_manager.station().station().GetProfile().UserAtInstrument;
-        CDistOffsetDlg dialog(m_manager.bench().units, m_directions, isAtInstrument);
+        CDistOffsetDlg dialog(m_manager.bench().units, *m_directions, isAtInstrument);
         if (dialog.DoModal() != CXGDialog::Ok)
             return false;
         if (std::exchange(isAtInstrument, dialog.offsetsAsSeen()) != dialog.offsetsAsSeen())
@@ -128,7 +133,7 @@ public:
     }
 
 private:
-    CDistOffsetDlg::Directions m_directions;
+    PerProject<CDistOffsetDlg::Directions> m_directions;
 };
 
 // ---- Angles with a typed distance
