@@ -561,7 +561,7 @@ TEST_P(Boundary, APatternIsMadeAndLaidOut)
 TEST_P(Boundary, APatternIsLaidOutToWhereItsDirectionLeadsNow)
 {
     const QString path = bench.project.place().folder + "posts.pattern";
-    ASSERT_FALSE(writeWholeFile(path, patternText({{0, 20}})));
+    ASSERT_FALSE(writeWholeFile(path, "Point pattern version=1\n0.000,20.000\n"));
     const auto correct = [this](const QString &name, const PntXYZ &place) {
         hand.then([=, this] {
             Pnt moved(place);

@@ -14,7 +14,8 @@ class NDCModel;
 class TopoState;
 
 /// A group of points with the lines through them, to be placed again and again (.tpl). It holds copies; its vertices
-/// stand for its points by their names. Lengths are taken as they are, without unit and scale.
+/// stand for its points by their names. Lengths are taken without scale. Of a file that tells no unit, as older ones
+/// do, they are taken as they are.
 class CTemplateFile {
 public:
     struct TemplateSelect {
@@ -31,10 +32,11 @@ public:
     const std::vector<TemplateSelect> &points() const { return m_points; }
     const std::vector<Path> &figures() const { return m_figures; }
 
-    /// Replaces the contents. Lines that cannot be read are left out; `unread` gets their numbers, from 1.
-    [[nodiscard]] std::optional<Failure> Read(const QString &path, QList<int> &unread);
-    QList<int> readText(const QString &text);
-    [[nodiscard]] std::optional<Failure> Write(const QString &path) const;
+    /// Replaces the contents. Lines that cannot be read are left out; `unread` gets their numbers, from 1. The
+    /// project's unit of length is so many metres long.
+    [[nodiscard]] std::optional<Failure> Read(const QString &path, QList<int> &unread, double unitMetres = 1);
+    QList<int> readText(const QString &text, double unitMetres = 1);
+    [[nodiscard]] std::optional<Failure> Write(const QString &path, double unitMetres = 1) const;
 
     /// The point that comes to lie on the target; null in an empty template.
     const Pnt *GetReferencePoint() const { return m_points.empty() ? nullptr : &m_points[m_reference].point; }

@@ -28,7 +28,7 @@ std::optional<double> coordinateIn(const QString &field)
 
 class TemplateReader {
 public:
-    explicit TemplateReader(CTemplateFile &contents) : m_contents(contents) { }
+    TemplateReader(CTemplateFile &contents, double unitMetres) : m_contents(contents), m_unitMetres(unitMetres) { }
 
     QList<int> read(const QString &text)
     {
@@ -61,7 +61,17 @@ private:
             return m_isInPoints && !(isCut && fields.size() <= codeField) && readPoint(fields);
         if (isWord(keyword, "Node"))
             return m_isInFigures && m_figure && readNode(fields.value(1), fields.value(2));
-        return readMark(keyword);
+        return isWord(keyword, "Unit") ? readUnit(fields.value(1)) : readMark(keyword);
+    }
+
+    /// In metres. Programs that do not know the line pass over it.
+    bool readUnit(const QString &field)
+    {
+        const double metres = coordinateIn(field).value_or(undefined);
+        if (!(metres > 0) || !m_contents.points().empty())
+            return false;
+        m_factor = metres / m_unitMetres;
+        return true;
     }
 
     bool readMark(const QString &keyword)
@@ -95,7 +105,9 @@ private:
         const auto elevation = coordinateIn(fields.value(4));
         if (fields.value(1).isEmpty() || !crds_xyDefined(point) || !elevation)
             return false;
-        point.z = *elevation;
+        point.x *= m_factor;
+        point.y *= m_factor;
+        point.z = *elevation * m_factor;
         point.name = fields[1];
         point.code = fields.value(codeField);
         m_contents.AddPoint(point);
@@ -141,6 +153,8 @@ private:
     }
 
     CTemplateFile &m_contents;
+    double m_unitMetres; // of the project
+    double m_factor = 1; // from the file's unit to that one
     QList<int> m_unread;
     int m_line = 0;
     bool m_isInPoints = false;
@@ -170,22 +184,22 @@ const char *connectionWord(const std::vector<PathVertex> &vertices, std::size_t 
 
 } // namespace
 
-QList<int> CTemplateFile::readText(const QString &text)
+QList<int> CTemplateFile::readText(const QString &text, double unitMetres)
 {
     Clear();
-    return TemplateReader(*this).read(text);
+    return TemplateReader(*this, unitMetres).read(text);
 }
 
-std::optional<Failure> CTemplateFile::Read(const QString &path, QList<int> &unread)
+std::optional<Failure> CTemplateFile::Read(const QString &path, QList<int> &unread, double unitMetres)
 {
     const std::optional<QByteArray> bytes = readSmallFile(path);
-    unread = readText(textFromFile(bytes.value_or(QByteArray())));
+    unread = readText(textFromFile(bytes.value_or(QByteArray())), unitMetres);
     return bytes ? std::nullopt : std::optional(Failure{CLoadStr(text::TemplateNotOpened).arg(path)});
 }
 
-std::optional<Failure> CTemplateFile::Write(const QString &path) const
+std::optional<Failure> CTemplateFile::Write(const QString &path, double unitMetres) const
 {
-    QString text = QStringLiteral("Points_Start\n");
+    QString text = QStringLiteral("Unit,%1\nPoints_Start\n").arg(unitMetres, 0, 'g', 12);
     for (const TemplateSelect &entry : m_points) {
         const Pnt &point = entry.point;
         if (point.name.contains(u',') || point.code.contains(u','))

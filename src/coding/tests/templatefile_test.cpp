@@ -70,6 +70,20 @@ TEST_F(Template, ArcsKeepTheirWayRoundInTheFile)
     }
 }
 
+TEST_F(Template, IsAsLargeInAProjectOfAnotherUnit)
+{
+    for (const Pnt &point : {put("A", 100, 200, 10), put("B", 106, 204, 12)})
+        contents.AddPoint(point);
+    ASSERT_FALSE(contents.Write(path));
+    QList<int> unread;
+    ASSERT_FALSE(contents.Read(path, unread, 0.3048));
+    EXPECT_EQ(unread, QList<int>());
+    const Pnt &a = contents.points()[0].point, &b = contents.points()[1].point;
+    EXPECT_NEAR(b.x - a.x, 6 / 0.3048, 1e-9);
+    EXPECT_NEAR(b.y - a.y, 4 / 0.3048, 1e-9);
+    EXPECT_NEAR(b.z - a.z, 2 / 0.3048, 1e-9);
+}
+
 TEST_F(Template, TheRestOfALongLineIsALineOfItsOwn)
 {
     const QString two = QString("Point,A,1,2,3,").leftJustified(299, 'x') + "Point,B,4,5,6,";

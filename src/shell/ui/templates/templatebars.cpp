@@ -11,6 +11,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/filebrowse.h"
+#include "units/unitmetres.h"
 
 namespace {
 
@@ -125,7 +126,7 @@ void CTemplateSaveToolbar::store()
     CFileBrowse browser;
     if (!chooseFile(browser, m_bench, text::TemplateSaveTitle, CFileBrowse::Save | CFileBrowse::MayReplace))
         return;
-    if (const auto failure = m_template.Write(browser.GetPathName()))
+    if (const auto failure = m_template.Write(browser.GetPathName(), unitMetres(m_bench.units)))
         return m_bench.questions.tell(CLoadStr(text::TemplateSaveTitle), failure->text);
     browser.ShowFileWritten();
     end();
@@ -161,7 +162,7 @@ bool CTemplateOpenToolbar::readTemplate()
         return false;
     const QString title = CLoadStr(text::TemplateOpenTitle);
     QList<int> unread;
-    if (const auto failure = m_template.Read(browser.GetPathName(), unread)) {
+    if (const auto failure = m_template.Read(browser.GetPathName(), unread, unitMetres(m_bench.units))) {
         m_bench.questions.tell(title, failure->text);
         return false;
     }

@@ -12,24 +12,32 @@
 
 #include <QRegularExpression>
 
-Pattern parsePattern(const QByteArray &bytes)
+/// Readers that do not know the line pass over it: it begins with no number.
+static const QString unitWord = QStringLiteral("Unit in metres=");
+
+Pattern parsePattern(const QByteArray &bytes, double unitMetres)
 {
     static const QString number = QStringLiteral(R"(([-+]?(?:\d++\.?\d*+|\.\d++)(?:[eE][-+]?\d++)?))");
     static const QRegularExpression pair(R"(^[\s,]*+)" + number + R"([\s,]++)" + number);
     Pattern pattern;
+    double factor = 1;
     for (const QString &line : textFromFile(bytes).split(u'\n')) {
+        if (const double metres = line.startsWith(unitWord) ? line.mid(unitWord.size()).toDouble() : 0; metres > 0)
+            factor = metres / unitMetres;
         const QRegularExpressionMatch found = pair.match(line);
         bool hasX = false, hasY = false;
-        const PatternEntry entry{found.captured(1).toDouble(&hasX), found.captured(2).toDouble(&hasY)};
+        const PatternEntry entry{
+            factor * found.captured(1).toDouble(&hasX), factor * found.captured(2).toDouble(&hasY)};
         if (hasX && hasY)
             pattern.push_back(entry);
     }
     return pattern;
 }
 
-QByteArray patternText(const Pattern &pattern)
+QByteArray patternText(const Pattern &pattern, double unitMetres)
 {
-    QByteArray bytes = "Point pattern version=1\n";
+    QByteArray bytes
+        = "Point pattern version=1\n" + unitWord.toLatin1() + QByteArray::number(unitMetres, 'g', 12) + '\n';
     for (const PatternEntry &entry : pattern) {
         if (entry.isComplete())
             bytes += QByteArray::number(entry.x, 'f', 3) + ',' + QByteArray::number(entry.y, 'f', 3) + '\n';
@@ -37,7 +45,7 @@ QByteArray patternText(const Pattern &pattern)
     return bytes;
 }
 
-std::optional<Failure> readPattern(const QString &path, Pattern &pattern)
+std::optional<Failure> readPattern(const QString &path, Pattern &pattern, double unitMetres)
 {
     pattern.clear();
     if (path.isEmpty())
@@ -45,7 +53,7 @@ std::optional<Failure> readPattern(const QString &path, Pattern &pattern)
     const std::optional<QByteArray> bytes = readSmallFile(path);
     if (!bytes)
         return Failure{CLoadStr(text::PatternNotRead).arg(path)};
-    pattern = parsePattern(*bytes);
+    pattern = parsePattern(*bytes, unitMetres);
     return std::nullopt;
 }
 

@@ -16,12 +16,13 @@ struct PatternEntry {
 };
 using Pattern = std::vector<PatternEntry>;
 
-/// Every line that begins with two numbers is an entry.
-Pattern parsePattern(const QByteArray &bytes);
+/// Every line that begins with two numbers is an entry. The project's unit of length is so many metres long. Older
+/// files tell none, and are taken as they are.
+Pattern parsePattern(const QByteArray &bytes, double unitMetres = 1);
 /// Of the complete entries.
-QByteArray patternText(const Pattern &pattern);
+QByteArray patternText(const Pattern &pattern, double unitMetres = 1);
 /// An empty path gives an empty pattern, and so does a failure.
-[[nodiscard]] std::optional<Failure> readPattern(const QString &path, Pattern &pattern);
+[[nodiscard]] std::optional<Failure> readPattern(const QString &path, Pattern &pattern, double unitMetres = 1);
 
 /// With the elevation of the base.
 PntXYZ placed(const PatternEntry &entry, const PntXYZ &base, double azimuth);

@@ -865,9 +865,13 @@ TEST_F(Stored, AParcelIsClosedOnItsFirstPoint)
 
 TEST(Pattern, IsReadWithOrWithoutItsHeader)
 {
-    const QByteArray written = "Point pattern version=1\n1.000,2.000\n-0.500,30.000\n";
+    const QByteArray head = "Point pattern version=1\nUnit in metres=1\n",
+                     written = head + "1.000,2.000\n-0.500,30.000\n";
     for (const QByteArray &bytes : {written, QByteArray("1 2 more\r\n12\nx,1\n1e999,1\nnan,1\n -.5,\t3e1,7")})
         EXPECT_EQ(patternText(parsePattern(bytes)), written);
-    EXPECT_EQ(patternText({{1, undefined}}), "Point pattern version=1\n");
+    EXPECT_EQ(patternText({{1, undefined}}), head);
+    const Pattern inFeet = parsePattern(written, 0.3048);
+    EXPECT_NEAR(inFeet.at(1).y, 30 / 0.3048, 1e-9);
+    EXPECT_EQ(patternText(parsePattern(patternText(inFeet, 0.3048))), written) << "and back";
     expectAt(placed({2, 5}, {farEast + 1000, 2000}, 30), 1004.2321, 2003.3301);
 }

@@ -13,7 +13,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
-#include "units/surveyutility.h"
+#include "units/unitmetres.h"
 
 #include <QFileInfo>
 #include <QScopedValueRollback>
@@ -31,7 +31,7 @@ QString choosePatternFile(Workbench &bench, bool isForSaving)
 Pattern openPattern(Workbench &bench, const QString &path)
 {
     Pattern pattern;
-    if (const auto failure = readPattern(path, pattern))
+    if (const auto failure = readPattern(path, pattern, unitMetres(bench.units)))
         bench.questions.tell(CLoadStr(text::PatternTitle), failure->text);
     return pattern;
 }
@@ -84,7 +84,7 @@ void CPatternDlg::save()
     const QString path = choosePatternFile(m_bench, true);
     if (path.isEmpty())
         return;
-    if (const auto failure = writeWholeFile(path, patternText(m_pattern)))
+    if (const auto failure = writeWholeFile(path, patternText(m_pattern, unitMetres(m_bench.units))))
         return CPrompt(title()).ShowMessage(failure->text);
     m_path = path;
     m_isModified = false;
