@@ -13,7 +13,6 @@
 #include "surface/engine/predicates.h"
 #include "surface/records/nvbfile.h"
 #include "surface/surfacemodule.h"
-#include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/heap.h"
 #include "survey/surfaces/volumeground.h"
@@ -224,11 +223,8 @@ ProjectSurfaces::ProjectSurfaces(
     connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
     connect(this, &ProjectSurfaces::changed, this, &ProjectSurfaces::tellOfGround);
     connect(&coding.figures(), &CFigures::figuresChanged, this, &ProjectSurfaces::markStale);
-    connect(&coding.figures(), &CFigures::linesRerouted, this, [this](const std::vector<ReroutedCourse> &courses) {
-        if (m_lastVolume.boundary)
-            followRerouted(*m_lastVolume.boundary, courses, m_sources.coding.figures(), m_sources.project.points());
-        keepLastVolume();
-    });
+    connect(&coding.figures(), &CFigures::linesRerouted, this, &ProjectSurfaces::followLines);
+    connect(&coding.figures(), &CFigures::figuresChanged, this, [this] { followLines({}); });
     connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::groundChosen, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
@@ -491,6 +487,17 @@ void ProjectSurfaces::build(SurfaceQM &surface, bool force)
         m_host->cad_alert(CLoadStr(text::SurfaceNotBuilt).arg(surface.name(), failure->text));
     if (const QStringList remarks = surface.remarks(); isFed && !remarks.isEmpty())
         m_host->cad_alert(surface.name() + u'\n' + remarks.join(u'\n'));
+}
+
+/// The boundary of the last volume goes along, also where a line was deleted and drawn anew.
+void ProjectSurfaces::followLines(std::vector<ReroutedCourse> courses)
+{
+    const CFigures &figures = m_sources.coding.figures();
+    courses = m_deletedLines.settle(std::move(courses), figures);
+    if (courses.empty() || !m_lastVolume.boundary)
+        return;
+    followRerouted(*m_lastVolume.boundary, courses, figures, m_sources.project.points());
+    keepLastVolume();
 }
 
 void ProjectSurfaces::markStale()

@@ -2,6 +2,7 @@
 
 #include "project/heightsystem.h"
 #include "project/settings/projectsettings.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/surfaceqm.h"
 #include "survey/surfaces/surfacereports.h"
 
@@ -173,6 +174,7 @@ private:
     std::variant<Volumes, Failure> volumeOnFoot(
         const Path &corners, const std::vector<PntXYZ> &foot, QStringList &remarks);
     QString handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
+    void followLines(std::vector<ReroutedCourse> courses);
     void markStale();
     quint64 state() const;
     /// Answers are never those of an older state.
@@ -188,6 +190,7 @@ private:
     QHash<QString, int> m_displays; // of surfaces whose design or file is not there: it comes again, or a newer version
     QString m_selected, m_staked;
     VolumeQuestion m_lastVolume;
+    DeletedLines m_deletedLines;
     QStringList m_leftOutOfVolume;
     HeightWatch m_heights;
     std::function<double(const PntXYZ &)> m_otherScaleAt = [](const PntXYZ &) { return undefined; };

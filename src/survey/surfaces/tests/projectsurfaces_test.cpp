@@ -1200,6 +1200,24 @@ TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCornerAndSt
     EXPECT_EQ(report(surfaces->lastVolume()), before);
 }
 
+TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeIsItsLineThoughThatWasDrawnAnew)
+{
+    const auto draw = [this](const QStringList &corners) {
+        Path ring;
+        for (const QString &name : corners)
+            ring.vertices.push_back({*project.points().pointRecord(name)});
+        return coding.figures().InsertFigure(ring.toFigure());
+    };
+    store(named("6", 10, 4, 2.4));
+    const figure_rec *line = draw({"1", "2", "5", "1"});
+    surfaces->lastVolume() = {.top = ofPoints, .elevation = 0, .boundary = lastFigure()};
+    EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 100.000"));
+    ASSERT_TRUE(coding.figures().DeleteFigure(*line));
+    EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 100.000"));
+    draw({"1", "6", "2", "5", "1"});
+    EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 60.000"));
+}
+
 TEST_F(ProjectSurfacesTest, ADesignThatReachesBeyondTheGroundIsNotCountedThereAndThatIsSaid)
 {
     DesignLayer layer(project, model, surveyor);
