@@ -101,9 +101,6 @@ double worsenedBy(const LastStake &stake)
     return std::max(isDefined(aside) ? aside : 0, isDefined(stake.raisedBy) ? std::abs(stake.raisedBy) : 0);
 }
 
-/// That changes with each line and point.
-bool isOnNewGround(const LastStake &stake) { return stake.onGround && stake.isRedesigned; }
-
 LastStake withHeightAsSet(LastStake stake)
 {
     stake.raisedBy = 0;
@@ -432,7 +429,7 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     if (const StakeFault fault = faultOf(stake, m_project.tolerance());
         fault.isDesignGone && (m_hasNewDesigns || (!fault.isOff && fault.raisedBy == 0)))
         return m_hasNewDesigns;
-    if (isOnNewGround(stake))
+    if (stake.onGround) // that changes with each line and point
         return true;
     if (stake.name.isEmpty())
         return stake.design.isEmpty() || moved.contains(stake.design) || isDone(stake.design)
@@ -463,7 +460,7 @@ QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString
         return dist(peg, design) > least || std::abs(peg.z - design.z) > least;
     };
     const bool hasDesignLeft = stake.name.isEmpty() || (stake.isRedesigned && m_hasNewDesigns)
-        || (!stake.design.isEmpty() && isLeft(stake.design)) || isOnNewGround(stake)
+        || (!stake.design.isEmpty() && isLeft(stake.design)) || stake.onGround
         || (stake.followsLine && std::ranges::any_of(stake.linePoints, isLeft))
         || (stake.design.isEmpty() && stake.linePoints.isEmpty() && isLeft({})); // a road stays
     const QString key = ofWithin + keyOf(stake);
@@ -514,7 +511,7 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
             && isGoodStake(std::abs(told->by - by), tolerance)
             && !(std::abs(told->raisedBy - raisedBy) >= tolerance - 1e-8);
     // Nobody heard of its design while the stake was deleted.
-    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns) || isOnNewGround(stake) || isBack(stake))
+    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns) || stake.onGround || isBack(stake))
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
     const double up = std::abs(peg.z - design.z);

@@ -895,8 +895,14 @@ TEST_F(Watch, AStakeOnTheGroundIsComparedWithThatAsItIsNow)
     EXPECT_EQ(change(100.9, 101.2), wrong + std::string("stake 122 by 0.200m") + rest);
     EXPECT_NE(change(101, 101).find("right again: stake 121, stake 122."), std::string::npos);
     EXPECT_EQ(change(102, 101), wrong + std::string("stake 121 by 1.000m") + rest);
+    change(100.9, 101);
+    correct({"121"}, {0, 0, -0.1});
+    takeTold();
+    EXPECT_EQ(change(101, 101), wrong + std::string("stake 121 by 0.100m") + rest) << "the ground alone was taken back";
+    correct({"121"}, {0, 0, 0.1});
+    takeTold();
     isNewGround = true; // the next layer, say
-    EXPECT_NE(change(103, 101).find("right again: stake 121."), std::string::npos);
+    EXPECT_EQ(change(103, 101), "");
     EXPECT_EQ(lastRow(StakeReportType::Points), ",121,-0.050,2110.000,1210.000,101.000,,,Surface Ground,")
         << "it was set to the one below";
     move("G1", 0, 0.3);
