@@ -16,6 +16,12 @@ class CSurveyUtility;
 class CSvPnts;
 struct StakeSources;
 
+/// Of a stake's road, line or surface since it was set.
+struct DesignMove {
+    double east = 0, north = 0, up = 0;
+    double offset = 0; ///< by which it stands farther to the right of its line
+};
+
 /// A stake of the raw data file, as its corrections leave it.
 struct RecordedStake : TscStat::Stake {
     enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
@@ -48,6 +54,8 @@ struct RecordedStake : TscStat::Stake {
     bool followsLine = false; // it is compared with the line as its points lie now, or with what gave its offset
     bool isRedesigned = false;
     bool isDesignGone = false; // the project has no such road or line any more, and it is compared with the last one
+    bool isDesignThere = false; // the road, line or surface that it was set for
+    std::optional<DesignMove> designMoved; // nothing while the project lacks it
     bool isDesignDeleted = false; // of its points, one is in the project no more, and no other has its name
     struct PlaceByLine {
         double station;

@@ -288,6 +288,7 @@ void followSurface(
     stake.isDesignGone
         = (project.hasSurface && !project.hasSurface(surface)) || (isOfDesign && !isDefined(elevationAt(before)));
     double elevation = elevationAt(now);
+    stake.isDesignThere = isDefined(elevation);
     if (const double former = isOfDesign ? undefined : formerGroundAt(stake, now, points); isDefined(former)
         && (!isDefined(elevation)
             || (project.isNewGround && std::abs(elevation - former) > stakeRounding
@@ -481,6 +482,8 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     stake.presentLine = present;
     stake.designSource = source;
     stake.followsLine = target && !target->isRoad;
+    if (!stake.recipe.isEmpty() && !stake.besidePoint)
+        stake.isDesignThere = target && (stake.isDesignThere || !stake.onSurface);
     const QString name = stake.isPoint ? points.nameInRecords(stake.staked.name.trimmed()) : stake.mark();
     if (asDesigned && target->typedAbove && project.hasMetDesign && project.hasMetDesign(name))
         target = asDesigned;
@@ -641,14 +644,57 @@ void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility 
     stake.elevationDifference = wanted.z - stake.elevation;
 }
 
-} // namespace
+/// Nothing where it has no such design, or the project lacks that.
+std::optional<DesignMove> moveOfDesign(RecordedStake stake, RecordedStake recorded, const PntXYZ &now)
+{
+    if (!stake.isDesignThere)
+        return std::nullopt;
+    const bool isSlope = stake.kind >= SlopeStake;
+    const PntXYZ &then = isSlope ? recorded.besideLine->hinge : recorded.design,
+                 &present = isSlope ? stake.wanted : stake.design;
+    DesignMove move{.east = present.x - then.x,
+        .north = present.y - then.y,
+        .up = isSlope ? (stake.elevation - stake.hingeHeight) - (recorded.elevation - recorded.hingeHeight)
+                      : present.z - then.z};
+    if (recorded.besideLine) {
+        const auto moved = recorded.besideLine->moveTo(now, signedOffset(recorded));
+        move.offset = signedOffset(stake) - (moved ? moved->offset : signedOffset(recorded));
+    }
+    for (double *part : {&move.east, &move.north, &move.up, &move.offset})
+        *part = isDefined(*part) ? *part : 0;
+    return move;
+}
 
-void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const CSvPnts &points,
+/// So far its design lay elsewhere when the project had it last.
+void moveRecordedDesign(RecordedStake &stake, const DesignMove &by)
+{
+    const bool hasOwnSlope = tellsOwnSlope(stake);
+    stake.isRedesigned = true;
+    stake.design.x += by.east;
+    stake.eastDifference += by.east;
+    stake.design.y += by.north;
+    stake.northDifference += by.north;
+    stake.design.z += by.up;
+    stake.designElevation += by.up;
+    stake.gradeDifference -= by.up;
+    stake.hingeHeight -= by.up;
+    if (stake.onSurface)
+        stake.onSurface->place.z += by.up;
+    if (!stake.besideLine)
+        return;
+    const double offset = signedOffset(stake) + by.offset;
+    recordedOffset(stake) = std::abs(offset);
+    setSide(stake, offset);
+    stake.besideLine->hinge.x += by.east;
+    stake.besideLine->hinge.y += by.north;
+    stake.hingeDistance = std::abs(offset - stake.besideLine->hingeOffset(offset));
+    if (hasOwnSlope)
+        stake.observedSlope = std::abs(stake.hingeDistance / stake.hingeHeight);
+}
+
+void follow(RecordedStake &stake, const RecordedStake &recorded, bool isPoint, const Pnt &now, const CSvPnts &points,
     const CSurveyUtility &units, const StakeSources &project)
 {
-    if (stake.kind >= SlopeStake && stake.besideLine)
-        measureHingeSquare(stake);
-    const RecordedStake recorded = stake;
     const double centimetre = centimetreIn(units);
     if (isPoint || crds_xyDefined(now))
         followPoint(stake, now, centimetre);
@@ -672,4 +718,22 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     const auto design = stake.hasReplacedDesign ? std::nullopt : points.pointRecord(name);
     if (const auto last = design ? design : stake.deletedDesign)
         followDesign(stake, *last, units);
+}
+
+} // namespace
+
+void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const CSvPnts &points,
+    const CSurveyUtility &units, const StakeSources &project)
+{
+    if (stake.kind >= SlopeStake && stake.besideLine)
+        measureHingeSquare(stake);
+    const RecordedStake recorded = stake;
+    follow(stake, recorded, isPoint, now, points, units, project);
+    stake.designMoved = moveOfDesign(stake, recorded, now);
+    const auto last = stake.designMoved || !project.lastMove ? std::nullopt : project.lastMove(stake.set);
+    if (!last)
+        return;
+    stake = recorded;
+    moveRecordedDesign(stake, *last);
+    follow(stake, recorded, isPoint, now, points, units, project);
 }

@@ -238,6 +238,7 @@ LastStake lastStakeOf(const RecordedStake &stake)
         .followsLine = stake.followsLine,
         .isRedesigned = stake.isRedesigned,
         .isDesignGone = stake.isDesignGone,
+        .designMoved = stake.designMoved,
         .isStillByLine = stake.stillByLine.has_value(),
         .station = stake.station,
         .wording = stake.design.code.isEmpty() ? stake.design.name.trimmed() : stake.design.code};

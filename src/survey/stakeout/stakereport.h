@@ -3,7 +3,7 @@
 #include "foundation/failure.h"
 #include "foundation/undefined.h"
 #include "job/points/ellipsoidalheight.h"
-#include "survey/stakeout/stakedplace.h"
+#include "survey/stakeout/recordedstake.h"
 
 #include <QDate>
 #include <QHash>
@@ -58,6 +58,9 @@ struct StakeSources {
     /// How near to its design a stake has been seen that seemed farther off when it was set; undefined for others. The
     /// records only have what it seemed, and the place that all corrections together lead to.
     std::function<double(const LastStake &stake)> leastMiss = {};
+    /// The last design that the project had of a stake, by LastStake::set, where that is another one than it was set
+    /// for. Without it, the first one counts once the project has none any more.
+    std::function<std::optional<DesignMove>(const QString &set)> lastMove = {};
     /// Whether a road had come to the elevation that was typed for a stake: from then on its own counts. By the stake's
     /// name, or else by what it marks.
     std::function<bool(const QString &stake)> hasMetDesign = {};
@@ -102,6 +105,7 @@ struct LastStake {
     /// On the surface of the project's points, that has this elevation where the stake stands by now.
     std::optional<SurfacePlace> onGround = {};
     bool isDesignGone = false; ///< the project has no such road or line any more
+    std::optional<DesignMove> designMoved = {}; ///< nothing while the project lacks its design
     bool isStillByLine = false; ///< only the stations of its line have moved along that
     bool isCheckBesideLine = false; ///< such as the other side of a wall: it was never to stand on the line
     double station = undefined; ///< beside a line or a road

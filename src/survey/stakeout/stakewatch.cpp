@@ -84,6 +84,35 @@ QHash<QString, StakeFault> toldIn(const QString &text)
     return told;
 }
 
+/// These begin words among these, too: for each stake, how far its design has moved.
+const QString ofDesign = QStringLiteral("design");
+
+QString textOf(const QHash<QString, DesignMove> &moves)
+{
+    QStringList words;
+    for (const auto &[set, by] : moves.asKeyValueRange())
+        words << QStringList{ofDesign, QString::fromLatin1(QUrl::toPercentEncoding(set)), QString::number(by.east),
+            QString::number(by.north), QString::number(by.up), QString::number(by.offset)}
+                     .join(u':');
+    words.sort();
+    return words.join(u' ');
+}
+
+bool hasMoved(const DesignMove &by)
+{
+    return std::max({std::abs(by.east), std::abs(by.north), std::abs(by.up), std::abs(by.offset)}) > stakeRounding;
+}
+
+QHash<QString, DesignMove> designMovesIn(const QString &text)
+{
+    QHash<QString, DesignMove> moves;
+    for (const QString &word : text.split(u' ', Qt::SkipEmptyParts))
+        if (const QStringList parts = word.split(u':'); parts.size() == 6 && parts[0] == ofDesign)
+            moves.insert(QUrl::fromPercentEncoding(parts[1].toLatin1()),
+                {parts[2].toDouble(), parts[3].toDouble(), parts[4].toDouble(), parts[5].toDouble()});
+    return moves;
+}
+
 /// One word among these, of no stake.
 const QString ofFiles = QStringLiteral("files=");
 
@@ -124,6 +153,14 @@ std::function<double(const LastStake &stake)> leastMissesOf(const QString &told)
     return [misses = toldIn(told)](const LastStake &stake) {
         const auto seen = misses.constFind(keyOfNearer(stake));
         return seen == misses.cend() ? undefined : seen->by;
+    };
+}
+
+std::function<std::optional<DesignMove>(const QString &set)> lastMovesOf(const QString &told)
+{
+    return [moves = designMovesIn(told)](const QString &set) {
+        const auto last = moves.constFind(set);
+        return last == moves.cend() ? std::nullopt : std::optional(*last);
     };
 }
 
@@ -181,7 +218,10 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
     return parts.join(QStringLiteral("\n\n"));
 }
 
-StakeWatch::StakeWatch(Project project) : m_project(std::move(project)), m_told(toldIn(m_project.told))
+StakeWatch::StakeWatch(Project project)
+    : m_project(std::move(project)),
+      m_told(toldIn(m_project.told)),
+      m_designMoves(designMovesIn(m_project.told))
 {
     connect(&m_project.points, &CSvPnts::pointsChanged, this, &StakeWatch::note);
     const QString before = filesIn(m_project.told);
@@ -559,6 +599,10 @@ void StakeWatch::check()
         }
         if (isWrong || worsenedBy(stake) > leastRevised(m_project.units))
             toKeep << (isWrong ? QString() : ofWithin) + keyOf(stake);
+        if (const auto &by = stake.designMoved; by && hasMoved(*by))
+            m_designMoves.insert(stake.set, *by);
+        else if (by)
+            m_designMoves.remove(stake.set);
         if (stake.offByThen + leastMarked(m_project.units) < stake.seemedOffBy) {
             toKeep << keyOfNearer(stake);
             m_told.insert(keyOfNearer(stake), {.by = stake.offByThen});
@@ -633,7 +677,7 @@ void StakeWatch::check()
 /// Once the surveyor has read it.
 void StakeWatch::rememberTold()
 {
-    QString told = textOf(m_told);
+    QString told = (textOf(m_told) + u' ' + textOf(m_designMoves)).trimmed();
     if (!m_project.files.isEmpty())
         told = (told + u' ' + ofFiles + m_project.files).trimmed();
     if (m_project.remember && std::exchange(m_project.told, told) != told)

@@ -18,6 +18,8 @@ struct StakeFault {
 StakeFault faultOf(const LastStake &stake, double tolerance);
 /// StakeSources::leastMiss, from what StakeWatch remembers.
 std::function<double(const LastStake &stake)> leastMissesOf(const QString &told);
+/// StakeSources::lastMove, likewise.
+std::function<std::optional<DesignMove>(const QString &set)> lastMovesOf(const QString &told);
 /// StakeSources::hasMetDesign, likewise.
 std::function<bool(const QString &stake)> metDesignsOf(const QString &told);
 /// What to do about stakes that are at fault.
@@ -95,6 +97,7 @@ private:
     std::optional<std::vector<SurfacePlace>> m_onGround; // the stakes there, unless others have been set since
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
+    QHash<QString, DesignMove> m_designMoves; // by LastStake::set, as the project had their designs last
     std::optional<QSet<QString>> m_counted; // at the last check, by their keys
     std::optional<QSet<QString>> m_leftBehind; // unless points have moved since
     bool m_isDue = false;

@@ -124,7 +124,8 @@ struct Watch : testing::Test, PointProject {
                 [this](const QString &, const PntXYZ &) {
                     return PresentDesign{road ? std::make_shared<StakeTarget>(*road) : nullptr, !road};
                 },
-            .leastMiss = leastMissesOf(remembered)};
+            .leastMiss = leastMissesOf(remembered),
+            .lastMove = lastMovesOf(remembered)};
     }
 
     std::optional<StakeTarget> road;
@@ -638,7 +639,7 @@ TEST_F(Watch, AStakeOnALineIsComparedWithTheLineAsItsPointsLieNow)
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,101.300,101.200,");
     EXPECT_EQ(takeTold(), "") << "the line has moved with its stake";
     ASSERT_TRUE(points.DeletePoint("End", false));
-    EXPECT_EQ(row(), "50.000,Right,3.010,-0.300,101.300,101.000,design no longer in the project") << "as it was staked";
+    EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,101.300,101.200,design no longer in the project") << "as it ran last";
 }
 
 TEST_F(Watch, TheCutSheetNamesALineByWhatItsEndsAreCalledNow)
@@ -1130,15 +1131,24 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
         "These stakes stand off their design: stake 131 by 0.490m. Stake again.\n\n" + markedRight("stake 131"));
     const std::string gone = "The design of these stakes is no longer in the project, so nobody can tell whether they "
                              "stand right: stake ";
-    EXPECT_EQ(change(std::nullopt), gone + "131 (A; B).");
+    EXPECT_EQ(change(std::nullopt), gone + "131 (A; B, 0.490m off the last one).");
+    EXPECT_EQ(row(), "50.000,Left,3.010,1.000,99.000,100.000,A; B; design no longer in the project");
+    correct({"131"}, {0, 0.1, 0.3});
+    EXPECT_EQ(row(), "50.000,Left,3.110,0.700,99.300,100.000,A; B; design no longer in the project");
+    correct({"131"}, {0, -0.1, -0.3});
+    takeTold();
     stake(edge(0, 0, -3.5), {1150, 2003.5, 99}, "132");
     EXPECT_EQ(change(edge(0, 0, -3.5)), "") << "it was staked again";
     EXPECT_EQ(change(edge(0, 0, -4)), "These stakes stand off their design: stake 132 by 0.500m. Stake again.");
     EXPECT_EQ(change(edge(0, 0.2, -3.5)), markedWrong("stake 132 by 0.200m"));
     EXPECT_EQ(change(std::nullopt), gone + "132 (A; B).");
     EXPECT_EQ(change(std::nullopt), "") << "it is told once";
-    EXPECT_EQ(row(), "50.000,Left,3.500,1.000,99.000,100.000,A; B; design no longer in the project");
-    EXPECT_EQ(change(edge(0, 0, -3.5)), "");
+    EXPECT_EQ(row(), "50.000,Left,3.500,1.200,99.000,100.200,A; B; design no longer in the project")
+        << "the last design is the one that was known last";
+    EXPECT_EQ(change(edge(0, 0, -3.5)), markedRight("stake 132"));
+    change(edge(0.4, 0, -3.5));
+    change(std::nullopt);
+    EXPECT_EQ(row(), "50.000,Left,3.100,1.000,99.000,100.000,A; B; design no longer in the project");
 }
 
 TEST_F(Watch, AStakeThatWasSetAnewHearsOfACorrectionThatIsTakenBack)
@@ -1314,6 +1324,10 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
     reachesStakes = true;
     EXPECT_EQ(change(100), "");
     EXPECT_EQ(change(undefined), gone);
+    change(100.1);
+    EXPECT_EQ(change(undefined), gone);
+    EXPECT_EQ(lastRow(StakeReportType::Points),
+        ",133,0.100,2003.000,1150.000,100.100,,,Surface Pitch; design no longer in the project,");
 }
 
 TEST_F(Watch, ADesignThatWasRevisedOvernightIsToldInTheMorning)
@@ -1502,6 +1516,9 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
     EXPECT_EQ(lastRow(StakeReportType::Slopes),
         "50.000,Left,Cut,2.00:1,1.000,142,104.000,102.200,0.000,5.000,3.800,10.000,3.700,2.22:1,")
         << "whoever digs measures from the hub";
+    road = std::nullopt;
+    lastRow(StakeReportType::Slopes);
+    EXPECT_TRUE(read("cut.csv").split('\n').at(1).contains(",4.000,1.800,9.000,1.700,2.22:1,")) << "as it was last";
 }
 
 // The ground turns out to lie higher or lower, and the slope stays: it meets the ground elsewhere.

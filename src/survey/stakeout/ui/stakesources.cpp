@@ -122,6 +122,7 @@ StakeSources stakeSourcesOf(Workbench &bench)
                             const QStringList &segment, const QStringList &ends,
                             double scale) { return lines->designOf(place, segment, ends, scale); },
         .leastMiss = leastMissesOf(bench.project.settings().toldStakes),
+        .lastMove = lastMovesOf(bench.project.settings().toldStakes),
         .hasMetDesign = metDesignsOf(bench.project.settings().toldStakes)};
 }
 
