@@ -278,7 +278,7 @@ TEST_F(StakeLines, ALineFollowsItsDrawingUntilThatHasItNoLonger)
     hand.at("Map layers").tap("Done").at({});
     addDrawing("/revised", "998", "2012", "100.1");
     hand.see("another plan.dxf").tap("Replace");
-    hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB)").tap("Continue");
+    hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB, 2.000 m off the last one)").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
     hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
     ASSERT_TRUE(run());
