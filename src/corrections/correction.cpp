@@ -1,5 +1,6 @@
 #include "corrections/correction.h"
 
+#include "coordsys/earthcentred.h"
 #include "coordsys/localtransformation.h"
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
@@ -81,9 +82,9 @@ public:
     {
         for (const auto &[line, record] : correction.given)
             m_alone.remove(line);
-        if (correction.bases) {
-            m_job.standOn(correction.bases->before, {});
-            m_right.standOn(correction.bases->now, correction.bases->settledFit);
+        if (const auto &bases = correction.bases) {
+            m_job.standOn(bases->before, {}, bases->byFit);
+            m_right.standOn(bases->now, bases->settledFit, bases->byFit);
         }
     }
     Corrected read();
@@ -104,6 +105,8 @@ private:
     QString withPlaceThen(qsizetype line, const std::vector<Told> &told, const QString &right);
     void noteComputed(qsizetype line, const std::vector<Told> &told);
     void noteMoveByBase(qsizetype line);
+    void noteBaseByFit();
+    void standByFit();
     void noteAllWrong();
     void noteWrong(qsizetype line, const QString &record, const QString &right);
     QString ofStation(qsizetype line) const;
@@ -122,6 +125,7 @@ private:
     ShotsAlone m_alone;
     std::optional<bool> m_isMoving; // the next of these
     QHash<qsizetype, std::pair<PntXYZ, PntXYZ>> m_moved; // of these, where their points lay and lie, to be told again
+    std::map<int, GeodeticPosition> m_marksByFit; // of bases on known points, where the right fit has these
     Corrected m_corrected;
     RecordChange &m_change = m_corrected.m_change;
     QHash<qsizetype, QString> m_toldPlaces; // in the first pass
@@ -137,6 +141,7 @@ Corrected SideBySide::read()
     if (m_right.needsSecondPass() || isOnceMore)
         readPass();
     noteSiteFit();
+    standByFit();
     m_corrected.m_heldMeasured.removeIf([this](const QString &point) { return m_right.isAsMeasured(point); });
     for (JobSoFar *each : {&m_job, &m_right}) { // it forgets what it has told, which takes a moment
         work.reach(each == &m_job ? 0.8 : 0.9);
@@ -174,6 +179,7 @@ void SideBySide::readPass()
     m_wrong.clear();
     m_wrongPlaces.clear();
     m_newNames.clear();
+    m_marksByFit.clear();
     if (!m_correction.beginsHere)
         noteAllWrong();
     m_job.beginPass();
@@ -362,7 +368,7 @@ void SideBySide::readLine(qsizetype line)
         m_job.findBase();
         m_right.findBase();
     }
-    if (m_correction.bases && isPoint)
+    if (m_job.movesBasesAlone() && isPoint)
         noteMoveByBase(line);
     noteNewName(line);
     const QString named = withGiven(line, withNewNames(followed(record, namesIn(m_job, m_right, record, next))));
@@ -375,6 +381,8 @@ void SideBySide::readLine(qsizetype line)
     noteComputed(line, told);
     m_job.read(record);
     m_right.read(right);
+    if (isRecord(record, "BP"))
+        noteBaseByFit();
     if (const QString &found = m_job.foundPoint(); !found.isEmpty() && m_right.foundPoint() == found)
         m_change.after[line] = withGiven(line, followed(right, placeAgain(m_job.place(found), m_right.place(found))));
 }
@@ -437,6 +445,38 @@ void SideBySide::noteMoveByBase(qsizetype line)
         m_corrected.m_heldMeasured << nameSince(m_lines, line, fieldOf(m_lines[line], 1));
     else
         m_corrected.m_largestMove = std::max(m_corrected.m_largestMove, move);
+}
+
+/// The base just set up was given the place that the site's fit has for its known point. Where that point itself lies
+/// elsewhere, the surveyor is asked later.
+void SideBySide::noteBaseByFit()
+{
+    constexpr double rounding = 0.003;
+    const double same = m_job.state().units.ConvertDistance(rounding, unit::Metre, unit::Display);
+    const BaseSites::Said &base = m_job.bases()[m_job.bases().last()];
+    const auto point = m_job.place(base.point), mark = point ? m_job.placeOf(base.mark) : std::nullopt;
+    const bool isOtherFit = m_job.state().station.localization != m_right.state().station.localization;
+    if (isOtherFit && !base.isAverage && mark && Pnt(*mark).IsNear(*point, same))
+        m_marksByFit.emplace(m_job.bases().last(), m_right.onEarth(*point));
+}
+
+/// A mark has one place for all set-ups on it.
+void SideBySide::standByFit()
+{
+    constexpr double sameMetres = 0.0015;
+    const BaseSites &bases = m_job.bases();
+    Correction::Bases moved{.before = bases, .now = bases, .byFit = true};
+    for (const int number : m_correction.bases ? std::vector<int>() : bases.setups()) {
+        const auto mark = m_marksByFit.find(number);
+        if (mark == m_marksByFit.end() || mark->second.result == PositionFailed
+            || metresBetween(mark->second, moved.now.now(number).mark) < sameMetres)
+            continue;
+        BaseSites::Said base = bases.now(number);
+        base.mark = mark->second;
+        moved.now.say(base, BaseNote{BaseNote::SameBase, false, bases.reference(number), base.isOnGrid});
+    }
+    if (moved.now.last() > bases.last())
+        m_corrected.m_basesByFit = moved;
 }
 
 /// The instrument's height is wrong on one station, that of a pole wherever it was taken.
@@ -513,5 +553,12 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
 Corrected correct(
     const CTDSRaw &raw, const QStringList &lines, const Correction &correction, PositionConverter *positions)
 {
-    return SideBySide(raw, lines, correction, positions).read();
+    Corrected corrected = SideBySide(raw, lines, correction, positions).read();
+    if (!corrected.basesByFit())
+        return corrected;
+    Correction again = correction;
+    again.bases = corrected.basesByFit();
+    Corrected with = SideBySide(raw, lines, again, positions).read();
+    with.m_basesByFit = std::move(again.bases);
+    return with;
 }

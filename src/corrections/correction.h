@@ -30,6 +30,9 @@ struct Correction {
         BaseSites before, now;
         /// Measured from them, it has taken up the error of their places: what it has placed lies right.
         std::optional<LocalTransformation> settledFit = {};
+        /// The site's fit has put them on their known points, and another one does so, too. What is said of them last
+        /// tells it.
+        bool byFit = false;
     };
     std::optional<Bases> bases = {};
     std::optional<ShotsAlone> alone = {}; ///< of all lines, for whoever has them already
@@ -49,17 +52,22 @@ public:
     const QStringList &heldStations() const { return m_heldStations; }
     /// Points that lie elsewhere than they were measured, and stay, though their base does not.
     const QStringList &heldMeasured() const { return m_heldMeasured; }
+    /// Those that the site's fit moves.
+    const std::optional<Correction::Bases> &basesByFit() const { return m_basesByFit; }
     /// By how much the farthest one moves that was measured from a corrected base.
     double largestMove() const { return m_largestMove; }
 
 private:
     friend class SideBySide;
+    friend Corrected correct(
+        const CTDSRaw &raw, const QStringList &lines, const Correction &correction, PositionConverter *positions);
     RecordChange m_change;
     bool m_movesFit = false;
     QStringList m_pairsToFit;
     std::vector<AdjustedAgain> m_traverses;
     QStringList m_heldStations;
     QStringList m_heldMeasured;
+    std::optional<Correction::Bases> m_basesByFit;
     double m_largestMove = 0;
 };
 

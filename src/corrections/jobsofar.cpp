@@ -223,6 +223,22 @@ std::optional<PntXYZ> JobSoFar::placeAt(const GnssPosition &position) const
     return m_positions->toProject(position.latitude, position.longitude, height);
 }
 
+std::optional<PntXYZ> JobSoFar::placeOf(const GeodeticPosition &mark) const
+{
+    if (!m_positions)
+        return std::nullopt;
+    m_positions->follow(state());
+    return m_positions->toProject(mark.latitude, mark.longitude, mark.height);
+}
+
+GeodeticPosition JobSoFar::onEarth(const PntXYZ &place) const
+{
+    if (!m_positions)
+        return {};
+    m_positions->follow(state());
+    return m_positions->toWgs84(place);
+}
+
 std::optional<GnssPosition> JobSoFar::position(const QString &point) const
 {
     const auto &positions = m_replay.soFar().positions;

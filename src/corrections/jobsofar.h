@@ -46,11 +46,13 @@ public:
     /// For whoever only asks which records belong together.
     JobSoFar();
 
-    /// Positions are carried to where these bases stand. What this fit of the site has placed stays. Borrowed.
-    void standOn(const BaseSites &bases, const std::optional<LocalTransformation> &settled)
+    /// Positions are carried to where these bases stand. What this fit of the site has placed stays. Borrowed. `byFit`:
+    /// only the fit has moved them, and it moves what was measured from others, too.
+    void standOn(const BaseSites &bases, const std::optional<LocalTransformation> &settled, bool byFit)
     {
         m_bases = &bases;
         m_settledFit = settled;
+        m_areMovedByFit = byFit;
     }
 
     void beginPass();
@@ -140,7 +142,12 @@ public:
     std::optional<PntXYZ> measured() const { return placeOf(m_position); }
     /// To be called before that one is asked for, once the record that gives the point is next.
     void findBase();
-    bool knowsBases() const { return m_bases; }
+    bool movesBasesAlone() const { return m_bases && !m_areMovedByFit; }
+    /// As they were said to stand so far, by these records alone.
+    const BaseSites &bases() const { return m_replay.soFar().bases; }
+    /// By the coordinate system and the site's fit in force there.
+    std::optional<PntXYZ> placeOf(const GeodeticPosition &mark) const;
+    GeodeticPosition onEarth(const PntXYZ &place) const;
     /// The fit in force has taken up the error of its bases.
     bool hasSettledFit() const { return m_settledFit == state().station.localization; }
     /// By the one that the point was measured with.
@@ -180,6 +187,7 @@ private:
 
     PositionConverter *m_positions;
     const BaseSites *m_bases = nullptr;
+    bool m_areMovedByFit = false;
     std::optional<LocalTransformation> m_settledFit;
     RawReplay m_replay;
     Heights m_heights;

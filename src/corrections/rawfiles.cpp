@@ -1,8 +1,10 @@
 #include "corrections/rawfiles.h"
 
 #include "corrections/editedrecords.h"
+#include "corrections/recordline.h"
 #include "job/notes/replaynote.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/recordedunits.h"
 #include "job/replay/rawreplay.h"
 #include "job/replay/recordedpoints.h"
 #include "job/replay/replaypoints.h"
@@ -180,6 +182,49 @@ std::optional<Failure> replayFiles(
     return std::nullopt;
 }
 
+int RawFiles::firstBaseIn(std::size_t file, const BaseSites &bases) const
+{
+    int said = 0;
+    while (said <= bases.last() && bases[said].line <= files[file].begin)
+        ++said;
+    return said;
+}
+
+int RawFiles::lengthUnitIn(std::size_t file, int otherwise) const
+{
+    const QStringList records = linesOf(file);
+    const auto modes
+        = std::find_if(records.rbegin(), records.rend(), [](const QString &line) { return isRecord(line, "MO"); });
+    return modes == records.rend() ? otherwise : lengthUnitOfRecord(fieldOf(*modes, 2).toInt());
+}
+
+/// Each file tells a replay of its own where its bases stand.
+QByteArray RawFiles::wordsOnBases(const CTDSRaw &raw, const Correction::Bases &bases, std::size_t file) const
+{
+    const BaseSites &now = bases.now;
+    const int first = firstBaseIn(file, bases.before),
+              last = file + 1 < files.size() ? firstBaseIn(file + 1, bases.before) - 1 : bases.before.last();
+    JobState job = raw.newReplay(ReplayMode::RestoreState).state();
+    job.units.SetDistanceUnits(lengthUnitIn(file, job.units.GetDistanceUnits()));
+    RawRecords records(job, RawMemory());
+    for (int word = bases.before.last() + 1; word <= now.last(); ++word) {
+        const auto lastOf = [&](bool (BaseSites::*isLike)(int, int) const) {
+            int said = last;
+            while (said >= first && !(now.*isLike)(said, word))
+                --said;
+            return said;
+        };
+        const int setup = lastOf(&BaseSites::isSameSetup), of = setup < first ? lastOf(&BaseSites::isSameMark) : setup;
+        if (of < first)
+            continue;
+        BaseReference reference = now.reference(of);
+        reference.number -= first;
+        const BaseSites::Said base = now.now(of);
+        writeBase(records, {BaseNote::SameBase, false, reference, base.isOnGrid}, base);
+    }
+    return records.lines();
+}
+
 std::optional<Failure> RawFiles::write(
     CTDSRaw &raw, const Corrected &corrected, const QString &remark, bool endsSetup, QString &backup) const
 {
@@ -188,7 +233,9 @@ std::optional<Failure> RawFiles::write(
         const qsizetype end = file + 1 < files.size() ? files[file + 1].begin : lines.size();
         const RecordChange part = partOf(corrected.change(), files[file].begin, end);
         QStringList records = withOldRecords(part, remark);
-        const QByteArray atEnd = file < coming.size() ? coming[file] : QByteArray();
+        QByteArray atEnd = file < coming.size() ? coming[file] : QByteArray();
+        if (corrected.basesByFit())
+            atEnd += wordsOnBases(raw, *corrected.basesByFit(), file);
         for (const QByteArray &record : atEnd.split('\n')) {
             if (!record.isEmpty())
                 records << recordText(record);

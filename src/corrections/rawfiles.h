@@ -16,12 +16,20 @@ struct RawFiles : FilesAsOne {
     /// To stand at the end of such a file, one record a line.
     std::vector<QByteArray> coming = {};
 
+    /// The number of the first word on a base there.
+    int firstBaseIn(std::size_t file, const BaseSites &bases) const;
+    /// At its end.
+    int lengthUnitIn(std::size_t file, int otherwise) const;
+
     /// The points as they give them together.
     ReplayResult replay(const CTDSRaw &raw, ReplayMode mode, PositionConverter *positions) const;
     /// Each file that is another one is written whole, with a copy of what it was; the one in use last. `endsSetup` for
     /// that one. Answers its copy, if there is one.
     [[nodiscard]] std::optional<Failure> write(
         CTDSRaw &raw, const Corrected &corrected, const QString &remark, bool endsSetup, QString &backup) const;
+
+private:
+    QByteArray wordsOnBases(const CTDSRaw &raw, const Correction::Bases &bases, std::size_t file) const;
 };
 
 /// The points as all files of the project give them together, and what is in force as the one in use tells it.

@@ -156,7 +156,7 @@ double moveByBase(const JobSoFar &right, const QString &record, const PntXYZ &wa
 
 void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ> &was, const std::optional<PntXYZ> &is)
 {
-    if (!both.job.knowsBases() || (was && is && moveByBase(both.right, record, *was, *is) > 0))
+    if (!both.job.movesBasesAlone() || (was && is && moveByBase(both.right, record, *was, *is) > 0))
         both.place(was, is, anyNumber);
 }
 

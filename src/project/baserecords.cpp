@@ -213,11 +213,10 @@ public:
     BaseEffect effect;
 
 private:
-    int firstIn(std::size_t file) const;
+    int firstIn(std::size_t file) const { return m_files.firstBaseIn(file, m_before.bases); }
     BaseReference referenceIn(std::size_t file, int said) const;
     void say(const BaseWord &word);
     bool givesPoint(std::size_t file, const QString &point) const;
-    int lengthUnitIn(std::size_t file) const;
     BaseWord ofOther(int said, BaseWord word) const;
     std::optional<BaseWord> wordIn(std::size_t file, const BaseWord &word) const;
     bool leavesPoint(const BaseWord &word, int before) const;
@@ -246,15 +245,6 @@ private:
     bool m_endsSetup = false;
 };
 
-/// The number of the first word on a base there.
-int BaseStep::firstIn(std::size_t file) const
-{
-    int said = 0;
-    while (said <= m_before.bases.last() && m_before.bases[said].line <= m_files.files[file].begin)
-        ++said;
-    return said;
-}
-
 BaseReference BaseStep::referenceIn(std::size_t file, int said) const
 {
     BaseReference reference = m_before.bases.reference(said);
@@ -276,7 +266,7 @@ void BaseStep::say(const BaseWord &word)
         const auto there = wordIn(file, word);
         JobState job = m_project.job();
         if (there && file != m_inUse)
-            job.units.SetDistanceUnits(lengthUnitIn(file));
+            job.units.SetDistanceUnits(m_files.lengthUnitIn(file, job.units.GetDistanceUnits()));
         RawRecords records(job, RawMemory());
         if (there && file == m_inUse && givesPoint(file, word.point))
             writeWithPoint(m_project, records, *there);
@@ -296,16 +286,6 @@ bool BaseStep::givesPoint(std::size_t file, const QString &point) const
         const auto told = points.read(RawFields(record), record);
         return told && told->name == name;
     });
-}
-
-/// At its end.
-int BaseStep::lengthUnitIn(std::size_t file) const
-{
-    const QStringList lines = m_files.linesOf(file);
-    const auto modes
-        = std::find_if(lines.rbegin(), lines.rend(), [](const QString &line) { return isRecord(line, "MO"); });
-    return modes == lines.rend() ? m_project.job().units.GetDistanceUnits()
-                                 : lengthUnitOfRecord(fieldOf(*modes, 2).toInt());
 }
 
 /// That set-up stood on this mark, too. Its height may have been corrected just now.
@@ -864,12 +844,12 @@ std::optional<Failure> BaseRecords::findForeignPairs(QStringList &names) const
 
 void BaseRecords::write(RawWriter &records, const BaseWord &word)
 {
-    const auto shown = [&](double metres) { return records.fromMetres(metres); };
-    writeBaseNote(records, {word.how, word.isAverage, word.of, word.isOnGrid});
-    records.WriteAntenna(shown(word.antennaHeight), shown(word.measuredHeight), false, word.antenna);
-    Pnt point;
-    point.name = word.point;
-    records.WriteBasePosition(point, word.mark.latitude, word.mark.longitude, shown(word.mark.height));
+    writeBase(records, {word.how, word.isAverage, word.of, word.isOnGrid},
+        {.mark = word.mark,
+            .antennaHeight = word.antennaHeight,
+            .measuredHeight = word.measuredHeight,
+            .point = word.point},
+        word.antenna);
 }
 
 std::optional<Failure> BaseRecords::preview(const BaseWord &word, BaseEffect &effect) const

@@ -1,7 +1,7 @@
 #include "job/replay/basesites.h"
 
 #include "coordsys/earthcentred.h"
-#include "job/raw/gnsspointrecord.h"
+#include "job/raw/rawwriter.h"
 #include "units/surveyutility.h"
 
 #include <algorithm>
@@ -323,4 +323,15 @@ bool BaseSites::isSameSetup(int one, int other) const { return m_said[one].setup
 bool BaseSites::fit(int one, int other) const
 {
     return one == other || isSameMark(one, other) || averageBehind(one) == averageBehind(other);
+}
+
+void writeBase(
+    RawWriter &records, const BaseNote &note, const BaseSites::Said &base, const std::optional<AntennaNote> &antenna)
+{
+    const auto shown = [&](double metres) { return records.fromMetres(metres); };
+    writeBaseNote(records, note);
+    records.WriteAntenna(shown(base.antennaHeight), shown(base.measuredHeight), false, antenna);
+    Pnt point;
+    point.name = base.point;
+    records.WriteBasePosition(point, base.mark.latitude, base.mark.longitude, shown(base.mark.height));
 }

@@ -4,6 +4,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/geometry/transformrecords.h"
 #include "job/notes/basenote.h"
+#include "job/raw/gnsspointrecord.h"
 #include "job/raw/rawmemory.h"
 
 #include <optional>
@@ -11,7 +12,7 @@
 #include <vector>
 
 class CSurveyUtility;
-struct GnssPointRecord;
+class RawWriter;
 
 /// Where the rover's base stands. Some receivers tell the mark, others the antenna, and many only the vector from
 /// there.
@@ -114,3 +115,7 @@ private:
     std::vector<std::pair<PntXYZ, int>> m_heard; // since the last set-up
     std::vector<std::pair<QString, int>> m_tied; // known points and their marks
 };
+
+/// The records of what is said of a base.
+void writeBase(RawWriter &records, const BaseNote &note, const BaseSites::Said &base,
+    const std::optional<AntennaNote> &antenna = {});

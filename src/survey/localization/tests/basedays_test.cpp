@@ -11,6 +11,7 @@
 #include "project/projectcoordsys.h"
 #include "project/tests/baseedit.h"
 #include "project/tests/projectfixture.h"
+#include "survey/control/rawedit.h"
 #include "survey/localization/sitefit.h"
 
 #include <cmath>
@@ -564,7 +565,20 @@ TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
                 .point = name,
                 .isOnGrid = true});
         };
-        type("K", raised(usage == PairBoth ? shifted(control, {0.2, 0.1, 0}) : control, 0.3)); // mistyped
+        const auto correctRecord = [&lot](const QString &name, const GeodeticPosition &place) {
+            CTDSRaw &raw = lot.project.rawFile();
+            QStringList lines;
+            ASSERT_FALSE(readRawLines(raw, lines));
+            const qsizetype line = lines.indexOf(QRegularExpression("^SP,PN" + name + ",.*"));
+            const PntXYZ point = lot.onSite(place);
+            const QString record
+                = QString::asprintf("SP,PN%s,N %.4f,E %.4f,EL%.4f,--", qPrintable(name), point.y, point.x, point.z);
+            ASSERT_FALSE(
+                applyRawEdit(raw, {.line = line, .text = record, .positions = lot.project.recordedPositions()}, lines));
+            ASSERT_FALSE(lot.project.Replay(ReplayMode::RecomputeAll));
+        };
+        const GeodeticPosition mistyped = raised(usage == PairBoth ? shifted(control, {0.2, 0.1, 0}) : control, 0.3);
+        type("K", mistyped);
         type("M1", lot.mark);
         type("M2", other);
         setUpOn("M1", lot.mark);
@@ -575,6 +589,10 @@ TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
         lot.measure("KC", control);
         EXPECT_LT(lot.missOf("T2"), right);
 
+        for (const GeodeticPosition &place : {control, mistyped, control, mistyped}) {
+            correctRecord("K", place);
+            EXPECT_LT(lot.missOf("T2"), right);
+        }
         type("K", control);
         fitTo("K", control);
         EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
