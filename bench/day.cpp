@@ -194,7 +194,7 @@ public:
     {
         m_hand.menu("Survey", "Key in points").at("Key in points");
         time("type a point").enter("Northing", "5660501").enter("Easting", "612001");
-        time("store it").tap("Store").at("Key in points").enter("Name", "7").enter("Northing", "5660501");
+        time("store it").tap("Store").at("Key in points").enter("Name", "9").enter("Northing", "5660501");
         m_hand.enter("Easting", "612001");
         time("store under a taken name").tap("Store").see("exists");
         time("replace").tap("Replace").at("Key in points");

@@ -1,3 +1,4 @@
+#include "coding/bentarcs.h"
 #include "coding/linepoints.h"
 #include "coding/tests/codingfixture.h"
 #include "job/points/codechange.h"
@@ -51,6 +52,41 @@ TEST_F(Figures, RefusePointsThatMakeNoSegment)
     EXPECT_TRUE(joins(Pnt(0, 0.001), DrawArcAbout));
     EXPECT_FALSE(joins(b, DrawArcThrough)) << "the arc has no end yet";
     EXPECT_TRUE(joins(b, DrawLine));
+}
+
+TEST_F(Figures, AnArcIsNamedWhenOnlySomeOfItsPointsMove)
+{
+    const BentArcs watch(points, figures, job.units, answers);
+    const auto moved = [this](const std::vector<std::pair<QString, PntXYZ>> &places) {
+        for (const auto &[name, place] : places)
+            put(name, place.x, place.y);
+        QCoreApplication::processEvents();
+        const QString told = std::exchange(answers.told, {}).join(u'|');
+        return told.section(u':', 1).section(u'.', 0, 1).trimmed().toStdString();
+    };
+    moved({{"S", {0, 10}}, {"M", {std::sqrt(50), std::sqrt(50)}}, {"E", {10, 0}}, {"C", {0, 0}}});
+    draw("S-(M-E");
+    draw("S-<C-E");
+    const struct {
+        const char *name;
+        std::vector<std::pair<QString, PntXYZ>> places;
+        const char *told;
+    } rows[] = {
+        {"all but the middle, which is no centre", {{"S", {1, 10}}, {"E", {11, 0}}, {"C", {1, 0}}}, "S–M–E by 0.687m"},
+        {"the middle, too", {{"M", {1 + std::sqrt(50), std::sqrt(50)}}}, ""},
+        {"an end along both", {{"E", {1 + std::sqrt(99.), 1}}}, ""},
+        {"the centre alone", {{"C", {1, 0.5}}}, "S–C–E by 0.462m"},
+        {"a little farther", {{"C", {1, 0.501}}}, "S–C–E by 0.463m"},
+        {"back", {{"C", {1, 0}}}, ""},
+        {"all in feet",
+            {{"S", {3, 30}}, {"M", {3 * (1 + std::sqrt(50)), 3 * std::sqrt(50)}}, {"E", {3 * (1 + std::sqrt(99.)), 3}},
+                {"C", {3, 0}}},
+            ""},
+    };
+    for (const auto &[name, places, told] : rows) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(moved(places), told);
+    }
 }
 
 TEST_F(Figures, CloseAndReopen)

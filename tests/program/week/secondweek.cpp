@@ -192,6 +192,7 @@ void renamingDay(Crew &crew)
     });
     importOver(crew, "moved.csv");
     crew.hand.see("measured or computed: H2, K2").tap("Replace").at("Moved points").see("FREE, 1502").tap("Continue");
+    crew.hand.at("Lines").see("H2–H3–H4 by").tap("Continue"); // the house's bay
     crew.hand.at("Import points").press(Qt::Key_Return);
     crew.backToMap();
     crew.note({"K9", moved(kerb[0]).spot}, "KERB");
