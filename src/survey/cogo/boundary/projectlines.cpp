@@ -279,12 +279,15 @@ static Path drawnAnew(const Path &gone, const CFigures &figures)
         = [&gone](const Path &way) { return std::pair(sharedCorners(gone, way), -std::ssize(way.vertices)); };
     Path nearest;
     for (const figure_rec *figure : figures.linesThrough(first)) {
-        auto before = figure->vertices.end(); // the end that was passed last
-        for (auto vertex = figure->vertices.begin(); vertex != figure->vertices.end(); ++vertex) {
+        std::vector<PathVertex> vertices = figure->vertices;
+        if (figure->isClosed()) // one way round may pass the corner where it begins
+            vertices.insert(vertices.end(), figure->vertices.begin() + 1, figure->vertices.end());
+        auto before = vertices.end(); // the end that was passed last
+        for (auto vertex = vertices.begin(); vertex != vertices.end(); ++vertex) {
             const QString &name = vertex->point.name;
             if (vertex->id <= newest || (name != first && name != last))
                 continue;
-            const bool isOther = before != figure->vertices.end() && before->point.name != name;
+            const bool isOther = before != vertices.end() && before->point.name != name;
             if (Path way = isOther ? Path{{before, vertex + 1}} : Path();
                 !way.isEmpty() && likeness(way) > likeness(nearest))
                 nearest = std::move(way);

@@ -673,6 +673,10 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     put("U", -2, 20, {"E", "A"});
     put("V", 98, 20, {"C", "D"});
     addFigure({}, {{a, Straight}, {c, Straight}, {d, Straight}, {e, Straight}, {a, Straight}});
+    EXPECT_EQ(remove("D"), "");
+    put("D", 100, 50);
+    figures.RejoinPoints({"D"});
+    EXPECT_EQ(afterwards(true), "") << "it runs on through the corner where it begins";
     EXPECT_EQ(afterwards(figures.DeleteFigure(*figures.figures().back())), "");
     addFigure({}, {{a, Straight}, {e, Straight}, {f, Straight}, {a, Straight}}); // the neighbour's
     EXPECT_EQ(afterwards(true), "");
