@@ -50,17 +50,27 @@ void OffsetGivers::renew(double &direction, double &distance, const CSvPnts &poi
         distance = dist(ends->first, ends->second, scale) * share;
 }
 
-QStringList sideBy(double direction, const QString &corner, const CFigures &figures)
+QStringList sideBy(double direction, const QString &corner, const CFigures &figures, const CSvPnts &points)
 {
-    constexpr double asTyped = 0.005, halfWay = 45;
-    for (const figure_rec *line : figures.linesThrough(corner)) {
+    const auto isBy = [direction](const PntXYZ &from, const PntXYZ &to) {
+        constexpr double asTyped = 0.005, halfWay = 45;
+        return dist(from, to) > 0 && std::abs(std::remainder(direction - azm(from, to), halfWay)) < asTyped;
+    };
+    const std::vector<const figure_rec *> lines = figures.linesThrough(corner);
+    for (const figure_rec *line : lines) {
         for (std::size_t end = 1; end < line->vertices.size(); ++end) {
             const PathVertex &from = line->vertices[end - 1], &to = line->vertices[end];
             const bool isAtCorner = from.point.name == corner || to.point.name == corner;
-            if (isAtCorner && !isArcKind(from.kind) && to.kind == Straight && dist(from.point, to.point) > 0
-                && std::abs(std::remainder(direction - azm(from.point, to.point), halfWay)) < asTyped)
+            if (isAtCorner && !isArcKind(from.kind) && to.kind == Straight && isBy(from.point, to.point))
                 return {from.point.name, to.point.name};
         }
+    }
+    const auto point = lines.empty() ? points.pointRecord(corner) : std::nullopt;
+    for (const bool isNext : {true, false}) {
+        Pnt neighbour = point.value_or(Pnt());
+        if (point && (isNext ? points.NextPointRecord(neighbour) : points.PrevPointRecord(neighbour))
+            && neighbour.code == point->code && isBy(*point, neighbour))
+            return {corner, neighbour.name};
     }
     return {};
 }

@@ -27,8 +27,9 @@ struct OffsetGivers {
 };
 
 /// The ends of a side at this corner, of which a typed direction runs along, square to or half way between: it was read
-/// off the plan of a building, say, and turns with that. Empty for any other direction.
-QStringList sideBy(double direction, const QString &corner, const CFigures &figures);
+/// off the plan of a building, say, and turns with that. Where the corner has no line, its neighbours of the list have
+/// the next corners. Empty for any other direction.
+QStringList sideBy(double direction, const QString &corner, const CFigures &figures, const CSvPnts &points);
 
 /// Where a stake was to stand beside a point of the project, and how high. With the point it is the whole design of a
 /// stake, wherever that lies by now.

@@ -525,6 +525,11 @@ TEST(Offset, ATypedDirectionIsThatOfAHouseWhereItFits)
     site.addFigure("HOUSE",
         {{corner("A", 0, 0), Straight}, {corner("B", 6, 10.3923), Straight}, {corner("C", 14.6603, 5.3923), Straight},
             {corner("M", 12, 1), ArcThrough}, {corner("D", 8.6603, -5), Straight}, {corner("A", 0, 0), Straight}});
+    for (const auto &[name, east, code] : {std::tuple("L1", 10, "AXIS"), {"L2", 20, "AXIS"}, {"L3", 20, "TREE"}}) {
+        Pnt point = corner(name, east, code == std::string("TREE") ? 10 : east * 0.1763270);
+        point.code = QLatin1StringView(code);
+        site.store(point);
+    }
     const struct {
         const char *name, *point;
         double direction;
@@ -537,10 +542,13 @@ TEST(Offset, ATypedDirectionIsThatOfAHouseWhereItFits)
         {"to the north", "A", 0, ""},
         {"beside an arc", "D", 120, "D A"},
         {"no corner", "P", 210, ""},
+        {"of a list without lines", "L2", 260, "L2 L1"},
+        {"beside another thing in the list", "L2", 0, ""},
     };
     for (const auto &[name, point, direction, side] : rows) {
         SCOPED_TRACE(name);
-        EXPECT_EQ(sideBy(direction, point, site.coding.figures()).join(u' ').toStdString(), side);
+        EXPECT_EQ(
+            sideBy(direction, point, site.coding.figures(), site.project.points()).join(u' ').toStdString(), side);
     }
 }
 

@@ -127,7 +127,7 @@ PointOffset CStkPntDlg::typedOffset() const
                  distance = m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined);
     QStringList ofDirection = m_direction->points();
     if (ofDirection.isEmpty() && distance != 0)
-        ofDirection = sideBy(direction, m_design.name, m_bench.coding.figures());
+        ofDirection = sideBy(direction, m_design.name, m_bench.coding.figures(), m_bench.points);
     return {.direction = direction,
         .distance = distance,
         .givers = OffsetGivers::of(direction, ofDirection, distance, m_distance->points(), m_bench.points,
