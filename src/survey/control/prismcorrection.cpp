@@ -1,9 +1,11 @@
 #include "survey/control/prismcorrection.h"
 
 #include "corrections/recordline.h"
+#include "foundation/text.h"
 #include "job/notes/checknote.h"
 #include "job/notes/prismnote.h"
 #include "job/notes/recordwords.h"
+#include "text_job.h"
 
 #include <algorithm>
 #include <functional>
@@ -45,7 +47,51 @@ Correction longerDistances(const QStringList &lines, double by, const std::funct
     return correction;
 }
 
+/// The constant that the program or the instrument adds from there on.
+bool tellsConstant(const QString &record)
+{
+    static const QString target = "--" + CLoadStr(text::TargetNote),
+                         offset = "--" + CLoadStr(text::PrismOffsetNote).section(u"%1"_qs, 0, 0);
+    return record.startsWith(target) || record.startsWith(offset);
+}
+
 } // namespace
+
+ChosenPrisms::ChosenPrisms(const QStringList &lines) : m_shots(std::size_t(lines.size()))
+{
+    std::map<std::pair<QString, QString>, int> numbers;
+    QString constant, own;
+    int prism = 0, last = 0, choices = 0;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const QString &record = lines[line];
+        const auto noted = readPrismNote(record);
+        if (noted || tellsConstant(record) || prism == 0) {
+            own = noted.value_or(own);
+            constant = tellsConstant(record) ? record : constant;
+            prism = numbers.try_emplace({constant, own}, int(numbers.size()) + 1).first->second;
+        }
+        m_shots[line].prism = prism;
+        if (!isRecord(record, {"SS", "TR", "SK"}))
+            continue;
+        choices += std::exchange(last, prism) != prism;
+        m_shots[line].choice = choices;
+    }
+}
+
+QString ChosenPrisms::stationFromCorner(const QStringList &lines, qsizetype shot) const
+{
+    qsizetype setup = shot;
+    while (setup > 0 && !isRecord(lines[setup], "OC"))
+        --setup;
+    const QString station = fieldOf(lines[setup], 1).trimmed();
+    qsizetype corner = setup;
+    while (corner > 0 && !lines[corner].endsWith(u"--Pnt for Origin"))
+        --corner;
+    qsizetype first = corner; // set-up behind it
+    while (first < setup && !isRecord(lines[first], "OC"))
+        ++first;
+    return corner > 0 && isAlike(corner, shot) && fieldOf(lines[first], 1).trimmed() == station ? station : QString();
+}
 
 Correction correctionOfPrism(const QStringList &lines, const QString &prism, double by)
 {

@@ -2,6 +2,27 @@
 
 #include "corrections/correction.h"
 
+#include <vector>
+
+/// Which prism was chosen for each shot, as the records tell by its constant, or by its name where it is the surveyor's
+/// own.
+class ChosenPrisms {
+public:
+    explicit ChosenPrisms(const QStringList &lines);
+    /// The same number until another one was chosen; 0 for what is no shot.
+    int choiceOf(qsizetype line) const { return m_shots[line].choice; }
+    /// Also of sights to control, for which another one is chosen in between.
+    bool isAlike(qsizetype shot, qsizetype other) const { return m_shots[shot].prism == m_shots[other].prism; }
+    /// The station of that set-up, where it was found from a corner with this prism; else empty. It does not follow.
+    QString stationFromCorner(const QStringList &lines, qsizetype shot) const;
+
+private:
+    struct Shot {
+        int prism = 0, choice = 0;
+    };
+    std::vector<Shot> m_shots; // by line
+};
+
 /// The constant of a prism should have been larger by so much, in the project's unit: the distances that were measured
 /// to it are as much too short.
 Correction correctionOfPrism(const QStringList &lines, const QString &prism, double by);

@@ -40,3 +40,20 @@ TEST(PrismCorrection, ASetupToldAgainKeepsThePrismOfItsSight)
     EXPECT_EQ(corrected("Mini"), std::vector<qsizetype>{3});
     EXPECT_EQ(corrected("Round"), (std::vector<qsizetype>{1, 5}));
 }
+
+// A pole keeps its height when another prism is put on it, and the backsight has one of its own.
+TEST(PrismCorrection, EndsWhereAnotherPrismWasChosen)
+{
+    const QString shot = "SS,OP1,FP3,AR0.00000,ZE90.00000,SD50.0000,--", fixed = "--Target: Fixed constant 17.5mm",
+                  round = "--Target: Round constant 0.0mm";
+    const QStringList lines{fixed, "RS,PN1,CR0.00000,ZE90.00000,SD50.0000", round,
+        "RS,PN2,CR0.00000,ZE90.00000,SD50.0000", shot, fixed, "BR,OP1,BP2,AR0.00000,ZE90.00000,SD100.0000", round, shot,
+        "--Target: 360 constant 23.1mm", shot, "--Prism,Mini", shot, "--Prism,", shot, round, shot};
+    const ChosenPrisms prisms(lines);
+    std::vector<int> choices;
+    for (const qsizetype line : {3, 4, 8, 10, 12, 14, 16})
+        choices.push_back(prisms.choiceOf(line));
+    EXPECT_EQ(choices, (std::vector{0, 1, 1, 2, 3, 4, 5}));
+    EXPECT_TRUE(prisms.isAlike(3, 4));
+    EXPECT_FALSE(prisms.isAlike(1, 4));
+}

@@ -11,6 +11,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
+#include "survey/control/prismcorrection.h"
 #include "survey/control/ui/baseheightdlg.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/control/ui/prismconstantdlg.h"
@@ -28,6 +29,7 @@
 #include <QLabel>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -110,13 +112,48 @@ void MeasuredHeightDlg::offerPrism()
     connect(button, &CBtn::clicked, this, [this] {
         if (!mayDropTyped(*this))
             return;
-        HeightCorrection shots = m_correction;
-        if (m_takesShared)
-            shots.lines = m_shared;
-        askOfUnlisted(shots);
-        if (PrismConstantDlg(m_manager, shots.lines).DoModal() == Ok)
+        if (PrismConstantDlg(m_manager, [this] { return askOfPrism(); }).DoModal() == Ok)
             EndDialog(Ok);
     });
+}
+
+/// The shots that were measured with a wrong constant. It ends where another prism was chosen, though the pole may have
+/// kept its height, and goes on in the next set-up.
+std::vector<qsizetype> MeasuredHeightDlg::askOfPrism()
+{
+    const ChosenPrisms prisms(m_lines);
+    HeightCorrection shots = m_correction;
+    std::set<int> choices;
+    for (const qsizetype line : m_correction.lines)
+        choices.insert(prisms.choiceOf(line));
+    const auto isChosen = [&](qsizetype line) { return choices.contains(prisms.choiceOf(line)); };
+    const auto take = [&shots](const std::vector<qsizetype> &lines) {
+        shots.lines.insert(shots.lines.end(), lines.begin(), lines.end());
+        std::ranges::sort(shots.lines);
+    };
+    if (m_takesShared) {
+        shots.lines = m_shared;
+        std::erase_if(shots.lines, std::not_fn(isChosen));
+    }
+    askOfUnlisted(shots, text::PrismConstantTitle);
+    if (isOfOnePoint() && !m_takesShared)
+        return shots.lines;
+    std::vector<qsizetype> others, control;
+    for (qsizetype line = shots.lines.front(); m_takesShared && line < m_lines.size(); ++line)
+        if (isRecord(m_lines[line], {"SS", "TR", "SK"}) && !shots.includes(line) && isChosen(line))
+            others.push_back(line);
+    if (wasWrongOn(others, text::RawAskAlike, text::PrismConstantTitle))
+        take(others);
+    const qsizetype first = shots.lines.front(), last = shots.lines.back();
+    const std::vector<qsizetype> ofSetup = m_heights.at(first, MeasuredHeight::Instrument).lines; // from its sights on
+    for (qsizetype line = ofSetup.empty() ? first : ofSetup.front(); line < last; ++line)
+        if (isRecord(m_lines[line], "RS") && !shots.includes(line) && prisms.isAlike(line, first))
+            control.push_back(line);
+    if (wasWrongOn(control, text::PrismOfFreeStation, text::PrismConstantTitle))
+        take(control);
+    if (const QString station = prisms.stationFromCorner(m_lines, first); !station.isEmpty())
+        m_bench.questions.tell(CLoadStr(text::PrismConstantTitle), CLoadStr(text::PrismOfCorner).arg(station));
+    return shots.lines;
 }
 
 /// A pole was used for one point after the other, until another height was set.
@@ -257,7 +294,7 @@ void MeasuredHeightDlg::showAction()
     okButton()->setEnabled(!isOver && (!m_height->value() || changedHeight())); // what cannot be read is told
 }
 
-bool MeasuredHeightDlg::wasWrongOn(const std::vector<qsizetype> &lines, int question)
+bool MeasuredHeightDlg::wasWrongOn(const std::vector<qsizetype> &lines, int question, int value)
 {
     QStringList points;
     for (const qsizetype line : lines)
@@ -269,15 +306,16 @@ bool MeasuredHeightDlg::wasWrongOn(const std::vector<qsizetype> &lines, int ques
     if (!points.isEmpty())
         names.prepend(question == text::RawAskAlike ? shortList(points) : namedPoints(points));
     return !names.isEmpty()
-        && CPrompt(title()).AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), 1, {},
-               CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+        && CPrompt(CLoadStr(value))
+               .AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), 1, {}, CLoadStr(text::RawAlikeWrong),
+                   CLoadStr(text::RawAlikeRight))
         == 1;
 }
 
-void MeasuredHeightDlg::askOfUnlisted(HeightCorrection &correction)
+void MeasuredHeightDlg::askOfUnlisted(HeightCorrection &correction, int value)
 {
     const auto unlisted = isOfPoles() ? m_heights.unlistedBeside(correction, m_bench.points) : std::vector<qsizetype>();
-    if (!wasWrongOn(unlisted, text::RawAskAlike))
+    if (!wasWrongOn(unlisted, text::RawAskAlike, value))
         return;
     correction.lines.insert(correction.lines.end(), unlisted.begin(), unlisted.end());
     std::ranges::sort(correction.lines);
@@ -290,10 +328,11 @@ void MeasuredHeightDlg::askOfControl(HeightCorrection &correction)
     if (isOf(MeasuredHeight::Instrument))
         return;
     const bool isOfSite = isOf(MeasuredHeight::Antenna);
+    const int ofHeight = labelOf(m_correction.of);
     std::vector<qsizetype> others
         = isOfSite ? m_heights.othersOfSiteFit(correction) : m_heights.othersOfFreeStation(correction);
     if (others.empty())
-        return askOfUnlisted(correction);
+        return askOfUnlisted(correction, labelOf(m_correction.of));
     const auto take = [&others](const auto &belongs) {
         const auto first = std::stable_partition(others.begin(), others.end(), std::not_fn(belongs));
         const std::vector<qsizetype> taken(first, others.end());
@@ -305,11 +344,11 @@ void MeasuredHeightDlg::askOfControl(HeightCorrection &correction)
         return isRecord(m_lines[line], {"BK", "BR"});
     });
     std::vector<qsizetype> wrong;
-    if (wasWrongOn(control, isOfSite ? text::HeightOfSiteFit : text::HeightOfFreeStation))
+    if (wasWrongOn(control, isOfSite ? text::HeightOfSiteFit : text::HeightOfFreeStation, ofHeight))
         wrong = control;
     const bool movesControl = !wrong.empty() || std::ranges::any_of(correction.lines, isControl);
     // Whoever has taken along all that came after has left the others out.
-    if ((movesControl || !m_takesShared) && wasWrongOn(others, text::RawAskAlike))
+    if ((movesControl || !m_takesShared) && wasWrongOn(others, text::RawAskAlike, ofHeight))
         wrong.insert(wrong.end(), others.begin(), others.end());
     if (wrong.empty())
         return;

@@ -40,9 +40,11 @@ private:
     qsizetype countCorrected() const { return m_takesShared ? m_sharing : m_measured; }
     void showAction();
     std::optional<double> changedHeight() const;
-    bool wasWrongOn(const std::vector<qsizetype> &lines, int question);
+    /// The value that is asked about is told above the question.
+    bool wasWrongOn(const std::vector<qsizetype> &lines, int question, int value);
     void askOfControl(HeightCorrection &correction);
-    void askOfUnlisted(HeightCorrection &correction);
+    void askOfUnlisted(HeightCorrection &correction, int value);
+    std::vector<qsizetype> askOfPrism();
     bool isConfirmed(HeightCorrection &correction, bool &endsSetup);
     void offerForNext(const HeightCorrection &correction);
 

@@ -9,9 +9,9 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
-PrismConstantDlg::PrismConstantDlg(CSetupManager &manager, const std::vector<qsizetype> &shots)
+PrismConstantDlg::PrismConstantDlg(CSetupManager &manager, std::function<std::vector<qsizetype>()> askForShots)
     : m_manager(manager),
-      m_shots(shots)
+      m_askForShots(std::move(askForShots))
 {
     const QString millimetres = QStringLiteral("mm");
     SetTitle(CLoadStr(text::PrismConstantTitle));
@@ -32,6 +32,6 @@ void PrismConstantDlg::OnOK()
         return form()->refuse(field);
     }
     if (offerPrismCorrection(
-            m_manager, m_shots, *readPrismConstant(m_before->text()), *readPrismConstant(m_now->text())))
+            m_manager, m_askForShots(), *readPrismConstant(m_before->text()), *readPrismConstant(m_now->text())))
         CXGDialog::OnOK();
 }

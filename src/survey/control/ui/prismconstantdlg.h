@@ -2,6 +2,7 @@
 
 #include "uikit/ui/dialogs/xgdialog.h"
 
+#include <functional>
 #include <vector>
 
 class CEditEx;
@@ -11,13 +12,13 @@ class CSetupManager;
 class PrismConstantDlg : public CXGDialog {
 public:
     /// By their lines in the project's raw data files.
-    PrismConstantDlg(CSetupManager &manager, const std::vector<qsizetype> &shots);
+    PrismConstantDlg(CSetupManager &manager, std::function<std::vector<qsizetype>()> askForShots);
 
 protected:
     void OnOK() override;
 
 private:
     CSetupManager &m_manager;
-    const std::vector<qsizetype> m_shots;
+    const std::function<std::vector<qsizetype>()> m_askForShots;
     CEditEx *m_before, *m_now;
 };
