@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "drawing/runs.h"
+#include "foundation/geometry/chords.h"
 #include "foundation/geometry/cogocalc.h"
 
 namespace {
@@ -22,15 +23,27 @@ std::vector<scene::Arc> arcsOf(const PntXYZ &start, const PntXYZ &middle, const 
         .endZ = end.z}};
 }
 
-/// The steps count from the start of the first arc. Where two arcs meet there is a vertex as well.
-void addInnerPoints(std::vector<PntXYZ> &line, const std::vector<scene::Arc> &arcs, double step)
+/// In radians. With the same angle for all, the chords of a wide arc would leave it by decimetres.
+double stepAlong(const std::vector<scene::Arc> &arcs, double widest)
 {
+    double turn = 0, length = 0;
+    for (const scene::Arc &arc : arcs) {
+        turn += std::abs(arc.sweepRadians);
+        length += std::abs(arc.sweepRadians) * arc.radius;
+    }
+    return std::min(degToRad(widest), turn / chordsOf(length, turn));
+}
+
+/// The steps count from the start of the first arc. Where two arcs meet there is a vertex as well.
+void addInnerPoints(std::vector<PntXYZ> &line, const std::vector<scene::Arc> &arcs, double widestStep)
+{
+    const double step = stepAlong(arcs, widestStep);
     constexpr double rounding = 1e-4; // of a step: no chord is made of what rounded coordinates leave over
     double next = 1;
     for (const scene::Arc &arc : arcs) {
         if (&arc != &arcs.front())
             line.push_back(surveyPoint(arc.at(0)));
-        const double steps = std::abs(arc.sweepRadians) / degToRad(step);
+        const double steps = std::abs(arc.sweepRadians) / step;
         for (; next < steps - rounding; ++next)
             line.push_back(surveyPoint(arc.at(next / steps)));
         next -= steps;
@@ -73,7 +86,7 @@ std::vector<FigureSpan> spansOf(const figure_rec &figure)
     return spans;
 }
 
-std::vector<PntXYZ> flattened(const figure_rec &figure, double arcStep, int splinePieces)
+std::vector<PntXYZ> flattened(const figure_rec &figure, double widestStep, int splinePieces)
 {
     std::vector<PntXYZ> line;
     if (figure.first())
@@ -86,7 +99,7 @@ std::vector<PntXYZ> flattened(const figure_rec &figure, double arcStep, int spli
             line.insert(line.end(), curve.begin() + 1, curve.end() - 1);
         } else if (isArcKind(span.kind)) {
             const std::vector<scene::Arc> arcs = arcsOf(start, second, end, span.kind);
-            addInnerPoints(line, arcs, arcStep);
+            addInnerPoints(line, arcs, widestStep);
             if (arcs.empty() && span.kind == ArcThrough)
                 line.push_back(second);
         }

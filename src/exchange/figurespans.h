@@ -13,9 +13,9 @@ struct FigureSpan {
 /// Each begins where the one before ends. The centre of an arc that has no end yet is no part of the line.
 std::vector<FigureSpan> spansOf(const figure_rec &figure);
 
-/// The figure as straight pieces: arcs in steps of so many degrees from their start, smooth curves in so many pieces
-/// between two vertices.
-std::vector<PntXYZ> flattened(const figure_rec &figure, double arcStep, int splinePieces);
+/// The figure as straight pieces: arcs in steps of so many degrees from their start, or in shorter ones that stay
+/// beside a wide arc, and smooth curves in so many pieces between two vertices.
+std::vector<PntXYZ> flattened(const figure_rec &figure, double widestStep, int splinePieces);
 
 inline bool lacksElevation(const std::vector<PntXYZ> &line)
 {

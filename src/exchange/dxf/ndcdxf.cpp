@@ -18,7 +18,7 @@ using Fixed = ExportFile::Fixed;
 
 constexpr int decimals = 6, labelDecimals = 3;
 constexpr double labelIndent = 0.25, labelSpacing = 1.25; // text heights
-constexpr double arcStep = 1; // degree
+constexpr double widestArcStep = 1; // degree
 const QString defaultLayer = NDCDxf::layerWithoutCode.toString();
 
 /// A value line. The file is in Windows-1252; other letters are written as \U+03A9. A caret begins a control code
@@ -252,7 +252,7 @@ int NDCDxf::writeFigures(ExportFile &file)
     int withoutElevation = 0;
     for (std::size_t i = 0; file.step() && i < figures.size(); ++i) {
         const figure_rec &figure = *figures[i];
-        const auto line = flattened(figure, arcStep, m_project.programSettings().display.viewResolution);
+        const auto line = flattened(figure, widestArcStep, m_project.programSettings().display.viewResolution);
         if (line.size() < 2)
             continue;
         const Look look = lookOf(layerFor(figure.code), LineColourOfCode(figure.code));

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr double arcStep = 6; // degrees
+constexpr double widestArcStep = 6; // degrees
 constexpr int nameWidth = 32, numberWidth = 16, decimals = 6;
 constexpr int pointsBetweenNews = 4096;
 constexpr int gatheredPercent = 50;
@@ -59,7 +59,7 @@ ShapeSet figureSet(const QString &projectName, const CFigures &figures, int &wit
     ShapeSet set(projectName + QStringLiteral("_PolyLine"), ShapeSet::Lines, {{"NAME", 'C', nameWidth}});
     for (const auto &figure : figures.figures()) {
         // Smooth curves go by their vertices. A line of one point is no valid shape.
-        const std::vector<PntXYZ> line = flattened(*figure, arcStep, 1);
+        const std::vector<PntXYZ> line = flattened(*figure, widestArcStep, 1);
         if (line.size() < 2)
             continue;
         set.add(line, {figure->code});

@@ -35,6 +35,17 @@ struct Exports : testing::Test, OpenProject {
         EXPECT_TRUE(reader.read(name).isDone());
         return reader.drawing();
     }
+    std::vector<PntXYZ> shapeOfLine(int number) const
+    {
+        SHPHandle lines = SHPOpen(qPrintable(file("Shapefiles/Job7_PolyLine.shp")), "rb");
+        SHPObject *line = SHPReadObject(lines, number);
+        std::vector<PntXYZ> vertices;
+        for (int i = 0; i < line->nVertices; ++i)
+            vertices.push_back({line->padfX[i], line->padfY[i], line->padfZ[i]});
+        SHPDestroyObject(line);
+        SHPClose(lines);
+        return vertices;
+    }
     ExchangeOutcome exportSdr(const QByteArray &records)
     {
         write("other.raw", records);
@@ -130,16 +141,13 @@ TEST_F(Exports, ShapefilesHoldArcsAsChordsAndLeaveTheProjectAlone)
     EXPECT_EQ(read("Job7.dbf"), table);
     EXPECT_EQ(read("Shapefiles/Job7.cpg"), "UTF-8");
 
-    SHPHandle lines = SHPOpen(qPrintable(file("Shapefiles/Job7_PolyLine.shp")), "rb");
-    SHPObject *line = SHPReadObject(lines, 0);
-    ASSERT_EQ(line->nVertices, 17);
+    const std::vector<PntXYZ> line = shapeOfLine(0);
+    ASSERT_EQ(line.size(), 90u);
     double length = 0;
-    for (int i = 1; i < line->nVertices; ++i)
-        length += std::hypot(line->padfX[i] - line->padfX[i - 1], line->padfY[i] - line->padfY[i - 1]);
-    EXPECT_NEAR(length, 178.504, 0.0005);
-    EXPECT_NEAR(line->padfZ[2], 11, 1e-9);
-    SHPDestroyObject(line);
-    SHPClose(lines);
+    for (std::size_t i = 1; i < line.size(); ++i)
+        length += dist(line[i - 1], line[i]);
+    EXPECT_NEAR(length, 100 + 25 * M_PI, 0.002);
+    EXPECT_NEAR(line[45].z, 17.5, 1e-9);
 
     DBFHandle rows = DBFOpen(qPrintable(file("Shapefiles/Job7.dbf")), "rb");
     EXPECT_STREQ(DBFReadStringAttribute(rows, 4, DBFGetFieldIndex(rows, "CODE")), "Böschung Ž");
@@ -192,25 +200,53 @@ TEST_F(Exports, AnArcPassesThePointThatWasMeasuredOnIt)
     addFigure("KERB",
         {{namedPoint("A", 0, 0, 10), Straight}, {namedPoint("B", 5, 0.1, 9.7), ArcThrough},
             {namedPoint("C", 10, 0, 10), Straight}});
-    // Three quarters of a circle: steps of 6 degrees count from the start, and E lies on one.
+    // Three quarters of a small circle: steps of 6 degrees count from the start, and E lies on one.
     addFigure("ISLAND",
-        {{namedPoint("D", 0, 10, 1), Straight}, {namedPoint("E", 10, 0, 3), ArcThrough},
-            {namedPoint("F", -10, 0, 1), Straight}});
+        {{namedPoint("D", 0, 1, 1), Straight}, {namedPoint("E", 1, 0, 3), ArcThrough},
+            {namedPoint("F", -1, 0, 1), Straight}});
     ASSERT_TRUE(exportShapes().isDone());
-    SHPHandle lines = SHPOpen(qPrintable(file("Shapefiles/Job7_PolyLine.shp")), "rb");
     const struct {
-        int vertices, middle;
-        double x, y, z;
-    } rows[] = {{3, 1, 5, 0.1, 9.7}, {46, 15, 10, 0, 3}};
+        std::size_t vertices, middle;
+        PntXYZ place;
+    } rows[] = {{9, 4, {5, 0.1, 9.7}}, {46, 15, {1, 0, 3}}};
     for (int i = 0; i < 2; ++i) {
-        SHPObject *line = SHPReadObject(lines, i);
-        EXPECT_EQ(line->nVertices, rows[i].vertices);
-        EXPECT_NEAR(line->padfX[rows[i].middle], rows[i].x, 1e-9);
-        EXPECT_NEAR(line->padfY[rows[i].middle], rows[i].y, 1e-9);
-        EXPECT_NEAR(line->padfZ[rows[i].middle], rows[i].z, 1e-9);
-        SHPDestroyObject(line);
+        const std::vector<PntXYZ> line = shapeOfLine(i);
+        ASSERT_EQ(line.size(), rows[i].vertices);
+        EXPECT_LT(dist(line[rows[i].middle], rows[i].place), 1e-9);
+        EXPECT_NEAR(line[rows[i].middle].z, rows[i].place.z, 1e-9);
     }
-    SHPClose(lines);
+}
+
+TEST_F(Exports, StraightPiecesStayBesideTheArc)
+{
+    // The last is what a wrong digit makes of a kerb.
+    const struct {
+        double radius, length, off;
+    } rows[] = {{8, 10, 0.002}, {50, 20, 0.002}, {250, 40, 0.002}, {1000, 60, 0.002}, {5e5, 1.5e6, 0.3}};
+    for (int i = 0; const auto &[radius, length, off] : rows) {
+        const auto at = [&](double share) {
+            const double turn = length * share / radius;
+            return namedPoint(QString::number(++i), radius * std::cos(turn), radius * std::sin(turn), 10);
+        };
+        addFigure("RAIL", {{at(0), Straight}, {at(0.3), ArcThrough}, {at(1), Straight}});
+    }
+    ASSERT_TRUE(exportShapes().isDone());
+    ASSERT_TRUE(dxf.ExportDxf(file("job.dxf"), {.points = false}).isDone());
+    const DxfDrawing drawing = readDxf("job.dxf");
+    ASSERT_EQ(drawing.shapes.size(), std::size(rows));
+    auto drawn = drawing.points.begin();
+    for (std::size_t i = 0; i < std::size(rows); ++i) {
+        std::vector<PntXYZ> inDxf;
+        for (std::size_t count = drawing.shapes[i].pointCount; count > 0; --count, ++drawn)
+            inDxf.push_back({drawn->x, drawn->y, drawn->z});
+        for (const std::vector<PntXYZ> &line : {shapeOfLine(int(i)), inDxf}) {
+            EXPECT_LE(line.size(), 2002u);
+            for (std::size_t to = 1; to < line.size(); ++to) {
+                const PntXYZ &a = line[to - 1], &b = line[to];
+                EXPECT_NEAR(std::hypot(a.x + b.x, a.y + b.y) / 2, rows[i].radius, rows[i].off + 1e-5);
+            }
+        }
+    }
 }
 
 TEST_F(Exports, TheFieldBookFollowsEverySegment)

@@ -3,6 +3,7 @@
 #include "coding/path.h"
 #include "datamodel/tables/figuretable.h"
 #include "document/roads/coordgeomqm.h"
+#include "foundation/geometry/chords.h"
 
 #include <algorithm>
 
@@ -341,16 +342,12 @@ std::vector<PntXYZ> StakeLine::crossings(const PntXYZ &place, double azimuth) co
 
 std::vector<std::vector<PntXYZ>> StakeLine::outline() const
 {
-    // The map is zoomed to centimetres while staking, so a chord must not stand off its curve by more than this.
-    constexpr double sag = 0.002;
-    constexpr int mostChords = 2000;
     std::vector<std::vector<PntXYZ>> runs;
     for (int number = 0; number < pieceCount(); ++number) {
         const PlanPiece &piece = m_geometry->piece(number);
         const double quarterTurn
             = degToRad(difazm(piece.azimuthAt(piece.length() * 0.75), piece.azimuthAt(piece.length())));
-        const double needed = std::sqrt(piece.length() * 4 * std::abs(quarterTurn) / (8 * sag));
-        const int chords = std::clamp(int(std::ceil(needed)), 1, mostChords);
+        const int chords = chordsOf(piece.length(), 4 * quarterTurn);
         auto &run = runs.emplace_back();
         for (int i = 0; i <= chords; ++i)
             run.push_back(piece.pointAt(piece.length() * i / chords));
