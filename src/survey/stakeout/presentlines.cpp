@@ -72,6 +72,21 @@ bool hasSegment(const figure_rec &figure, const QStringList &segment)
     return ends && apart(ends->first, ends->second) + 1 == std::size_t(segment.size());
 }
 
+/// Without its former end, or opened where it was closed, a line still counts from its first point past the segment.
+std::optional<std::pair<std::size_t, std::size_t>> runFrom(
+    const figure_rec &figure, const QString &first, const QStringList &segment)
+{
+    const auto begin = std::ranges::find(figure.vertices, first, [](const auto &vertex) { return vertex.point.name; });
+    const auto along = nearestPair(figure, segment.front(), segment.back());
+    if (begin == figure.vertices.end() || !along || figure.isClosed() || !hasSegment(figure, segment))
+        return std::nullopt;
+    const auto from = std::size_t(begin - figure.vertices.begin());
+    if (from <= along->first && along->first < along->second)
+        return std::pair(from, figure.vertices.size() - 1);
+    return from >= along->first && along->first > along->second ? std::optional(std::pair(from, std::size_t(0)))
+                                                                : std::nullopt;
+}
+
 } // namespace
 
 PresentDesign PresentLines::designOf(
@@ -96,6 +111,9 @@ PresentDesign PresentLines::designOf(
             found = Run{figure->id, run->first, run->second};
         isSegmentThere |= hasIt;
     }
+    for (const figure_rec *figure : found ? std::set<const figure_rec *>() : figures)
+        if (const auto run = runFrom(*figure, first, segment))
+            found = Run{figure->id, run->first, run->second};
     if (!found)
         return {.isGone = !isSegmentThere};
     // A closed line has one point at both ends, so only the segment tells which way the stations go.
