@@ -105,6 +105,21 @@ double DrawnCorners::shareNear(const DrawnCorners &others, double reach) const
     return tried == 0 ? 0 : double(near) / tried;
 }
 
+DrawingSize DrawnCorners::size() const
+{
+    if (m_corners.empty())
+        return {};
+    std::vector<double> eastings, northings;
+    for (const PntXYZ &corner : m_corners) {
+        eastings.push_back(corner.x);
+        northings.push_back(corner.y);
+    }
+    std::ranges::sort(northings);
+    const std::size_t count = m_corners.size(), middle = count / 2, lower = count / 4, upper = count - 1 - lower;
+    return {{eastings[middle], northings[middle], undefined},
+        std::hypot(eastings[upper] - eastings[lower], northings[upper] - northings[lower]), int(count)};
+}
+
 double besideInNextVersion(const CSurveyUtility &units) { return units.ConvertDistance(1, unit::Metre, unit::Display); }
 
 BackgroundLayers::BackgroundLayers(
@@ -374,6 +389,15 @@ DrawnCorners BackgroundLayers::corners() const
     return DrawnCorners(std::move(corners));
 }
 
+std::vector<DrawingSize> BackgroundLayers::drawingSizes() const
+{
+    std::vector<DrawingSize> sizes;
+    for (const RecTree &layer : m_layers)
+        if (layer.kind == RecTree::DxfFile)
+            sizes.push_back(cornersOf(layer).size());
+    return sizes;
+}
+
 QHash<QString, PntXYZ> BackgroundLayers::pointsOn(const DrawnCorners &corners) const
 {
     QHash<QString, PntXYZ> found;
@@ -423,9 +447,10 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(const std::vector<const
 
 /// Those that stay where the version before had their corners have this in their records, so that they are named
 /// whenever that counts.
-std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, PntXYZ> &cornersBefore, bool isDrawingGone)
+std::optional<Failure> BackgroundLayers::notePointsLeft(
+    const QHash<QString, PntXYZ> &cornersBefore, const std::optional<DrawingSize> &gone)
 {
-    if (cornersBefore.isEmpty() || (isDrawingGone && cornersBefore.size() > mostTakenByHand))
+    if (cornersBefore.isEmpty() || (gone && cornersBefore.size() > mostTakenByHand))
         return std::nullopt;
     const DrawnCorners present = corners();
     RawRecords records = m_project.points().raw().records();
@@ -435,7 +460,9 @@ std::optional<Failure> BackgroundLayers::notePointsLeft(const QHash<QString, Pnt
         const bool isLifted = now && point && std::abs(point->z - corner.z) < roundingOf(point->z)
             && std::abs(now->z - corner.z) >= sameCorner;
         if (point && (!now || isLifted))
-            records.WriteComment(DesignNote{name, *point, CornerRecipe{corner, isDrawingGone}.text()}.comment());
+            records.WriteComment(
+                DesignNote{name, *point, CornerRecipe{corner, gone.has_value(), gone.value_or(DrawingSize())}.text()}
+                    .comment());
     }
     return m_project.points().raw().Append(records);
 }
@@ -668,9 +695,10 @@ bool BackgroundLayers::remove(const RecTree &layer)
             return false;
     }
     const auto cornersBefore = layer.kind == RecTree::Picture ? QHash<QString, PntXYZ>() : pointsOn(corners());
+    const DrawingSize size = layer.kind == RecTree::DxfFile ? cornersOf(layer).size() : DrawingSize();
     auto failure = takeAway(layer);
     if (!failure)
-        failure = notePointsLeft(cornersBefore, true);
+        failure = notePointsLeft(cornersBefore, size);
     if (failure) {
         m_questions.tell(title, failure->text);
         return false;

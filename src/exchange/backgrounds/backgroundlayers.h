@@ -3,6 +3,7 @@
 #include "coding/path.h"
 #include "exchange/backgrounds/rectree.h"
 #include "exchange/outcome.h"
+#include "job/notes/designnote.h"
 #include "project/projectsession.h"
 
 #include <list>
@@ -25,6 +26,7 @@ public:
     bool hasNear(const PntXYZ &place, double reach) const;
     /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
     double shareNear(const DrawnCorners &others, double reach) const;
+    DrawingSize size() const;
 
 private:
     std::vector<PntXYZ> m_corners; // by their eastings
@@ -72,6 +74,8 @@ public:
     /// What has taken the place of a straight that is gone: see lengthenedOn.
     std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight) const;
     DrawnCorners corners() const;
+    /// Of each drawing.
+    std::vector<DrawingSize> drawingSizes() const;
     /// Whether all of them could be read this time. Else nobody can tell what is gone from them.
     bool areRead() const
     {
@@ -130,7 +134,7 @@ private:
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> notePointsTaken(const std::vector<const CgPoint *> &points);
     [[nodiscard]] std::optional<Failure> notePointsLeft(
-        const QHash<QString, PntXYZ> &cornersBefore, bool isDrawingGone = false);
+        const QHash<QString, PntXYZ> &cornersBefore, const std::optional<DrawingSize> &gone = {});
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);
     void showAll();

@@ -62,6 +62,12 @@ void writeTiff(const QString &path, bool isTiled)
     TIFFClose(file);
 }
 
+QByteArray kerb(const QByteArray &height)
+{
+    return "0\nLINE\n8\nKERB\n10\n1000\n20\n2000\n30\n" + height + "\n11\n1080\n21\n2000\n31\n" + height + '\n';
+}
+QByteArray drawingOf(const QByteArray &lines) { return "0\nSECTION\n2\nENTITIES\n" + lines + "0\nENDSEC\n0\nEOF\n"; }
+
 } // namespace
 
 TEST_F(Layers, DrawingsKeepTheirOwnLayersAndStates)
@@ -231,6 +237,46 @@ TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
     EXPECT_EQ(noted(), taken + " M2 M1 gone");
 }
 
+TEST_F(Layers, TheNextVersionOfADeletedDrawingIsKnownHoweverFarItsCornersMoved)
+{
+    const auto places = [](double wide, int count, double north) {
+        QByteArray lines;
+        for (int i = 0; i < count; ++i)
+            lines += "0\nLINE\n8\nPARKING\n10\n" + QByteArray::number(1000 + i * wide) + "\n20\n"
+                + QByteArray::number(north) + "\n11\n" + QByteArray::number(1000 + i * wide) + "\n21\n"
+                + QByteArray::number(north + 5) + '\n';
+        return drawingOf(lines);
+    };
+    Pnt last(1012.5, 2000);
+    last.name = QStringLiteral("PK6");
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = last, .origin = PointOrigin::designed()}));
+    ASSERT_TRUE(layers.remove(added("plan_A.dxf", places(2.5, 6, 2000))));
+    QFile records(project.points().raw().fileName());
+    ASSERT_TRUE(records.open(QIODevice::ReadOnly));
+    std::optional<DesignNote> noted;
+    while (!records.atEnd())
+        if (auto note = DesignNote::read(records.readLine().trimmed()))
+            noted = note;
+    ASSERT_TRUE(noted);
+    const DrawingSize gone = CornerRecipe::read(noted->recipe).value().drawing;
+    const struct {
+        const char *name;
+        double wide;
+        int count;
+        double north;
+        bool isNext;
+    } rows[] = {{"wider places", 2.8, 6, 2000, true}, {"all moved by 3 m", 2.5, 6, 2003, true},
+        {"one place more", 2.5, 7, 2000, true}, {"the whole street", 2.5, 60, 2000, false},
+        {"another car park", 2.5, 6, 2040, false}};
+    for (const auto &[name, wide, count, north, isNext] : rows) {
+        SCOPED_TRACE(name);
+        const RecTree &drawing = added("other.dxf", places(wide, count, north));
+        ASSERT_EQ(layers.drawingSizes().size(), 1u);
+        EXPECT_EQ(layers.drawingSizes().front().isLike(gone), isNext);
+        ASSERT_TRUE(layers.remove(drawing));
+    }
+}
+
 TEST_F(Layers, PointsOfARoundedListComeFromTheirDrawing)
 {
     const PntXYZ corner{1010.004951, 2010.004949, 0}; // as far from its rounded places as any
@@ -370,15 +416,6 @@ TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWants
         EXPECT_EQ(next.isZeroMissing.has_value(), replaces);
         EXPECT_EQ(onMap(), replaces ? 1 : 4);
     }
-}
-
-static QByteArray kerb(const QByteArray &height)
-{
-    return "0\nLINE\n8\nKERB\n10\n1000\n20\n2000\n30\n" + height + "\n11\n1080\n21\n2000\n31\n" + height + '\n';
-}
-static QByteArray drawingOf(const QByteArray &lines)
-{
-    return "0\nSECTION\n2\nENTITIES\n" + lines + "0\nENDSEC\n0\nEOF\n";
 }
 
 TEST_F(Layers, OfALineInSeveralDrawingsTheLatestWithHeightsTells)

@@ -9,6 +9,8 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+#include <cmath>
+
 static constexpr QByteArrayView beforeRecipe = ",--";
 
 std::optional<DesignNote> DesignNote::read(QByteArrayView record)
@@ -36,12 +38,21 @@ QString DesignNote::comment() const
         + QLatin1StringView(beforeRecipe) + recipe;
 }
 
+bool DrawingSize::isLike(const DrawingSize &other) const
+{
+    const auto areLike = [](double one, double another) { return one <= 2 * another && another <= 2 * one; };
+    return corners > 0 && areLike(corners, other.corners) && areLike(across, other.across)
+        && std::hypot(middle.x - other.middle.x, middle.y - other.middle.y) <= std::max(across, other.across);
+}
+
 QString CornerRecipe::text() const
 {
     QJsonObject written{
         {"corner", QJsonArray{corner.x, corner.y, isDefined(corner.z) ? QJsonValue(corner.z) : QJsonValue()}}};
     if (isDrawingGone)
         written["drawing"] = "gone";
+    if (isDrawingGone && drawing.corners > 0)
+        written["size"] = QJsonArray{drawing.middle.x, drawing.middle.y, drawing.across, drawing.corners};
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 
@@ -51,7 +62,11 @@ std::optional<CornerRecipe> CornerRecipe::read(const QString &recipe)
     const QJsonArray place = read["corner"].toArray();
     const PntXYZ corner{
         place.at(0).toDouble(undefined), place.at(1).toDouble(undefined), place.at(2).toDouble(undefined)};
-    return crds_xyDefined(corner) ? std::optional(CornerRecipe{corner, read["drawing"] == "gone"}) : std::nullopt;
+    if (!crds_xyDefined(corner))
+        return std::nullopt;
+    const QJsonArray size = read["size"].toArray();
+    return CornerRecipe{corner, read["drawing"] == "gone",
+        {{size.at(0).toDouble(), size.at(1).toDouble(), undefined}, size.at(2).toDouble(), size.at(3).toInt()}};
 }
 
 QString SidesRecipe::text() const

@@ -20,10 +20,20 @@ struct DesignNote {
     QString comment() const;
 };
 
+/// Where a drawing lies and how much it has: its next version is known by that, however far its corners have moved.
+struct DrawingSize {
+    PntXYZ middle;
+    double across = 0; ///< of its inner half, since some lines lie astray
+    int corners = 0;
+
+    bool isLike(const DrawingSize &other) const;
+};
+
 /// The recipe of a point that lay on a corner of a drawing, or on a point of a design file.
 struct CornerRecipe {
     PntXYZ corner;
     bool isDrawingGone = false; ///< else another version has taken its place
+    DrawingSize drawing = {}; ///< that is gone; older records do not tell it
 
     QString text() const;
     /// Nothing for any other recipe.

@@ -43,15 +43,16 @@ static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &
 }
 
 /// Of a point that was taken from a corner. It has moved as far as that has. Where its drawing was deleted, only one
-/// that has a corner beside it can be the next version.
-static PresentDesign designOfCorner(
-    const Workbench &bench, const DrawnCorners &corners, const CornerRecipe &before, const PntXYZ &point)
+/// that has a corner beside it, or is as large and lies there, can be the next version.
+static PresentDesign designOfCorner(const Workbench &bench, const DrawnCorners &corners,
+    const std::vector<DrawingSize> &drawings, const CornerRecipe &before, const PntXYZ &point)
 {
     const auto now = corners.at(before.corner);
     if (!now && !bench.subjects.get<BackgroundLayers>().areRead())
         return {};
     if (!now)
-        return {.isGone = !before.isDrawingGone || corners.hasNear(before.corner, besideInNextVersion(bench.units))};
+        return {.isGone = !before.isDrawingGone || corners.hasNear(before.corner, besideInNextVersion(bench.units))
+                || std::ranges::any_of(drawings, [&](const DrawingSize &each) { return each.isLike(before.drawing); })};
     const bool hasHeight = now->z != 0 || before.corner.z == 0; // 0 may stand for a missing one
     return {std::make_shared<StakeTarget>(
         StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - before.corner.z : undefined}))};
@@ -103,14 +104,16 @@ StakeSources stakeSourcesOf(Workbench &bench)
             },
         .isNewGround = surfacesOf(bench) ? surfacesOf(bench)->newGround() : nullptr,
         .designOf =
-            [&bench, corners = std::make_shared<std::optional<DrawnCorners>>()](
-                const QString &recipe, const PntXYZ &former) {
+            [&bench, corners = std::make_shared<std::optional<DrawnCorners>>(),
+                drawings = std::make_shared<std::vector<DrawingSize>>()](const QString &recipe, const PntXYZ &former) {
                 const auto corner = CornerRecipe::read(recipe);
                 const auto sides = corner ? std::nullopt : SidesRecipe::read(recipe);
-                if ((corner || sides) && !*corners)
+                if ((corner || sides) && !*corners) {
                     *corners = bench.subjects.get<BackgroundLayers>().corners();
+                    *drawings = bench.subjects.get<BackgroundLayers>().drawingSizes();
+                }
                 if (corner)
-                    return designOfCorner(bench, **corners, *corner, former);
+                    return designOfCorner(bench, **corners, *drawings, *corner, former);
                 if (sides)
                     return designBeside(bench, **corners, *sides, former);
                 if (const auto onLine = LineStation::read(recipe))
