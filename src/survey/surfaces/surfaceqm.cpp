@@ -29,6 +29,8 @@
 namespace {
 
 constexpr int breakLinePieces = 8;
+// In metres: so near to a side of its foot lie points of that, unless they stand so far above or below it.
+constexpr double besideFoot = 0.05, aboveFoot = 0.15;
 /// More stored edges than this that differ from the free triangulation are worth a question.
 constexpr std::size_t manyEdges = 1000;
 
@@ -620,6 +622,18 @@ public:
         }) != m_sides.end();
     }
     bool has(const PntXYZ &place) const { return nv_point_in_polygon(m_boundary, place); }
+    /// Of the nearest side.
+    double heightBeside(const PntXYZ &place) const
+    {
+        double nearest = std::numeric_limits<double>::infinity(), height = undefined;
+        for (std::size_t i = 1; i < m_sides.size(); ++i) {
+            const PntXYZ &from = m_sides[i - 1], &to = m_sides[i], beside = nearestOnSegment(place, from, to);
+            if (const double away = dist(place, beside); away < nearest)
+                std::tie(nearest, height)
+                    = std::pair(away, pointBetween(from, to, dist(from, beside) / dist(from, to)).z);
+        }
+        return height;
+    }
 
 private:
     std::vector<PntXYZ> m_sides;
@@ -679,7 +693,7 @@ Ground SurfaceQM::ground(const OtherGround &otherwise) const
 Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const
 {
     const Inside inside(ring);
-    const double beside = m_sources.project.job().units.ConvertDistance(0.05, unit::Metre, unit::Display);
+    const double beside = m_sources.project.job().units.ConvertDistance(besideFoot, unit::Metre, unit::Display);
     const auto isWithin = [&](const PntXYZ &place) { return inside.has(place) || inside.isOnSide(place, beside); };
     Ground all = this->ground(otherwise);
     std::vector<PntXYZ> onSides;
@@ -742,9 +756,16 @@ Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const Ot
 std::vector<Pnt> SurfaceQM::pointsOnHeap(const std::vector<PntXYZ> &foot) const
 {
     const Inside inside(foot);
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    // Beside a side lie points of the foot, but also the top of a former heap, which would be taken for one.
+    const auto standsOnSide = [&](const PntXYZ &place) {
+        return inside.isOnSide(place, besideFoot * metre)
+            && std::abs(place.z - inside.heightBeside(place)) > aboveFoot * metre;
+    };
     std::vector<Pnt> points;
     for (const CgPointQM *point : groundPoints())
-        if (const Pnt place = point->NewPnt(); isDefined(place.z) && inside.has(place) && !inside.isOnSide(place))
+        if (const Pnt place = point->NewPnt();
+            isDefined(place.z) && (standsOnSide(place) || (inside.has(place) && !inside.isOnSide(place))))
             points.push_back(place);
     return points;
 }

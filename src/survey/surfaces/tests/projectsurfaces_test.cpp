@@ -889,8 +889,10 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     for (const char *name : {"G3", "G4"})
         ASSERT_TRUE(project.points().DeletePoint(name, false));
     measure("CROWN", 112, 12, 3, "HEAP");
-    measuredOn({"CROWN"}, "2001-05-31T16:00:00");
-    EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: point CROWN")));
+    measure("EDGE", 110, -0.03, 3, "HEAP"); // just outside the new foot
+    measuredOn({"CROWN", "EDGE"}, "2001-05-31T16:00:00");
+    EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: points CROWN, EDGE")));
+    ASSERT_TRUE(project.points().DeletePoint("EDGE", false));
     const auto asked = surveyor.asked.size();
     measuredOn({"A", "B", "C", "D", "TOP"}, "2001-05-31T17:00:00");
     EXPECT_THAT(report(foot), testing::Not(isHeap)) << "that month's heap";
