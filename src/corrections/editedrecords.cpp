@@ -45,11 +45,25 @@ std::optional<ReplayNote> renameIn(const QString &record)
 
 QString nameSince(const QStringList &lines, qsizetype line, const QString &name)
 {
+    return RenamedPoints(lines, line).nameSince(line, name);
+}
+
+RenamedPoints::RenamedPoints(const QStringList &lines, qsizetype first)
+{
+    for (qsizetype line = first; line < lines.size(); ++line)
+        if (const auto note = renameIn(lines[line]))
+            m_newNames[note->name].emplace(line, inRecord(note->text).trimmed());
+}
+
+QString RenamedPoints::nameSince(qsizetype line, const QString &name) const
+{
     QString now = name.trimmed();
-    for (; line < lines.size(); ++line) {
-        const auto note = renameIn(lines[line]);
-        if (note && note->name == now)
-            now = inRecord(note->text).trimmed();
+    for (auto names = m_newNames.find(now); names != m_newNames.end(); names = m_newNames.find(now)) {
+        const auto next = names->lower_bound(line);
+        if (next == names->end())
+            break;
+        line = next->first + 1;
+        now = next->second;
     }
     return now;
 }

@@ -4,7 +4,10 @@
 #include "job/footing/consequences.h"
 #include "job/notes/replaynote.h"
 
+#include <QHash>
 #include <QStringList>
+
+#include <map>
 
 class CTDSRaw;
 
@@ -21,3 +24,13 @@ QStringList withOldRecords(const RecordChange &change, const QString &remark, qs
 std::optional<ReplayNote> renameIn(const QString &record);
 /// The name by now of the point that a record in this line names.
 QString nameSince(const QStringList &lines, qsizetype line, const QString &name);
+
+/// The same for many points, without reading the records again for each.
+class RenamedPoints {
+public:
+    explicit RenamedPoints(const QStringList &lines, qsizetype first = 0);
+    QString nameSince(qsizetype line, const QString &name) const;
+
+private:
+    QHash<QString, std::map<qsizetype, QString>> m_newNames; // by the old one and the line of the note
+};

@@ -169,9 +169,18 @@ double firstTarget(const QStringList &lines, qsizetype line)
 
 bool HeightCorrection::includes(qsizetype line) const { return std::ranges::binary_search(lines, line); }
 
+void HeightCorrection::add(const std::vector<qsizetype> &more)
+{
+    lines.insert(lines.end(), more.begin(), more.end());
+    std::ranges::sort(lines);
+}
+
 // ---- Who gave them
 
-RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_made(std::size_t(lines.size()))
+RecordedHeights::RecordedHeights(const QStringList &lines)
+    : m_lines(lines),
+      m_renamed(lines),
+      m_made(std::size_t(lines.size()))
 {
     JobSoFar job;
     const RecordsAhead ahead(lines);
@@ -315,14 +324,37 @@ double RecordedHeights::heightAt(qsizetype line, Of of) const
 
 std::vector<qsizetype> RecordedHeights::sharing(qsizetype line, Of of) const
 {
-    const auto which = of == MeasuredHeight::Antenna ? &Made::antenna
-        : of == MeasuredHeight::Instrument           ? &Made::instrument
-                                                     : &Made::target;
-    std::vector<qsizetype> lines = with(which, m_made[line].*which);
-    std::erase_if(lines, [this, line](qsizetype other) {
+    const auto which = of == MeasuredHeight::Antenna ? &Made::antenna : &Made::target;
+    const qint32 giver = m_made[line].*which;
+    const auto isSetBetween = [&](qsizetype other) {
+        const qint32 another = m_made[other].*which;
+        return of == MeasuredHeight::Target && isShot(m_lines[other]) && another >= 0 && another != giver
+            && !isInserted(m_lines, another);
+    };
+    std::vector<qsizetype> lines;
+    for (qsizetype other = line; giver >= 0 && other < m_lines.size() && !isSetBetween(other); ++other) {
         const auto first = m_toldAgain.find(other);
-        return (first == m_toldAgain.end() ? other : first->second) < line;
-    });
+        if (m_made[other].*which == giver && (first == m_toldAgain.end() || first->second >= line))
+            lines.push_back(other);
+    }
+    return lines;
+}
+
+std::vector<qsizetype> RecordedHeights::sharingAgain(const HeightCorrection &height) const
+{
+    if (height.of != MeasuredHeight::Target)
+        return {};
+    std::set<qint32> givers;
+    for (const qsizetype line : height.lines)
+        givers.insert(m_made[line].target);
+    std::vector<qsizetype> lines;
+    const qsizetype start = height.lines.front();
+    for (qsizetype line = start; line < m_lines.size(); ++line) {
+        const auto first = m_toldAgain.find(line);
+        if (givers.contains(m_made[line].target) && !height.includes(line)
+            && (first == m_toldAgain.end() || first->second >= start))
+            lines.push_back(line);
+    }
     return lines;
 }
 
@@ -427,14 +459,14 @@ QString RecordedHeights::recordedPointOf(qsizetype line) const
 }
 
 /// By the records above its shot: the design point, or the station on a line.
-static QString markedBy(const QStringList &lines, qsizetype stake)
+static QString markedBy(const QStringList &lines, const RenamedPoints &renamed, qsizetype stake)
 {
     QString station;
     for (qsizetype line = stake - 1;
          line >= 0 && (isRemark(lines[line]) || isRecord(lines[line], {"CF", "OE", "DE", "SD", "SL", "SR"})); --line) {
         if (const QString name = isRecord(lines[line], "DE") ? fieldOf(lines[line], 1).trimmed() : QString();
             !name.isEmpty())
-            return nameSince(lines, line, name);
+            return renamed.nameSince(line, name);
         if (lines[line].section(u',', 1, 1).startsWith(u"ST"))
             station = fieldOf(lines[line], 1);
     }
@@ -444,11 +476,11 @@ static QString markedBy(const QStringList &lines, qsizetype stake)
 QString RecordedHeights::pointOf(qsizetype line) const
 {
     if (isRecord(m_lines[line], "RE"))
-        return nameSince(m_lines, line, RecordsAhead(m_lines).benchmarkBehind(line));
+        return m_renamed.nameSince(line, RecordsAhead(m_lines).benchmarkBehind(line));
     const QString recorded = recordedPointOf(line);
     return recorded.isEmpty() && isRecord(m_lines[line], {"SK", "EP"})
-        ? CLoadStr(text::ConsequenceStakeOf).arg(markedBy(m_lines, line))
-        : nameSince(m_lines, line, recorded);
+        ? CLoadStr(text::ConsequenceStakeOf).arg(markedBy(m_lines, m_renamed, line))
+        : m_renamed.nameSince(line, recorded);
 }
 
 std::vector<qsizetype> RecordedHeights::unlistedBeside(const HeightCorrection &height, const PointSource &points) const

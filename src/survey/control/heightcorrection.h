@@ -1,5 +1,6 @@
 #pragma once
 
+#include "corrections/editedrecords.h"
 #include "job/raw/measuredheight.h"
 #include "survey/control/rawedit.h"
 
@@ -17,6 +18,7 @@ struct HeightCorrection {
     bool takesAlike = false; ///< see Correction
 
     bool includes(qsizetype line) const;
+    void add(const std::vector<qsizetype> &more);
 };
 
 /// A set-up that was made before this raw data file began, and is only told again here.
@@ -36,6 +38,9 @@ public:
     HeightCorrection at(qsizetype line, Of of) const;
     /// A shot or a position and those after it that have the same height because no other one was set.
     std::vector<qsizetype> sharing(qsizetype line, Of of) const;
+    /// Besides these, what was measured later with a target height that came back after another one, as that of a bolt.
+    /// Whoever put the pole back may have set it rightly.
+    std::vector<qsizetype> sharingAgain(const HeightCorrection &height) const;
     /// One pole, told once, may have stood on the control of a free station, or on the benchmark that gave the station
     /// its elevation, and on what was measured from there. The sights and shots that it was on, besides these; none
     /// where no station rests on it.
@@ -86,6 +91,7 @@ private:
     std::vector<qsizetype> othersWithHeight(const HeightCorrection &correction) const;
 
     const QStringList &m_lines;
+    const RenamedPoints m_renamed;
     std::vector<Made> m_made;
     std::map<qint32, std::set<qsizetype>> m_sights; // by their first records
     std::map<qsizetype, qsizetype> m_toldAgain; // positions and set-ups, each with the one that was measured

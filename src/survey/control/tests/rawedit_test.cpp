@@ -610,12 +610,14 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
         {"several", {Target, 6.5, {3, 7, 9}},
             "1:1.500/6.500 2:1.500/5.000 3:1.500/6.500 4:1.500/6.500 5:1.500/5.000 1.500/5.000"},
         {"with those after it", {Target, 6.5, following(6)},
-            "1:1.500/5.000 2:1.500/6.500 3:1.500/6.500 4:1.500/5.200 5:1.500/6.500 1.500/5.000"},
+            "1:1.500/5.000 2:1.500/6.500 3:1.500/6.500 4:1.500/5.200 5:1.500/5.000 1.500/5.000"},
         {"the instrument, which still stands there", {Instrument, 1.6, RecordedHeights(lines).at(9, Instrument).lines},
             "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.000"},
     };
     for (const auto &row : rows)
         EXPECT_EQ(heightsAfter(lines, row.correction), row.heights) << row.what;
+    EXPECT_EQ(RecordedHeights(lines).sharingAgain(rows[4].correction), std::vector<qsizetype>{11})
+        << "whoever put the pole back may have set it rightly";
     EXPECT_EQ(heightsAfter(lines + QStringList("LS,HI1.500,HR5.100"), rows[5].correction),
         "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.100")
         << "the next shot has the pole that was set for it";

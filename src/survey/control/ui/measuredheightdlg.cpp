@@ -29,7 +29,6 @@
 #include <QLabel>
 
 #include <algorithm>
-#include <set>
 
 namespace {
 
@@ -121,16 +120,13 @@ void MeasuredHeightDlg::offerPrism()
 /// kept its height, and goes on in the next set-up.
 std::vector<qsizetype> MeasuredHeightDlg::askOfPrism()
 {
+    m_right.clear();
     const ChosenPrisms prisms(m_lines);
     HeightCorrection shots = m_correction;
     std::set<int> choices;
     for (const qsizetype line : m_correction.lines)
         choices.insert(prisms.choiceOf(line));
     const auto isChosen = [&](qsizetype line) { return choices.contains(prisms.choiceOf(line)); };
-    const auto take = [&shots](const std::vector<qsizetype> &lines) {
-        shots.lines.insert(shots.lines.end(), lines.begin(), lines.end());
-        std::ranges::sort(shots.lines);
-    };
     if (m_takesShared) {
         shots.lines = m_shared;
         std::erase_if(shots.lines, std::not_fn(isChosen));
@@ -142,15 +138,13 @@ std::vector<qsizetype> MeasuredHeightDlg::askOfPrism()
     for (qsizetype line = shots.lines.front(); m_takesShared && line < m_lines.size(); ++line)
         if (isRecord(m_lines[line], {"SS", "TR", "SK"}) && !shots.includes(line) && isChosen(line))
             others.push_back(line);
-    if (wasWrongOn(others, text::RawAskAlike, text::PrismConstantTitle))
-        take(others);
+    shots.add(askForWrong(others, text::RawAskAlike, text::PrismConstantTitle));
     const qsizetype first = shots.lines.front(), last = shots.lines.back();
     const std::vector<qsizetype> ofSetup = m_heights.at(first, MeasuredHeight::Instrument).lines; // from its sights on
     for (qsizetype line = ofSetup.empty() ? first : ofSetup.front(); line < last; ++line)
         if (isRecord(m_lines[line], "RS") && !shots.includes(line) && prisms.isAlike(line, first))
             control.push_back(line);
-    if (wasWrongOn(control, text::PrismOfFreeStation, text::PrismConstantTitle))
-        take(control);
+    shots.add(askForWrong(control, text::PrismOfFreeStation, text::PrismConstantTitle));
     if (const QString station = prisms.stationFromCorner(m_lines, first); !station.isEmpty())
         m_bench.questions.tell(CLoadStr(text::PrismConstantTitle), CLoadStr(text::PrismOfCorner).arg(station));
     return shots.lines;
@@ -209,13 +203,14 @@ void MeasuredHeightDlg::offerNewSetup(double height)
 
 void MeasuredHeightDlg::offerReach()
 {
+    std::set<qsizetype> shared;
     for (const qsizetype line : m_correction.lines) {
-        if (std::ranges::binary_search(m_shared, line))
+        if (shared.contains(line))
             continue;
         const std::vector<qsizetype> with = m_heights.sharing(line, m_correction.of);
-        m_shared.insert(m_shared.end(), with.begin(), with.end());
-        std::ranges::sort(m_shared);
+        shared.insert(with.begin(), with.end());
     }
+    m_shared.assign(shared.begin(), shared.end());
     m_sharing = countMeasured(m_lines, m_shared);
     const qsizetype after = m_sharing - m_measured;
     if (after < 1)
@@ -294,31 +289,33 @@ void MeasuredHeightDlg::showAction()
     okButton()->setEnabled(!isOver && (!m_height->value() || changedHeight())); // what cannot be read is told
 }
 
-bool MeasuredHeightDlg::wasWrongOn(const std::vector<qsizetype> &lines, int question, int value)
+std::vector<qsizetype> MeasuredHeightDlg::askForWrong(std::vector<qsizetype> lines, int question, int value)
 {
+    std::erase_if(lines, [this](qsizetype line) { return m_right.contains(line); });
     QStringList points;
     for (const qsizetype line : lines)
-        points << m_heights.pointOf(line);
+        if (!isRecord(m_lines[line], {"BK", "BR"})) // it goes along with what was measured from there
+            points << m_heights.pointOf(line);
     points.removeDuplicates();
     QStringList names;
     if (points.removeAll(QString()) > 0) // its record has no name
         names << CLoadStr(text::HeightOfBenchmark);
     if (!points.isEmpty())
         names.prepend(question == text::RawAskAlike ? shortList(points) : namedPoints(points));
-    return !names.isEmpty()
+    if (!names.isEmpty()
         && CPrompt(CLoadStr(value))
-               .AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), 1, {}, CLoadStr(text::RawAlikeWrong),
-                   CLoadStr(text::RawAlikeRight))
-        == 1;
+                .AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), 1, {},
+                    CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+            == 1)
+        return lines;
+    m_right.insert(lines.begin(), lines.end());
+    return {};
 }
 
 void MeasuredHeightDlg::askOfUnlisted(HeightCorrection &correction, int value)
 {
-    const auto unlisted = isOfPoles() ? m_heights.unlistedBeside(correction, m_bench.points) : std::vector<qsizetype>();
-    if (!wasWrongOn(unlisted, text::RawAskAlike, value))
-        return;
-    correction.lines.insert(correction.lines.end(), unlisted.begin(), unlisted.end());
-    std::ranges::sort(correction.lines);
+    if (isOfPoles())
+        correction.add(askForWrong(m_heights.unlistedBeside(correction, m_bench.points), text::RawAskAlike, value));
 }
 
 /// Else what was right by two equal faults would be off. The pole may have been drawn out between control and points,
@@ -343,20 +340,20 @@ void MeasuredHeightDlg::askOfControl(HeightCorrection &correction)
     const std::vector<qsizetype> control = take(isControl), backsights = take([this](qsizetype line) {
         return isRecord(m_lines[line], {"BK", "BR"});
     });
-    std::vector<qsizetype> wrong;
-    if (wasWrongOn(control, isOfSite ? text::HeightOfSiteFit : text::HeightOfFreeStation, ofHeight))
-        wrong = control;
+    std::vector<qsizetype> wrong
+        = askForWrong(control, isOfSite ? text::HeightOfSiteFit : text::HeightOfFreeStation, ofHeight);
     const bool movesControl = !wrong.empty() || std::ranges::any_of(correction.lines, isControl);
     // Whoever has taken along all that came after has left the others out.
-    if ((movesControl || !m_takesShared) && wasWrongOn(others, text::RawAskAlike, ofHeight))
-        wrong.insert(wrong.end(), others.begin(), others.end());
+    if (movesControl || !m_takesShared) {
+        const std::vector<qsizetype> alike = askForWrong(others, text::RawAskAlike, ofHeight);
+        wrong.insert(wrong.end(), alike.begin(), alike.end());
+    }
     if (wrong.empty())
         return;
     if (movesControl && (control.empty() || wrong.front() == control.front()))
         wrong.insert(wrong.end(), backsights.begin(), backsights.end());
     correction.of = isOfSite ? MeasuredHeight::Antenna : MeasuredHeight::Target;
-    correction.lines.insert(correction.lines.end(), wrong.begin(), wrong.end());
-    std::ranges::sort(correction.lines);
+    correction.add(wrong);
 }
 
 bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetup)
@@ -398,8 +395,11 @@ void MeasuredHeightDlg::OnOK()
         }
     }
     HeightCorrection correction = m_correction;
-    if (m_takesShared)
+    m_right.clear();
+    if (m_takesShared) {
         correction.lines = m_shared;
+        correction.add(askForWrong(m_heights.sharingAgain(correction), text::RawAskAlike, labelOf(correction.of)));
+    }
     const auto positions = m_bench.project.recordedPositions();
     askOfControl(correction);
     bool endsSetup = false;

@@ -3,6 +3,8 @@
 #include "survey/control/heightcorrection.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+#include <set>
+
 class CSetupManager;
 class DistanceField;
 class QLabel;
@@ -40,8 +42,8 @@ private:
     qsizetype countCorrected() const { return m_takesShared ? m_sharing : m_measured; }
     void showAction();
     std::optional<double> changedHeight() const;
-    /// The value that is asked about is told above the question.
-    bool wasWrongOn(const std::vector<qsizetype> &lines, int question, int value);
+    /// The lines that were wrong, too. The value that is asked about is told above the question.
+    std::vector<qsizetype> askForWrong(std::vector<qsizetype> lines, int question, int value);
     void askOfControl(HeightCorrection &correction);
     void askOfUnlisted(HeightCorrection &correction, int value);
     std::vector<qsizetype> askOfPrism();
@@ -60,6 +62,7 @@ private:
     std::optional<FormerSetup> m_formerSetup;
     std::vector<qsizetype> m_shared; // with those after it
     bool m_takesShared = false;
+    std::set<qsizetype> m_right; // by an answer: nobody is asked twice
     DistanceField *m_height;
     QLabel *m_ofSetup = nullptr; // what an instrument height moves
 };
