@@ -75,6 +75,7 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfacesShown", s.shown);
     f.field("SurfaceStaked", s.staked);
     f.field("SurfaceKeptGround", s.keptGround);
+    f.field("SurfaceFormerLines", s.formerLines);
 }
 
 struct UnitKey {

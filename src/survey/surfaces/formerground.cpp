@@ -10,6 +10,7 @@
 #include <numeric>
 #include <ranges>
 #include <set>
+#include <unordered_map>
 
 namespace {
 
@@ -33,6 +34,12 @@ struct Earlier {
     bool hasMoved; // the ground, away from it
     bool isAtEdge; // of what was measured since
     bool isAtWall; // perhaps, at its top or foot, as the old ground goes on there
+};
+
+/// A piece of a line between two earlier points, where it lies farthest off what was measured since.
+struct EarlierPiece {
+    std::array<std::size_t, 2> ends;
+    Earlier farthest;
 };
 
 /// The ground as it was before a day's work, and what that makes of it.
@@ -66,10 +73,11 @@ public:
                     !outline.reachesAround(place, edge / 5) && survey.days[day].reachesAround(place, edge)
                         && !isMeasuredAgain(number, stand->triangle)});
         }
+        findPieces(before, measured, outline);
     }
     std::set<std::size_t> former()
     {
-        const std::vector<const Earlier *> sure = withoutUntouched(surelyFormer());
+        const std::vector<const Earlier *> sure = withoutUntouched(surelyFormer(m_earlier));
         std::set<std::size_t> former = amongChanges(sure);
         for (const Earlier *point : sure)
             if (standsOut(*point))
@@ -77,8 +85,97 @@ public:
         addEnds(former);
         return former;
     }
+    /// Pieces of lines that lie in the new ground as a former point would there. Where an end lies off that, too, the
+    /// points tell whether it has changed.
+    std::vector<std::array<std::size_t, 2>> formerPieces()
+    {
+        if (m_pieces.empty())
+            return {};
+        std::vector<Earlier> places;
+        for (const EarlierPiece &piece : m_pieces)
+            places.push_back(piece.farthest);
+        const std::vector<const Earlier *> sure = withoutUntouched(surelyFormer(places));
+        std::vector<std::array<std::size_t, 2>> former;
+        for (const Earlier *place : sure)
+            former.push_back(m_pieces[std::size_t(place - places.data())].ends);
+        return former;
+    }
 
 private:
+    void findPieces(const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured,
+        const GroundOutline &outline)
+    {
+        constexpr double shareOfEnds = 0.5;
+        PlanBox box;
+        for (const PresentGround &point : measured)
+            box.add(point.place);
+        std::unordered_map<std::size_t, PntXYZ> onLines;
+        for (const PresentGround &point : before)
+            if (m_survey.pieces.contains(point.number))
+                onLines.emplace(point.number, point.place);
+        std::unordered_map<std::size_t, double> offs;
+        for (const Earlier &point : m_earlier)
+            offs.emplace(point.number, point.above);
+        const auto aboveAt = [&offs](std::size_t number) {
+            const auto found = offs.find(number);
+            return found == offs.end() ? 0 : found->second;
+        };
+        for (const PresentGround &point : before) {
+            const auto [from, to] = m_survey.pieces.equal_range(point.number);
+            for (auto piece = from; piece != to; ++piece) {
+                const auto end = onLines.find(piece->second);
+                if (end == onLines.end() || end->first <= point.number
+                    || !box.meets(PlanBox::around(std::array{point.place, end->second})))
+                    continue;
+                const std::array above{aboveAt(point.number), aboveAt(end->first)};
+                const auto farthest = farthestOff(point, end->second, above, outline);
+                if (farthest
+                    && std::max(std::abs(above[0]), std::abs(above[1])) < shareOfEnds * std::abs(farthest->above))
+                    m_pieces.push_back({{point.number, end->first}, *farthest});
+            }
+        }
+    }
+    /// Where it stands out like a former point. Nothing where the ground only bends away from the piece, as it does in
+    /// hills, and breaks off nowhere. Its ends lie so far above the ground.
+    std::optional<Earlier> farthestOff(const PresentGround &from, const PntXYZ &to,
+        const std::array<double, 2> &endsAbove, const GroundOutline &outline)
+    {
+        constexpr double steepestBend = 0.25;
+        constexpr double besideEdge = 0.05, apart = 0.5; // metres
+        constexpr double fewestLooks = 16, mostLooks = 256;
+        const auto inside = outline.partInside(from.place, to, besideEdge * m_survey.metre);
+        if (!inside)
+            return std::nullopt;
+        const auto [begin, end] = *inside;
+        const double length = std::sqrt(planDistanceSquared(from.place, to));
+        const int looks = int(std::clamp((end - begin) * length / (apart * m_survey.metre), fewestLooks, mostLooks));
+        std::vector<std::pair<PntXYZ, GroundSheet::Stand>> farOff;
+        bool breaksOff = false;
+        std::pair last(0., endsAbove[0]); // how far along, and above
+        const auto reach = [&](double along, double above) {
+            breaksOff |= std::abs(above - last.second) > steepestBend * (along - last.first);
+            last = {along, above};
+        };
+        for (int i = 1; i < looks; ++i) {
+            const double part = begin + (end - begin) * i / looks;
+            const PntXYZ place = pointBetween(from.place, to, part);
+            const GroundSheet::Stand stand = m_is.standOf(place);
+            if (isDefined(stand.above))
+                reach(part * length, stand.above);
+            if (std::abs(stand.above) > m_least)
+                farOff.emplace_back(place, stand);
+        }
+        reach(length, endsAbove[1]);
+        std::optional<Earlier> farthest; // above a bank, it doesn't stand out from the rim
+        for (const auto &[place, stand] : farOff) {
+            if (!breaksOff || (farthest && std::abs(stand.above) <= std::abs(farthest->above)))
+                continue;
+            const Earlier there{from.number, place, stand.triangle, stand.above, hasMovedFrom(stand), false, false};
+            if (there.hasMoved && standsOut(there))
+                farthest = there;
+        }
+        return farthest;
+    }
     bool isFarOff(const Earlier &point) const { return std::abs(point.above) > m_least; }
     bool isOff(const Earlier &point) const { return std::abs(point.above) > m_least / 3; }
     /// Where the new ground ends, only what was measured with a point tells whether it is a former one: the next points
@@ -201,7 +298,7 @@ private:
     }
     /// Rough ground lies above its points on hills and below them in hollows, whichever were measured first. Then few
     /// of the points around seem to be former ones, and none lies much farther off than the others.
-    std::vector<const Earlier *> surelyFormer() const
+    std::vector<const Earlier *> surelyFormer(const std::vector<Earlier> &asked) const
     {
         constexpr std::size_t enough = 8;
         constexpr double most = 0.6, far = 5;
@@ -210,12 +307,12 @@ private:
             places.emplace_back(point.place.x, point.place.y, double(places.size()));
         const NearestPlaces all(places);
         std::vector<const Earlier *> sure;
-        for (std::size_t i = 0; i < m_earlier.size(); ++i) {
-            const Earlier &point = m_earlier[i];
+        for (std::size_t i = 0; i < asked.size(); ++i) {
+            const Earlier &point = asked[i];
             if (!point.hasMoved || point.isAtWall)
                 continue;
             double others = 0, squares = 0;
-            const auto around = all.to(places[i], enough);
+            const auto around = all.to({point.place.x, point.place.y, double(i)}, enough);
             for (const NearestPlaces::Near &near : around)
                 if (const Earlier &other = m_earlier[std::size_t(near.place.z)]; !other.hasMoved && !other.isAtEdge) {
                     ++others;
@@ -294,7 +391,15 @@ private:
     std::map<std::pair<double, double>, std::size_t> m_numbers; // of what was measured since, by place
     std::map<std::size_t, std::size_t> m_lines; // on which they lie
     std::vector<Earlier> m_earlier;
+    std::vector<EarlierPiece> m_pieces;
 };
+
+void part(LinePieces &pieces, std::size_t from, std::size_t to)
+{
+    const auto [begin, end] = pieces.equal_range(from);
+    for (auto piece = begin; piece != end;)
+        piece = piece->second == to ? pieces.erase(piece) : std::next(piece);
+}
 
 /// What lies near these points: a day's work mostly covers a part of the site.
 std::vector<PresentGround> around(
@@ -331,8 +436,8 @@ std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> 
     return sessions;
 }
 
-std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
-    const std::vector<std::vector<std::size_t>> &lines, double metre, qint64 settled, const KeepGoing &keepGoing)
+FormerGround formerGround(const std::vector<DatedGround> &points, const std::vector<std::vector<std::size_t>> &lines,
+    double metre, qint64 settled, const KeepGoing &keepGoing)
 {
     Survey survey{.points = points, .metre = metre, .keepGoing = keepGoing};
     for (const std::vector<std::size_t> &line : lines)
@@ -340,15 +445,21 @@ std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
             survey.pieces.emplace(line[i - 1], line[i]);
             survey.pieces.emplace(line[i], line[i - 1]);
         }
-    std::vector<std::size_t> former;
+    FormerGround former;
     std::vector<bool> isFormer(points.size());
     std::vector<PresentGround> ground, changed; // and what was measured of it since it changed
     const auto compare = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
-        for (const std::size_t number : Day(survey, before, measured).former()) {
+        Day day(survey, before, measured);
+        for (const std::size_t number : day.former()) {
             isFormer[number] = true;
-            former.push_back(number);
+            former.points.push_back(number);
+        }
+        for (const std::array<std::size_t, 2> &ends : day.formerPieces()) {
+            former.pieces.push_back(ends);
+            part(survey.pieces, ends[0], ends[1]);
+            part(survey.pieces, ends[1], ends[0]);
         }
         for (std::vector<PresentGround> *each : {&ground, &changed})
             std::erase_if(*each, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
@@ -370,9 +481,9 @@ std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
             (points[i].isMeasured ? measured : listed)
                 .push_back({i, survey.days.size() + !points[i].isMeasured, points[i].place});
         if (!ground.empty() && points[session.front()].minute > settled) {
-            const std::size_t before = former.size();
+            const std::size_t before = former.points.size();
             compare(around(measured, ground, metre), measured);
-            if (former.size() > before)
+            if (former.points.size() > before)
                 compareTogether(measured);
             std::vector<PresentGround> lists; // what else was measured may be younger than this one
             std::ranges::copy_if(around(listed, ground, metre), std::back_inserter(lists),
@@ -386,5 +497,8 @@ std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
             std::ranges::copy(each, std::back_inserter(ground));
         }
     }
+    std::ranges::sort(former.pieces);
+    former.pieces.erase(std::ranges::unique(former.pieces).begin(), former.pieces.end()); // two lines may have one
+    std::erase_if(former.pieces, [&isFormer](const auto &ends) { return isFormer[ends[0]] || isFormer[ends[1]]; });
     return former;
 }

@@ -19,9 +19,15 @@ struct DatedGround {
 /// may have changed.
 std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points);
 
-/// The numbers of points that were surely measured before the ground was dug, filled or carried away there: in today's
-/// ground they stand like pillars, or lie like pits. Lines are numbers of points. What was begun by the minute
-/// `settled` tells nothing of the ground before. `metre` is one in the unit of the places.
-std::vector<std::size_t> formerGround(const std::vector<DatedGround> &points,
-    const std::vector<std::vector<std::size_t>> &lines, double metre, qint64 settled = 0,
-    const KeepGoing &keepGoing = {});
+/// What was surely measured before the ground was dug, filled or carried away there, by the numbers of points.
+struct FormerGround {
+    std::vector<std::size_t> points; // in today's ground they stand like pillars, or lie like pits
+    /// Of straight lines between other points: these stand like walls, or lie like ditches. The lower number comes
+    /// first.
+    std::vector<std::array<std::size_t, 2>> pieces;
+};
+
+/// Lines are numbers of points. What was begun by the minute `settled` tells nothing of the ground before. `metre` is
+/// one in the unit of the places.
+FormerGround formerGround(const std::vector<DatedGround> &points, const std::vector<std::vector<std::size_t>> &lines,
+    double metre, qint64 settled = 0, const KeepGoing &keepGoing = {});

@@ -316,6 +316,7 @@ std::optional<Failure> chooseGround(
         return failure;
     project.settings().surfaces.groundCodes = codes.text();
     project.settings().surfaces.keptGround = 0; // old ground is another question now, or was kept by mistake
+    project.settings().surfaces.formerLines.clear(); // or left out by mistake
     settle(project, SettledAll);
     return std::nullopt;
 }

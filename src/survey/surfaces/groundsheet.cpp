@@ -161,3 +161,23 @@ bool GroundOutline::reachesAround(const PntXYZ &place, double far) const
             && !(orientation(from, to, place) > far * std::sqrt(planDistanceSquared(from, to)));
     }) == m_corners.end();
 }
+
+std::optional<std::pair<double, double>> GroundOutline::partInside(
+    const PntXYZ &from, const PntXYZ &to, double far) const
+{
+    double begin = 0, end = 1;
+    for (std::size_t i = 1; i < m_corners.size(); ++i) {
+        const PntXYZ &corner = m_corners[i - 1], &next = m_corners[i];
+        if (isSamePlace(corner, next))
+            continue;
+        const double least = far * std::sqrt(planDistanceSquared(corner, next));
+        const double first = orientation(corner, next, from) - least, last = orientation(corner, next, to) - least;
+        if (!(first > 0 || last > 0))
+            return std::nullopt;
+        if (!(first > 0))
+            begin = std::max(begin, first / (first - last));
+        else if (!(last > 0))
+            end = std::min(end, first / (first - last));
+    }
+    return begin < end ? std::optional(std::pair(begin, end)) : std::nullopt;
+}

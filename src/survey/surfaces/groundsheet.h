@@ -65,6 +65,8 @@ public:
     explicit GroundOutline(std::vector<PresentGround> points);
     /// So far. With a negative distance, whether the place lies no farther outside.
     bool reachesAround(const PntXYZ &place, double far) const;
+    /// Of a straight piece what lies so far inside: from and to which parts of its length. Nothing where it doesn't.
+    std::optional<std::pair<double, double>> partInside(const PntXYZ &from, const PntXYZ &to, double far) const;
 
 private:
     std::vector<PntXYZ> m_corners; // counter-clockwise, the first again at the end

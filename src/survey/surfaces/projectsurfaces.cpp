@@ -13,6 +13,7 @@
 #include "surface/engine/predicates.h"
 #include "surface/records/nvbfile.h"
 #include "surface/surfacemodule.h"
+#include "survey/surfaces/formerlines.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/heap.h"
 #include "survey/surfaces/volumeground.h"
@@ -989,7 +990,7 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
         remarks << CLoadStr(text::VolumeMarkedOut).arg(namedPoints(takenOut, mostListed));
     if (const QStringList codedOut = ofPoints.codedOutOfHeap(foot); !codedOut.isEmpty())
         remarks << CLoadStr(text::VolumeCodedOut).arg(namedPoints(codedOut, mostListed));
-    const QStringList changed = ofPoints.formerPoints(m_sources.project.settings().surfaces.keptGround);
+    const QStringList changed = ofPoints.formerParts(m_sources.project.settings().surfaces.keptGround).points;
     QSet<QString> former(changed.begin(), changed.end());
     for (const Pnt &point : measuredBefore(corners, points))
         former << point.name;
@@ -1085,14 +1086,20 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
     if (question.top != ofPoints.name() && question.second != ofPoints.name())
         return lines;
     const auto compare = [&](int wording, const OtherGround &points) {
-        if (points.said.isEmpty())
+        if (points.isEmpty())
             return;
         GroundCounted otherwise = counted;
         otherwise.otherwise = points;
         const VolumeGround ground(*m_module, *surface(question.top), surface(question.second), boundary, otherwise);
         lines << remarkOnOther(wording, ground.volumes(question.elevation), shown, points, boundary);
     };
-    compare(text::VolumeLaterOnly, ofPoints.laterGround(m_module->store().keepGoing()));
+    OtherGround later = ofPoints.laterGround(m_module->store().keepGoing());
+    if (m_sources.project.settings().surfaces.keptGround != 0) // else none is left
+        later.formerLines = ofPoints.formerParts(0, m_module->store().keepGoing()).lines;
+    for (const auto &[from, to] : later.formerLines)
+        later.cutPieces.push_back(
+            {*m_sources.project.points().pointRecord(from), *m_sources.project.points().pointRecord(to)});
+    compare(text::VolumeLaterOnly, later);
     OtherGround withAll;
     for (const QString &name : ofPoints.leftOutAlone())
         withAll.said.insert(name, true);
@@ -1119,7 +1126,7 @@ QString ProjectSurfaces::remarkOnOther(int wording, const std::variant<Volumes, 
     for (const Pnt &point : pointsNear(boundary, std::move(places), beside))
         names << point.name;
     sortNames(names);
-    return CLoadStr(wording).arg(cutAndFill(*volumes, job), namedPoints(names, mostListed));
+    return CLoadStr(wording).arg(cutAndFill(*volumes, job), namedParts({names, points.formerLines}));
 }
 
 /// Where the project counts with another scale factor than that of the place; else empty.
@@ -1225,23 +1232,37 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
     int &kept = m_sources.project.settings().surfaces.keptGround;
     if (!ofPoints().isBuilt() || m_settled == std::pair(state(), kept))
         return std::nullopt;
-    QStringList former;
+    FormerParts former;
     {
         const Work work(*this);
-        former = ofPoints().formerPoints(kept, m_module->store().keepGoing());
+        former = ofPoints().formerParts(kept, m_module->store().keepGoing());
         if (m_host->isCancelled)
             return Failure();
         if (!former.isEmpty()
             && !m_host->askToDo(CLoadStr(text::SurfacesTitle),
-                CLoadStr(text::SurfaceFormerGround).arg(namedPoints(former, mostListed)),
+                CLoadStr(text::SurfaceFormerGround).arg(namedParts(former)),
                 {text::AnswerLeaveOut, text::AnswerKeep})) {
-            former.clear();
+            former = {};
             kept = int(minuteOf(QDateTime::currentDateTime().toString(Qt::ISODate)) / minutesOfHour);
             m_sources.project.SaveProjectIni();
         }
         m_settled = {state(), kept};
     }
-    return takeOutOfGround(m_sources.project, former);
+    leaveOutLines(former.lines);
+    return takeOutOfGround(m_sources.project, former.points);
+}
+
+void ProjectSurfaces::leaveOutLines(const std::vector<std::array<QString, 2>> &pieces)
+{
+    if (pieces.empty())
+        return;
+    QString &kept = m_sources.project.settings().surfaces.formerLines;
+    FormerLines lines(kept);
+    for (const auto &[from, to] : pieces)
+        lines.add(*m_sources.project.points().FindPoint(from), *m_sources.project.points().FindPoint(to));
+    kept = lines.text();
+    m_sources.project.SaveProjectIni();
+    markStale();
 }
 
 QString ProjectSurfaces::remarkOnFormerGround()

@@ -135,6 +135,7 @@ private:
     std::vector<SurfaceQM *> surfaces() const;
     /// Before points are staked to this surface.
     void tellOfFormerGround(const QString &name);
+    void leaveOutLines(const std::vector<std::array<QString, 2>> &pieces);
     void takeSettings();
     void leaveLostSurface();
     /// Less than that beside an edge, a peg stands on it.

@@ -14,6 +14,7 @@
 #include "surface/surfacemodule.h"
 #include "surface/surfacexmllogic.h"
 #include "survey/surfaces/formerground.h"
+#include "survey/surfaces/formerlines.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/heap.h"
 #include "survey/surfaces/measuredground.h"
@@ -51,7 +52,52 @@ int addShownFaces(const Definition &definition, CSurfaceXmlLogic &logic)
     return unknown;
 }
 
+/// Pieces of lines that are no edges of the ground.
+class CutPieces {
+public:
+    void add(const PntXYZ &from, const PntXYZ &to)
+    {
+        m_pieces.insert({from.x, from.y, to.x, to.y});
+        m_pieces.insert({to.x, to.y, from.x, from.y});
+    }
+    Ground from(Ground ground) const
+    {
+        return m_pieces.empty() ? std::move(ground)
+                                : std::move(ground).where([](const PntXYZ &) { return true; },
+                                    [this](const PntXYZ &from, const PntXYZ &to) {
+                                        return m_pieces.contains({from.x, from.y, to.x, to.y});
+                                    });
+    }
+
+private:
+    std::set<std::array<double, 4>> m_pieces;
+};
+
+void eachFormerPiece(const SurfaceSources &sources, const figure_rec &figure, const FormerLines &former,
+    const std::function<void(const CgPointQM &, const CgPointQM &)> &take)
+{
+    const CgPointQM *from = nullptr;
+    for (std::size_t i = 0; i < figure.vertices.size() && !former.isEmpty(); ++i) {
+        const CgPointQM *to = sources.project.points().FindPoint(figure.vertices[i].point.name);
+        if (from && to && former.contains(*from, *to))
+            take(*from, *to);
+        from = to;
+    }
+}
+
 } // namespace
+
+QString namedParts(const FormerParts &parts)
+{
+    QStringList named, lines;
+    if (!parts.points.isEmpty() || parts.lines.empty())
+        named << namedPoints(parts.points, mostListed);
+    for (const auto &[from, to] : parts.lines)
+        lines << CLoadStr(text::SurfaceFormerLine).arg(from, to);
+    if (!lines.isEmpty())
+        named << shortList(lines);
+    return named.join(QStringLiteral(", "));
+}
 
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces)
 {
@@ -178,18 +224,41 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
             return false;
     }
     const auto &figures = m_sources.coding.figures().figures();
+    const FormerLines former(m_sources.project.settings().surfaces.formerLines);
     while (ground.lines < figures.size()) {
-        AddFigureBreakLines(ground.found, *figures[ground.lines], rule);
+        AddFigureBreakLines(ground.found, *figures[ground.lines], rule, former);
         if (++ground.lines, until.hasExpired())
             return false;
     }
     return true;
 }
 
-void SurfaceQM::AddFigureBreakLines(Ground &ground, const figure_rec &figure, const GroundRule &rule) const
+void SurfaceQM::AddFigureBreakLines(
+    Ground &ground, const figure_rec &figure, const GroundRule &rule, const FormerLines &former) const
 {
-    if (runsOnGround(figure, rule))
-        ground.lines.emplace_back(figure.id, figureVertices(m_sources, onGround(figure, rule), breakLinePieces));
+    if (!runsOnGround(figure, rule))
+        return;
+    Ground line{.lines = {{figure.id, figureVertices(m_sources, onGround(figure, rule), breakLinePieces)}}};
+    CutPieces cut;
+    eachFormerPiece(m_sources, figure, former,
+        [&cut](const CgPointQM &from, const CgPointQM &to) { cut.add(from.NewPnt(), to.NewPnt()); });
+    std::ranges::move(cut.from(std::move(line)).lines, std::back_inserter(ground.lines));
+}
+
+FormerParts SurfaceQM::leftOutLines() const
+{
+    const FormerLines leftOut(m_sources.project.settings().surfaces.formerLines);
+    const GroundRule rule(m_sources.project, m_sources.coding);
+    FormerParts former;
+    FormerLines named; // two lines may have one piece
+    for (const auto &figure : m_sources.coding.figures().figures())
+        eachFormerPiece(m_sources, *figure, leftOut, [&](const CgPointQM &from, const CgPointQM &to) {
+            if (!rule.isGround(from) || !rule.isGround(to) || named.contains(from, to))
+                return;
+            named.add(from, to);
+            former.lines.push_back({from.getName(), to.getName()});
+        });
+    return former;
 }
 
 void SurfaceQM::BuildFromPoints()
@@ -450,6 +519,7 @@ struct SurfaceQM::DatedPoints {
     std::vector<DatedGround> ground;
     std::vector<const CgPointQM *> points;
     std::vector<std::vector<std::size_t>> lines;
+    std::set<std::array<std::size_t, 2>> bent; // pieces of them, which lie beside the straight between their ends
 };
 
 SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said) const
@@ -473,17 +543,24 @@ SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said) 
         if (dated.ground.empty() || !runsOnGround(*figure, rule))
             continue;
         dated.lines.emplace_back();
-        for (const PathVertex &vertex : figure->vertices)
-            if (const auto found = numbers.constFind(m_sources.project.points().FindPoint(vertex.point.name));
-                found != numbers.cend())
-                dated.lines.back().push_back(*found);
-            else
+        int lastKind = Straight;
+        for (const PathVertex &vertex : figure->vertices) {
+            const bool isBent = std::exchange(lastKind, vertex.kind) != Straight || vertex.kind != Straight;
+            const auto found = numbers.constFind(m_sources.project.points().FindPoint(vertex.point.name));
+            if (found == numbers.cend()) {
                 dated.lines.emplace_back();
+                continue;
+            }
+            std::vector<std::size_t> &line = dated.lines.back();
+            if (isBent && !line.empty())
+                dated.bent.insert({std::min(line.back(), *found), std::max(line.back(), *found)});
+            line.push_back(*found);
+        }
     }
     return dated;
 }
 
-QStringList SurfaceQM::formerPoints(qint64 settled, const KeepGoing &keepGoing) const
+FormerParts SurfaceQM::formerParts(qint64 settled, const KeepGoing &keepGoing) const
 {
     // Those that were left out before tell, too, where the ground has changed since: the rest may come to light later.
     QHash<QString, bool> leftOut;
@@ -491,13 +568,21 @@ QStringList SurfaceQM::formerPoints(qint64 settled, const KeepGoing &keepGoing) 
         leftOut.insert(name, true);
     const DatedPoints dated = datedPoints(leftOut);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    QStringList names;
-    for (const std::size_t number :
-        formerGround(dated.ground, dated.lines, metre, (settled + 1) * minutesOfHour - 1, keepGoing))
+    const FormerGround found
+        = formerGround(dated.ground, dated.lines, metre, (settled + 1) * minutesOfHour - 1, keepGoing);
+    FormerParts former;
+    for (const std::size_t number : found.points)
         if (const QString name = dated.points[number]->getName(); !leftOut.contains(name))
-            names << name;
-    sortNames(names);
-    return names;
+            former.points << name;
+    sortNames(former.points);
+    const FormerLines leftOutLines(m_sources.project.settings().surfaces.formerLines);
+    for (const auto &piece : found.pieces) {
+        const CgPointQM &from = *dated.points[piece[0]], &to = *dated.points[piece[1]];
+        if (!dated.bent.contains(piece) && !leftOut.contains(from.getName()) && !leftOut.contains(to.getName())
+            && !leftOutLines.contains(from, to))
+            former.lines.push_back({from.getName(), to.getName()});
+    }
+    return former;
 }
 
 OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
@@ -561,6 +646,8 @@ QStringList SurfaceQM::groundRemarks() const
     // What was left out for today's ground is missing from the former one.
     if (const QStringList alone = leftOutAlone(); !alone.isEmpty())
         lines << CLoadStr(text::SurfaceLeftOutAlone).arg(namedPoints(alone));
+    if (const FormerParts former = leftOutLines(); !former.isEmpty())
+        lines << CLoadStr(text::SurfaceLinesLeftOut).arg(namedParts(former));
     return lines;
 }
 
@@ -677,14 +764,10 @@ Ground SurfaceQM::ground(const OtherGround &otherwise) const
 {
     GroundSoFar all{.said = otherwise.said};
     collect(all);
-    std::set<std::array<double, 4>> cut;
+    CutPieces cut;
     for (const auto &[from, to] : otherwise.cutPieces)
-        cut.insert({from.x, from.y, to.x, to.y});
-    Ground ground = cut.empty() ? std::move(all.found)
-                                : std::move(all.found).where([](const PntXYZ &) { return true; },
-                                    [&cut](const PntXYZ &from, const PntXYZ &to) {
-                                        return cut.contains({from.x, from.y, to.x, to.y});
-                                    });
+        cut.add(from, to);
+    Ground ground = cut.from(std::move(all.found));
     for (const auto &[from, to] : otherwise.edges)
         ground.lines.emplace_back(-1, std::vector{from, to});
     return ground;

@@ -16,6 +16,7 @@
 class CQuillmarkDoc;
 class CSurfaceXmlLogic;
 class Definition;
+class FormerLines;
 class GroundRule;
 class JobQuestions;
 class NDCModel;
@@ -41,10 +42,21 @@ constexpr int minutesOfHour = 60;
 /// A path as a line of vertices, its arcs and curves in pieces: twice as many for an arc as for a span of a curve.
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces);
 
+/// By names, what was measured before the ground changed there.
+struct FormerParts {
+    QStringList points = {};
+    std::vector<std::array<QString, 2>> lines = {}; // their pieces, each between two of the other points
+    bool isEmpty() const { return points.isEmpty() && lines.empty(); }
+};
+
+/// Such as "points 3, 4, the line from 1 to 2".
+QString namedParts(const FormerParts &parts);
+
 /// What a comparison counts otherwise than the surface does.
 struct OtherGround {
     QHash<QString, bool> said = {}; // of points by name, whether they are ground
     std::vector<std::array<PntXYZ, 2>> edges = {}, cutPieces = {}; // lines that it has besides, and of others what not
+    std::vector<std::array<QString, 2>> formerLines = {}; // which of these the surveyor has kept, by their points
     bool isEmpty() const { return said.isEmpty() && edges.empty() && cutPieces.empty(); }
 };
 
@@ -116,9 +128,8 @@ public:
     QStringList waitingPoints() const;
     /// These, and all others with an elevation that stay out of it.
     QStringList leftOutPoints() const;
-    /// Names of those of its points that were measured before the ground changed there, as later days tell that began
-    /// after the hour `settled`.
-    QStringList formerPoints(qint64 settled, const KeepGoing &keepGoing = {}) const;
+    /// As later days tell that began after the hour `settled`.
+    FormerParts formerParts(qint64 settled, const KeepGoing &keepGoing = {}) const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
     /// Whether all corners are points of it, such as the toe of a heap.
@@ -134,6 +145,8 @@ public:
     OtherGround laterGround(const KeepGoing &keepGoing = {}) const;
     /// Names of the points that don't count then, and lie so far above or below what does.
     QStringList pointsOffLaterGround(double far, const KeepGoing &keepGoing = {}) const;
+    /// Pieces of its lines that the surveyor has left out as former ground.
+    FormerParts leftOutLines() const;
     /// Measured points that the surveyor has left out one by one, though others with their codes are ground.
     QStringList leftOutAlone() const;
     /// All of it but the lines that run along this boundary, if there is one.
@@ -174,7 +187,8 @@ private:
     /// Those of them that, unlike most others with their code, stand far off the ground: the peak of a heap that was
     /// shot after a fence post.
     QStringList strayCodes() const;
-    void AddFigureBreakLines(Ground &ground, const figure_rec &figure, const GroundRule &rule) const;
+    void AddFigureBreakLines(
+        Ground &ground, const figure_rec &figure, const GroundRule &rule, const FormerLines &former) const;
     bool runsOnGround(const figure_rec &figure, const GroundRule &rule) const;
     /// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
     /// through.

@@ -36,7 +36,7 @@ public:
             const auto &[x, y, z] = point.place;
             return x > from && x < to && y > from && y < to && point.minute < m_points.back().minute;
         };
-        const std::vector<std::size_t> found = formerGround(m_points, {}, 1, settled);
+        const std::vector<std::size_t> found = formerGround(m_points, {}, 1, settled).points;
         const auto right = std::ranges::count_if(found, [&](std::size_t i) { return isWithin(m_points[i]); });
         const auto all = std::ranges::count_if(m_points, isWithin);
         return {all > 0 ? double(right) / double(all) : 0, found.size() - std::size_t(right)};
@@ -85,7 +85,7 @@ TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
         for (double x = part; x <= part + 40; x += 10)
             for (double y = 50; y <= 150; y += 10)
                 points.push_back({{x, y, hills(x, y) - 3}, 3 * minutesOfDay + qint64(part)});
-    EXPECT_THAT(formerGround(points, {}, 1), testing::UnorderedElementsAreArray(dugOut));
+    EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(dugOut));
 }
 
 TEST(FormerGround, IsTheWholeOldRoadWithItsDitch)
@@ -107,7 +107,7 @@ TEST(FormerGround, IsTheWholeOldRoadWithItsDitch)
         for (int along = from; along <= 200 - from; along += 20)
             for (const double beside : {-3.75, 0., 4.75})
                 points.push_back({{double(along), beside, 100 - depth}, 3 * minutesOfDay});
-        EXPECT_THAT(formerGround(points, {}, 1), testing::UnorderedElementsAreArray(dugOut));
+        EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(dugOut));
     }
 }
 
@@ -135,8 +135,11 @@ public:
     std::map<QString, int> former() const
     {
         std::map<QString, int> counts;
-        for (const std::size_t number : formerGround(m_points, m_lines, 1))
+        const FormerGround former = formerGround(m_points, m_lines, 1);
+        for (const std::size_t number : former.points)
             ++counts[m_points[number].code];
+        for (const auto &[from, to] : former.pieces)
+            ++counts["line of " + m_points[from].code];
         return counts;
     }
 
@@ -214,6 +217,35 @@ TEST(FormerGround, IsNotWhatIsOnlyMeasuredMoreClosely)
         for (const double x : {90, 94})
             site.add(2, {x, y, bank(x, y)});
     EXPECT_EQ(site.former(0, 0).second, 0) << "the bank's edges came later";
+}
+
+TEST(FormerGround, IsALineAcrossAPitButNotOneBesideHillsThatAreMeasuredMoreClosely)
+{
+    const auto piecesOf = [](const Heights &now) {
+        std::vector<DatedGround> points;
+        std::vector<std::vector<std::size_t>> lines;
+        for (double y = 0; y <= 200; y += 25) {
+            lines.emplace_back();
+            for (double x = 0; x <= 200; x += 25) {
+                lines.back().push_back(points.size());
+                points.push_back({{x, y, hills(x, y)}, minutesOfDay});
+            }
+        }
+        for (double x = 1; x <= 200; x += 4)
+            for (double y = 1; y <= 200; y += 4)
+                points.push_back({{x, y, now(x, y)}, 3 * minutesOfDay});
+        const FormerGround former = formerGround(points, lines, 1);
+        EXPECT_TRUE(former.points.empty());
+        std::vector<std::pair<double, double>> found;
+        for (const auto &[from, to] : former.pieces)
+            found.emplace_back(points[from].place.x, points[from].place.y);
+        return found;
+    };
+    using testing::ElementsAre, testing::Pair;
+    EXPECT_THAT(piecesOf(hills), testing::IsEmpty());
+    const auto pit
+        = [](double x, double y) { return hills(x, y) - (std::abs(x - 87.5) < 8 && std::abs(y - 100) < 8 ? 1.5 : 0); };
+    EXPECT_THAT(piecesOf(pit), ElementsAre(Pair(75, 100)));
 }
 
 TEST(FormerGround, IsFoundByTheDaysOfItsMeasuring)

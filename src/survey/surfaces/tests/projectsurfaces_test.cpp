@@ -992,6 +992,45 @@ TEST_F(ProjectSurfacesTest, APitInPartsLeavesNoPillarsThoughSomeWereLeftOutBetwe
     EXPECT_THAT(surfaces->ofPoints().leftOutAlone(), testing::UnorderedElementsAreArray(dugOut));
 }
 
+TEST_F(ProjectSurfacesTest, ALineAcrossAPitStaysOutOfTheGroundUntilThatIsChosenAnewOrItsEndIsAnotherPoint)
+{
+    const auto measure = [this](const QString &day, const QString &name, double x, double y, double z) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, 200 + x, y, z), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+        ASSERT_FALSE(
+            project.points().EditPoints({name}, [&day](CgPointQM &point) { point.setTimeStamp(day + "T08:30:00"); }));
+    };
+    for (const double y : {0., 10., 20.})
+        for (const double x : {0., 10., 20., 30.})
+            measure("2001-05-02", QString("%1%2").arg(y == 10 ? "T" : "G").arg(x + y / 5), x, y, 50);
+    addFigure("AXIS",
+        {{named("T2", 200, 10, 50), Straight}, {named("T12", 210, 10, 50), Straight},
+            {named("T22", 220, 10, 50), Straight}, {named("T32", 230, 10, 50), Straight}});
+    int corner = 0;
+    for (const auto &[half, height] : {std::pair(2., 50.), {1.5, 48.}})
+        for (const auto &[east, north] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}})
+            measure("2001-05-04", QString("P%1").arg(++corner), 15 + east * half, 10 + north * half, height);
+    const auto isDug = [this] { return at(215, 10) < 48.01; };
+    EXPECT_FALSE(isDug());
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_FALSE(surfaces->settleFormerGround());
+        EXPECT_TRUE(isDug());
+        reopen();
+    }
+    ASSERT_EQ(surveyor.asked.size(), 1);
+    EXPECT_TRUE(surveyor.asked.first().contains(": the line from T12 to T22.")) << surveyor.asked.first().toStdString();
+    EXPECT_THAT(report({ofPoints, {}, 49}), HasSubstr("below them: the line from T12 to T22."));
+
+    ASSERT_FALSE(chooseGround(project, coding, groundGroups(project, coding)));
+    ASSERT_FALSE(surfaces->settleFormerGround());
+    EXPECT_EQ(surveyor.asked.size(), 2);
+    EXPECT_TRUE(isDug());
+
+    ASSERT_FALSE(
+        project.points().EditPoints({"T12"}, [](CgPointQM &point) { point.setTimeStamp("2001-05-09T08:30:00"); }));
+    EXPECT_FALSE(isDug()) << "measured anew, when the pit may be full again";
+}
+
 TEST_F(ProjectSurfacesTest, ADitchWhoseBanksWereMeasuredTheNextDayIsWholeAndItsBedIsNamed)
 {
     for (const bool isBed : {true, false})

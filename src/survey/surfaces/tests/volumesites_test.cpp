@@ -126,6 +126,21 @@ std::vector<Site> changedSites()
     const Heights pit = with(level(50), 15, 10, -3), pitInSwells = with(swells, 15, 10, -2),
                   lessDeep = with(level(50), 15, 10, -1), heap = with(level(50), 12, 4, 4),
                   topsoilOff = [](double x, double y) { return swells(x, y) - 0.25; };
+    const Heights slope = [](double x, double) { return 50 + 0.25 * (x - 50); },
+                  smallPit =
+                      [slope](double x, double y) {
+                          const double away = std::max(std::abs(x - 50), std::abs(y - 50));
+                          return std::lerp(slope(x, y), 48, std::clamp(4 - away, 0., 1.));
+                      },
+                  trench = [](double x, double) { return 50 - 1.5 * std::clamp(2 - std::abs(x - 50), 0., 1.); };
+    Points ofTrench;
+    for (const double x : {48, 49, 51, 52})
+        for (double y = 30; y <= 70; y += 8)
+            ofTrench.push_back({x, y, trench(x, y)});
+    Crew roadworks;
+    const Day road = roadworks.sections(1, level(50), {40, 50, 60}, -64, 164);
+    const Day steepRoad = roadworks.sections(1, slope, {40, 50, 60}, -64, 164);
+    const Points ofSmallPit = roadworks.rings(smallPit, {4, 3}, 2);
     const Points ofPit = crew.rings(pit, {15, 10, 5}), ofHeap = crew.rings(heap, {12, 8, 4});
     const Heights ditch = profile({{-9, 50}, {-2, 50}, {0, 48.9}, {2, 50}, {9, 50}}),
                   deeper = profile({{-2.4, 50}, {0, 48.5}, {2.4, 50}}),
@@ -139,6 +154,9 @@ std::vector<Site> changedSites()
         {"a pit", {{1, meadow}, {5, ofPit}}, pit, 50, middle},
         {"a pit in swells", {{1, ofSwells}, {5, crew.rings(pitInSwells, {15, 12, 10, 5, 2})}}, pitInSwells, 47, middle},
         {"a pit across a road", {crew.sections(1, level(50), {40, 48, 56}, -50, 150), {5, ofPit}}, pit, 50, middle},
+        {"a level pit between two points of a steep road", {steepRoad, {5, ofSmallPit}}, smallPit, 50,
+            {44, 44, 56, 56}},
+        {"a trench across a road", {road, {5, ofTrench}}, trench, 50, {48, 30, 52, 70}},
         {"a pit, half of it each day",
             {{1, meadow}, {5, crew.walk(level(48), {20, 20, 48, 80}, 12)},
                 {6, crew.walk(level(48), {60, 20, 80, 80}, 12)}},
