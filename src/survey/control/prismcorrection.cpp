@@ -1,10 +1,13 @@
 #include "survey/control/prismcorrection.h"
 
+#include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "foundation/text.h"
 #include "job/notes/checknote.h"
 #include "job/notes/prismnote.h"
 #include "job/notes/recordwords.h"
+#include "job/notes/sightnote.h"
+#include "survey/control/cornersights.h"
 #include "text_job.h"
 
 #include <algorithm>
@@ -12,13 +15,25 @@
 
 namespace {
 
+/// That would hit a point which was found from several.
+bool isSightOfCorner(const QString &record) { return record.startsWith(u"--SI,"); }
+
+/// The record by which the surveyor chooses the sight: that of its point where only a comment tells it.
+qsizetype chosenBy(const QStringList &lines, qsizetype sight)
+{
+    if (isSightOfCorner(lines[sight]))
+        while (sight < lines.size() - 1 && isRemark(lines[sight]))
+            ++sight;
+    return sight;
+}
+
 /// 0 for a record without one.
 int fieldOfDistance(const QString &record)
 {
-    return isRecord(record, {"SS", "TR", "SK", "BR", "RB", "RF"})       ? 5
-        : isRecord(record, {"RS", "RE"}) || record.startsWith(u"--SI,") ? 4
-        : record.startsWith(u"--Checked,")                              ? 7
-                                                                        : 0;
+    return isRecord(record, {"SS", "TR", "SK", "BR", "RB", "RF"})   ? 5
+        : isRecord(record, {"RS", "RE"}) || isSightOfCorner(record) ? 4
+        : record.startsWith(u"--Checked,")                          ? 7
+                                                                    : 0;
 }
 
 /// The next distance was taped, computed or told before.
@@ -28,21 +43,40 @@ bool isWithoutPrism(const QString &comment)
         || recordWords::isComment(comment.toUtf8(), recordWords::reciprocalLeg);
 }
 
-Correction longerDistances(const QStringList &lines, double by, const std::function<bool(qsizetype line)> &isToPrism)
+PrismCorrection longerDistances(
+    const QStringList &lines, double by, const JobState &job, const std::function<bool(qsizetype line)> &isToPrism)
 {
-    Correction correction;
-    bool isOther = false;
+    PrismCorrection correction;
+    bool isOther = false, isCornerAlone = false; // it was found from sights at several heights
+    qsizetype station = -1;
+    std::vector<std::pair<qsizetype, QString>> left;
     for (qsizetype line = 0; line < lines.size(); ++line) {
         const QString &record = lines[line];
         isOther = isOther || (record.startsWith(u"--") && isWithoutPrism(record));
-        const int field = isToPrism(line) ? fieldOfDistance(record) : 0;
+        station = isRecord(record, "OC") ? line : station;
+        const bool isWrong = isToPrism(line);
+        const int field = isWrong ? fieldOfDistance(record) : 0;
         const double distance = field > 0 ? numberIn(record, field) : 0;
-        if (distance > 0 && !isOther) {
+        isCornerAlone = (isCornerAlone && !isSightOfCorner(record)) || (isWrong && CornerSights::beginAt(record));
+        if (isCornerAlone && isRecord(record, "SP"))
+            left.emplace_back(line, fieldOf(record, 1).trimmed());
+        isCornerAlone = isCornerAlone && (isRemark(record) || isRecord(record, "LS"));
+        if (const auto corner = distance > 0 ? SightNote::read(record.toUtf8()) : std::nullopt) {
+            auto right = CornerSights{lines, station, line}.lengthened(by, job);
+            if (right.empty())
+                left.emplace_back(line, corner->point);
+            correction.given.merge(right);
+        } else if (distance > 0 && !isOther) {
             QStringList fields = record.split(u',');
             fields[field] = fields[field].left(2) + QString::number(distance + by, 'f', 4);
             correction.given.emplace(line, fields.join(u','));
         }
         isOther = isOther && !isRecord(record, {"SS", "TR", "SK"});
+    }
+    if (!left.empty()) {
+        const RenamedPoints renamed(lines);
+        for (const auto &[line, point] : left)
+            correction.left << renamed.nameSince(line, point);
     }
     return correction;
 }
@@ -71,10 +105,10 @@ ChosenPrisms::ChosenPrisms(const QStringList &lines) : m_shots(std::size_t(lines
             prism = numbers.try_emplace({constant, own}, int(numbers.size()) + 1).first->second;
         }
         m_shots[line].prism = prism;
-        if (!isRecord(record, {"SS", "TR", "SK"}))
+        if (!isRecord(record, {"SS", "TR", "SK"}) && !isSightOfCorner(record))
             continue;
         choices += std::exchange(last, prism) != prism;
-        m_shots[line].choice = choices;
+        m_shots[chosenBy(lines, line)].choice = choices;
     }
 }
 
@@ -93,11 +127,11 @@ QString ChosenPrisms::stationFromCorner(const QStringList &lines, qsizetype shot
     return corner > 0 && isAlike(corner, shot) && fieldOf(lines[first], 1).trimmed() == station ? station : QString();
 }
 
-Correction correctionOfPrism(const QStringList &lines, const QString &prism, double by)
+PrismCorrection correctionOfPrism(const QStringList &lines, const QString &prism, double by, const JobState &job)
 {
     bool isInUse = false;
     std::map<QString, bool> backsights; // by their readings: a set-up is told again behind points with another prism
-    return longerDistances(lines, by, [&](qsizetype line) {
+    return longerDistances(lines, by, job, [&](qsizetype line) {
         const QString &record = lines[line];
         if (const auto noted = readPrismNote(record))
             isInUse = *noted == prism;
@@ -106,14 +140,15 @@ Correction correctionOfPrism(const QStringList &lines, const QString &prism, dou
     });
 }
 
-Correction correctionOfPrism(const QStringList &lines, const std::vector<qsizetype> &shots, double by)
+PrismCorrection correctionOfPrism(
+    const QStringList &lines, const std::vector<qsizetype> &shots, double by, const JobState &job)
 {
     bool isLastOfThese = false;
-    return longerDistances(lines, by, [&](qsizetype line) {
+    return longerDistances(lines, by, job, [&](qsizetype line) {
         if (readPrismNote(lines[line]))
             isLastOfThese = false;
         else if (fieldOfDistance(lines[line]) > 0 && !CheckNote::isNote(lines[line].toUtf8()))
-            isLastOfThese = std::ranges::binary_search(shots, line);
+            isLastOfThese = std::ranges::binary_search(shots, chosenBy(lines, line));
         return isLastOfThese;
     });
 }

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+struct JobState;
+
 /// Which prism was chosen for each shot, as the records tell by its constant, or by its name where it is the surveyor's
 /// own.
 class ChosenPrisms {
@@ -23,9 +25,14 @@ private:
     std::vector<Shot> m_shots; // by line
 };
 
+struct PrismCorrection : Correction {
+    QStringList left = {}; ///< points found from several sights that do not follow
+};
+
 /// The constant of a prism should have been larger by so much, in the project's unit: the distances that were measured
 /// to it are as much too short.
-Correction correctionOfPrism(const QStringList &lines, const QString &prism, double by);
+PrismCorrection correctionOfPrism(const QStringList &lines, const QString &prism, double by, const JobState &job);
 /// These shots were measured to another prism than the chosen one, whose constant is larger by so much. Nobody can
 /// choose the check of a known point: it goes along with the shot before it.
-Correction correctionOfPrism(const QStringList &lines, const std::vector<qsizetype> &shots, double by);
+PrismCorrection correctionOfPrism(
+    const QStringList &lines, const std::vector<qsizetype> &shots, double by, const JobState &job);

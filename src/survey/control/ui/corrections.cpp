@@ -296,7 +296,7 @@ static QString inWords(const WrongSetup &wrong, bool isLast, const JobState &job
 /// Asked at a door that is about something else.
 /// False when everything stays as it is.
 static bool offerCorrection(CSetupManager &manager, const QString &title, const QString &reason, const RawFiles &files,
-    const Correction &correction)
+    const Correction &correction, const QStringList &left = {})
 {
     Workbench &bench = manager.bench();
     const CTDSRaw &raw = bench.project.rawFile();
@@ -304,7 +304,8 @@ static bool offerCorrection(CSetupManager &manager, const QString &title, const 
     std::optional<Progress::Part> work(std::in_place, raw.progress());
     work->expect(std::size_t(files.lines.size()));
     const Corrected corrected = correct(raw, files.lines, correction, positions.get());
-    const Consequences found = findConsequences(raw, corrected.change(), positions.get());
+    Consequences found = findConsequences(raw, corrected.change(), positions.get());
+    found.held << left;
     work.reset();
     if (!isAnythingOn(found))
         return false;
@@ -357,11 +358,11 @@ void offerPrismCorrection(CSetupManager &manager, const QString &prism, double m
     if (!bench.project.isOpen() || std::abs(metres) < 1e-5 || files.read(bench.project.rawFile()))
         return;
     const double by = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
-    const Correction correction = correctionOfPrism(files.lines, prism, by);
-    if (!correction.given.empty())
+    const PrismCorrection correction = correctionOfPrism(files.lines, prism, by, bench.job);
+    if (!correction.given.empty() || !correction.left.isEmpty())
         offerCorrection(manager, prism,
             CLoadStr(text::PrismWasWrong).arg(prism, constantText(metres * 1000) + QStringLiteral("\u202fmm")), files,
-            correction);
+            correction, correction.left);
 }
 
 bool offerPrismCorrection(CSetupManager &manager, const std::vector<qsizetype> &shots, double before, double now)
@@ -372,7 +373,8 @@ bool offerPrismCorrection(CSetupManager &manager, const std::vector<qsizetype> &
         return false;
     const auto inWords = [](double millimetres) { return constantText(millimetres) + QStringLiteral("\u202fmm"); };
     const double by = bench.units.ConvertDistance((now - before) / 1000, unit::Metre, unit::Display);
+    const PrismCorrection correction = correctionOfPrism(files.lines, shots, by, bench.job);
     return offerCorrection(manager, CLoadStr(text::PrismConstantTitle),
-        CLoadStr(text::PrismWasAnother).arg(inWords(before), inWords(now), inWords(now - before)), files,
-        correctionOfPrism(files.lines, shots, by));
+        CLoadStr(text::PrismWasAnother).arg(inWords(before), inWords(now), inWords(now - before)), files, correction,
+        correction.left);
 }

@@ -136,7 +136,7 @@ std::vector<qsizetype> MeasuredHeightDlg::askOfPrism()
         return shots.lines;
     std::vector<qsizetype> others, control;
     for (qsizetype line = shots.lines.front(); m_takesShared && line < m_lines.size(); ++line)
-        if (isRecord(m_lines[line], {"SS", "TR", "SK"}) && !shots.includes(line) && isChosen(line))
+        if (prisms.choiceOf(line) > 0 && !shots.includes(line) && isChosen(line))
             others.push_back(line);
     shots.add(askForWrong(others, text::RawAskAlike, text::PrismConstantTitle));
     const qsizetype first = shots.lines.front(), last = shots.lines.back();
