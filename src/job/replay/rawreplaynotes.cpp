@@ -20,7 +20,7 @@ namespace {
 bool isSightOfLine(QByteArrayView comment)
 {
     return comment.startsWith("--HI") && comment.contains(",AR")
-        && (comment.endsWith(" of Line") || comment.endsWith("--Angle Offset"));
+        && (comment.contains(" of Line") || comment.endsWith("--Angle Offset"));
 }
 
 bool areFollowedByAdjustedPoints(QByteArrayView line)

@@ -262,9 +262,10 @@ void StakeWatch::note(const std::vector<PointNews> &news)
             m_deleted.insert(point.name, {*point.before});
         else if (getsName(point))
             recallDeleted();
-        if (point.kind == PointNews::Renamed)
-            renameTold(point.oldName(), point.name);
-        if (point.kind == PointNews::Renamed && m_counted && m_counted->remove(point.oldName()))
+        if (point.kind != PointNews::Renamed)
+            continue;
+        renameTold(point.oldName(), point.name);
+        if (m_counted && m_counted->remove(point.oldName()))
             m_counted->insert(point.name);
     }
     for (const PointNews &point : news) {

@@ -335,11 +335,13 @@ TEST(RawEdit, NamesWhatItsRecordDoesNotCompute)
     EXPECT_EQ(leftBehind(drawn, {RawEdit::Replace, 1, "SP,PN5,N 6,E 5,EL5,--"}), "7");
     EXPECT_EQ(leftBehind(drawn, {RawEdit::Replace, 0, "SP,PN4,N 1,E 0,EL1,--"}), "") << "it follows its start";
 
-    const QString sight = "--HI1.500,HR1.600,AR10.00000,ZE90.00000,SD50.0000,--Pnt 1 of Line";
-    const QStringList foot{"LS,HI1.500,HR1.600", "OC,OP1,N 0,E 0,EL1,--", "BK,OP1,BP2,BS0.00000,BC0.00000", sight,
-        "SP,PN8,N 9,E 9,EL5,--"};
-    EXPECT_EQ(leftBehind(foot, {RawEdit::Replace, 0, "LS,HI1.700,HR1.600"}), "8");
-    EXPECT_EQ(leftBehind(foot, {RawEdit::Replace, 0, "LS,HI1.500,HR1.700"}), "8");
+    for (const char *ofLine : {"Pnt 1 of Line", "Pnt 1 of Line 2"}) {
+        const QString sight = QStringLiteral("--HI1.500,HR1.600,AR10.00000,ZE90.00000,SD50.0000,--") + ofLine;
+        const QStringList found{"LS,HI1.500,HR1.600", "OC,OP1,N 0,E 0,EL1,--", "BK,OP1,BP2,BS0.00000,BC0.00000", sight,
+            "SP,PN8,N 9,E 9,EL5,--"};
+        EXPECT_EQ(leftBehind(found, {RawEdit::Replace, 0, "LS,HI1.700,HR1.600"}), "8") << ofLine;
+        EXPECT_EQ(leftBehind(found, {RawEdit::Replace, 0, "LS,HI1.500,HR1.700"}), "8") << ofLine;
+    }
 
     // The station was set up by the azimuth from 1 to 5.
     const QStringList shots{"SP,PN1,N 0,E 0,EL1,--", "SP,PN5,N 50,E 50,EL5,--", "LS,HI1.500,HR1.600",

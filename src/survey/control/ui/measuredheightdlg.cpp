@@ -329,7 +329,7 @@ void MeasuredHeightDlg::askOfControl(HeightCorrection &correction)
     std::vector<qsizetype> others
         = isOfSite ? m_heights.othersOfSiteFit(correction) : m_heights.othersOfFreeStation(correction);
     if (others.empty())
-        return askOfUnlisted(correction, labelOf(m_correction.of));
+        return askOfUnlisted(correction, ofHeight);
     const auto take = [&others](const auto &belongs) {
         const auto first = std::stable_partition(others.begin(), others.end(), std::not_fn(belongs));
         const std::vector<qsizetype> taken(first, others.end());
