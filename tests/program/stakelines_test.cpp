@@ -276,8 +276,7 @@ TEST_F(StakeLines, ALineFollowsItsDrawingUntilThatHasItNoLonger)
     hand.at("Map layers").tap("Done").at({});
     addDrawing("/longer", "998", "2010", "100.1");
     hand.see("another plan.dxf").tap("Replace");
-    hand.at("Stakes").see("its stations have moved along it: stake 2 by 2.000 m");
-    hand.see("marked wrong on these stakes: stake 2 by 0.100").tap("Continue");
+    hand.at("Stakes").see("its stations have moved along it: stake 2 by 2.000 m").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
     addDrawing("/revised", "998", "2012", "100.1");
     hand.see("another plan.dxf").tap("Replace");

@@ -153,10 +153,11 @@ std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &proje
         if (!present.target || isThere(present.target->design, *point))
             continue;
         const PntXYZ &now = present.target->design;
+        LeftPoint &found = left.emplace_back(LeftPoint{.name = point->name, .raisedBy = now.z - point->z});
         if (const double aside = dist(now, *point); aside > stakeRounding)
-            left.push_back({point->name, aside});
+            std::tie(found.by, found.towards) = std::pair(aside, azm(*point, now));
         else
-            left.push_back({point->name, std::abs(now.z - point->z), now.z});
+            std::tie(found.by, found.elevation) = std::pair(std::abs(found.raisedBy), now.z);
     }
     if (auto failure = addComputed(points, left))
         return failure;

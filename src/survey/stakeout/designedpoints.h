@@ -8,6 +8,8 @@ struct LeftPoint {
     double by = undefined; ///< in plan, or in height where that is all; undefined where nobody finds the design
     double elevation = undefined; ///< that the design has by now, where only this has changed
     bool isComputed = false; ///< from others of these; `by` is that of the one that is off most
+    double towards = undefined; ///< azimuth from it to its design
+    double raisedBy = 0; ///< so far its design is above it
 };
 /// Those that nobody has moved since, though their design lies elsewhere now, or is gone.
 [[nodiscard]] std::optional<Failure> readLeftPoints(

@@ -369,6 +369,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         if (row.moved) {
             moveDesign(stake, *row.moved, units);
             turnTold(stake, *row.moved);
+            stake.turnedBy = row.moved->turn;
         }
         stake.designPoint = row.designNow;
         stake.hasMetDesign = row.metDesign != 0;

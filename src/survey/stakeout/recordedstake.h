@@ -67,6 +67,7 @@ struct RecordedStake : TscStat::Stake {
     bool isToLine = false; // it marks a line as a whole, at whichever station it stands
     double missesCatch = undefined; // the slope stake, not its hub
     bool isMovedByHand = false; // and no record tells how
+    double turnedBy = 0; // with the site since it was set
 
     /// Another station has come to its place, more than a metre along its line, and it marks that one now.
     bool hasOtherStation(double centimetre) const;

@@ -261,6 +261,8 @@ LastStake lastStakeOf(const RecordedStake &stake)
     last.offBy = stake.miss();
     last.offByThen = stake.leastMissThen();
     last.seemedOffBy = stake.missThen();
+    if (!stake.isMovedByHand) // maybe turned with its design
+        last.towards = azm({0, 0}, {stake.eastDifference, stake.northDifference}) - stake.turnedBy;
     last.leftBy = stake.leftBy();
     last.leftAsideBy = leftAsideBy(stake);
     last.lineRise = stake.lineRise;
@@ -282,7 +284,16 @@ bool LastStake::isOff(double tolerance) const
 bool LastStake::isOffInHeight(double tolerance) const
 {
     constexpr double rounding = 2 * recordedPrecision; // of the elevations that its cut or fill was told from
-    return isDefined(raisedBy) && !isGoodStake(std::abs(raisedBy) + rounding, tolerance);
+    const double by = std::max(std::abs(raisedBy), std::abs(raisedSinceTold()));
+    const bool isElsewhere = isOff(tolerance) && !isStillByLine && std::abs(lineRise) >= tolerance;
+    return isDefined(by) && !isElsewhere && !isGoodStake(by + rounding, tolerance);
+}
+
+double LastStake::worsenedBy() const
+{
+    const bool wasNearer = !isDefined(leftBy) || offByThen < seemedOffBy - stakeRounding;
+    const double by = wasNearer ? offBy - offByThen : leftBy;
+    return isDefined(by) ? by : 0;
 }
 
 bool LastStake::marksLineStill(double tolerance) const

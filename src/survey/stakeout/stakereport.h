@@ -97,7 +97,9 @@ struct LastStake {
     double leftAsideBy = undefined; ///< of that, square to its line; undefined where it marks no station
     double lineRise = undefined; ///< from its station to where it stands
     double fill = undefined; ///< by now; below 0 to be cut
-    double raisedBy = undefined; ///< since its cut or fill was told
+    double towards = undefined; ///< azimuth from it to its design, as the site lay when it was set
+    double raisedBy = undefined; ///< since its cut or fill was marked first
+    double toldRaisedBy = 0; ///< the same when that was told last, and for which it may have been marked anew since
     bool standsAsSet = false; ///< beside its design, even if both lie elsewhere now
     QStringList linePoints = {}; ///< that it stands on a line through
     bool followsLine = false; ///< it is compared with that line as its points lie by now
@@ -120,8 +122,12 @@ struct LastStake {
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;
-    /// Its cut or fill has become another.
+    /// Its cut or fill is another than the one that was marked first, or anew. Who leaves it where it is goes by that,
+    /// unless its line is much higher or lower there.
     bool isOffInHeight(double tolerance) const;
+    double raisedSinceTold() const { return raisedBy - toldRaisedBy; }
+    /// In plan, since it was set.
+    double worsenedBy() const;
     /// It is off only along its line, if at all: nobody sets a drain's peg again for that, but digs by its mark. Where
     /// the line rises much until there, the cut sheet is not right for it either.
     bool marksLineStill(double tolerance) const;

@@ -16,18 +16,8 @@
 #include "units/surveyutility.h"
 
 #include <QPointer>
-#include <QUrl>
 
 namespace {
-
-QString markOf(const LastStake &stake)
-{
-    const QString &known = stake.name.isEmpty() ? stake.marked : stake.name;
-    return known.isEmpty() ? stake.wording + QString::number(stake.station, 'f', 3) : known;
-}
-
-/// One that is set again for the same place is another one.
-QString keyOf(const LastStake &stake) { return stake.name.isEmpty() ? markOf(stake) + u' ' + stake.set : stake.name; }
 
 QString shownName(const LastStake &stake, const CSurveyUtility &units)
 {
@@ -37,80 +27,9 @@ QString shownName(const LastStake &stake, const CSurveyUtility &units)
     return peg.isEmpty() ? stake.wording : CLoadStr(text::StkStakeNamed).arg(peg);
 }
 
-const QString goneDesign = QStringLiteral("gone");
-// These begin the keys of points that are no stakes, of stakes that are still right by the tolerance, and of those that
-// have been seen nearer to their design than when they were set, of those with a typed elevation, and of those whose
-// road has come to that.
-const QString ofPoint = QStringLiteral("point "), ofWithin = QStringLiteral("within "),
-              ofNearer = QStringLiteral("nearer "), ofTyped = QStringLiteral("typed "), ofMet = QStringLiteral("met ");
-
-/// A stake that is set again under its name seems to be off by something else.
-QString keyOfNearer(const LastStake &stake)
-{
-    return ofNearer + QString::number(stake.seemedOffBy, 'f', 3) + u' ' + markOf(stake);
-}
-
-/// The point or the stake that a key is about.
-QString nameIn(const QString &key)
-{
-    for (const QString &kind : {ofPoint, ofWithin, ofTyped, ofMet})
-        if (key.startsWith(kind))
-            return key.sliced(kind.size());
-    return key.startsWith(ofNearer) ? key.sliced(key.indexOf(u' ', ofNearer.size()) + 1) : key;
-}
-
-/// One word for each: its key, whether it is off, and by how much.
-QString textOf(const QHash<QString, StakeFault> &told)
-{
-    QStringList words;
-    for (const auto &[key, fault] : told.asKeyValueRange())
-        words << QStringList{QString::fromLatin1(QUrl::toPercentEncoding(key)),
-            QString::number(int(fault.isOff)) + (fault.isDesignGone ? goneDesign : QString()),
-            QString::number(fault.by), QString::number(fault.raisedBy)}
-                     .join(u':');
-    words.sort();
-    return words.join(u' ');
-}
-
-QHash<QString, StakeFault> toldIn(const QString &text)
-{
-    QHash<QString, StakeFault> told;
-    for (const QString &word : text.split(u' ', Qt::SkipEmptyParts)) {
-        const QStringList parts = word.split(u':');
-        if (parts.size() == 4)
-            told.insert(QUrl::fromPercentEncoding(parts[0].toLatin1()),
-                {parts[1].startsWith(u'1'), parts[2].toDouble(), parts[3].toDouble(), parts[1].endsWith(goneDesign)});
-    }
-    return told;
-}
-
-/// These begin words among these, too: for each stake, how far its design has moved.
-const QString ofDesign = QStringLiteral("design");
-
-QString textOf(const QHash<QString, DesignMove> &moves)
-{
-    QStringList words;
-    for (const auto &[set, by] : moves.asKeyValueRange())
-        words << QStringList{ofDesign, QString::fromLatin1(QUrl::toPercentEncoding(set)), QString::number(by.east),
-            QString::number(by.north), QString::number(by.up), QString::number(by.offset)}
-                     .join(u':');
-    words.sort();
-    return words.join(u' ');
-}
-
 bool hasMoved(const DesignMove &by)
 {
     return std::max({std::abs(by.east), std::abs(by.north), std::abs(by.up), std::abs(by.offset)}) > stakeRounding;
-}
-
-QHash<QString, DesignMove> designMovesIn(const QString &text)
-{
-    QHash<QString, DesignMove> moves;
-    for (const QString &word : text.split(u' ', Qt::SkipEmptyParts))
-        if (const QStringList parts = word.split(u':'); parts.size() == 6 && parts[0] == ofDesign)
-            moves.insert(QUrl::fromPercentEncoding(parts[1].toLatin1()),
-                {parts[2].toDouble(), parts[3].toDouble(), parts[4].toDouble(), parts[5].toDouble()});
-    return moves;
 }
 
 /// One word among these, of no stake.
@@ -122,85 +41,49 @@ QString filesIn(const QString &text)
     return at < 0 ? QString() : text.sliced(at + ofFiles.size());
 }
 
-/// Since it was set, in plan or in height.
-double worsenedBy(const LastStake &stake)
-{
-    const bool wasNearer = !isDefined(stake.leftBy) || stake.offByThen < stake.seemedOffBy - stakeRounding;
-    const double aside = wasNearer ? stake.offBy - stake.offByThen : stake.leftBy;
-    return std::max(isDefined(aside) ? aside : 0, isDefined(stake.raisedBy) ? std::abs(stake.raisedBy) : 0);
-}
-
-LastStake withHeightAsSet(LastStake stake)
-{
-    stake.raisedBy = 0;
-    return stake;
-}
-
-LastStake withPlaceAsSet(LastStake stake)
-{
-    stake.offBy = stake.offByThen;
-    stake.leftBy = 0;
-    return stake;
-}
-
 /// A centimetre, and what records round.
 double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 2 * stakeRounding; }
 
+/// Since its cut or fill was told last.
+bool isRaised(const LastStake &stake, const CSurveyUtility &units)
+{
+    return std::abs(stake.raisedSinceTold()) > leastMarked(units);
+}
+
+QString entryOf(const LastStake &stake, double by, const CSurveyUtility &units)
+{
+    return CLoadStr(text::StkOffEntry).arg(shownName(stake, units), units.FormatDistance(std::abs(by)));
+}
+
+/// The program had it marked anew, and nobody tells it whether that was done.
+QString heightEntryOf(const LastStake &stake, const CSurveyUtility &units)
+{
+    const QString first = entryOf(stake, stake.raisedBy, units);
+    return stake.toldRaisedBy == 0
+        ? first
+        : CLoadStr(text::StkAnewEntry).arg(first, units.FormatDistance(std::abs(stake.raisedSinceTold())));
+}
+
 } // namespace
-
-std::function<double(const LastStake &stake)> leastMissesOf(const QString &told)
-{
-    return [misses = toldIn(told)](const LastStake &stake) {
-        const auto seen = misses.constFind(keyOfNearer(stake));
-        return seen == misses.cend() ? undefined : seen->by;
-    };
-}
-
-std::function<std::optional<DesignMove>(const QString &set)> lastMovesOf(const QString &told)
-{
-    return [moves = designMovesIn(told)](const QString &set) {
-        const auto last = moves.constFind(set);
-        return last == moves.cend() ? std::nullopt : std::optional(*last);
-    };
-}
-
-std::function<bool(const QString &stake)> metDesignsOf(const QString &told)
-{
-    return [all = toldIn(told)](const QString &stake) { return all.contains(ofMet + stake); };
-}
-
-StakeFault faultOf(const LastStake &stake, double tolerance)
-{
-    const bool isOff = stake.isOff(tolerance);
-    if (stake.isDesignGone && !isOff) { // though its surface may still be there
-        const double raisedBy = stake.isOffInHeight(tolerance) ? stake.raisedBy : 0;
-        return {.by = raisedBy, .raisedBy = raisedBy, .isDesignGone = true};
-    }
-    return {isOff, isOff ? stake.offBy : stake.raisedBy, stake.raisedBy, stake.isDesignGone};
-}
 
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units)
 {
     QStringList off, inHeight, earlierInHeight, withoutDesign, byLine, checks;
     for (const LastStake &stake : wrong) {
-        const StakeFault fault = faultOf(stake, tolerance);
-        const auto entryOf = [&](double by) {
-            return CLoadStr(text::StkOffEntry).arg(shownName(stake, units), units.FormatDistance(std::abs(by)));
-        };
-        if (fault.isDesignGone) {
-            const QString by = units.FormatDistance(fault.by);
-            const QString last = fault.isOff ? CLoadStr(text::StkOffLastDesign).arg(stake.wording, by) : stake.wording;
+        const bool isOff = stake.isOff(tolerance);
+        if (stake.isDesignGone) {
+            const QString last = isOff
+                ? CLoadStr(text::StkOffLastDesign).arg(stake.wording, units.FormatDistance(stake.offBy))
+                : stake.wording;
             withoutDesign << CLoadStr(text::StkOnGoneEntry).arg(shownName(stake, units), last);
             continue;
         }
-        if (fault.isOff && stake.isCheckBesideLine)
-            checks << entryOf(stake.leftBy);
-        else if (fault.isOff)
-            (stake.isStillByLine ? byLine : off) << entryOf(fault.by);
-        // Who leaves it there goes by that, unless its line is much higher or lower there.
-        const bool isElsewhere = fault.isOff && !stake.isStillByLine && std::abs(stake.lineRise) >= tolerance;
-        if (stake.isOffInHeight(tolerance) && !isElsewhere)
-            (stake.isEarlier ? earlierInHeight : inHeight) << entryOf(fault.raisedBy);
+        if (isOff && stake.isCheckBesideLine)
+            checks << entryOf(stake, stake.leftBy, units);
+        else if (isOff)
+            (stake.isStillByLine ? byLine : off) << entryOf(stake, stake.offBy, units);
+        if (isRaised(stake, units) && stake.isOffInHeight(tolerance))
+            (stake.isEarlier ? earlierInHeight : inHeight) << heightEntryOf(stake, units);
     }
     QStringList parts;
     if (!off.isEmpty())
@@ -304,7 +187,7 @@ void StakeWatch::note(const std::vector<PointNews> &news)
 /// Without a new name it is forgotten.
 void StakeWatch::renameTold(const QString &before, const QString &now)
 {
-    QHash<QString, Told> renamed;
+    QHash<QString, ToldStake> renamed;
     const auto isOfName = [&](const auto &told) {
         const bool isOf = nameIn(told.key()) == before;
         if (isOf && !now.isEmpty())
@@ -392,7 +275,7 @@ QStringList StakeWatch::takeLeftPoints()
     std::vector<LeftPoint> left;
     if (!m_hasNewDesigns || readLeftPoints(m_project.points, m_project.sources(), left))
         return {};
-    QHash<QString, Told> before;
+    QHash<QString, ToldStake> before;
     for (const auto &[key, told] : m_told.asKeyValueRange())
         if (key.startsWith(ofPoint))
             before.insert(key, told);
@@ -406,13 +289,15 @@ QStringList StakeWatch::takeLeftPoints()
             : point.name;
     };
     for (const LeftPoint &point : left) {
-        const double by = point.by;
         const QString key = ofPoint + point.name;
-        const double then = before.value(key).by;
-        const bool isAsBefore = isDefined(by) ? std::abs(then - by) <= centimetreIn(m_project.units) : !isDefined(then);
+        const ToldStake now{.by = point.by, .raisedBy = point.raisedBy, .towards = point.towards},
+            then = before.value(key);
+        const bool isAsBefore = isDefined(now.by) == isDefined(then.by)
+            && !(now.leftBy(then.by, then.towards) > centimetreIn(m_project.units))
+            && !(std::abs(now.raisedBy - then.raisedBy) > centimetreIn(m_project.units));
         if (!before.contains(key) || !isAsBefore)
             news << entry(point);
-        m_told.insert(key, {.by = by});
+        m_told.insert(key, now);
     }
     return news;
 }
@@ -467,8 +352,8 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
     if (isBack(stake))
         return true;
-    if (const StakeFault fault = faultOf(stake, m_project.tolerance());
-        fault.isDesignGone && (m_hasNewDesigns || (!fault.isOff && fault.raisedBy == 0)))
+    const double tolerance = m_project.tolerance();
+    if (stake.isDesignGone && (m_hasNewDesigns || !(stake.isOff(tolerance) || stake.isOffInHeight(tolerance))))
         return m_hasNewDesigns;
     if (stake.onGround) // that changes with each line and point
         return true;
@@ -488,45 +373,6 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     return hasMoved && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
 }
 
-/// Anchor bolts are set to the millimetre. The tolerance tells how near a stake has to be set, and not how far its
-/// design may move afterwards. Empty where this step has changed nothing that counts.
-QStringList StakeWatch::takeWorsened(const LastStake &stake, const QHash<QString, Former> &moved)
-{
-    const PntXYZ peg = moveOf(stake.name, moved);
-    const bool isRevised
-        = !moved.contains(stake.name) && dist(peg, moveOf(stake.design, moved)) > leastRevised(m_project.units);
-    const double least = isRevised ? leastRevised(m_project.units) : leastMarked(m_project.units);
-    const auto isLeft = [&](const QString &name) {
-        const PntXYZ design = moveOf(name, moved);
-        return dist(peg, design) > least || std::abs(peg.z - design.z) > least;
-    };
-    const bool hasDesignLeft = stake.name.isEmpty() || (stake.isRedesigned && m_hasNewDesigns)
-        || (!stake.design.isEmpty() && isLeft(stake.design)) || stake.onGround
-        || (stake.followsLine && std::ranges::any_of(stake.linePoints, isLeft))
-        || (stake.design.isEmpty() && stake.linePoints.isEmpty() && isLeft({})); // a road stays
-    const QString key = ofWithin + keyOf(stake);
-    const double by = worsenedBy(stake);
-    if (!hasDesignLeft || !(by > least) || !(std::abs(by - m_told.value(key).by) > least))
-        return {};
-    m_told.insert(key, {.by = by, .raisedBy = isDefined(stake.raisedBy) ? stake.raisedBy : 0});
-    return {CLoadStr(text::StkOffEntry).arg(shownName(stake, m_project.units), m_project.units.FormatDistance(by))};
-}
-
-/// The surveyor was told that its cut or fill had become another, and may have marked that since.
-QStringList StakeWatch::takeMarkedRight(const LastStake &stake)
-{
-    const double least = leastMarked(m_project.units);
-    const auto fault = m_told.find(keyOf(stake)), within = m_told.find(ofWithin + keyOf(stake));
-    const bool wasWrong = fault != m_told.end() && !isGoodStake(std::abs(fault->raisedBy), m_project.tolerance()),
-               wasLess = within != m_told.end() && std::abs(within->raisedBy) > least;
-    if (!(wasWrong || wasLess) || !(std::abs(stake.raisedBy) <= least) || stake.isDesignGone)
-        return {};
-    for (const auto &told : {fault, within})
-        if (told != m_told.end())
-            told->raisedBy = 0;
-    return {shownName(stake, m_project.units)};
-}
-
 /// Nobody can tell whether a typed elevation was to go with its design's, or to take its place.
 QStringList StakeWatch::takeTyped(const LastStake &stake)
 {
@@ -539,29 +385,61 @@ QStringList StakeWatch::takeTyped(const LastStake &stake)
                 .arg(shownName(stake, m_project.units), m_project.units.FormatDistance(stake.typedAndRevised))};
 }
 
-/// A fault is news again when it has changed by more than the tolerance, in height, too: who leaves a stake that is off
-/// goes by its cut or fill. One that this step has hardly changed was told on an earlier day.
-bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const
+/// In plan, since the surveyor was told. Anchor bolts are set to the millimetre: the tolerance tells how near a stake
+/// has to be set, and not how far its design may move afterwards.
+bool StakeWatch::hasLeft(const LastStake &stake, const ToldStake &told, const QHash<QString, Former> &moved) const
 {
+    const double by = told.leftBy(stake);
+    if (stake.isOff(m_project.tolerance()))
+        return !told.isOff || told.isDesignGone != stake.isDesignGone || !isGoodStake(by, m_project.tolerance());
+    const bool isRevised
+        = !moved.contains(stake.name) && dist({0, 0, 0}, moveOf(stake.design, moved)) > leastRevised(m_project.units);
+    const double least = isRevised ? leastRevised(m_project.units) : leastMarked(m_project.units);
+    return !stake.isDesignGone && stake.worsenedBy() > least && by > least;
+}
+
+/// A stake is news by what differs from what was told of it last.
+void StakeWatch::judge(LastStake &stake, bool isConcerned, const QHash<QString, Former> &moved, Advice &advice)
+{
+    const CSurveyUtility &units = m_project.units;
     const double tolerance = m_project.tolerance();
-    const auto [isOff, by, raisedBy, isDesignGone] = faultOf(stake, tolerance);
-    if (isOff && stake.name.isEmpty() && !stake.design.isEmpty()) // else its point would still wait for another one
-        return false;
-    if (const auto told = m_told.constFind(keyOf(stake)); told != m_told.cend())
-        return told->isOff == isOff && told->isDesignGone == isDesignGone
-            && isGoodStake(std::abs(told->by - by), tolerance)
-            && !(std::abs(told->raisedBy - raisedBy) >= tolerance - 1e-8);
-    // Nobody heard of its design while the stake was deleted.
-    if (isDesignGone || (stake.isRedesigned && m_hasNewDesigns) || stake.onGround || isBack(stake))
-        return false;
-    const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
-    const double up = std::abs(peg.z - design.z);
-    double change = isOff ? std::max(dist(peg, design) + up * stake.runPerRise, up) : up;
-    for (const QString &name : stake.followsLine ? stake.linePoints : QStringList()) {
-        const PntXYZ end = moveOf(name, moved); // a slope that is longer has other heights, too
-        change = std::max({change, dist(peg, end), std::abs(peg.z - end.z)});
+    ToldStake told = m_told.value(keyOf(stake));
+    stake.toldRaisedBy = told.raisedBy;
+    const QStringList typed = isConcerned ? takeTyped(stake) : QStringList();
+    advice.typed << typed;
+    if (isRaised(stake, units) && std::abs(stake.raisedBy) <= leastMarked(units) && !stake.isDesignGone) {
+        if (typed.isEmpty())
+            advice.markedRight << shownName(stake, units);
+        told.raisedBy = stake.toldRaisedBy = 0;
     }
-    return !stake.name.isEmpty() && change <= tolerance && std::abs(by) - change > tolerance;
+    const bool isOff = stake.isOff(tolerance), isOffInHeight = stake.isOffInHeight(tolerance);
+    if (isConcerned) {
+        const bool isAside = hasLeft(stake, told, moved), isOtherMark = isRaised(stake, units);
+        if ((isOff && isAside) || (isOffInHeight && isOtherMark) || (stake.isDesignGone && !told.isDesignGone)) {
+            advice.wrong.push_back(stake);
+            advice.pointsTold << stake.design;
+        } else if (!stake.design.isEmpty() && (isOff || isOffInHeight || stake.isDesignGone)) {
+            advice.toldBefore.push_back(stake);
+        }
+        if (isAside && !isOff)
+            advice.within << entryOf(stake, stake.worsenedBy(), units);
+        const bool isWithin
+            = !isOffInHeight && !stake.isDesignGone && (!isOff || stake.marksLineStill(tolerance)) && isOtherMark;
+        if (isWithin)
+            advice.within << CLoadStr(text::StkInHeightEntry).arg(heightEntryOf(stake, units));
+        if (isAside)
+            std::tie(told.isOff, told.by, told.towards) = std::tuple(isOff, stake.offBy, stake.towards);
+        if (isOtherMark && (isOffInHeight || isWithin))
+            told.raisedBy = stake.raisedBy;
+        told.isDesignGone = stake.isDesignGone;
+    }
+    told.isOff &= isOff;
+    if (!isOff && stake.worsenedBy() <= leastRevised(units)) // it stands right again
+        told = {.raisedBy = told.raisedBy, .isDesignGone = told.isDesignGone};
+    if (told.isEmpty())
+        m_told.remove(keyOf(stake));
+    else
+        m_told.insert(keyOf(stake), told);
 }
 
 void StakeWatch::check()
@@ -580,26 +458,22 @@ void StakeWatch::check()
         if (stake.onGround)
             m_onGround->push_back(*stake.onGround);
     const double tolerance = m_project.tolerance();
-    std::vector<LastStake> wrong, toldBefore;
-    QStringList within, typed, markedRight;
-    QSet<QString> toKeep, pointsOff, pointsTold;
+    Advice advice;
+    QSet<QString> toKeep, pointsOff;
     for (const LastStake &stake : stakes) { // a point may have others beside it
         if (stake.isOff(tolerance))
             pointsOff << stake.design;
     }
     const QStringList unmarked = takeUnmarked();
     QStringList again = unmarked, right;
-    for (const LastStake &stake : stakes) {
+    for (LastStake &stake : stakes) {
         const CgPointQM *design = m_project.points.FindPoint(stake.design);
-        const bool isOff = stake.isOff(tolerance),
-                   isWrong = isOff || stake.isDesignGone || stake.isOffInHeight(tolerance);
         if (design && !pointsOff.contains(stake.design) && standsAgain(stake, moved)) {
             m_project.staked.standsAgain(design->NewPnt());
             if (design->getRole() == EnumSurveyRoleType::toStakeOut)
                 right << stake.design;
         }
-        if (isWrong || worsenedBy(stake) > leastRevised(m_project.units))
-            toKeep << (isWrong ? QString() : ofWithin) + keyOf(stake);
+        toKeep << keyOf(stake);
         if (const auto &by = stake.designMoved; by && hasMoved(*by))
             m_designMoves.insert(stake.set, *by);
         else if (by)
@@ -615,34 +489,16 @@ void StakeWatch::check()
             m_told.insert(ofMet + markOf(stake), {});
         }
         const bool isConcerned = concerns(stake, moved);
-        const QStringList revised = isConcerned ? takeTyped(stake) : QStringList(), rightAgain = takeMarkedRight(stake);
-        typed << revised;
-        markedRight << (revised.isEmpty() ? rightAgain : QStringList());
-        if (!isConcerned)
-            continue;
-        if (!isWrong) {
-            within << takeWorsened(stake, moved);
-            continue;
-        }
-        if (!wasTold(stake, moved)) {
-            wrong.push_back(stake);
-            pointsTold << stake.design;
-            m_told.insert(keyOf(stake), faultOf(stake, tolerance));
-        } else if (!stake.design.isEmpty()) {
-            toldBefore.push_back(stake);
-        }
-        if (!isOff && !stake.isDesignGone) // its height is told, but nothing of its place
-            within << takeWorsened(withHeightAsSet(stake), moved);
-        if (isOff && stake.marksLineStill(tolerance) && !stake.isOffInHeight(tolerance))
-            within << takeWorsened(withPlaceAsSet(stake), moved);
-        if (isOff)
+        judge(stake, isConcerned, moved, advice);
+        if (isConcerned && stake.isOff(tolerance)) {
             m_project.staked.stakeAgain(stake.design);
-        if (isOff && design && design->getRole() == EnumSurveyRoleType::stakedOut)
-            again << stake.design;
+            if (design && design->getRole() == EnumSurveyRoleType::stakedOut)
+                again << stake.design;
+        }
     }
     // Whoever stakes a point again hears of all its stakes.
-    std::ranges::copy_if(toldBefore, std::back_inserter(wrong),
-        [&pointsTold](const LastStake &stake) { return pointsTold.contains(stake.design); });
+    std::ranges::copy_if(advice.toldBefore, std::back_inserter(advice.wrong),
+        [&advice](const LastStake &stake) { return advice.pointsTold.contains(stake.design); });
     m_told.removeIf(
         [&toKeep](const auto &told) { return !toKeep.contains(told.key()) && !told.key().startsWith(ofPoint); });
     for (const QString &name : std::as_const(moved).keys()) // what was told of them was of their old places
@@ -656,17 +512,17 @@ void StakeWatch::check()
     for (const LastStake &stake : stakes)
         m_counted->insert(keyOf(stake));
     const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
-    QStringList told(adviceOn(wrong, tolerance, m_project.units));
-    if (!typed.isEmpty())
-        told << CLoadStr(text::StkTypedAndRevised).arg(shortList(typed, mostToDo));
+    QStringList told(adviceOn(advice.wrong, tolerance, m_project.units));
+    if (!advice.typed.isEmpty())
+        told << CLoadStr(text::StkTypedAndRevised).arg(shortList(advice.typed, mostToDo));
     if (!leftPoints.isEmpty())
         told << CLoadStr(text::StkLeftPoints).arg(shortList(leftPoints, mostToDo));
     if (!unmarked.isEmpty())
         told << CLoadStr(text::StkUnmarked).arg(shortList(unmarked, mostToDo));
-    if (!within.isEmpty())
-        told << CLoadStr(text::StkWithinTolerance).arg(shortList(within, mostToDo));
-    if (!markedRight.isEmpty())
-        told << CLoadStr(text::StkMarkedRight).arg(shortList(markedRight, mostToDo));
+    if (!advice.within.isEmpty())
+        told << CLoadStr(text::StkWithinTolerance).arg(shortList(advice.within, mostToDo));
+    if (!advice.markedRight.isEmpty())
+        told << CLoadStr(text::StkMarkedRight).arg(shortList(advice.markedRight, mostToDo));
     told.removeAll(QString());
     moved.clear(); // of a million points it takes a moment: now, while the sign stands
     if (!told.isEmpty())

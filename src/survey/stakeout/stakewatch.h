@@ -2,6 +2,7 @@
 
 #include "job/points/pointnews.h"
 #include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/toldstakes.h"
 
 class CSurveyUtility;
 class CSvPnts;
@@ -9,19 +10,6 @@ class JobQuestions;
 class StakedPoints;
 class StakingListQM;
 
-struct StakeFault {
-    bool isOff = false; ///< else its cut or fill is wrong
-    double by = 0; ///< in height below 0 for what was lowered
-    double raisedBy = 0; ///< also of one that is off
-    bool isDesignGone = false; ///< and `isOff` is from the last one
-};
-StakeFault faultOf(const LastStake &stake, double tolerance);
-/// StakeSources::leastMiss, from what StakeWatch remembers.
-std::function<double(const LastStake &stake)> leastMissesOf(const QString &told);
-/// StakeSources::lastMove, likewise.
-std::function<std::optional<DesignMove>(const QString &set)> lastMovesOf(const QString &told);
-/// StakeSources::hasMetDesign, likewise.
-std::function<bool(const QString &stake)> metDesignsOf(const QString &told);
 /// What to do about stakes that are at fault.
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units);
 
@@ -70,7 +58,12 @@ private:
         bool isMovedByHand = false;
     };
 
-    using Told = StakeFault;
+    /// What has changed for the surveyor since he was told last.
+    struct Advice {
+        std::vector<LastStake> wrong, toldBefore;
+        QStringList within, typed, markedRight;
+        QSet<QString> pointsTold; ///< whose stakes are among these
+    };
 
     void note(const std::vector<PointNews> &news);
     void recallDeleted();
@@ -80,11 +73,10 @@ private:
     void rememberTold();
     PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
     bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
-    QStringList takeWorsened(const LastStake &stake, const QHash<QString, Former> &moved);
-    QStringList takeMarkedRight(const LastStake &stake);
     QStringList takeTyped(const LastStake &stake);
     bool isBack(const LastStake &stake) const;
-    bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;
+    bool hasLeft(const LastStake &stake, const ToldStake &told, const QHash<QString, Former> &moved) const;
+    void judge(LastStake &stake, bool isConcerned, const QHash<QString, Former> &moved, Advice &advice);
     bool isDone(const QString &design) const;
     QStringList takeUnmarked();
     QStringList takeLeftPoints();
@@ -96,7 +88,7 @@ private:
     QSet<QString> m_deletedStakes, m_returnedStakes; // since the last check
     std::optional<std::vector<SurfacePlace>> m_onGround; // the stakes there, unless others have been set since
     bool m_recallsDeleted = false; // also those of earlier days
-    QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
+    QHash<QString, ToldStake> m_told; // by stakes, or by what those mark that were only recorded
     QHash<QString, DesignMove> m_designMoves; // by LastStake::set, as the project had their designs last
     std::optional<QSet<QString>> m_counted; // at the last check, by their keys
     std::optional<QSet<QString>> m_leftBehind; // unless points have moved since

@@ -25,6 +25,11 @@ std::string markedWrong(const std::string &stakes)
     return "Cut or fill is marked wrong on these stakes: " + stakes + ". The cut sheet has the right ones.";
 }
 
+std::string within(const std::string &stakes)
+{
+    return "Within the stake-out tolerance, but no longer as they were set: " + stakes;
+}
+
 std::string markedRight(const std::string &stake)
 {
     return "The cut or fill that was marked first on these stakes is right again: " + stake
@@ -173,7 +178,7 @@ TEST_F(Watch, ACorrectedStakeIsStakedAgainUntilItStandsRightAgain)
         {"a centimetre further from the wall", {"113"}, {-0.01, 0, 0}, "", ""},
         {"a wrong instrument height", {"111"}, {0, 0, 0.1},
             "Cut or fill is marked wrong on these stakes: 101 by 0.100m. The cut sheet has the right ones.", ""},
-        {"told before", {"111"}, {0.01, 0, 0.01}, "", ""},
+        {"its height was told before", {"111"}, {0.01, 0, 0.01}, within("101 by 0.020m"), ""},
         {"taken back", {"111"}, {-0.01, 0, -0.11}, markedRight("101"), ""},
         {"a wrong backsight again", {"112"}, {0.3, 0.4, 0},
             "These stakes stand off their design: 102 by 0.506m. Stake again.", "102"},
@@ -298,7 +303,7 @@ TEST_F(Watch, AStakeBesideAPointIsToldUntilItIsStakedAgainItself)
     EXPECT_EQ(shown(), "W") << "the list is not to say that all is well";
     correct({"101"}, {0, 0.04, 0});
     EXPECT_EQ(
-        takeTold(), "These stakes stand off their design: 101 by 0.040m, 101 (1.500m at 270°) by 0.253m. Stake again.");
+        takeTold(), "These stakes stand off their design: 101 (1.500m at 270°) by 0.253m, 101 by 0.040m. Stake again.");
     EXPECT_EQ(open(), "101");
     correct({"122"}, {0, 0.04, 0});
     EXPECT_EQ(open(), "101") << "only one of its stakes is right again";
@@ -460,9 +465,8 @@ TEST_F(Watch, ATypedElevationGoesWithItsDesignUntilThatHasComeToIt)
                "sheet compares them with: "
             + pile + " (" + elevation + "m). If you meant something else, stake again.";
     };
-    const auto wrong = [&pile](const char *by) {
-        return "Cut or fill is marked wrong on these stakes: " + pile + " by " + by
-            + "m. The cut sheet has the right ones.";
+    const auto wrong = [&pile](const std::string &by, const std::string &anew = {}) {
+        return markedWrong(pile + " by " + by + (anew.empty() ? "m" : "m (" + anew + "m if marked anew since)"));
     };
     const auto begin = [&](const char *name, double elevation) {
         pile = name;
@@ -481,7 +485,7 @@ TEST_F(Watch, ATypedElevationGoesWithItsDesignUntilThatHasComeToIt)
     begin("P1", 100);
     EXPECT_EQ(row(), "-0.700,2000.000,1104.000,99.500,0.000,0.000,0.500m down,");
     EXPECT_EQ(lift(100.158), wrong("0.158") + "\n\n" + typed("99.658")) << "maybe a rail below it";
-    EXPECT_EQ(lift(100.258), wrong("0.258")) << "as it was told";
+    EXPECT_EQ(lift(100.258), wrong("0.258", "0.100")) << "as it was told";
     EXPECT_EQ(row(), "-0.442,2000.000,1104.000,99.758,0.000,0.000,0.500m down,");
     EXPECT_EQ(lift(99.5), typed("99.500")) << "it was the plan's";
     EXPECT_EQ(lift(99.1), wrong("0.400"));
@@ -572,6 +576,61 @@ TEST_F(Watch, ADesignThatMovesWithinTheToleranceIsToldToo)
         << "though its height was told before";
 }
 
+// The program had its mark changed, and nobody tells it whether that was done. The peg stands as it was set.
+TEST_F(Watch, ASecondThoughtIsToldFromTheFirstOne)
+{
+    const std::string off = "These stakes stand off their design: ", again = ". Stake again.";
+    struct Step {
+        PntXYZ design; // so far from where it was when the stake was set
+        std::string told;
+    };
+    const struct {
+        const char *name;
+        std::vector<Step> steps;
+    } rows[] = {
+        {"back in part",
+            {{{0, 0, -0.1}, markedWrong("%1 by 0.100m")},
+                {{0, 0, -0.02}, markedWrong("%1 by 0.020m (0.080m if marked anew since)")},
+                {{0, 0, 0}, markedRight("%1")}, {{0, 0, -0.02}, within("%1 by 0.020m in height")}}},
+        {"a little further",
+            {{{0, 0, -0.1}, markedWrong("%1 by 0.100m")},
+                {{0, 0, -0.12}, markedWrong("%1 by 0.120m (0.020m if marked anew since)")}}},
+        {"little by little",
+            {{{0, 0, 0.01}, ""}, {{0, 0, 0.018}, within("%1 by 0.018m in height")}, {{0, 0, 0.026}, ""},
+                {{0, 0, 0.034}, markedWrong("%1 by 0.034m (0.016m if marked anew since)")}}},
+        {"first in height, then in plan",
+            {{{0, 0, 0.018}, within("%1 by 0.018m in height")}, {{0.016, 0, 0.018}, within("%1 by 0.016m")},
+                {{0, 0, 0.018}, ""}, {{0, 0.05, 0.018}, off + "%1 by 0.050m" + again}}},
+        {"to another side",
+            {{{0.02, 0, 0}, within("%1 by 0.020m")}, {{0, 0.02, 0}, within("%1 by 0.020m")},
+                {{0.25, 0, 0}, off + "%1 by 0.250m" + again}, {{0, 0.25, 0}, off + "%1 by 0.250m" + again},
+                {{0, 0.25, 0.05}, off + "%1 by 0.250m" + again + "\n\n" + markedWrong("%1 by 0.050m")},
+                {{0, 0, 0.05}, ""}, {{0.25, 0, 0.05}, off + "%1 by 0.250m" + again}}},
+    };
+    QObject::disconnect(&points, nullptr, &watch, nullptr);
+    auto today = std::make_unique<StakeWatch>(project());
+    int number = 200;
+    for (const auto &[name, steps] : rows)
+        for (const bool isOvernight : {false, true}) {
+            SCOPED_TRACE(name + std::string(isOvernight ? ", a day later each time" : ""));
+            const std::string point = std::to_string(++number);
+            const PntXYZ first(1000 + number, 2000, 100);
+            add(point.c_str(), first.x, first.y, first.z);
+            stake(StakeTarget::ofPoint(*points.pointRecord(point.c_str())), first, 'P' + QString::number(number));
+            for (const auto &[by, told] : steps) {
+                if (isOvernight)
+                    today = std::make_unique<StakeWatch>(project(remembered));
+                ASSERT_FALSE(points.EditPoint(point.c_str(), [&, by = by](CgPointQM &moved) {
+                    moved.setEasting(first.x + by.x);
+                    moved.setNorthing(first.y + by.y);
+                    moved.setElevation(first.z + by.z);
+                }));
+                QCoreApplication::processEvents();
+                EXPECT_EQ(takeTold(), QString::fromStdString(told).replace("%1", point.c_str()).toStdString());
+            }
+        }
+}
+
 TEST_F(Watch, AStakeThatOnlySeemedOffWhenItWasSetIsJudgedByItsTruePlace)
 {
     add("105", 1105, 2000, 100);
@@ -641,8 +700,7 @@ TEST_F(Watch, AStakeOnALineIsComparedWithTheLineAsItsPointsLieNow)
     ASSERT_FALSE(points.RenamePoint("B", "End"));
     move("End", 0, 0.4);
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,56.300,56.200,");
-    EXPECT_EQ(takeTold(),
-        "Cut or fill is marked wrong on these stakes: stake 121 by 0.100m. The cut sheet has the right ones.");
+    EXPECT_EQ(takeTold(), markedWrong("stake 121 by 0.100m (0.200m if marked anew since)"));
     correct({"A", "End", "121"}, {-3, -4, 45});
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,101.300,101.200,");
     EXPECT_EQ(takeTold(), "") << "the line has moved with its stake";
@@ -1120,7 +1178,7 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     const auto row = [this] { return lastRow(StakeReportType::Stations); };
     EXPECT_EQ(change(edge(0, 0, -3)), "");
     EXPECT_EQ(row(), "50.000,Left,3.010,1.000,99.000,100.000,A; B");
-    const std::string lowered = "Within the stake-out tolerance, but no longer as they were set: stake 131 by 0.020m";
+    const std::string lowered = within("stake 131 by 0.020m in height");
     EXPECT_EQ(change(edge(0, -0.02, -3)), lowered);
     ASSERT_FALSE(points.RenamePoint("131", "edge"));
     EXPECT_EQ(change(edge(0, -0.02, -3)), "") << "it was told";
@@ -1197,8 +1255,8 @@ TEST_F(Watch, AStakeWhosePoleWasWrongHearsWhenItsFirstDesignIsBack)
     stake(*road, {1150, 2000, 100}, "131");
     correct({"131"}, {0, 0, -0.1});
     EXPECT_EQ(takeTold(), markedWrong("stake 131 by 0.100m"));
-    EXPECT_EQ(change(0.05), markedWrong("stake 131 by 0.150m"));
-    EXPECT_EQ(change(0), markedWrong("stake 131 by 0.100m"));
+    EXPECT_EQ(change(0.05), markedWrong("stake 131 by 0.150m (0.050m if marked anew since)"));
+    EXPECT_EQ(change(0), markedWrong("stake 131 by 0.100m (0.050m if marked anew since)"));
     EXPECT_EQ(change(0), "");
 }
 
@@ -1280,6 +1338,8 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
         "and so do their stakes. Give them their new places, or store them anew: on the map, zoom in until old and "
         "new lie apart.");
     EXPECT_EQ(change(-0.2), "") << "told once";
+    EXPECT_THAT(change(0.2), testing::HasSubstr(": C2 (now at 101.000m)."));
+    change(-0.2);
     stake(StakeTarget::ofPoint(*points.pointRecord("C2")), {1006, 2010, 100.8}, "134");
     EXPECT_EQ(lastRow(StakeReportType::Points),
         "C2,134,0.000,2010.000,1006.000,100.800,0.000,0.000,from an earlier version of its design,");
@@ -1355,8 +1415,7 @@ TEST_F(Watch, ADesignThatWasRevisedOvernightIsToldInTheMorning)
     EXPECT_EQ(morning("b", 100.1), "");
     EXPECT_EQ(morning("", 100.1), "") << "the card is at home";
     EXPECT_EQ(morning("c", 100.1), "") << "it is told once";
-    EXPECT_EQ(morning("d", 100.2),
-        "Cut or fill is marked wrong on these stakes: stake 133 by 0.200m. The cut sheet has the right ones.");
+    EXPECT_EQ(morning("d", 100.2), markedWrong("stake 133 by 0.200m (0.100m if marked anew since)"));
 }
 
 TEST_F(Watch, APegOfALineIsDoneWithWhenItIsSetAgainBesideItsFormerPlace)
@@ -1551,7 +1610,7 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsHeightIsCorrected)
             "50.000,Right,Fill,3.00:1,N/A,141,97.500,97.500,0.000,7.500,-2.500,12.500,-2.600,3.00:1,"},
         {{0, 1.5, 3.5},
             "These stakes stand off their design: stake 141 by 4.000m. Stake again.\n\n"
-                + markedWrong("stake 141 by 3.000m"),
+                + markedWrong("stake 141 by 3.000m (3.500m if marked anew since)"),
             "50.000,Right,Cut,2.00:1,N/A,141,101.000,103.000,0.000,6.000,1.000,11.000,0.900,6.00:1,"},
     };
     for (const auto &[by, told, row] : rows) {
@@ -1837,7 +1896,7 @@ TEST(StakedNote, WhatWasTurnedWithTheSiteIsKnownInEachLaterFile)
     OpenProject day;
     CSvPnts &points = day.project.points();
     const JobState &job = day.project.job();
-    Pnt pivot(1101, 2000, 100), peg(1101, 1998, 100);
+    Pnt pivot(1101, 2000, 100), peg(1101, 1998.1, 100);
     std::tie(pivot.name, peg.name) = std::tuple("101", "A1");
     day.store(pivot);
     RawRecords records = points.raw().records();
@@ -1846,7 +1905,7 @@ TEST(StakedNote, WhatWasTurnedWithTheSiteIsKnownInEachLaterFile)
     ASSERT_FALSE(points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked({})}, records));
     const auto turn = [&](double azimuth, const SiteMove &move, bool isUndone = false) {
         std::vector<Pnt> moved{pivot, peg};
-        static_cast<PntXYZ &>(moved[1]) = traversed(pivot, azimuth, 2);
+        static_cast<PntXYZ &>(moved[1]) = traversed(pivot, azimuth, 1.9);
         moved[1].z = pivot.z;
         RawRecords records = points.raw().records();
         for (const Pnt &point : moved) {
@@ -1858,10 +1917,12 @@ TEST(StakedNote, WhatWasTurnedWithTheSiteIsKnownInEachLaterFile)
         }
         ASSERT_FALSE(points.MovePoints(moved, records, false));
     };
-    const auto offBy = [&] {
+    const auto expectAsSet = [&] {
         std::vector<LastStake> last;
-        EXPECT_FALSE(readLastStakes(points, job.units, {}, last));
-        return last.size() == 1 ? last[0].offBy : undefined;
+        ASSERT_FALSE(readLastStakes(points, job.units, {}, last));
+        ASSERT_EQ(last.size(), 1);
+        EXPECT_NEAR(last[0].worsenedBy(), 0, 0.0005);
+        EXPECT_LT(dist(traversed({0, 0}, last[0].towards, last[0].offBy), {0, -0.1}), 0.0005);
     };
     turn(190, {.turn = 10});
     turn(220, {.turn = 30});
@@ -1869,11 +1930,11 @@ TEST(StakedNote, WhatWasTurnedWithTheSiteIsKnownInEachLaterFile)
     for (const char *file : {"second.raw", "third.raw"}) {
         SCOPED_TRACE(file);
         reopenWith(day, file);
-        EXPECT_NEAR(offBy(), 0, 0.0005);
+        expectAsSet();
     }
     turn(215, {.turn = 25});
     reopenWith(day, "fourth.raw");
-    EXPECT_NEAR(offBy(), 0, 0.0005);
+    expectAsSet();
 }
 
 } // namespace
