@@ -160,11 +160,12 @@ G2Verdict G2Altus::QueryReceiverInfo()
 
 G2Verdict G2Altus::RequestSatellites()
 {
-    constexpr int sentencesTakeMs = 500;
-    m_satellites.begin();
+    constexpr int sentencesTakeMs = 1000; // they follow the answer
+    m_satellites.begin(m_state.SelectedConstellations & SYSTEM_GLONASS);
     return WithOutputStopped([this] {
         const G2Verdict verdict = SendAll({"exeNMEAOnce, COM3, GSA", "exeNMEAOnce, COM3, GSV"});
-        if (Pause(sentencesTakeMs) && isAccepted(verdict)) {
+        const auto isWhole = [this] { return m_satellites.isWhole(); };
+        if (isAccepted(verdict) && !WaitUntil(isWhole, sentencesTakeMs) && !IsCancelled()) {
             m_satellites.show(WorkingData.Satellites);
             PublishData(false);
         }

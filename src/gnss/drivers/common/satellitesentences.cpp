@@ -6,12 +6,18 @@ constexpr size_t mostSatellites = 100;
 
 } // namespace
 
+void SatelliteSentences::begin(bool withGlonass)
+{
+    m_mayHaveGlonass = withGlonass;
+    m_isWhole = m_hasTwoSystems = m_isGlonassDue = false;
+}
+
 SatelliteSentences::News SatelliteSentences::read(const MessageFields &sentence, G2DataSatelliteList &satellites)
 {
     const QByteArrayView name = sentence.GetField(1);
     if (name == "$GPGSA" || name == "$GNGSA") {
-        const bool isFirstOfTwo = name == "$GNGSA" && !m_hasTwoSystems;
-        if (name == "$GPGSA" || isFirstOfTwo)
+        const bool isFirstOfTwo = name == "$GNGSA" && m_mayHaveGlonass && !m_hasTwoSystems;
+        if (name == "$GPGSA" || !m_mayHaveGlonass || isFirstOfTwo)
             m_used.clear();
         m_hasTwoSystems |= isFirstOfTwo;
         addUsed(sentence);
@@ -28,6 +34,7 @@ SatelliteSentences::News SatelliteSentences::read(const MessageFields &sentence,
     if (!std::exchange(m_isGlonassDue, isGps && m_hasTwoSystems) && m_isGlonassDue)
         return Nothing;
     show(satellites);
+    m_isWhole = true;
     return ListIsWhole;
 }
 

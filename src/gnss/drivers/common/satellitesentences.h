@@ -9,10 +9,12 @@ class SatelliteSentences {
 public:
     enum News { Nothing, UsedAreKnown, ListIsWhole };
 
-    void begin() { m_hasTwoSystems = m_isGlonassDue = false; }
+    /// Without GLONASS the list ends with the GPS satellites, though some receivers name the talker GN then, too.
+    void begin(bool withGlonass = true);
     /// The list changes only when it is whole.
     News read(const MessageFields &sentence, G2DataSatelliteList &satellites);
-    /// What has come so far: the list of a receiver that names the talker GN without GLONASS ends unnoticed.
+    bool isWhole() const { return m_isWhole; }
+    /// What has come so far: with no GLONASS satellite in view the list ends unnoticed.
     void show(G2DataSatelliteList &satellites) const;
     /// For receivers that tell the used satellites otherwise; the numbers are NMEA's.
     void setUsed(std::vector<int> numbers) { m_used = std::move(numbers); }
@@ -22,6 +24,8 @@ private:
     void addUsed(const MessageFields &sentence);
     bool addInView(const MessageFields &sentence);
 
+    bool m_mayHaveGlonass = true;
+    bool m_isWhole = false; // since it began
     bool m_hasTwoSystems = false;
     bool m_isGlonassDue = false; // since the last "$GPGSV"
     std::vector<int> m_used;

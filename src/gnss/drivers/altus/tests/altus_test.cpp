@@ -71,6 +71,7 @@ TEST(Altus, TellsOfItselfItsBatteriesAndItsSky)
     EXPECT_EQ(rig.timesSent("setPVTMode, Rover, standalone+sbas+rtkfloat+rtkfixed+dgps"), 1);
 
     ASSERT_EQ(rig.driver().SetConstellations(0), accepted); // GLONASS off
+    rig.receiver.setSplitting(true); // the sentences come some time after the answer
     ASSERT_EQ(rig.driver().RequestSatellites(), accepted);
     EXPECT_EQ(rig.data.Satellites.GetCount(), 6);
 }
