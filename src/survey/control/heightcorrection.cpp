@@ -340,6 +340,18 @@ std::vector<qsizetype> RecordedHeights::sharing(qsizetype line, Of of) const
     return lines;
 }
 
+std::vector<qsizetype> RecordedHeights::sharing(const HeightCorrection &height) const
+{
+    std::set<qsizetype> shared;
+    for (const qsizetype line : height.lines) {
+        if (shared.contains(line))
+            continue;
+        const std::vector<qsizetype> with = sharing(line, height.of);
+        shared.insert(with.begin(), with.end());
+    }
+    return {shared.begin(), shared.end()};
+}
+
 std::vector<qsizetype> RecordedHeights::sharingAgain(const HeightCorrection &height) const
 {
     if (height.of != MeasuredHeight::Target)

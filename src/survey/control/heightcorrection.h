@@ -38,6 +38,7 @@ public:
     HeightCorrection at(qsizetype line, Of of) const;
     /// A shot or a position and those after it that have the same height because no other one was set.
     std::vector<qsizetype> sharing(qsizetype line, Of of) const;
+    std::vector<qsizetype> sharing(const HeightCorrection &height) const; ///< of any of these
     /// Besides these, what was measured later with a target height that came back after another one, as that of a bolt.
     /// Whoever put the pole back may have set it rightly.
     std::vector<qsizetype> sharingAgain(const HeightCorrection &height) const;

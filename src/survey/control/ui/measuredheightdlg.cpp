@@ -11,7 +11,6 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
-#include "survey/control/prismcorrection.h"
 #include "survey/control/ui/baseheightdlg.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/control/ui/prismconstantdlg.h"
@@ -116,38 +115,12 @@ void MeasuredHeightDlg::offerPrism()
     });
 }
 
-/// The shots that were measured with a wrong constant. It ends where another prism was chosen, though the pole may have
-/// kept its height, and goes on in the next set-up.
 std::vector<qsizetype> MeasuredHeightDlg::askOfPrism()
 {
-    m_right.clear();
-    const ChosenPrisms prisms(m_lines);
-    HeightCorrection shots = m_correction;
-    std::set<int> choices;
-    for (const qsizetype line : m_correction.lines)
-        choices.insert(prisms.choiceOf(line));
-    const auto isChosen = [&](qsizetype line) { return choices.contains(prisms.choiceOf(line)); };
-    if (m_takesShared) {
-        shots.lines = m_shared;
-        std::erase_if(shots.lines, std::not_fn(isChosen));
-    }
-    askOfUnlisted(shots, text::PrismConstantTitle);
-    if (isOfOnePoint() && !m_takesShared)
-        return shots.lines;
-    std::vector<qsizetype> others, control;
-    for (qsizetype line = shots.lines.front(); m_takesShared && line < m_lines.size(); ++line)
-        if (prisms.choiceOf(line) > 0 && !shots.includes(line) && isChosen(line))
-            others.push_back(line);
-    shots.add(askForWrong(others, text::RawAskAlike, text::PrismConstantTitle));
-    const qsizetype first = shots.lines.front(), last = shots.lines.back();
-    const std::vector<qsizetype> ofSetup = m_heights.at(first, MeasuredHeight::Instrument).lines; // from its sights on
-    for (qsizetype line = ofSetup.empty() ? first : ofSetup.front(); line < last; ++line)
-        if (isRecord(m_lines[line], "RS") && !shots.includes(line) && prisms.isAlike(line, first))
-            control.push_back(line);
-    shots.add(askForWrong(control, text::PrismOfFreeStation, text::PrismConstantTitle));
-    if (const QString station = prisms.stationFromCorner(m_lines, first); !station.isEmpty())
+    const auto [lines, station] = reachOf(text::PrismConstantTitle).ofPrism(m_correction, choice());
+    if (!station.isEmpty())
         m_bench.questions.tell(CLoadStr(text::PrismConstantTitle), CLoadStr(text::PrismOfCorner).arg(station));
-    return shots.lines;
+    return lines;
 }
 
 /// A pole was used for one point after the other, until another height was set.
@@ -203,15 +176,7 @@ void MeasuredHeightDlg::offerNewSetup(double height)
 
 void MeasuredHeightDlg::offerReach()
 {
-    std::set<qsizetype> shared;
-    for (const qsizetype line : m_correction.lines) {
-        if (shared.contains(line))
-            continue;
-        const std::vector<qsizetype> with = m_heights.sharing(line, m_correction.of);
-        shared.insert(with.begin(), with.end());
-    }
-    m_shared.assign(shared.begin(), shared.end());
-    m_sharing = countMeasured(m_lines, m_shared);
+    m_sharing = countMeasured(m_lines, m_heights.sharing(m_correction));
     const qsizetype after = m_sharing - m_measured;
     if (after < 1)
         return;
@@ -289,71 +254,30 @@ void MeasuredHeightDlg::showAction()
     okButton()->setEnabled(!isOver && (!m_height->value() || changedHeight())); // what cannot be read is told
 }
 
-std::vector<qsizetype> MeasuredHeightDlg::askForWrong(std::vector<qsizetype> lines, int question, int value)
+WrongReach::Choice MeasuredHeightDlg::choice() const
 {
-    std::erase_if(lines, [this](qsizetype line) { return m_right.contains(line); });
-    QStringList points;
-    for (const qsizetype line : lines)
-        if (!isRecord(m_lines[line], {"BK", "BR"})) // it goes along with what was measured from there
-            points << m_heights.pointOf(line);
-    points.removeDuplicates();
-    QStringList names;
-    if (points.removeAll(QString()) > 0) // its record has no name
-        names << CLoadStr(text::HeightOfBenchmark);
-    if (!points.isEmpty())
-        names.prepend(question == text::RawAskAlike ? shortList(points) : namedPoints(points));
-    if (!names.isEmpty()
-        && CPrompt(CLoadStr(value))
-                .AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), 1, {},
-                    CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
-            == 1)
-        return lines;
-    m_right.insert(lines.begin(), lines.end());
-    return {};
+    return m_takesShared ? WrongReach::AndLater : isOfOnePoint() ? WrongReach::OnePoint : WrongReach::Several;
 }
 
-void MeasuredHeightDlg::askOfUnlisted(HeightCorrection &correction, int value)
+WrongReach MeasuredHeightDlg::reachOf(int value) const
 {
-    if (isOfPoles())
-        correction.add(askForWrong(m_heights.unlistedBeside(correction, m_bench.points), text::RawAskAlike, value));
-}
-
-/// Else what was right by two equal faults would be off. The pole may have been drawn out between control and points,
-/// so that each has an answer of its own.
-void MeasuredHeightDlg::askOfControl(HeightCorrection &correction)
-{
-    if (isOf(MeasuredHeight::Instrument))
-        return;
-    const bool isOfSite = isOf(MeasuredHeight::Antenna);
-    const int ofHeight = labelOf(m_correction.of);
-    std::vector<qsizetype> others
-        = isOfSite ? m_heights.othersOfSiteFit(correction) : m_heights.othersOfFreeStation(correction);
-    if (others.empty())
-        return askOfUnlisted(correction, ofHeight);
-    const auto take = [&others](const auto &belongs) {
-        const auto first = std::stable_partition(others.begin(), others.end(), std::not_fn(belongs));
-        const std::vector<qsizetype> taken(first, others.end());
-        others.erase(first, others.end());
-        return taken;
+    const auto ask = [value](WrongReach::Doubt doubt, QStringList points) {
+        const int ofFreeStation
+            = value == text::PrismConstantTitle ? text::PrismOfFreeStation : text::HeightOfFreeStation;
+        const int question = doubt == WrongReach::Alike ? text::RawAskAlike
+            : doubt == WrongReach::SiteFit              ? text::HeightOfSiteFit
+                                                        : ofFreeStation;
+        QStringList names;
+        if (points.removeAll(QString()) > 0)
+            names << CLoadStr(text::HeightOfBenchmark);
+        if (!points.isEmpty())
+            names.prepend(doubt == WrongReach::Alike ? shortList(points) : namedPoints(points));
+        return CPrompt(CLoadStr(value))
+                   .AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), 1, {},
+                       CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+            == 1;
     };
-    const auto isControl = [this](qsizetype line) { return m_heights.isOnControl(line); };
-    const std::vector<qsizetype> control = take(isControl), backsights = take([this](qsizetype line) {
-        return isRecord(m_lines[line], {"BK", "BR"});
-    });
-    std::vector<qsizetype> wrong
-        = askForWrong(control, isOfSite ? text::HeightOfSiteFit : text::HeightOfFreeStation, ofHeight);
-    const bool movesControl = !wrong.empty() || std::ranges::any_of(correction.lines, isControl);
-    // Whoever has taken along all that came after has left the others out.
-    if (movesControl || !m_takesShared) {
-        const std::vector<qsizetype> alike = askForWrong(others, text::RawAskAlike, ofHeight);
-        wrong.insert(wrong.end(), alike.begin(), alike.end());
-    }
-    if (wrong.empty())
-        return;
-    if (movesControl && (control.empty() || wrong.front() == control.front()))
-        wrong.insert(wrong.end(), backsights.begin(), backsights.end());
-    correction.of = isOfSite ? MeasuredHeight::Antenna : MeasuredHeight::Target;
-    correction.add(wrong);
+    return {m_lines, m_heights, m_bench.points, ask};
 }
 
 bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetup)
@@ -394,14 +318,8 @@ void MeasuredHeightDlg::OnOK()
             return form()->refuse(m_height);
         }
     }
-    HeightCorrection correction = m_correction;
-    m_right.clear();
-    if (m_takesShared) {
-        correction.lines = m_shared;
-        correction.add(askForWrong(m_heights.sharingAgain(correction), text::RawAskAlike, labelOf(correction.of)));
-    }
+    HeightCorrection correction = reachOf(labelOf(m_correction.of)).ofHeight(m_correction, choice());
     const auto positions = m_bench.project.recordedPositions();
-    askOfControl(correction);
     bool endsSetup = false;
     if (!isConfirmed(correction, endsSetup))
         return;

@@ -1,9 +1,7 @@
 #pragma once
 
-#include "survey/control/heightcorrection.h"
+#include "survey/control/wrongreach.h"
 #include "uikit/ui/dialogs/xgdialog.h"
-
-#include <set>
 
 class CSetupManager;
 class DistanceField;
@@ -42,10 +40,9 @@ private:
     qsizetype countCorrected() const { return m_takesShared ? m_sharing : m_measured; }
     void showAction();
     std::optional<double> changedHeight() const;
-    /// The lines that were wrong, too. The value that is asked about is told above the question.
-    std::vector<qsizetype> askForWrong(std::vector<qsizetype> lines, int question, int value);
-    void askOfControl(HeightCorrection &correction);
-    void askOfUnlisted(HeightCorrection &correction, int value);
+    WrongReach::Choice choice() const;
+    /// With the value, whose name stands above each question.
+    WrongReach reachOf(int value) const;
     std::vector<qsizetype> askOfPrism();
     bool isConfirmed(HeightCorrection &correction, bool &endsSetup);
     void offerForNext(const HeightCorrection &correction);
@@ -60,9 +57,7 @@ private:
     const bool m_isOfOnePoint;
     qsizetype m_sharing = 0;
     std::optional<FormerSetup> m_formerSetup;
-    std::vector<qsizetype> m_shared; // with those after it
     bool m_takesShared = false;
-    std::set<qsizetype> m_right; // by an answer: nobody is asked twice
     DistanceField *m_height;
     QLabel *m_ofSetup = nullptr; // what an instrument height moves
 };

@@ -1,0 +1,67 @@
+#include "survey/control/wrongreach.h"
+
+#include "job/tests/jobfixture.h"
+
+namespace {
+
+QString shotTo(const char *point)
+{
+    return QStringLiteral("SS,OPS1,FP%1,AR0.00000,ZE90.00000,SD50.0000,--").arg(point);
+}
+
+const QStringList day{"--Target: Round constant 0.0mm", "LS,HI1.500,HR1.600", "RS,PNK1,CR0.00000,ZE90.00000,SD50.0000",
+    "RS,PNK2,CR90.00000,ZE90.00000,SD50.0000", "OC,OPS1", "BK,OPS1,BPK1,BS45.00000,BC0.00000", shotTo("A1"),
+    shotTo("A2"), "LS,HI1.500,HR0.000", shotTo("Bolt"), "LS,HI1.500,HR1.600", shotTo("A3"),
+    "--Target: Mini constant 17.5mm", shotTo("B1")};
+
+/// What he is asked about, and in the end the records that are to be corrected.
+struct Surveyor {
+    bool knowsOfOthers = false; // that they were wrong, too
+    QStringList asked = {};
+
+    WrongReach reachOf(const RecordedHeights &heights)
+    {
+        return {day, heights, points, [this](WrongReach::Doubt doubt, const QStringList &names) {
+                    asked << (doubt == WrongReach::FreeStation ? "station by " : "") + names.join(' ');
+                    return knowsOfOthers;
+                }};
+    }
+    KnownPoints points = {};
+};
+
+} // namespace
+
+TEST(WrongReach, AsksOfAllThatMayHaveBeenMeasuredWithTheValue)
+{
+    using enum WrongReach::Choice;
+    using Lines = std::vector<qsizetype>;
+    const RecordedHeights heights(day);
+    const struct {
+        const char *name;
+        bool isPrism;
+        WrongReach::Choice choice;
+        Lines chosen;
+        std::string asked;
+        Lines right, wrong; // by the answer
+    } rows[] = {
+        {"one pole", false, OnePoint, {6}, "station by K1 K2|A2 A3 B1", {6}, {2, 3, 5, 6, 7, 11, 13}},
+        {"a pole until the bolt", false, AndLater, {6}, "A3 B1|station by K1 K2", {6, 7}, {2, 3, 5, 6, 7, 11, 13}},
+        {"one prism", true, OnePoint, {6}, "", {6}, {6}},
+        {"a prism until the next one", true, AndLater, {6}, "Bolt A3|station by K1 K2", {6, 7}, {2, 3, 6, 7, 9, 11}},
+        {"two prisms", true, Several, {6, 7}, "station by K1 K2", {6, 7}, {2, 3, 6, 7}},
+    };
+    for (const auto &row : rows) {
+        for (const bool isWrongToo : {false, true}) {
+            SCOPED_TRACE(std::string(row.name) + (isWrongToo ? ", wrong everywhere" : ", right elsewhere"));
+            Surveyor surveyor{isWrongToo};
+            for (const char *name : {"A1", "A2", "A3", "B1", "Bolt"})
+                surveyor.points.add(name, 0, 0);
+            WrongReach reach = surveyor.reachOf(heights);
+            const HeightCorrection chosen{MeasuredHeight::Target, 1.8, row.chosen};
+            const Lines found
+                = row.isPrism ? reach.ofPrism(chosen, row.choice).lines : reach.ofHeight(chosen, row.choice).lines;
+            EXPECT_EQ(found, isWrongToo ? row.wrong : row.right);
+            EXPECT_EQ(surveyor.asked.join('|').toStdString(), row.asked);
+        }
+    }
+}

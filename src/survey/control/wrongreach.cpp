@@ -1,0 +1,108 @@
+#include "survey/control/wrongreach.h"
+
+#include "corrections/recordline.h"
+#include "survey/control/prismcorrection.h"
+
+#include <algorithm>
+
+WrongReach::WrongReach(const QStringList &lines, const RecordedHeights &heights, const PointSource &points, Ask ask)
+    : m_lines(lines),
+      m_heights(heights),
+      m_points(points),
+      m_ask(std::move(ask))
+{
+}
+
+std::vector<qsizetype> WrongReach::askForWrong(std::vector<qsizetype> lines, Doubt doubt)
+{
+    std::erase_if(lines, [this](qsizetype line) { return m_right.contains(line); });
+    QStringList points;
+    for (const qsizetype line : lines)
+        if (!isRecord(m_lines[line], {"BK", "BR"})) // it goes along with what was measured from there
+            points << m_heights.pointOf(line);
+    points.removeDuplicates();
+    if (!points.isEmpty() && m_ask(doubt, points))
+        return lines;
+    m_right.insert(lines.begin(), lines.end());
+    return {};
+}
+
+void WrongReach::addUnlisted(HeightCorrection &correction)
+{
+    if (correction.of == MeasuredHeight::Target || correction.of == MeasuredHeight::Antenna)
+        correction.add(askForWrong(m_heights.unlistedBeside(correction, m_points), Alike));
+}
+
+HeightCorrection WrongReach::ofHeight(HeightCorrection chosen, Choice choice)
+{
+    if (choice == AndLater) {
+        chosen.lines = m_heights.sharing(chosen);
+        chosen.add(askForWrong(m_heights.sharingAgain(chosen), Alike));
+    }
+    if (chosen.of != MeasuredHeight::Instrument)
+        addControl(chosen, choice);
+    return chosen;
+}
+
+/// Else what was right by two equal faults would be off.
+void WrongReach::addControl(HeightCorrection &correction, Choice choice)
+{
+    const bool isOfSite = correction.of == MeasuredHeight::Antenna;
+    std::vector<qsizetype> others
+        = isOfSite ? m_heights.othersOfSiteFit(correction) : m_heights.othersOfFreeStation(correction);
+    if (others.empty())
+        return addUnlisted(correction);
+    const auto take = [&others](const auto &belongs) {
+        const auto first = std::stable_partition(others.begin(), others.end(), std::not_fn(belongs));
+        const std::vector<qsizetype> taken(first, others.end());
+        others.erase(first, others.end());
+        return taken;
+    };
+    const auto isControl = [this](qsizetype line) { return m_heights.isOnControl(line); };
+    const std::vector<qsizetype> control = take(isControl), backsights = take([this](qsizetype line) {
+        return isRecord(m_lines[line], {"BK", "BR"});
+    });
+    std::vector<qsizetype> wrong = askForWrong(control, isOfSite ? SiteFit : FreeStation);
+    const bool movesControl = !wrong.empty() || std::ranges::any_of(correction.lines, isControl);
+    // Whoever has taken along all that came after has left the others out.
+    if (movesControl || choice != AndLater) {
+        const std::vector<qsizetype> alike = askForWrong(others, Alike);
+        wrong.insert(wrong.end(), alike.begin(), alike.end());
+    }
+    if (wrong.empty())
+        return;
+    if (movesControl && (control.empty() || wrong.front() == control.front()))
+        wrong.insert(wrong.end(), backsights.begin(), backsights.end());
+    correction.of = isOfSite ? MeasuredHeight::Antenna : MeasuredHeight::Target;
+    correction.add(wrong);
+}
+
+WrongReach::PrismShots WrongReach::ofPrism(HeightCorrection chosen, Choice choice)
+{
+    const ChosenPrisms prisms(m_lines);
+    std::set<int> choices;
+    for (const qsizetype line : chosen.lines)
+        choices.insert(prisms.choiceOf(line));
+    const auto isChosen = [&](qsizetype line) { return choices.contains(prisms.choiceOf(line)); };
+    if (choice == AndLater) {
+        chosen.lines = m_heights.sharing(chosen);
+        std::erase_if(chosen.lines, std::not_fn(isChosen));
+    }
+    if (choice == OnePoint)
+        return {chosen.lines};
+    std::vector<qsizetype> unlisted = m_heights.unlistedBeside(chosen, m_points);
+    std::erase_if(unlisted, std::not_fn(isChosen));
+    chosen.add(askForWrong(unlisted, Alike));
+    std::vector<qsizetype> others, control;
+    for (qsizetype line = chosen.lines.front(); choice == AndLater && line < m_lines.size(); ++line)
+        if (prisms.choiceOf(line) > 0 && !chosen.includes(line) && isChosen(line))
+            others.push_back(line);
+    chosen.add(askForWrong(others, Alike));
+    const qsizetype first = chosen.lines.front(), last = chosen.lines.back();
+    const std::vector<qsizetype> ofSetup = m_heights.at(first, MeasuredHeight::Instrument).lines; // from its sights on
+    for (qsizetype line = ofSetup.empty() ? first : ofSetup.front(); line < last; ++line)
+        if (isRecord(m_lines[line], "RS") && !chosen.includes(line) && prisms.isAlike(line, first))
+            control.push_back(line);
+    chosen.add(askForWrong(control, FreeStation));
+    return {chosen.lines, prisms.stationFromCorner(m_lines, first)};
+}
