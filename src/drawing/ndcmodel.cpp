@@ -155,7 +155,7 @@ NDCModel::Key NDCModel::InsertFigureArcThrough(
     if (!m_breakLines)
         return InsertCurveArc(segment, start, middle, end);
     if (dist(start, middle) + dist(middle, end) >= 0.001)
-        capture(arcVerticesThrough(start, middle, end, m_viewResolution));
+        capture(arcVerticesThrough(start, middle, end));
     return 0;
 }
 

@@ -1,5 +1,6 @@
 #include "drawing/runs.h"
 
+#include "foundation/geometry/chords.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/geometry/splinespan.h"
 #include "kit/scene/geometry3d.h"
@@ -38,7 +39,14 @@ std::vector<scene::Arc> arcsThrough(const PntXYZ &start, const PntXYZ &middle, c
         {whole->centre, whole->radius, atMiddle, whole->sweepRadians - sweep, z, end.z}};
 }
 
-std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces)
+/// On which the vertices lie that part an arc into chords with its area: a hair outside it.
+static double radiusOfChords(const scene::Arc &arc, int chords)
+{
+    const double turn = std::abs(arc.sweepRadians), area = turn / std::sin(turn / chords);
+    return arc.radius * area / (1 + std::sqrt(1 + (chords - 2) * area));
+}
+
+std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end)
 {
     const std::vector<scene::Arc> halves = arcsThrough(start, middle, end);
     if (halves.empty())
@@ -47,8 +55,11 @@ std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle
     for (const scene::Arc &half : halves) {
         const PntXYZ &from = vertices.empty() ? start : middle;
         vertices.push_back({from.x, from.y, half.startZ});
-        for (int i = 1; i < pieces; ++i)
-            vertices.push_back(surveyPoint(half.at(double(i) / pieces)));
+        const int chords = chordsOf(half.radius * std::abs(half.sweepRadians), half.sweepRadians);
+        scene::Arc between = half;
+        between.radius = radiusOfChords(half, chords);
+        for (int i = 1; i < chords; ++i)
+            vertices.push_back(surveyPoint(between.at(double(i) / chords)));
     }
     vertices.push_back(end);
     return vertices;

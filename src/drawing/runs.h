@@ -18,9 +18,9 @@ PntXYZ middleOfArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end,
 /// passes the middle point at the elevation that was measured there. None when the points lie on a line.
 std::vector<scene::Arc> arcsThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end);
 
-/// The arc through three points in so many pieces on either side of the middle one, which is a vertex. Just the three
-/// when they lie on a line.
-std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces);
+/// The arc through three points in chords that have its area; the middle point is a vertex. Just the three when they
+/// lie on a line.
+std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end);
 
 /// A smooth curve through all points, each span in so many pieces.
 std::vector<PntXYZ> smoothVertices(std::span<const PntXYZ> run, const PntXYZ *before, const PntXYZ *after, int pieces);

@@ -1,5 +1,7 @@
 #include "datamodel/roads/planpiece.h"
 
+#include "foundation/geometry/chords.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -154,6 +156,19 @@ PntXYZ PlanPiece::pointAt(double s, double offset) const
     PntXYZ point = m_runsToTangent ? m_clothoid.pointAt(m_length - s, -offset) : m_clothoid.pointAt(s, offset);
     point.z = m_start.z + s / m_length * (m_end.z - m_start.z);
     return point;
+}
+
+std::vector<PntXYZ> PlanPiece::chordedLine() const
+{
+    const auto turnOfQuarter = [this](double first, double last) {
+        return std::abs(degToRad(difazm(azimuthAt(first * m_length), azimuthAt(last * m_length))));
+    };
+    // A spiral bends most at one of its ends.
+    const int chords = chordsOf(m_length, 4 * std::max(turnOfQuarter(0, 0.25), turnOfQuarter(0.75, 1)));
+    std::vector<PntXYZ> line;
+    for (int i = 0; i <= chords; ++i)
+        line.push_back(pointAt(m_length * i / chords));
+    return line;
 }
 
 std::optional<StationOffset> PlanPiece::squareFoot(const PntXYZ &p) const

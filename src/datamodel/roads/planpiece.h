@@ -4,6 +4,7 @@
 #include "foundation/geometry/stationcalc.h"
 
 #include <optional>
+#include <vector>
 
 /// One piece of a line in the plan: straight, circular or a clothoid. A value that answers questions, measured from its
 /// start, and never changes. Offsets are positive to the right.
@@ -31,6 +32,8 @@ public:
     double azimuthAt(double s) const;
     /// Also before the start and beyond the end, where a line runs on straight and a curve keeps its shape.
     PntXYZ pointAt(double s, double offset = 0) const;
+    /// From its start to its end by chords.
+    std::vector<PntXYZ> chordedLine() const;
 
     /// The place on the piece that lies square to p; nothing when there is none.
     std::optional<StationOffset> footOf(const PntXYZ &p) const;

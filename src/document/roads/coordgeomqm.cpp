@@ -83,10 +83,10 @@ bool InsertGeometry(NDCModel &model, quint32 segment, const CoordGeomType &eleme
         } else if (piece.shape() == PlanPiece::Arc) {
             model.InsertCurveArc(segment, start, flat(piece.pointAt(piece.length() / 2)), end);
         } else {
-            std::vector<PntXYZ> line{start};
-            for (int i = 1; i < model.ViewResolution(); ++i)
-                line.push_back(flat(piece.pointAt(piece.length() * i / model.ViewResolution())));
-            line.push_back(end);
+            std::vector<PntXYZ> line = piece.chordedLine();
+            std::ranges::transform(line, line.begin(), flat);
+            line.front() = start;
+            line.back() = end;
             model.InsertPolyline(segment, line);
         }
     }

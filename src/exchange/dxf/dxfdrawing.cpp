@@ -1,5 +1,6 @@
 #include "exchange/dxf/dxfdrawing.h"
 
+#include "foundation/geometry/chords.h"
 #include "foundation/geometry/cogocalc.h"
 
 using scene::Point;
@@ -72,12 +73,13 @@ void DxfShapes::InsertText()
     m_drawing.texts << (m_entity.text.isEmpty() ? QStringLiteral("?") : withSigns(m_entity.text));
 }
 
-/// A curve in a slanting plane is no circle on the map: it becomes a line with a vertex at every degree.
+/// A curve in a slanting plane is no circle on the map: it becomes a line with a vertex at every degree at least.
 void DxfShapes::insertCurve(Type type, const scene::Arc &arc, const std::array<Point, 3> &points)
 {
     if (isLevel())
         return add(type, std::array{inWorld(points[0]), inWorld(points[1]), inWorld(points[2])});
-    const int pieces = int(std::abs(arc.sweepRadians) / degToRad(1)) + 1;
+    const double turn = std::abs(arc.sweepRadians);
+    const int pieces = std::max(int(turn / degToRad(1)) + 1, chordsOf(arc.radius * turn, turn));
     std::vector<Point> line;
     for (int i = 0; i <= pieces; ++i)
         line.push_back(inWorld(arc.at(double(i) / pieces)));

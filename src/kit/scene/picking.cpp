@@ -54,7 +54,11 @@ public:
                 return;
             if (item.type != Type::Arc)
                 arc->sweepRadians = 6.283185307179586;
-            const int steps = std::max(8, int(std::abs(arc->sweepRadians) * 20));
+            // No piece lies beside the arc by more than half a pixel.
+            constexpr double fewest = 20, most = 2000; // in a radian
+            const double pixels = arc->radius * m_view.pixelsPerUnit();
+            const int steps
+                = std::max(8, int(std::abs(arc->sweepRadians) * std::clamp(std::sqrt(pixels) / 2, fewest, most)));
             for (int i = 0; i < steps; ++i)
                 piece(arc->at(double(i) / steps), arc->at(double(i + 1) / steps));
             return;

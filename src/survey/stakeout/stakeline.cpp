@@ -3,7 +3,6 @@
 #include "coding/path.h"
 #include "datamodel/tables/figuretable.h"
 #include "document/roads/coordgeomqm.h"
-#include "foundation/geometry/chords.h"
 
 #include <algorithm>
 
@@ -343,14 +342,7 @@ std::vector<PntXYZ> StakeLine::crossings(const PntXYZ &place, double azimuth) co
 std::vector<std::vector<PntXYZ>> StakeLine::outline() const
 {
     std::vector<std::vector<PntXYZ>> runs;
-    for (int number = 0; number < pieceCount(); ++number) {
-        const PlanPiece &piece = m_geometry->piece(number);
-        const double quarterTurn
-            = degToRad(difazm(piece.azimuthAt(piece.length() * 0.75), piece.azimuthAt(piece.length())));
-        const int chords = chordsOf(piece.length(), 4 * quarterTurn);
-        auto &run = runs.emplace_back();
-        for (int i = 0; i <= chords; ++i)
-            run.push_back(piece.pointAt(piece.length() * i / chords));
-    }
+    for (int number = 0; number < pieceCount(); ++number)
+        runs.push_back(m_geometry->piece(number).chordedLine());
     return runs;
 }

@@ -25,6 +25,7 @@
 #include "text_survey_surfaces.h"
 
 #include <map>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -99,12 +100,12 @@ QString namedParts(const FormerParts &parts)
     return named.join(QStringLiteral(", "));
 }
 
-std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces)
+std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int piecesOfSpan)
 {
     NDCModel &model = sources.model;
     std::vector<PntXYZ> vertices;
     const int resolution = model.ViewResolution();
-    model.SetViewResolution(pieces);
+    model.SetViewResolution(piecesOfSpan);
     model.CaptureBreakLines([&](const PntXYZ &vertex, bool) {
         if (vertices.empty() || !isSamePlace(vertices.back(), vertex))
             vertices.push_back(vertex);
@@ -950,7 +951,9 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoInEarlierFile(const nv_surface &ear
         const auto same = saved.at(place, rounding);
         return same && std::abs(same->z - place.z) <= rounding;
     };
-    return {.kept = int(std::ranges::count_if(own->points, isKept))};
+    // The vertices of its lines come behind the points.
+    const std::size_t count = own->point_names.isEmpty() ? own->points.size() : std::size_t(own->point_names.size());
+    return {.kept = int(std::ranges::count_if(own->points | std::views::take(count), isKept))};
 }
 
 SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const

@@ -39,8 +39,8 @@ struct SurfaceSources {
 qint64 minuteOf(const QString &time);
 constexpr int minutesOfHour = 60;
 
-/// A path as a line of vertices, its arcs and curves in pieces: twice as many for an arc as for a span of a curve.
-std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces);
+/// A path as a line of vertices, its arcs in chords, and each span of a smooth curve in so many pieces.
+std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int piecesOfSpan);
 
 /// By names, what was measured before the ground changed there.
 struct FormerParts {

@@ -366,6 +366,19 @@ TEST(Picking, GivesBackTheStoredPointAndTheOthersBelowTheFinger)
     EXPECT_TRUE(pick(scene, scene.root(), view, view.toPixel(stored), 15).empty());
 }
 
+TEST(Picking, FindsAWideArcWhereItIsDrawn)
+{
+    Scene scene;
+    const auto at = [](double angle) { return Point{250 * std::cos(angle), 250 * std::sin(angle), 0}; };
+    scene.insertArc(scene.root(), at(0), at(0.4), at(0.8));
+    for (const double angle : {0.1, 0.22, 0.375, 0.61}) {
+        const View view(above(at(angle).x, at(angle).y, 0.64, 0.48), QSizeF(640, 480)); // a pixel is a millimetre
+        const auto hits = pick(scene, scene.root(), view, view.toPixel(at(angle)), 5);
+        ASSERT_EQ(hits.size(), 1u);
+        EXPECT_LT(length(hits.front().at - at(angle)), 0.001);
+    }
+}
+
 TEST(Picking, FindsInALargeSceneWhatAPlainSearchFinds)
 {
     Scene scene;

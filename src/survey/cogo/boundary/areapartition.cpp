@@ -162,13 +162,7 @@ double stationOfCut(const Side &side, Reach farthest, const PntXYZ &place, doubl
 /// With its arcs in chords, and the first corner again at the end.
 std::vector<PntXYZ> ringOf(const Path &figure)
 {
-    constexpr int chordsOfArc = 32;
-    std::vector<PntXYZ> ring{figure.vertices.front().point};
-    for (const Side &side : sidesOf(figure)) {
-        for (int i = 1; side.isArc() && i < chordsOfArc; ++i)
-            ring.push_back(side.pointAt(side.length() * i / chordsOfArc));
-        ring.push_back(figure.vertices[side.last].point);
-    }
+    std::vector<PntXYZ> ring = chordedLine(figure);
     ring.push_back(ring.front());
     return ring;
 }

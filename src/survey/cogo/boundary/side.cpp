@@ -1,5 +1,6 @@
 #include "survey/cogo/boundary/side.h"
 
+#include "foundation/geometry/chords.h"
 #include "foundation/geometry/longway.h"
 #include "foundation/geometry/segmentdistance.h"
 
@@ -40,30 +41,31 @@ std::vector<Side> sidesOf(const Path &path)
     return sides;
 }
 
-/// With the ends of each straight, and of the chords of each arc.
-template <class Tell> static void eachChord(const Path &path, const Tell &tell)
+std::vector<PntXYZ> chordedLine(const Path &path)
 {
-    constexpr int chordsOfArc = 64;
+    std::vector<PntXYZ> line;
+    if (!path.vertices.empty())
+        line.push_back(path.vertices.front().point);
     for (const Side &side : sidesOf(path)) {
-        const int chords = side.isArc() ? chordsOfArc : 1;
-        PntXYZ from = path.vertices[side.first].point;
-        for (int i = 1; i <= chords; ++i) {
-            const PntXYZ to
-                = i < chords ? side.pointAt(side.length() * i / chords) : PntXYZ(path.vertices[side.last].point);
-            tell(std::exchange(from, to), to);
-        }
+        const int chords = side.isArc() ? chordsOf(side.length(), side.length() / side.radius()) : 1;
+        for (int i = 1; i < chords; ++i)
+            line.push_back(side.pointAt(side.length() * i / chords));
+        line.push_back(path.vertices[side.last].point);
     }
+    return line;
 }
 
 bool encloses(const Path &closed, const PntXYZ &place)
 {
     bool isInside = false;
-    eachChord(closed, [&](const PntXYZ &from, const PntXYZ &to) {
+    const std::vector<PntXYZ> line = chordedLine(closed);
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const PntXYZ &from = line[i - 1], &to = line[i];
         // A ray to the east crosses the outline so many times.
         if ((from.y > place.y) != (to.y > place.y)
             && place.x < from.x + (to.x - from.x) * (place.y - from.y) / (to.y - from.y))
             isInside = !isInside;
-    });
+    }
     return isInside;
 }
 
@@ -82,13 +84,14 @@ std::optional<double> depthAmid(const Path &closed, const PntXYZ &place)
 {
     double depth = std::numeric_limits<double>::infinity();
     PntXYZ beside;
-    eachChord(closed, [&](const PntXYZ &from, const PntXYZ &to) {
-        const PntXYZ nearest = nearestOnSegment(place, from, to);
+    const std::vector<PntXYZ> line = chordedLine(closed);
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const PntXYZ nearest = nearestOnSegment(place, line[i - 1], line[i]);
         if (const double away = dist(nearest, place); away < depth) {
             depth = away;
             beside = nearest;
         }
-    });
+    }
     // Square to that side, the middle is half way across.
     constexpr double across = 4;
     const PntXYZ beyond{beside.x + across * (place.x - beside.x), beside.y + across * (place.y - beside.y), undefined};

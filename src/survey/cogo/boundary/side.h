@@ -23,6 +23,8 @@ struct Side {
 /// The one that starts at this vertex; nothing where there is none, or it has no length.
 std::optional<Side> sideAt(const Path &path, std::size_t start);
 std::vector<Side> sidesOf(const Path &path);
+/// The path as a line of places, its arcs in chords.
+std::vector<PntXYZ> chordedLine(const Path &path);
 
 /// Whether the closed line has four straight sides and right angles, as a drawing program makes them.
 bool isRectangle(const Path &closed);

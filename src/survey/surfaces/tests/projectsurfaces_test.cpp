@@ -157,6 +157,7 @@ TEST_F(ProjectSurfacesTest, ABoundaryOfPointsLeavesTheGroundAsItIs)
 TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
 {
     const QString may = project.place().folder + "may.nvb";
+    coding.figures().InsertFigure(Path{{{named("3", 20, 20, 0)}, {named("4", 0, 20, 0)}}}.toFigure());
     ASSERT_FALSE(surfaces->write(ofPoints, may, "May"));
     ASSERT_FALSE(surfaces->AddSurfaceSet(may));
     surfaces->toggle("MAY");
@@ -334,7 +335,7 @@ TEST_F(ProjectSurfacesTest, AnArcAsBreakLineRunsThroughItsMeasuredMiddle)
     addFigure("KERB",
         {{named("11", 4, 5, 1), Straight}, {named("12", 10, 2, 3), ArcThrough}, {named("13", 16, 5, 1), Straight}});
     EXPECT_NEAR(at(10.01, 2), 3, 0.01);
-    EXPECT_NEAR(at(10 + 7.5 * std::sin(std::asin(0.8) / 2), 9.5 - 7.5 * std::cos(std::asin(0.8) / 2)), 2, 1e-6);
+    EXPECT_NEAR(at(10 + 7.5 * std::sin(std::asin(0.8) / 2), 9.5 - 7.5 * std::cos(std::asin(0.8) / 2)), 2, 0.001);
 }
 
 TEST_F(ProjectSurfacesTest, ALineBesideTheGroundLeavesItAlone)
