@@ -293,3 +293,33 @@ Correction correctionOf(
 {
     return Givers(raw, lines, line, record, positions).find();
 }
+
+std::optional<Correction> correctionOfPlace(
+    const CTDSRaw &raw, const QStringList &lines, const Pnt &point, PositionConverter *positions)
+{
+    JobSoFar job(raw, positions);
+    job.beginPass();
+    {
+        Progress::Part reading(raw.progress(), 0.2);
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            reading.step(std::size_t(line), std::size_t(lines.size()));
+            job.read(lines[line]);
+        }
+    }
+    const ReplayPoints::Lines given = job.linesOf(point.name);
+    if (given.place <= 0 || given.isObserved)
+        return std::nullopt;
+    Correction correction;
+    const auto give = [&](qint64 giver, int field, double right) {
+        QString &record = correction.given.try_emplace(giver - 1, lines[giver - 1]).first->second;
+        QStringList fields = record.split(u',');
+        if (std::abs(numberIn(record, field) - right) < 2 * recordedPrecision)
+            return;
+        fields[field] = fields[field].left(2) + QString::number(toStored(right), 'f', decimalsOf(fields[field]));
+        record = fields.join(u',');
+    };
+    give(given.place, northField, point.y);
+    give(given.place, eastField, point.x);
+    give(given.elevation, elevationField, point.z);
+    return correction;
+}

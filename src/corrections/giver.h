@@ -7,3 +7,7 @@
 /// GNSS in its position.
 Correction correctionOf(
     const CTDSRaw &raw, const QStringList &lines, qsizetype line, const QString &record, PositionConverter *positions);
+
+/// The point of this name lies there, and always has. Nothing where no record has given it its place by itself.
+std::optional<Correction> correctionOfPlace(
+    const CTDSRaw &raw, const QStringList &lines, const Pnt &point, PositionConverter *positions);

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
+#include "job/points/ellipsoidalheight.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "text_coding.h"
@@ -222,9 +223,16 @@ bool StoreCourse::isMoveSettled()
 {
     const QString consequences
         = entry.has(PointEntry::StoresNothing) ? QString() : entry.consequencesOfMove(m_desk.job).text();
-    entry.isMoveSettled = consequences.isEmpty()
-        || m_questions.changesPlace(CLoadStr(text::StationMoveQuestion).arg(entry.point.name) + "\n\n" + consequences);
-    return entry.isMoveSettled;
+    const CgPointQM *stored = m_desk.points.FindPoint(entry.point.name);
+    const bool isTypedOver = isNewPoint ? m_origin.isTyped() && stored && isTyped(*stored) : !entry.isPlaceFixed();
+    const auto answer = consequences.isEmpty()
+        ? StoreQuestions::MovesAlone
+        : m_questions.changesPlace(CLoadStr(text::StationMoveQuestion).arg(entry.point.name) + "\n\n" + consequences,
+            entry.point, isTypedOver);
+    stored = m_desk.points.FindPoint(entry.point.name);
+    if (!isNewPoint && stored && answer == StoreQuestions::IsCorrected)
+        takePlace(stored->NewPnt());
+    return entry.isMoveSettled = answer != StoreQuestions::StaysThere;
 }
 
 // ---- Its line

@@ -28,8 +28,13 @@ public:
     virtual TakenName settleTakenName(const QString & /*question*/, const QString & /*freeName*/) { return OtherName; }
     /// The list of codes may lack it.
     virtual bool isCodeMeant(const QString & /*code*/) { return true; }
-    /// Of a stored point; what rests on its place is told.
-    virtual bool changesPlace(const QString & /*question*/) { return false; }
+    enum PlaceChange { StaysThere, MovesAlone, IsCorrected };
+    /// Of a stored point; what rests on its place is told, and stays. A typed one may have been wrong from the start,
+    /// so that the answer has corrected it with all of that.
+    virtual PlaceChange changesPlace(const QString & /*question*/, const Pnt & /*point*/, bool /*isTyped*/)
+    {
+        return StaysThere;
+    }
     /// The point has attributes of another code.
     virtual void settleAttributes(const QString & /*point*/, const QString & /*code*/) { }
 

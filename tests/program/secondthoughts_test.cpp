@@ -476,6 +476,25 @@ TEST_P(SecondThoughts, AStationThatIsMovedNamesTheShotsThatStay)
     EXPECT_FALSE(bench.map.HideDirectionArrow()) << "the last shot is no longer there";
 }
 
+TEST_P(SecondThoughts, WhatWasMeasuredFollowsAStationThatWasTypedWrongly)
+{
+    shootCorners(3, 4);
+    ASSERT_TRUE(run());
+    const double wrong = bench.points.pointRecord("1")->z,
+                 metres = bench.units.ConvertDistance(wrong, unit::Display, unit::Metre);
+    hand.at({}).menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
+    hand.enter("Elevation", QString::number(metres + 2, 'f', 4) + " m")
+        .tap("Store")
+        .at("*")
+        .see("stay where they are: 3, 4")
+        .tap("Correct all");
+    hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
+    shootCorners(5, 5); // the set-up holds
+    ASSERT_TRUE(run());
+    const auto lifted = [](int number) { return PntXYZ{corner(number).x, corner(number).y, corner(number).z + 2}; };
+    expectForGood({{"3", lifted(3)}, {"4", lifted(4)}, {"5", lifted(5)}}, 0.003);
+}
+
 INSTANTIATE_TEST_SUITE_P(InAllProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
 
 } // namespace

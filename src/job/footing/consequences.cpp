@@ -193,6 +193,27 @@ QStringList recordedStakes(
     return found;
 }
 
+/// Measured from a station that was set anew under its name since. That one cannot be measured again, so they have to
+/// be themselves.
+QStringList namesBehindFormer(const FootingNotes &notes, const Footing::Fates &fates,
+    const std::vector<Footing::Value> &changed, const std::unordered_set<Footing::Value> &kept)
+{
+    std::unordered_set<Footing::Value> points; // with the elevations that they had before
+    for (const Footing::Value point : notes.named().present()) {
+        points.insert(point);
+        std::ranges::copy(notes.beforeLifts(point), std::inserter(points, points.end()));
+    }
+    // Whatever rests on a present point is told once that is right.
+    const Footing::Fates nearest = notes.footing().fatesAfter(changed, [&](Footing::Value value) {
+        return kept.contains(value) ? Footing::Untouched : points.contains(value) ? Footing::Held : Footing::Follows;
+    });
+    QStringList names = notes.names(nearest, {Footing::Held});
+    const QStringList behind = notes.names(fates, {Footing::Behind});
+    const QSet<QString> wrong(behind.begin(), behind.end());
+    names.removeIf([&wrong](const QString &name) { return !wrong.contains(name); });
+    return names;
+}
+
 } // namespace
 
 bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other)
@@ -335,6 +356,8 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
         };
         const bool isAnyWrong = !std::ranges::all_of(points, isMeanSince);
         found.toMeasureAgain = isAnyWrong ? notes.names(byRecords, {Footing::Held}) : found.behind;
+        if (isAnyWrong && !found.toMeasureAgain.isEmpty())
+            found.toMeasureAgain += namesBehindFormer(notes, byRecords, changed, kept);
         if (found.toMeasureAgain.isEmpty()) // from a set-up that is held
             found.toMeasureAgain = notes.names(byRecords, {Footing::Behind});
         if (isAnyWrong)

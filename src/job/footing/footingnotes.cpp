@@ -387,7 +387,7 @@ void FootingNotes::useAdjustment(Value point, Beginning beginning)
     m_isAdjusting = m_isAdjusting && beginning == AdjustedPoint;
     if (m_isAdjusting && m_isFollowed)
         m_adjusted.insert(point);
-    else
+    else if (beginning == SamePoint || beginning == AdjustedPoint)
         m_adjusted.erase(point);
     if (!m_isAdjusting)
         return;

@@ -505,11 +505,13 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
         job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5}); // tells the station again
         job.raw.WriteSideshot(station, makePoint(name, station.x, 2010, 100), {0, 90, 10, 1.5});
     };
-    const auto shootFromFreeStation = [&shoot](Job &job) {
-        const Pnt station = makePoint("F", 1020, 2000, 100);
-        job.raw.WriteResectionObs("1", {270, 90, 20, 1.5});
+    const auto shootFromFreeStation = [&shoot](Job &job, const char *name = "4", bool isAnew = false) {
+        const Pnt station = makePoint("F", 1020 + isAnew, 2000, 100);
+        job.raw.WriteResectionObs("1", {270, 90, 20.0 + isAnew, 1.5});
+        if (isAnew)
+            job.raw.WriteNote({ReplayNote::Replace, "F"});
         job.raw.WriteStorePoint(station);
-        shoot(job, station, "4");
+        shoot(job, station, name);
     };
     const auto textOfMove = [](const Job &job) {
         Consequences found;
@@ -535,6 +537,10 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
     EXPECT_EQ(textOfMove(job),
         "2, corner, 3, invert, mean, F, 4. Measure or compute again: mean. "
         "A correction in the raw data file takes the others along.");
+    shootFromFreeStation(job, "5", true);
+    EXPECT_EQ(textOfMove(job),
+        "2, corner, 3, invert, mean, 4, F, 5. Measure or compute again: mean. "
+        "A correction in the raw data file takes the others along.");
     begin(other);
     writeComputedNote(other.raw, {"mean", {"1"}});
     const Pnt mean = makePoint("mean", 1020, 2000, 100);
@@ -542,6 +548,20 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
     shoot(other, mean, "4");
     EXPECT_EQ(
         textOfMove(other), "mean, 4. Measure or compute again: mean. You are then told what becomes of the others.");
+
+    // The station's peg was knocked and is set anew under its name.
+    Job knocked;
+    begin(knocked);
+    for (const char *name : {"before", "after"}) {
+        writeComputedNote(knocked.raw, {"mean", {"1"}});
+        knocked.raw.WriteNote({ReplayNote::Replace, "mean"});
+        knocked.raw.WriteStorePoint(makePoint("mean", mean.x + (*name == 'a'), mean.y, mean.z));
+        shoot(knocked, makePoint("mean", mean.x + (*name == 'a'), mean.y, mean.z), name);
+        shoot(knocked, makePoint(name, mean.x, 2010, 100), *name == 'a' ? "from after" : "from before");
+    }
+    EXPECT_EQ(textOfMove(knocked),
+        "before, from before, mean, after, from after. Measure or compute again: mean, before. You are then told what "
+        "becomes of the others.");
 
     // The next day's file only tells where they lie.
     Job nextDay;

@@ -45,9 +45,19 @@ bool StoreDialogs::isCodeMeant(const QString &code)
             m_desk.coding.codes(), m_desk.points, m_title, code, text::StoreWithout, m_desk.codeLetters);
 }
 
-bool StoreDialogs::changesPlace(const QString &question)
+StoreQuestions::PlaceChange StoreDialogs::changesPlace(const QString &question, const Pnt &point, bool isTyped)
 {
-    return CPrompt(m_title).AskYesNo(question, 0, {}, CLoadStr(text::AnswerChange), CLoadStr(text::Cancel)) == 1;
+    CPrompt box(m_title);
+    if (!isTyped || !m_desk.correctPlace)
+        return box.AskYesNo(question, 0, {}, CLoadStr(text::AnswerChange), CLoadStr(text::Cancel)) == 1 ? MovesAlone
+                                                                                                        : StaysThere;
+    box.SetOkButton(CLoadStr(text::PlaceCorrectAll));
+    box.SetExtraButton(CLoadStr(text::AnswerChange));
+    box.SetCancelButton(CLoadStr(text::Cancel));
+    const int answer = box.PromptWithExtraButton(question + "\n\n" + CLoadStr(text::PlaceWasWrong), 0);
+    if (answer == CPrompt::Extra)
+        return MovesAlone;
+    return answer == 1 && m_desk.correctPlace(m_title, point) ? IsCorrected : StaysThere;
 }
 
 void StoreDialogs::settleAttributes(const QString &point, const QString &code)

@@ -18,7 +18,7 @@ public:
     TakenName settleTakenName(const QString &question, const QString &freeName) override;
     /// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list.
     bool isCodeMeant(const QString &code) override;
-    bool changesPlace(const QString &question) override;
+    PlaceChange changesPlace(const QString &question, const Pnt &point, bool isTyped) override;
     void settleAttributes(const QString &point, const QString &code) override;
     bool goesOn(const OpenLine &line) override;
     bool closesLine(const QString &question) override;

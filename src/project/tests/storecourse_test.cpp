@@ -28,7 +28,10 @@ struct StoreAnswers : StoreQuestions {
         return taken;
     }
     bool isCodeMeant(const QString &code) override { return code != "TREEE" || answer("code?", yes); }
-    bool changesPlace(const QString &question) override { return answer(question, yes); }
+    PlaceChange changesPlace(const QString &question, const Pnt &, bool) override
+    {
+        return answer(question, yes) ? MovesAlone : StaysThere;
+    }
     bool goesOn(const OpenLine &line) override { return answer(line.question, yes); }
     bool closesLine(const QString &question) override { return answer(question, closes); }
     bool isOnlyAgain(const QString &question) override { return answer(question, yes); }

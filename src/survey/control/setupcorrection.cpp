@@ -112,6 +112,17 @@ std::optional<WrongSetup> findWrongAzimuth(const QStringList &lines, const Setup
     return std::nullopt;
 }
 
+/// Points of these records that were set anew under their names: what has seen them before has seen other marks.
+void noteReplaced(const QStringList &lines, qsizetype first, qsizetype end, QStringList &names)
+{
+    for (qsizetype line = first; line < end; ++line) {
+        const auto note
+            = lines[line].startsWith(u"--QM:Replace") ? ReplayNote::read(lines[line].toUtf8()) : std::nullopt;
+        if (note)
+            names << nameSince(lines, line, note->name);
+    }
+}
+
 } // namespace
 
 qsizetype lineOfLastSetup(const QStringList &lines) { return lineAbove(lines, lines.size() - 1, "BK"); }
@@ -125,7 +136,12 @@ std::optional<WrongSetup> findWrongSetup(const QStringList &lines, const SetupRe
     const auto points = pointsOf(now.orientation);
     if (now.isByAzimuth)
         return findWrongAzimuth(lines, now, job);
+    QStringList replaced;
+    qsizetype below = lines.size();
     for (qsizetype line = lineOfLastSetup(lines); line >= 0; line = lineAbove(lines, line - 1, "BK")) {
+        noteReplaced(lines, line, std::exchange(below, line), replaced);
+        if (replaced.contains(points.first) || replaced.contains(points.second))
+            return std::nullopt;
         const auto seen = asSeenBy(lines, line, now.orientation, job.units);
         if (!seen)
             continue;

@@ -88,6 +88,8 @@ TEST(SetupCorrection, FindsAFormerSetupThatItsOwnSightContradicts)
         {"a mark that was missed by 4 cm", setUp("1.500", "OP1,BP2", "99.9600") + elsewhere, false},
         {"a sight that fits neither", setUp("1.500", "OP1,BP4", "80.0000") + elsewhere, false},
         {"right", right + elsewhere, false},
+        {"a peg that was set anew since",
+            setUp("1.800", "OP1,BP2", "100.0000") + QStringList{"--QM:Replace,PN1", "SS,OP4,FP1,AR0.00000"}, false},
         {"wrong, and right since", setUp("1.500", "OP4,BP2", "100.0000") + right + elsewhere, false},
     };
     for (const auto &row : rows) {

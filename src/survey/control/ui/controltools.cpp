@@ -69,6 +69,8 @@ public:
         };
         QObject::connect(&manager.station(), &TotalStationTools::prismConstantCorrected, &manager,
             [&manager](const QString &prism, double metres) { offerPrismCorrection(manager, prism, metres); });
+        bench.pointDesk.correctPlace
+            = [&manager](const QString &title, const Pnt &point) { return correctPlace(manager, title, point); };
         bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
         QObject::connect(&bench.pointDesk, &PointDesk::pointsDeleted, &bench.frame,
             [&bench](const QStringList &names) { offerWayBack(bench, names); });

@@ -1,5 +1,6 @@
 #include "survey/control/ui/corrections.h"
 
+#include "corrections/giver.h"
 #include "corrections/recordline.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
@@ -293,6 +294,22 @@ static QString inWords(const WrongSetup &wrong, bool isLast, const JobState &job
         + fits(setup.instrumentHeight, wrong.right.orientation.instrumentHeight);
 }
 
+/// The points follow. False when everything stays as it is.
+static bool writeCorrection(
+    CSetupManager &manager, const QString &title, const RawFiles &files, const Corrected &corrected, bool endsSetup)
+{
+    Workbench &bench = manager.bench();
+    const auto failure = editMarked(bench.project, [&](CTDSRaw &edited) {
+        QString backup;
+        return files.write(edited, corrected, recordWords::heightsOfCorrection, endsSetup, backup);
+    });
+    if (failure)
+        bench.questions.tell(title, failure->text);
+    else
+        replayRecords(manager, title, true);
+    return !failure;
+}
+
 /// Asked at a door that is about something else.
 /// False when everything stays as it is.
 static bool offerCorrection(CSetupManager &manager, const QString &title, const QString &reason, const RawFiles &files,
@@ -315,16 +332,71 @@ static bool offerCorrection(CSetupManager &manager, const QString &title, const 
             CLoadStr(text::SetupBeforeCorrect), CLoadStr(text::SetupBeforeRight))
         != 1)
         return false;
-    const auto failure = editMarked(bench.project, [&](CTDSRaw &edited) {
-        QString backup;
-        return files.write(edited, corrected, recordWords::heightsOfCorrection, false, backup);
-    });
-    if (failure) {
+    return writeCorrection(manager, title, files, corrected, false);
+}
+
+/// The point was typed over before, and others were measured from where it lay then. Only the surveyor knows whether
+/// the mark has moved in between.
+static bool wereFormerPlacesWrong(Workbench &bench, const QString &title, RecordChange change, Correction &correction)
+{
+    const qsizetype place = correction.given.begin()->first;
+    const QString &right = change.after[place];
+    for (const qsizetype line : otherPlacesOf(change.after, place)) {
+        QStringList fields = change.after[line].split(u',');
+        for (const int field : {northField, eastField, elevationField})
+            fields[field] = right.section(u',', field, field);
+        change.alike.emplace_back(line, fields.join(u','));
+    }
+    if (change.alike.empty())
+        return false;
+    std::ranges::sort(change.alike);
+    const auto positions = bench.project.recordedPositions();
+    QStringList points = findConsequences(bench.project.rawFile(), change, positions.get()).alike;
+    points.removeIf(
+        [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
+    if (points.isEmpty()
+        || CPrompt(title).AskYesNo(
+               CLoadStr(text::PlaceOfBeforeAsked).arg(fieldOf(right, 1).trimmed(), shortList(points)), 0, {},
+               CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+            != 1)
+        return false;
+    for (const auto &[line, record] : change.alike)
+        correction.given[line] = record;
+    return true;
+}
+
+bool correctPlace(CSetupManager &manager, const QString &title, const Pnt &point)
+{
+    Workbench &bench = manager.bench();
+    const CTDSRaw &raw = bench.project.rawFile();
+    const auto positions = bench.project.recordedPositions();
+    std::optional<Progress::Part> work(std::in_place, raw.progress());
+    RawFiles files;
+    if (const auto failure = files.read(raw)) {
         bench.questions.tell(title, failure->text);
         return false;
     }
-    replayRecords(manager, title, true);
-    return true;
+    work->expect(std::size_t(files.lines.size()));
+    auto correction = correctionOfPlace(raw, files.lines, point, positions.get());
+    if (!correction) {
+        bench.questions.tell(title, CLoadStr(text::PlaceWithoutRecord).arg(point.name));
+        return false;
+    }
+    Corrected corrected = correct(raw, files.lines, *correction, positions.get());
+    if (wereFormerPlacesWrong(bench, title, corrected.change(), *correction))
+        corrected = correct(raw, files.lines, *correction, positions.get());
+    Consequences found = findConsequences(raw, corrected.change(), positions.get());
+    work.reset();
+    const bool endsSetup = found.standsOnThese;
+    const Recomputing recomputing = tellRecomputing(bench);
+    const QStringList told = tellConsequences(bench, found, corrected) + recomputing.told;
+    const bool staysAnything = told.size() > (found.movedPoints > 0 ? 1 : 0);
+    if (staysAnything
+        && CPrompt(title).AskYesNo(told.join(QStringLiteral("\n\n")), !recomputing.losesPlaces, {},
+               CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
+            != 1)
+        return false;
+    return writeCorrection(manager, title, files, corrected, endsSetup);
 }
 
 void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool contradictsLast)

@@ -6,6 +6,7 @@ class CSetupManager;
 class Corrected;
 struct BaseWord;
 struct Consequences;
+struct Pnt;
 struct SetupRecord;
 struct Workbench;
 
@@ -30,6 +31,10 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
 /// What is said of a base takes along all that was measured from it, which the surveyor sees with the question. False
 /// when it stays as it was.
 bool correctBase(Workbench &bench, const QString &title, const QString &question, const BaseWord &word);
+
+/// These coordinates of a typed point were wrong from the start. All that was measured from there follows, as when its
+/// record is corrected. False when everything stays as it is.
+bool correctPlace(CSetupManager &manager, const QString &title, const Pnt &point);
 
 // The pole or the antenna that is in use may have had the wrong height, or another one by now. Only the surveyor knows
 // what the next shot is measured with.
