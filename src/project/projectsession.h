@@ -171,6 +171,8 @@ public:
 signals:
     void opened();
     void closing();
+    /// Files brought roads under other names: each former one with the new one, in this order. designChanged follows.
+    void roadsRenamed(const std::vector<std::pair<QString, QString>> &names);
     /// A file brought alignments, surfaces or other objects into the design, or took them away again.
     void designChanged();
     /// The surveyor has said which kinds of points are ground. That of a single point is in the point.

@@ -430,6 +430,61 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
         "1110.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down; design no longer in the project");
 }
 
+// The office names the road by its version, and the surveyor has made its template.
+TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
+{
+    const auto add = [&](const QByteArray &name, const QByteArray &end, const QByteArray &elevation) {
+        QFile file(program.projectFolder("Yard") + '/' + name + ".xml");
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='"
+            + name + "' staStart='0'><CoordGeom><Line><Start>5000 1000</Start><End>5000 " + end
+            + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>0 " + elevation + "</PVI><PVI>999 "
+            + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>");
+        hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([this, path = file.fileName()] {
+            program.chooseFile(path);
+        });
+        hand.tap("Open").at("Map layers");
+    };
+    const auto expectSheet = [&](const char *rows) {
+        hand.menu("Stake out", "Cut sheet");
+        saveSheet("Stations and offsets");
+        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
+        ASSERT_TRUE(run());
+        EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(), rows);
+    };
+    program.newProject("Yard");
+    useFakeReceiver();
+    add("Main", "1100", "10");
+    hand.tap("Done").at({}).then([this] {
+        load("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><GradeModel name='T'><GradeSurface "
+             "alignmentRef='Main' name='T'><Zones side='right'><Zone priority='1' staStart='0' staEnd='100' "
+             "startWidth='2' "
+             "startVertValue='-5' startVertType='slope'/></Zones>"
+             "</GradeSurface></GradeModel></LandXML>");
+        StakeAlignment(bench, "Main");
+    });
+    choose("50", "2").tap("Stake");
+    walk({1050, 4998, 9.9}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
+    expectSheet("50.000|Right|2.000|0.000|9.900|9.900|Main");
+
+    add("Main B", "1140", "9.7");
+    hand.see("one LandXML layer at a time").tap("Replace").see("Main B (until now Main)").picture("road-renamed");
+    hand.tap("Replace").at("Stakes").see("stake 1 by 0.300 m").tap("Continue").at("Map layers").tap("Done").at({});
+    expectSheet("50.000|Right|2.000|-0.300|9.900|9.600|Main");
+    hand.then([this] { StakeAlignment(bench, {}); }).at("Stake Main B").enter("Station", "130").press(Qt::Key_Tab);
+    fieldHas("Design elevation", "9.600").tap("Done").at({}); // its template reaches as far as the longer road
+    ASSERT_TRUE(run());
+
+    program.reopenProject();
+    useFakeReceiver();
+    hand.then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); }).at("Map layers");
+    hand.row("+  Main B.xml").tap("Delete").see("come back: Main").tap("Delete").at("Stakes").tap("Continue");
+    hand.at("Map layers").tap("Done").at({});
+    expectSheet("50.000|Right|2.000|0.000|9.900|9.900|Main");
+    hand.then([this] { StakeAlignment(bench, {}); }).at(page).tap("Done").at({});
+    ASSERT_TRUE(run());
+}
+
 // Design programs put the existing ground first, and name their revisions.
 TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
 {

@@ -392,13 +392,14 @@ using SuperelevationCollection = ChildList<SuperelevationEntry>;
     A(Length, StaStart, "staStart") \
     A(Text, Desc, "desc") \
     A(Text, OID, "oID") \
-    A(State, State, "state")
+    A(State, State, "state") \
+    A(Text, NextName, "quillmark:nextName")
 // clang-format on
 
 class Profile;
 class CrossSects;
 
-/// A horizontal alignment with everything that hangs on it.
+/// A horizontal alignment with everything that hangs on it. One that was replaced under another name is kept with that.
 class Alignment : public Element {
     OBJECT_ATTRIBUTES(Element, ALIGNMENT_ATTRIBUTES)
     explicit Alignment(Object *parent = nullptr) : Element(parent, kindAlignment) { }

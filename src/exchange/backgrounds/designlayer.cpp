@@ -25,6 +25,8 @@
 #include <QCryptographicHash>
 #include <QFileInfo>
 
+#include <ranges>
+
 namespace {
 
 constexpr double sameUnit = 1e-7; // metres; the two feet differ by 6e-7
@@ -345,19 +347,25 @@ ExchangeOutcome DesignLayer::take(
     const double toOurs = storesPoints ? factorOf(file, path) : 1;
 
     QByteArray earlier;
+    std::vector<RoadRenaming> roadNames;
+    std::vector<NamedRoad> formerRoads = namedRoads(design);
     if (replacesLayer) {
-        if (const auto failure = takeAway())
+        if (const auto failure = takeAway(roadNames))
             return ExchangeOutcome::failed(*failure);
+        for (const auto &[gone, back] : roadNames)
+            std::ranges::replace(formerRoads | std::views::transform(&NamedRoad::name), gone, back);
         if (QFile saved(design.designFile()); saved.open(QIODevice::ReadOnly))
             earlier = saved.readAll();
     }
     design.adaptUnits(file);
     bindToOwnPoints(file, design);
     const QHash<QString, QString> newNames = leaveNamesTo(file, design);
-    const DesignMarks before = marksOf(design);
     QStringList movedPoints;
     findMovedPoints(file.cgPoints(), m_project.points(), movedPoints);
-    std::optional<RevisedParts> revised(std::in_place, file, design);
+    const std::vector<RoadRenaming> renamed = renamedIn(file, std::move(formerRoads));
+    std::ranges::copy(renamed, std::back_inserter(roadNames));
+    std::optional<RevisedParts> revised(std::in_place, file, design, renamed);
+    const DesignMarks before = marksOf(design);
     QStringList sameNames = takeRevised(*revised);
     sameNames << design.take(reader.takeDocument());
     const DesignMarks present = marksOf(design), brought = DesignMarks(present).subtract(before);
@@ -393,8 +401,32 @@ ExchangeOutcome DesignLayer::take(
         }
     outcome.remark(unused);
     draw();
+    emit m_project.roadsRenamed(roadNames);
     emit m_project.designChanged();
     return outcome;
+}
+
+std::vector<RoadRenaming> DesignLayer::renamedIn(const LXDocQM &file, std::vector<NamedRoad> former) const
+{
+    constexpr double farthestMetres = 10;
+    const double farthest = m_project.job().units.ConvertDistance(farthestMetres, unit::Metre, unit::Display);
+    std::vector<NamedRoad> added = namedRoads(file);
+    const auto isIn = [](const std::vector<NamedRoad> &roads, const NamedRoad &road) {
+        return std::ranges::find(roads, road.name, &NamedRoad::name) != roads.end();
+    };
+    std::vector<NamedRoad> gone;
+    std::ranges::copy_if(former, std::back_inserter(gone), [&](const NamedRoad &road) { return !isIn(added, road); });
+    std::erase_if(added, [&](const NamedRoad &road) { return isIn(former, road); });
+    std::vector<RoadRenaming> renamed = findRenamedRoads(gone, added, farthest);
+    std::erase_if(renamed, [&](const RoadRenaming &names) { return !m_project.design().FindAlignment(names.first); });
+    QStringList roads;
+    for (const auto &[name, newName] : renamed)
+        roads << CLoadStr(text::DesignRoadNewName).arg(newName, name);
+    if (roads.isEmpty()
+        || !m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DesignRoadsRenamed).arg(shortList(roads)),
+            {text::AnswerReplace, text::AnswerKeepBoth}))
+        return {};
+    return renamed;
 }
 
 QStringList DesignLayer::takeRevised(RevisedParts &revised) const
@@ -403,6 +435,7 @@ QStringList DesignLayer::takeRevised(RevisedParts &revised) const
     const std::pair<std::vector<Kind>, int> questions[]
         = {{{Kind::Roads}, text::DesignRoadsRevised}, {{Kind::Templates}, text::DesignTemplatesRevised},
             {{Kind::Points, Kind::Lines, Kind::Parcels, Kind::Surfaces, Kind::Roadways}, text::DesignPartsRevised}};
+    revised.takeRenamed();
     QStringList left;
     for (const auto &[kinds, question] : questions) {
         QStringList names;
@@ -475,7 +508,7 @@ QStringList DesignLayer::replacedParts() const
 }
 
 /// Takes the layer out of the design, but not out of the design's file.
-std::optional<Failure> DesignLayer::takeAway()
+std::optional<Failure> DesignLayer::takeAway(std::vector<RoadRenaming> &renamed)
 {
     // What cannot be written would be gone from the map until the project is opened again.
     if (auto failure = m_project.design().SaveDesign())
@@ -487,7 +520,7 @@ std::optional<Failure> DesignLayer::takeAway()
         QFile::rename(replacedFile(), freeNameForDamaged(replacedFile()));
         return replaced.failure();
     }
-    replaced.comeBack();
+    renamed = replaced.comeBack();
     removeMarked(m_project.design(), brought);
     measureMovedRoads(m_project.design());
     return std::nullopt;
@@ -531,9 +564,11 @@ std::optional<Failure> DesignLayer::restoreDesign(const QByteArray &xml)
 
 std::optional<Failure> DesignLayer::remove()
 {
-    if (auto failure = takeAway())
+    std::vector<RoadRenaming> renamed;
+    if (auto failure = takeAway(renamed))
         return failure;
     draw();
+    emit m_project.roadsRenamed(renamed);
     emit m_project.designChanged();
     auto failure = m_project.design().SaveDesign();
     if (!failure) {

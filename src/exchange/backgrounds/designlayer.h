@@ -1,6 +1,7 @@
 #pragma once
 
 #include "document/points/cgpointqm.h"
+#include "document/roads/renamedroads.h"
 #include "exchange/backgrounds/designmarks.h"
 #include "exchange/outcome.h"
 
@@ -54,7 +55,9 @@ public:
 
 private:
     ExchangeOutcome take(const QString &path, bool storesPoints, bool replacesLayer, const ExchangeProgress &progress);
-    [[nodiscard]] std::optional<Failure> takeAway();
+    [[nodiscard]] std::optional<Failure> takeAway(std::vector<RoadRenaming> &renamed);
+    /// Asks about those that would stay beside their next versions, with what was made here for them.
+    std::vector<RoadRenaming> renamedIn(const LXDocQM &file, std::vector<NamedRoad> former) const;
     bool isDesignWritten() const; // since the marks were
     void forgetEarlier(const RevisedParts &revised, const DesignMarks &present) const;
     [[nodiscard]] std::optional<Failure> restoreDesign(const QByteArray &xml);

@@ -8,6 +8,8 @@
 
 #include <QFile>
 
+#include <ranges>
+
 namespace {
 
 using Kind = RevisedParts::Kind;
@@ -157,8 +159,31 @@ void copyMissingSlopes(const Object &ours, Object &theirs)
                 copySlopes(*own, *side);
 }
 
+/// They know it by name. Those with one of the marks stay with the old name.
+void handTemplatesOver(const LXDocQM &design, const RoadRenaming &names, const DesignMarks &except = {})
+{
+    const auto &[from, to] = names;
+    for (const GradeModel *set : design.gradeModels())
+        for (GradeSurface *each : set->gradeSurfaces()) {
+            const bool isMeant = each->getAlignmentRef() == from || each->getStationAlignmentRef() == from;
+            if (!isMeant || except.contains(markOf(*each)))
+                continue;
+            if (each->getAlignmentRef() == from)
+                each->setAlignmentRef(to);
+            if (each->getStationAlignmentRef() == from)
+                each->setStationAlignmentRef(to);
+        }
+}
+
+void renameRoad(const LXDocQM &design, const RoadRenaming &names)
+{
+    if (AlignmentQM *road = design.FindAlignment(names.first))
+        road->setName(names.second);
+    handTemplatesOver(design, names);
+}
+
 /// Into the set of the same name, or a new one.
-void addCopy(const Object &part, LXDocQM &document, Kind kind)
+Object *addCopy(const Object &part, LXDocQM &document, Kind kind)
 {
     const Element &original = setOf(part);
     Element *set = setsOf(document, kind).childList<Element>().find(QString::fromUtf8(original.rawName()));
@@ -168,9 +193,10 @@ void addCopy(const Object &part, LXDocQM &document, Kind kind)
         set->Object::Copy(original);
     }
     if (CgPoints *points = pointSet(*set))
-        points->points().append(points->copyOf(static_cast<const CgPoint &>(part)));
-    else
-        set->addChild(part.newOfKind())->Copy(part);
+        return points->points().append(points->copyOf(static_cast<const CgPoint &>(part)));
+    Object *copy = set->addChild(part.newOfKind());
+    copy->Copy(part);
+    return copy;
 }
 
 /// The numbers of what was replaced are in the project's unit, whatever that is called by now.
@@ -188,8 +214,13 @@ std::optional<Failure> save(LXDocQM &kept, const QString &path)
 
 } // namespace
 
-RevisedParts::RevisedParts(LXDocQM &file, LXDocQM &design) : m_file(file), m_design(design)
+RevisedParts::RevisedParts(LXDocQM &file, LXDocQM &design, std::vector<RoadRenaming> renamed)
+    : m_file(file),
+      m_design(design),
+      m_renamed(std::move(renamed))
 {
+    for (const RoadRenaming &names : m_renamed)
+        renameRoad(design, names);
     // Of several roads of one name nobody can tell which is meant.
     for (const Kind kind : allKinds) {
         const Parts ours = partsOf(design, kind), theirs = ours.isEmpty() ? Parts() : partsOf(file, kind);
@@ -198,7 +229,8 @@ RevisedParts::RevisedParts(LXDocQM &file, LXDocQM &design) : m_file(file), m_des
             if (ours.count(name) != 1 || theirs.count(name) != 1 || own->rawName() != part->rawName())
                 continue;
             copyMissingSlopes(*own, *part);
-            if (isRevised(*own, *part))
+            const bool isRenamed = kind == Roads && !formerName(name).isEmpty();
+            if (isRenamed || isRevised(*own, *part))
                 m_parts[kind].push_back({name, own, part});
         }
     }
@@ -210,8 +242,15 @@ QStringList RevisedParts::names(Kind kind) const
 {
     QStringList names;
     for (const Part &part : m_parts[kind])
-        names << part.name;
+        if (!part.replaced)
+            names << part.name;
     return names;
+}
+
+QString RevisedParts::formerName(const QString &road) const
+{
+    const auto names = std::ranges::find(m_renamed, road, &RoadRenaming::second);
+    return names == m_renamed.end() ? QString() : names->first;
 }
 
 void RevisedParts::removeEmptySets()
@@ -222,27 +261,38 @@ void RevisedParts::removeEmptySets()
                 setsOf(m_file, kind).takeChild(set);
 }
 
+void RevisedParts::takeOver(Part &part)
+{
+    if (const auto road = dynamic_cast<AlignmentQM *>(part.theirs)) {
+        const auto &own = static_cast<const AlignmentQM &>(*part.ours);
+        copyMissingLine(own, *road);
+        copyMissing<Profile>(own, *road);
+        copyMissing<CrossSectsQM>(own, *road);
+    }
+    Element &set = setOf(*part.ours);
+    part.replaced = take(*part.ours);
+    part.theirs = put(take(*part.theirs), set);
+}
+
+void RevisedParts::takeRenamed()
+{
+    for (Part &part : m_parts[Roads])
+        if (!formerName(part.name).isEmpty())
+            takeOver(part);
+    removeEmptySets();
+}
+
 void RevisedParts::takeOver(Kind kind)
 {
-    for (Part &part : m_parts[kind]) {
-        if (const auto road = dynamic_cast<AlignmentQM *>(part.theirs)) {
-            const auto &own = static_cast<const AlignmentQM &>(*part.ours);
-            copyMissingLine(own, *road);
-            copyMissing<Profile>(own, *road);
-            copyMissing<CrossSectsQM>(own, *road);
-        }
-        Element &set = setOf(*part.ours);
-        part.replaced = take(*part.ours);
-        part.theirs = put(take(*part.theirs), set);
-    }
+    for (Part &part : m_parts[kind])
+        if (!part.replaced)
+            takeOver(part);
     removeEmptySets();
 }
 
 void RevisedParts::leave(Kind kind)
 {
-    for (const Part &part : m_parts[kind])
-        take(*part.theirs);
-    m_parts[kind].clear();
+    std::erase_if(m_parts[kind], [](const Part &part) { return !part.replaced && take(*part.theirs); });
     removeEmptySets();
 }
 
@@ -267,6 +317,9 @@ void RevisedParts::takeBack()
                 take(*part.theirs);
                 put(std::move(part.replaced), set);
             }
+    for (const auto &[former, now] : m_renamed | std::views::reverse)
+        renameRoad(m_design, {now, former});
+    m_renamed.clear();
 }
 
 std::optional<Failure> RevisedParts::keepReplaced(const QString &path) const
@@ -276,11 +329,17 @@ std::optional<Failure> RevisedParts::keepReplaced(const QString &path) const
         return failure;
     bool hasNew = false;
     for (const Kind kind : allKinds)
-        for (const Part &part : m_parts[kind])
-            if (part.replaced && !partsOf(kept, kind).contains(part.name)) {
-                addCopy(*part.ours, kept, kind);
-                hasNew = true;
-            }
+        for (const Part &part : m_parts[kind]) {
+            const QString former = kind == Roads ? formerName(part.name) : QString();
+            if (!part.replaced || partsOf(kept, kind).contains(former.isEmpty() ? part.name : former))
+                continue;
+            hasNew = true;
+            Object *copy = addCopy(*part.ours, kept, kind);
+            if (former.isEmpty())
+                continue;
+            static_cast<AlignmentQM *>(copy)->setName(former);
+            static_cast<AlignmentQM *>(copy)->setNextName(part.name);
+        }
     takeUnits(kept, m_design);
     return hasNew ? save(kept, path) : std::nullopt;
 }
@@ -301,7 +360,16 @@ std::optional<Failure> renamePointsOfReplaced(
     return isMeant ? save(*reader.document(), path) : std::nullopt;
 }
 
-ReplacedParts::ReplacedParts(const QString &path, LXDocQM &design, const DesignMarks &brought) : m_design(design)
+/// By which a road that was replaced is in the design now; for others their own.
+static QString presentNameOf(const Object &older)
+{
+    const auto road = dynamic_cast<const AlignmentQM *>(&older);
+    return road && road->hasValue_NextName() ? road->getNextName() : nameOf(older);
+}
+
+ReplacedParts::ReplacedParts(const QString &path, LXDocQM &design, const DesignMarks &brought)
+    : m_design(design),
+      m_brought(brought)
 {
     if (!QFile::exists(path))
         return;
@@ -314,7 +382,10 @@ ReplacedParts::ReplacedParts(const QString &path, LXDocQM &design, const DesignM
     for (const Kind kind : RevisedParts::allKinds) {
         const Parts present = partsOf(design, kind);
         for (const auto &[name, older] : partsOf(*m_kept, kind).asKeyValueRange()) {
-            const QList<Object *> successors = present.values(name);
+            const QString presentName = presentNameOf(*older);
+            if (presentName != name && present.contains(name))
+                continue; // the surveyor has made another road of that name
+            const QList<Object *> successors = present.values(presentName);
             const auto unchanged = std::ranges::find_if(
                 successors, [&](const Object *successor) { return brought.contains(markOf(*successor)); });
             if (successors.isEmpty() || unchanged != successors.end())
@@ -333,9 +404,15 @@ QStringList ReplacedParts::names() const
     return names;
 }
 
-void ReplacedParts::comeBack()
+std::vector<RoadRenaming> ReplacedParts::comeBack()
 {
-    for (const Part &part : m_parts)
+    std::vector<RoadRenaming> renamed;
+    for (const Part &part : m_parts) {
+        const RoadRenaming names{presentNameOf(*part.older), nameOf(*part.older)};
+        if (names.first != names.second) {
+            static_cast<AlignmentQM *>(part.older)->resetValue_NextName();
+            renamed.push_back(names);
+        }
         if (part.successor) {
             Element &set = setOf(*part.successor);
             const auto gone = take(*part.successor);
@@ -343,4 +420,8 @@ void ReplacedParts::comeBack()
         } else {
             addCopy(*part.older, m_design, part.kind);
         }
+    }
+    for (const RoadRenaming &names : renamed)
+        handTemplatesOver(m_design, names, m_brought);
+    return renamed;
 }

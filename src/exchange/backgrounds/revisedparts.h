@@ -1,5 +1,6 @@
 #pragma once
 
+#include "document/roads/renamedroads.h"
 #include "exchange/backgrounds/designmarks.h"
 #include "foundation/failure.h"
 
@@ -18,14 +19,17 @@ public:
     enum Kind { Roads, Templates, Parcels, Lines, Surfaces, Roadways, Points };
     static constexpr std::array allKinds{Roads, Templates, Parcels, Lines, Surfaces, Roadways, Points};
 
-    /// Both borrowed, and in the same units.
-    RevisedParts(LXDocQM &file, LXDocQM &design);
+    /// Both borrowed, and in the same units. The design's roads get the names that they have in the file.
+    RevisedParts(LXDocQM &file, LXDocQM &design, std::vector<RoadRenaming> renamed = {});
     ~RevisedParts();
 
+    /// Takes over the roads that had another name.
+    void takeRenamed();
+    /// Of those that have not been taken over yet.
     QStringList names(Kind kind) const;
     /// The file's versions take the place of the design's. Sections and profiles that a road lacks stay.
     void takeOver(Kind kind);
-    /// The design's versions stay, and the file loses its own.
+    /// The design's versions stay, and the file loses its own, unless they have been taken over.
     void leave(Kind kind);
     /// New templates join the design's set of the same name, which would stand in their way. To be called last.
     void joinSets();
@@ -41,10 +45,13 @@ private:
         Object *ours, *theirs;
         std::unique_ptr<Object> replaced = nullptr;
     };
+    void takeOver(Part &part);
     void removeEmptySets();
+    QString formerName(const QString &road) const;
 
     LXDocQM &m_file;
     const LXDocQM &m_design;
+    std::vector<RoadRenaming> m_renamed;
     std::array<std::vector<Part>, allKinds.size()> m_parts;
 };
 
@@ -63,7 +70,8 @@ public:
 
     const std::optional<Failure> &failure() const { return m_failure; }
     QStringList names() const;
-    void comeBack();
+    /// Also under their former names, which are given back.
+    std::vector<RoadRenaming> comeBack();
 
 private:
     struct Part {
@@ -71,6 +79,7 @@ private:
         Object *older, *successor; // none when that was deleted
     };
     LXDocQM &m_design;
+    const DesignMarks m_brought;
     std::unique_ptr<LXDocQM> m_kept;
     std::vector<Part> m_parts;
     std::optional<Failure> m_failure;

@@ -268,6 +268,87 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     EXPECT_TRUE(layer->replacedParts().isEmpty());
 }
 
+// Offices write the version into the name. What was made here for a road goes on with its next version.
+TEST_F(DesignLayerTest, ARenamedRoadTakesThePlaceOfTheFormerOneUnderItsTemplates)
+{
+    struct Line {
+        QByteArray name;
+        int begin, end, beside, elevation;
+    };
+    const auto version = [this](const std::vector<Line> &lines) {
+        QByteArray roads;
+        for (const auto &[name, begin, end, beside, elevation] : lines) {
+            const auto place
+                = [beside](int east) { return QByteArray::number(beside) + ' ' + QByteArray::number(east); };
+            roads += "<Alignment name='" + name + "' staStart='0'><CoordGeom><Line><Start>" + place(begin)
+                + "</Start><End>" + place(end)
+                + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>0 "
+                + QByteArray::number(elevation) + "</PVI><PVI>999 " + QByteArray::number(elevation)
+                + "</PVI></ProfAlign></Profile></Alignment>";
+        }
+        return given("roads.xml", landXml("<Alignments>" + roads + "</Alignments>"));
+    };
+    std::vector<std::pair<QString, QString>> names;
+    QObject::connect(&project, &CQuillmarkDoc::roadsRenamed, &project, [&](const auto &renamed) { names = renamed; });
+    const auto templates = [this] {
+        QStringList roads;
+        for (const GradeModel *set : project.design().gradeModels())
+            for (const GradeSurface *each : set->gradeSurfaces())
+                roads << each->getAlignmentRef();
+        return roads.join(", ").toStdString();
+    };
+    const auto design = [this] {
+        QStringList roads;
+        for (const Alignments *set : project.design().alignments())
+            for (const AlignmentQM *each : set->childList<AlignmentQM>())
+                roads << QString("%1 %2").arg(each->getName()).arg(each->currentProfile()->ElevationAtDistance(5));
+        roads.sort();
+        return roads.join(", ").toStdString();
+    };
+    ASSERT_TRUE(
+        layer->bringIn(version({{"Track", 0, 100, 0, 10}, {"Left", 0, 100, 3, 11}, {"Ramp", 0, 50, 40, 12}})).isDone());
+    LandXML field;
+    ASSERT_FALSE(field.ParseFile(given("field.xml",
+        landXml(
+            "<GradeModel name='T'><GradeSurface alignmentRef='Track' name='T'/>"
+            "<GradeSurface alignmentRef='Left' name='L'/><GradeSurface alignmentRef='Ramp' name='R'/></GradeModel>"))));
+    project.design().take(field.takeDocument());
+    ASSERT_FALSE(project.design().SaveDesign());
+
+    // Both were moved by more than half of what is between them; a lane is new, and the ramp is gone.
+    const QString second = version({{"Left B", 0, 100, 5, 21}, {"Track B", 0, 120, 2, 20}, {"Lane", 0, 100, 80, 22}});
+    surveyor.yes = false;
+    ASSERT_TRUE(layer->replaceBy(second).isDone());
+    EXPECT_THAT(surveyor.asked.join("").toStdString(), HasSubstr("Track B (until now Track), Left B (until now Left)"));
+    EXPECT_EQ(design(), "Lane 22, Left 11, Left B 21, Ramp 12, Track 10, Track B 20");
+    surveyor.yes = true;
+    ASSERT_FALSE(layer->remove());
+    const QString designFile = project.design().designFile();
+    project.design().setDesignFile(folder.filePath("no folder/design.xml"));
+    EXPECT_EQ(layer->bringIn(second).state, ExchangeOutcome::Failed);
+    project.design().setDesignFile(designFile);
+    EXPECT_EQ(design(), "Left 11, Ramp 12, Track 10");
+    EXPECT_EQ(templates(), "Track, Left, Ramp");
+    const auto expectSecond = [&] {
+        EXPECT_EQ(design(), "Lane 22, Left B 21, Ramp 12, Track B 20");
+        EXPECT_EQ(templates(), "Track B, Left B, Ramp");
+    };
+    ASSERT_TRUE(layer->bringIn(second).isDone());
+    expectSecond();
+    reopenWithLayer();
+    expectSecond();
+
+    ASSERT_TRUE(layer->replaceBy(version({{"Track C", 0, 120, 2, 30}, {"Left B", 0, 100, 5, 31}})).isDone());
+    EXPECT_EQ(design(), "Left B 31, Ramp 12, Track C 30");
+    EXPECT_EQ(templates(), "Track C, Left B, Ramp");
+    reopenWithLayer();
+    EXPECT_EQ(layer->replacedParts(), QStringList({"Left", "Track"}));
+    ASSERT_FALSE(layer->remove());
+    EXPECT_EQ(design(), "Left 11, Ramp 12, Track 10");
+    EXPECT_EQ(templates(), "Track, Left, Ramp");
+    EXPECT_EQ(names, (std::vector<std::pair<QString, QString>>{{"Left B", "Left"}, {"Track C", "Track"}}));
+}
+
 TEST_F(DesignLayerTest, TypedSideSlopesStayWhenTheOfficeRevisesATemplateWithoutAny)
 {
     const auto version = [this](int end, const QByteArray &width, const QByteArray &slopes = {}) {

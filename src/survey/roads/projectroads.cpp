@@ -112,6 +112,15 @@ template <class T> QByteArray contentOf(const T &element)
     return QCryptographicHash::hash(wordsOf(*unnamed), QCryptographicHash::Md5);
 }
 
+/// All that a template says but its road, which may get another name.
+QByteArray wordsOfTemplate(const GradeSurface &roadTemplate)
+{
+    QByteArray words = roadTemplate.getName().toUtf8();
+    for (const auto &child : roadTemplate.children())
+        words += wordsOf(*child);
+    return words;
+}
+
 QByteArray sectionsOf(const AlignmentQM &road, const QString &surface)
 {
     QByteArray all;
@@ -119,17 +128,6 @@ QByteArray sectionsOf(const AlignmentQM &road, const QString &surface)
         if (const CrossSectSurfQM *each = section->FindSurface(surface))
             all += QByteArray::number(section->getSta(), 'f', 4) + contentOf(*each);
     return all;
-}
-
-/// Where it runs, and by which stations.
-QByteArray lineOf(const AlignmentQM &road)
-{
-    QByteArray line;
-    if (const CoordGeom *elements = road.coordGeom().first())
-        line = wordsOf(*elements) + QByteArray::number(road.getStaStart(), 'f', 4);
-    for (const StaEquation *equation : road.staequation())
-        line += wordsOf(*equation);
-    return line;
 }
 
 } // namespace
@@ -147,8 +145,10 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
     takeChoices();
     noteDesigns();
     connect(this, &ProjectRoads::changed, this, &ProjectRoads::noteDesigns);
+    connect(&project, &CQuillmarkDoc::roadsRenamed, this, &ProjectRoads::takeNames);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
         keepShapes();
+        takeNames(findRenamed());
         followRevisions();
         keepWhatCounted();
         takeChoices();
@@ -291,24 +291,38 @@ QString ProjectRoads::lostChoice(const AlignmentQM &road) const
     return {};
 }
 
-/// One that has gone may only have got another name: then a new one runs just where it did, and no other has ever done
-/// so.
-const AlignmentQM *ProjectRoads::nextVersion(const QString &name) const
+/// What was chosen and staked goes on with the road's new name.
+void ProjectRoads::takeNames(const std::vector<RoadRenaming> &names)
 {
-    const Counted before = m_counted.value(name);
-    const QByteArray &line = before.line;
-    const AlignmentQM *found = find(name);
-    if (found || line.isEmpty() || !before.isThere)
-        return found;
-    for (const AlignmentQM *road : allRoads(m_design)) {
-        if (lineOf(*road) != line)
+    ChoicesByRoad all = m_choices;
+    for (const auto &[former, name] : names) {
+        if (!m_counted.contains(former))
             continue;
-        if (found || m_counted.value(road->getName()).isThere)
-            return nullptr;
-        found = road;
+        const Counted counted = m_counted.take(former);
+        RoadChoices choices = all.contains(former) ? all.take(former) : counted.choices;
+        choices.formerNames.removeAll(name);
+        choices.formerNames << former;
+        all[name] = choices;
+        m_counted.insert(name, counted);
+        if (m_fitted.contains(former))
+            m_fitted.insert(name, m_fitted.take(former));
     }
-    const auto hadSameLine = [&line](const Counted &each) { return each.isThere && each.line == line; };
-    return std::ranges::count_if(m_counted, hadSameLine) == 1 ? found : nullptr;
+    if (auto failure = keepChoices(all))
+        m_untoldFailure = std::move(failure);
+}
+
+/// Roads that are gone may only have got another name: then a new one runs where they did.
+std::vector<RoadRenaming> ProjectRoads::findRenamed() const
+{
+    std::vector<NamedRoad> gone, added;
+    for (const auto &[name, counted] : m_counted.asKeyValueRange())
+        if (counted.isThere && !find(name))
+            gone.push_back({name, counted.line});
+    for (const AlignmentQM *road : gone.empty() ? std::vector<AlignmentQM *>() : allRoads(m_design))
+        if (!m_counted.value(road->getName()).isThere)
+            added.push_back({road->getName(), road->geometry()});
+    const double beside = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    return findRenamedRoads(gone, added, beside);
 }
 
 /// A road goes on by what counted before the office revised it, also where nobody had to choose. What stood beside
@@ -317,15 +331,10 @@ void ProjectRoads::keepWhatCounted()
 {
     ChoicesByRoad all = m_choices;
     for (const auto &[name, before] : std::as_const(m_counted).asKeyValueRange()) {
-        const AlignmentQM *road = nextVersion(name);
+        const AlignmentQM *road = find(name);
         if (!road)
             continue;
         RoadChoices kept = all.value(name, before.choices);
-        const QString present = road->getName();
-        if (present != name) {
-            kept.formerNames.removeAll(present);
-            kept.formerNames << name;
-        }
         for (const ElevationSource source : allSources) {
             const Contents &former = before.contents[std::size_t(source)], now = contentsOf(*road, source);
             QMap<QString, QString> &replaced = kept.replaced[std::size_t(source)];
@@ -345,8 +354,8 @@ void ProjectRoads::keepWhatCounted()
                         replaced.insert(each, {});
         }
         const bool isLost = isOpen(*road, choicesOf(*road)) && !isOpen(*road, before.choices);
-        if (isLost || present != name || (all.contains(name) && kept != all[name]))
-            all[present] = kept;
+        if (isLost || (all.contains(name) && kept != all[name]))
+            all[name] = kept;
     }
     if (auto failure = keepChoices(all))
         m_untoldFailure = std::move(failure);
@@ -607,7 +616,7 @@ void ProjectRoads::followGrowth(
     if (!(length > oldLength + 0.000001))
         return;
     for (const auto &[name, each] : templatesOf(road)) {
-        if (older && !older->contains(wordsOf(*each)))
+        if (older && !older->contains(wordsOfTemplate(*each)))
             continue; // it came with the road, and ends where it should
         change.remember(*each);
         const QStringList stayed = extendZones(*each, start + oldLength, start + length);
@@ -625,13 +634,13 @@ void ProjectRoads::noteDesigns()
     for (const AlignmentQM *road : roads) {
         Counted &counted = m_counted[road->getName()];
         counted.isThere = true;
-        counted.line = lineOf(*road);
+        counted.line = road->geometry();
         counted.choices = choicesOf(*road);
         for (const ElevationSource source : allSources)
             counted.contents[std::size_t(source)] = contentsOf(*road, source);
         QSet<QByteArray> templates;
         for (const auto &[name, each] : templatesOf(*road))
-            templates.insert(wordsOf(*each));
+            templates.insert(wordsOfTemplate(*each));
         if (!templates.isEmpty())
             m_fitted.insert(road->getName(), {road->geometry().length(), templates});
     }

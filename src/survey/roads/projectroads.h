@@ -1,6 +1,7 @@
 #pragma once
 
 #include "document/roads/grademodelqm.h"
+#include "document/roads/renamedroads.h"
 #include "survey/roads/roadchoices.h"
 
 #include <QObject>
@@ -88,7 +89,8 @@ private:
     void takeChoices();
     [[nodiscard]] std::optional<Failure> keepChoices(const ChoicesByRoad &choices);
     void keepWhatCounted();
-    const AlignmentQM *nextVersion(const QString &name) const;
+    void takeNames(const std::vector<RoadRenaming> &names);
+    std::vector<RoadRenaming> findRenamed() const;
     void draw(AlignmentQM &road);
     void followPoints(const std::vector<PointNews> &news);
     void keepShapes();
@@ -104,12 +106,12 @@ private:
     ChoicesByRoad m_choices;
     struct Fitted {
         double length; // of the road
-        QSet<QByteArray> templates; // by all that they say
+        QSet<QByteArray> templates; // by all that they say of themselves
     };
     QHash<QString, Fitted> m_fitted; // by road
     struct Counted {
         bool isThere = false; // or was in the last design that had roads
-        QByteArray line;
+        AlignmentGeometry line;
         RoadChoices choices;
         std::array<Contents, std::size(allSources)> contents;
     };
