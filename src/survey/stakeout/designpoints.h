@@ -24,7 +24,6 @@ public:
     void stakeAgain(const QString &design);
     /// Where it lies now, its stake is right.
     void standsAgain(const Pnt &design);
-    bool isDone(const QString &design) const { return m_stakes.contains(design) && !m_stakes[design].isOff; }
     void pointRenamed(const QString &oldName, const QString &newName);
     /// The design points that are done with. One that lies elsewhere now is to be staked again.
     QSet<QString> done(const CSvPnts &points) const;

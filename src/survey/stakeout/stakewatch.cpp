@@ -136,20 +136,17 @@ void StakeWatch::note(const std::vector<PointNews> &news)
     const auto formerOf = [&](const PointNews &point) -> std::optional<Former> {
         if (getsName(point) && m_deleted.contains(point.name)) // that one was deleted, and typed anew or beside
             return m_deleted[point.name];
-        return point.kind == PointNews::Changed ? std::optional(Former{*point.before,
-                   point.roleBefore == EnumSurveyRoleType::stakedOut, point.isMoveOpen || point.isMoveSettled})
-                                                : std::nullopt;
+        return point.kind == PointNews::Changed
+            ? std::optional(Former{*point.before, point.roleBefore == EnumSurveyRoleType::stakedOut})
+            : std::nullopt;
     };
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
             m_deleted.insert(point.name, {*point.before});
         else if (getsName(point))
             recallDeleted();
-        if (point.kind != PointNews::Renamed)
-            continue;
-        renameTold(point.oldName(), point.name);
-        if (m_counted && m_counted->remove(point.oldName()))
-            m_counted->insert(point.name);
+        if (point.kind == PointNews::Renamed)
+            renameTold(point.oldName(), point.name);
     }
     for (const PointNews &point : news) {
         if (point.role != EnumSurveyRoleType::storedDuringStakeOut || point.isUndo)
@@ -247,12 +244,6 @@ PntXYZ StakeWatch::moveOf(const QString &name, const QHash<QString, Former> &mov
     return {now.x - before->place.x, now.y - before->place.y, now.z - before->place.z};
 }
 
-bool StakeWatch::isDone(const QString &design) const
-{
-    const CgPointQM *point = m_project.points.FindPoint(design);
-    return point && (point->getRole() == EnumSurveyRoleType::stakedOut || m_project.staked.isDone(design));
-}
-
 /// The points whose stakes were deleted since the last check, and that were done with until then.
 QStringList StakeWatch::takeUnmarked()
 {
@@ -339,38 +330,17 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
         || !isAtPlaceInPlan(moveOf(stake.design, moved), moveOf(stake.name, moved));
 }
 
-/// It was deleted, or did not count until a later one was.
-bool StakeWatch::isBack(const LastStake &stake) const
-{
-    return m_returnedStakes.contains(stake.name) || (m_counted && !m_counted->contains(keyOf(stake)));
-}
-
-/// One that was only recorded moves without a sign, so each step may have moved it.
+/// Whether it can be compared with what was told of it last.
 bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
-    const auto hasStayed
-        = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
-    if (isBack(stake))
+    if (stake.isDesignGone && !m_hasNewDesigns) // its points were deleted
+        return stake.isOff(m_project.tolerance()) || stake.isOffInHeight(m_project.tolerance());
+    if (stake.followsLine || stake.onGround || stake.linePoints.isEmpty())
         return true;
-    const double tolerance = m_project.tolerance();
-    if (stake.isDesignGone && (m_hasNewDesigns || !(stake.isOff(tolerance) || stake.isOffInHeight(tolerance))))
-        return m_hasNewDesigns;
-    if (stake.onGround) // that changes with each line and point
-        return true;
-    if (stake.name.isEmpty())
-        return stake.design.isEmpty() || moved.contains(stake.design) || isDone(stake.design)
-            || !m_told.contains(keyOf(stake));
-    if (m_hasNewDesigns && (stake.isRedesigned || m_told.contains(keyOf(stake)))) // or its first design is back
-        return true;
-    const bool hasLineMoved = stake.followsLine
-        && std::ranges::any_of(stake.linePoints, [&](const QString &end) { return moved.contains(end); });
-    if (!stake.design.isEmpty())
-        return moved.contains(stake.name) || moved.contains(stake.design) || hasLineMoved;
-    const bool hasMoved = moved.contains(stake.name) && !moved[stake.name].isMovedByHand;
-    if (stake.followsLine)
-        return hasMoved || hasLineMoved;
-    // Who moves the whole site moves its lines, too.
-    return hasMoved && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
+    // Older records do not tell how to find its line again. Who moves the whole site moves that, too.
+    return moved.contains(stake.name) && std::ranges::any_of(stake.linePoints, [&](const QString &ofLine) {
+        return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved));
+    });
 }
 
 /// Nobody can tell whether a typed elevation was to go with its design's, or to take its place.
@@ -398,13 +368,14 @@ bool StakeWatch::hasLeft(const LastStake &stake, const ToldStake &told, const QH
     return !stake.isDesignGone && stake.worsenedBy() > least && by > least;
 }
 
-/// A stake is news by what differs from what was told of it last.
-void StakeWatch::judge(LastStake &stake, bool isConcerned, const QHash<QString, Former> &moved, Advice &advice)
+/// A stake is news by what differs from what was told of it last. Returns whether it is to be staked again since.
+bool StakeWatch::judge(LastStake &stake, const QHash<QString, Former> &moved, Advice &advice)
 {
     const CSurveyUtility &units = m_project.units;
     const double tolerance = m_project.tolerance();
     ToldStake told = m_told.value(keyOf(stake));
     stake.toldRaisedBy = told.raisedBy;
+    const bool isConcerned = concerns(stake, moved);
     const QStringList typed = isConcerned ? takeTyped(stake) : QStringList();
     advice.typed << typed;
     if (isRaised(stake, units) && std::abs(stake.raisedBy) <= leastMarked(units) && !stake.isDesignGone) {
@@ -412,9 +383,10 @@ void StakeWatch::judge(LastStake &stake, bool isConcerned, const QHash<QString, 
             advice.markedRight << shownName(stake, units);
         told.raisedBy = stake.toldRaisedBy = 0;
     }
-    const bool isOff = stake.isOff(tolerance), isOffInHeight = stake.isOffInHeight(tolerance);
+    const bool isOff = stake.isOff(tolerance), isOffInHeight = stake.isOffInHeight(tolerance),
+               isAside = isConcerned && hasLeft(stake, told, moved);
     if (isConcerned) {
-        const bool isAside = hasLeft(stake, told, moved), isOtherMark = isRaised(stake, units);
+        const bool isOtherMark = isRaised(stake, units);
         if ((isOff && isAside) || (isOffInHeight && isOtherMark) || (stake.isDesignGone && !told.isDesignGone)) {
             advice.wrong.push_back(stake);
             advice.pointsTold << stake.design;
@@ -440,6 +412,7 @@ void StakeWatch::judge(LastStake &stake, bool isConcerned, const QHash<QString, 
         m_told.remove(keyOf(stake));
     else
         m_told.insert(keyOf(stake), told);
+    return isOff && isAside;
 }
 
 void StakeWatch::check()
@@ -488,9 +461,7 @@ void StakeWatch::check()
             toKeep << ofMet + markOf(stake);
             m_told.insert(ofMet + markOf(stake), {});
         }
-        const bool isConcerned = concerns(stake, moved);
-        judge(stake, isConcerned, moved, advice);
-        if (isConcerned && stake.isOff(tolerance)) {
+        if (judge(stake, moved, advice)) {
             m_project.staked.stakeAgain(stake.design);
             if (design && design->getRole() == EnumSurveyRoleType::stakedOut)
                 again << stake.design;
@@ -508,9 +479,6 @@ void StakeWatch::check()
     m_project.list.MarkStaked(right);
     m_hasNewDesigns = false;
     m_returnedStakes.clear();
-    m_counted.emplace();
-    for (const LastStake &stake : stakes)
-        m_counted->insert(keyOf(stake));
     const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
     QStringList told(adviceOn(advice.wrong, tolerance, m_project.units));
     if (!advice.typed.isEmpty())

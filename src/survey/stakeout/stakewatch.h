@@ -55,7 +55,6 @@ private:
     struct Former {
         PntXYZ place;
         bool wasStaked = false;
-        bool isMovedByHand = false;
     };
 
     /// What has changed for the surveyor since he was told last.
@@ -74,10 +73,8 @@ private:
     PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
     bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
     QStringList takeTyped(const LastStake &stake);
-    bool isBack(const LastStake &stake) const;
     bool hasLeft(const LastStake &stake, const ToldStake &told, const QHash<QString, Former> &moved) const;
-    void judge(LastStake &stake, bool isConcerned, const QHash<QString, Former> &moved, Advice &advice);
-    bool isDone(const QString &design) const;
+    bool judge(LastStake &stake, const QHash<QString, Former> &moved, Advice &advice);
     QStringList takeUnmarked();
     QStringList takeLeftPoints();
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
@@ -90,7 +87,6 @@ private:
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, ToldStake> m_told; // by stakes, or by what those mark that were only recorded
     QHash<QString, DesignMove> m_designMoves; // by LastStake::set, as the project had their designs last
-    std::optional<QSet<QString>> m_counted; // at the last check, by their keys
     std::optional<QSet<QString>> m_leftBehind; // unless points have moved since
     bool m_isDue = false;
     bool m_isWaiting = false;

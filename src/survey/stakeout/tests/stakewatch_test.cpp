@@ -401,7 +401,7 @@ TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
 
     ASSERT_TRUE(points.DeletePoint("102", false));
     QObject::disconnect(&points, nullptr, &watch, nullptr);
-    const StakeWatch nextDay(project());
+    const StakeWatch nextDay(project(remembered));
     Pnt measured(1102, 2000.3, 100);
     measured.name = "102";
     ASSERT_FALSE(
@@ -422,7 +422,7 @@ TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
     EXPECT_EQ(takeTold(),
         "These stakes stand off their design: 101new by 0.500m. Stake again.\n\n" + markedWrong("101new by 0.400m")
             + "|These stakes stand off their design: 102new by 0.721m. Stake again.\n\n"
-            + markedWrong("102new by 0.400m") + '|' + markedWrong("stake 121 by 0.394m"));
+            + markedWrong("102new by 0.400m") + '|' + markedWrong("stake 121 by 0.394m (0.194m if marked anew since)"));
 }
 
 TEST_F(Watch, StakesOfPointsThatStayWrongAreNamedWithThem)
@@ -681,8 +681,8 @@ TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
     EXPECT_EQ(takeTold(), "");
     correct({"121"}, {0.3, 0.4, 0});
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 121 by 0.500m. Stake again.");
-    move("121", 500); // with the whole site
-    EXPECT_EQ(takeTold(), "");
+    move("121", -0.3);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 121 by 0.400m. Stake again.") << "typed";
 }
 
 TEST_F(Watch, AStakeOnALineIsComparedWithTheLineAsItsPointsLieNow)
@@ -1258,6 +1258,8 @@ TEST_F(Watch, AStakeWhosePoleWasWrongHearsWhenItsFirstDesignIsBack)
     EXPECT_EQ(change(0.05), markedWrong("stake 131 by 0.150m (0.050m if marked anew since)"));
     EXPECT_EQ(change(0), markedWrong("stake 131 by 0.100m (0.050m if marked anew since)"));
     EXPECT_EQ(change(0), "");
+    EXPECT_EQ(change(-0.1), markedRight("stake 131"));
+    EXPECT_EQ(change(0), markedWrong("stake 131 by 0.100m"));
 }
 
 TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
@@ -1576,13 +1578,13 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
     EXPECT_EQ(change(5, 0), "");
     EXPECT_EQ(change(5, 0.2),
         "These stakes stand off their design: stake 141 by 0.400m. Stake again.\n\n"
-            + markedWrong("stake 141 by 0.200m"));
+            + markedWrong("stake 141 by 0.200m, stake 142 by 0.200m"))
+        << "whoever digs measures from the hub";
     ASSERT_FALSE(WriteStakeReport(points, StakeReportType::Slopes, job.units, folder.filePath("cut.csv"), sources()));
     EXPECT_EQ(read("cut.csv").split('\n').at(1).toStdString(),
         "50.000,Left,Cut,2.00:1,1.000,141,102.000,102.200,0.000,4.000,1.800,9.000,1.700,2.22:1,");
     EXPECT_EQ(lastRow(StakeReportType::Slopes),
-        "50.000,Left,Cut,2.00:1,1.000,142,104.000,102.200,0.000,5.000,3.800,10.000,3.700,2.22:1,")
-        << "whoever digs measures from the hub";
+        "50.000,Left,Cut,2.00:1,1.000,142,104.000,102.200,0.000,5.000,3.800,10.000,3.700,2.22:1,");
     road = std::nullopt;
     lastRow(StakeReportType::Slopes);
     EXPECT_TRUE(read("cut.csv").split('\n').at(1).contains(",4.000,1.800,9.000,1.700,2.22:1,")) << "as it was last";
