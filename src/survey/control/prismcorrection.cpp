@@ -30,10 +30,12 @@ qsizetype chosenBy(const QStringList &lines, qsizetype sight)
 /// 0 for a record without one.
 int fieldOfDistance(const QString &record)
 {
-    return isRecord(record, {"SS", "TR", "SK", "BR", "RB", "RF"})   ? 5
-        : isRecord(record, {"RS", "RE"}) || isSightOfCorner(record) ? 4
-        : record.startsWith(u"--Checked,")                          ? 7
-                                                                    : 0;
+    return isRecord(record, {"SS", "TR", "SK", "BR", "RB", "RF"}) ? 5
+        : isRecord(record, {"RS", "RE"}) || isSightOfCorner(record) || StationSights::isToOrigin(record)
+            || StationSights::isToBaseline(record)
+        ? 4
+        : record.startsWith(u"--Checked,") ? 7
+                                           : 0;
 }
 
 /// The next distance was taped, computed or told before.
@@ -70,6 +72,14 @@ PrismCorrection longerDistances(
             QStringList fields = record.split(u',');
             fields[field] = fields[field].left(2) + QString::number(distance + by, 'f', 4);
             correction.given.emplace(line, fields.join(u','));
+        }
+        if (StationSights::isToBaseline(record)
+            && (correction.given.contains(line) || correction.given.contains(line - 1))) {
+            const StationSights sights{lines, line - 1};
+            auto follow = sights.following(correction.given, job);
+            if (follow.empty())
+                left.emplace_back(line, sights.station());
+            correction.given.merge(follow);
         }
         isOther = isOther && !isRecord(record, {"SS", "TR", "SK"});
     }
@@ -112,19 +122,17 @@ ChosenPrisms::ChosenPrisms(const QStringList &lines) : m_shots(std::size_t(lines
     }
 }
 
-QString ChosenPrisms::stationFromCorner(const QStringList &lines, qsizetype shot) const
+std::optional<StationSights> ChosenPrisms::sightsOfStation(const QStringList &lines, qsizetype shot) const
 {
     qsizetype setup = shot;
     while (setup > 0 && !isRecord(lines[setup], "OC"))
         --setup;
-    const QString station = fieldOf(lines[setup], 1).trimmed();
-    qsizetype corner = setup;
-    while (corner > 0 && !lines[corner].endsWith(u"--Pnt for Origin"))
-        --corner;
-    qsizetype first = corner; // set-up behind it
-    while (first < setup && !isRecord(lines[first], "OC"))
-        ++first;
-    return corner > 0 && isAlike(corner, shot) && fieldOf(lines[first], 1).trimmed() == station ? station : QString();
+    StationSights sights{lines, setup};
+    while (sights.toOrigin > 0 && !StationSights::isToOrigin(lines[sights.toOrigin]))
+        --sights.toOrigin;
+    const bool isFound = sights.toOrigin > 0 && isAlike(sights.toOrigin, shot)
+        && sights.station() == fieldOf(lines[setup], 1).trimmed();
+    return isFound ? std::optional(sights) : std::nullopt;
 }
 
 PrismCorrection correctionOfPrism(const QStringList &lines, const QString &prism, double by, const JobState &job)

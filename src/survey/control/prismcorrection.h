@@ -1,6 +1,7 @@
 #pragma once
 
 #include "corrections/correction.h"
+#include "survey/control/localstation.h"
 
 #include <vector>
 
@@ -15,8 +16,8 @@ public:
     int choiceOf(qsizetype line) const { return m_shots[line].choice; }
     /// Also of sights to control, for which another one is chosen in between.
     bool isAlike(qsizetype shot, qsizetype other) const { return m_shots[shot].prism == m_shots[other].prism; }
-    /// The station of that set-up, where it was found from a corner with this prism; else empty. It does not follow.
-    QString stationFromCorner(const QStringList &lines, qsizetype shot) const;
+    /// By which the station of that set-up was found from a corner or a line, with this prism.
+    std::optional<StationSights> sightsOfStation(const QStringList &lines, qsizetype shot) const;
 
 private:
     struct Shot {

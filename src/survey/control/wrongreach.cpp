@@ -77,7 +77,7 @@ void WrongReach::addControl(HeightCorrection &correction, Choice choice)
     correction.add(wrong);
 }
 
-WrongReach::PrismShots WrongReach::ofPrism(HeightCorrection chosen, Choice choice)
+HeightCorrection WrongReach::ofPrism(HeightCorrection chosen, Choice choice)
 {
     const ChosenPrisms prisms(m_lines);
     std::set<int> choices;
@@ -89,7 +89,7 @@ WrongReach::PrismShots WrongReach::ofPrism(HeightCorrection chosen, Choice choic
         std::erase_if(chosen.lines, std::not_fn(isChosen));
     }
     if (choice == OnePoint)
-        return {chosen.lines};
+        return chosen;
     std::vector<qsizetype> unlisted = m_heights.unlistedBeside(chosen, m_points);
     std::erase_if(unlisted, std::not_fn(isChosen));
     chosen.add(askForWrong(unlisted, Alike));
@@ -104,5 +104,8 @@ WrongReach::PrismShots WrongReach::ofPrism(HeightCorrection chosen, Choice choic
         if (isRecord(m_lines[line], "RS") && !chosen.includes(line) && prisms.isAlike(line, first))
             control.push_back(line);
     chosen.add(askForWrong(control, FreeStation));
-    return {chosen.lines, prisms.stationFromCorner(m_lines, first)};
+    if (const auto sights = prisms.sightsOfStation(m_lines, first); sights && !chosen.includes(sights->toOrigin)
+        && m_ask(Corner, {nameSince(m_lines, sights->toOrigin, sights->station())}))
+        chosen.add(sights->toldAgain());
+    return chosen;
 }

@@ -12,6 +12,7 @@ public:
     enum Doubt {
         Alike, ///< measured with the same value
         FreeStation, ///< a station was found by them
+        Corner, ///< this station was found by its sights to a corner or a line
         SiteFit ///< the site's local transformation rests on them
     };
     /// Whether these were wrong, too. A benchmark whose record has no name comes as an empty one.
@@ -23,13 +24,9 @@ public:
     /// that each has an answer of its own.
     HeightCorrection ofHeight(HeightCorrection chosen, Choice choice);
 
-    struct PrismShots {
-        std::vector<qsizetype> lines = {};
-        QString station = {}; ///< was found from a corner with the prism, and stays as it is
-    };
     /// A prism constant. It ends where another prism was chosen, though the pole may have kept its height, and goes on
     /// in the next set-up.
-    PrismShots ofPrism(HeightCorrection chosen, Choice choice);
+    HeightCorrection ofPrism(HeightCorrection chosen, Choice choice);
 
 private:
     std::vector<qsizetype> askForWrong(std::vector<qsizetype> lines, Doubt doubt);

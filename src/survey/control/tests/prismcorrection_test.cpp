@@ -131,3 +131,47 @@ TEST(PrismCorrection, FindsACornerAgainFromItsLongerSights)
         EXPECT_EQ(unknown.left, QStringList("P"));
     }
 }
+
+// Measured 17.5 mm short to the corner and along its wall, which runs to the east. The station is at 4990, 5010.
+TEST(PrismCorrection, FindsAStationAgainFromItsCorner)
+{
+    const QString origin = "AR315.00000,ZE90.00000,SD14.1246", baseline = "AR63.26058,ZE90.00000,SD22.3432",
+                  station = "SP,PN1,N 4990.0109,E 5009.9861,EL100.0000,--";
+    const QStringList sights{
+        "--HI1.500,HR1.500," + origin + ",--Pnt for Origin", "--HI1.500,HR1.500," + baseline + ",--Pnt on Baseline"};
+    const auto setUp = [&origin](const QString &backsight) {
+        return QStringList{"LS,HI1.500,HR1.500", "OC,OP1,N 4990.0109,E 5009.9861,EL100.0000,--",
+            "BK,OP1,BP" + backsight + ",BS315.00313,BC315.00000", "BR,OP1,BP" + backsight + ',' + origin,
+            "SS,OP1,FPA,AR315.00000,ZE90.00000,SD10.0000,--"};
+    };
+    const struct {
+        const char *what;
+        QStringList lines;
+        bool isByAzimuth;
+    } rows[] = {
+        {"a room",
+            QStringList{station, "--Occupy room", "--N 5000.0000,E 5000.0000,EL100.0000,--Origin Pnt"} + sights
+                + setUp("0"),
+            true},
+        {"a line", QStringList{station, "SP,PN2,N 5000.0000,E 5000.0000,EL100.0000,--"} + sights + setUp("2"), false},
+    };
+    for (const auto &[what, lines, isByAzimuth] : rows) {
+        SCOPED_TRACE(what);
+        const qsizetype setup = lines.size() - 3;
+        const auto found = ChosenPrisms(lines).sightsOfStation(lines, lines.size() - 1);
+        ASSERT_TRUE(found);
+        EXPECT_EQ(found->toldAgain().size(), 3) << "both comments and the backsight";
+        auto given = correctionOfPrism(lines, found->toldAgain(), 0.0175, JobState()).given;
+        EXPECT_NEAR(numberIn(given[0], northField), 4990, 0.0002);
+        EXPECT_NEAR(numberIn(given[0], eastField), 5010, 0.0002);
+        EXPECT_EQ(given.contains(setup), isByAzimuth) << "else its direction is told by its points";
+        if (isByAzimuth)
+            EXPECT_NEAR(numberIn(given[setup], 3), 315, 0.0001);
+    }
+    QStringList moved = rows[0].lines;
+    moved[0].replace("N 4990.0109", "N 4990.5000"); // by hand, since
+    const auto correction
+        = correctionOfPrism(moved, ChosenPrisms(moved).sightsOfStation(moved, 7)->toldAgain(), 0.0175, JobState());
+    EXPECT_EQ(correction.left, QStringList("1"));
+    EXPECT_FALSE(correction.given.contains(0));
+}

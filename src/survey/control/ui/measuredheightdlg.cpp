@@ -117,10 +117,7 @@ void MeasuredHeightDlg::offerPrism()
 
 std::vector<qsizetype> MeasuredHeightDlg::askOfPrism()
 {
-    const auto [lines, station] = reachOf(text::PrismConstantTitle).ofPrism(m_correction, choice());
-    if (!station.isEmpty())
-        m_bench.questions.tell(CLoadStr(text::PrismConstantTitle), CLoadStr(text::PrismOfCorner).arg(station));
-    return lines;
+    return reachOf(text::PrismConstantTitle).ofPrism(m_correction, choice()).lines;
 }
 
 /// A pole was used for one point after the other, until another height was set.
@@ -266,6 +263,7 @@ WrongReach MeasuredHeightDlg::reachOf(int value) const
             = value == text::PrismConstantTitle ? text::PrismOfFreeStation : text::HeightOfFreeStation;
         const int question = doubt == WrongReach::Alike ? text::RawAskAlike
             : doubt == WrongReach::SiteFit              ? text::HeightOfSiteFit
+            : doubt == WrongReach::Corner               ? text::PrismOfCorner
                                                         : ofFreeStation;
         QStringList names;
         if (points.removeAll(QString()) > 0)
