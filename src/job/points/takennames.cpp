@@ -54,5 +54,6 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
     }
     const bool isFar = !(dist(*former.place, *now) < sameMarkWithin(m_job.units));
     const bool isFree = former.isRenamed || former.isEarlier;
-    return {former.place, isFar ? !isRenamed && !isFree && !isNewShot : !former.isRenamed || !isNewShot};
+    const bool isOtherMark = isRenamed || isNewShot; // beside the renamed one, though maybe of the same peg
+    return {former.place, isFar ? !isRenamed && !isFree && !isNewShot : !former.isRenamed || !isOtherMark};
 }

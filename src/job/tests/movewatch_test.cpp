@@ -143,6 +143,18 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.RenamePoint("right", "STN"));
             },
             1},
+        {"exchanged with its neighbour",
+            [&] {
+                measureAgain(*points.pointRecord("STN"));
+                Pnt beside = *points.pointRecord("STN");
+                beside.name = "beside";
+                beside.y += 2;
+                ASSERT_FALSE(points.AddOrReplacePoint({.record = beside, .origin = PointOrigin::typed()}));
+                ASSERT_FALSE(points.RenamePoint("STN", "third"));
+                ASSERT_FALSE(points.RenamePoint("beside", "STN"));
+                ASSERT_FALSE(points.RenamePoint("third", "beside"));
+            },
+            0, false, true},
         {"exchanged with another, which was meant",
             [&] {
                 measureAgain(*points.pointRecord("STN"));
