@@ -316,7 +316,7 @@ void TopoState::takeInterruptedLines(const QList<int> &figures, const QList<int>
     m_drawnLines.clear();
     for (const int figure : figures)
         m_drawnLines.push_front({figure});
-    m_isInterrupted = !figures.isEmpty();
+    m_isInterrupted = figures.value(0) != 0;
     m_interrupted = m_isInterrupted ? m_drawnLines.back() : DrawnLine();
     followDrawnLines();
     emit changed();
@@ -325,10 +325,10 @@ void TopoState::takeInterruptedLines(const QList<int> &figures, const QList<int>
 QList<int> TopoState::linesToRemember() const
 {
     const figure_rec *latest = m_figures.activeFigure() ? m_figures.activeFigure() : interruptedLine();
-    if (!latest)
-        return {};
-    QList<int> lines{latest->id};
-    QSet<QString> codes{codeKey(latest->code)};
+    QList<int> lines{idOf(latest)};
+    QSet<QString> codes;
+    if (latest)
+        codes << codeKey(latest->code);
     for (auto drawn = m_drawnLines.rbegin(); drawn != m_drawnLines.rend(); ++drawn) {
         const figure_rec *line = m_figures.FindFigureById(drawn->figure);
         if (canGoOn(line) && !line->code.isEmpty() && !codes.contains(codeKey(line->code))) {
@@ -336,7 +336,7 @@ QList<int> TopoState::linesToRemember() const
             lines << line->id;
         }
     }
-    return lines;
+    return lines == QList{0} ? QList<int>() : lines;
 }
 
 void TopoState::leaveLine(const figure_rec &figure)

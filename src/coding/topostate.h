@@ -95,8 +95,8 @@ public:
     const figure_rec *interruptedLineFor(const QString &code) const;
     /// The project has opened, with these from linesToRemember() and typed().toRemember().
     void takeInterruptedLines(const QList<int> &figures, const QList<int> &typed);
-    /// The project remembers them until it opens again: the line that is being drawn, then those that would go on with
-    /// their codes. Empty when none is being drawn.
+    /// The project remembers them until it opens again: the line that is being drawn, or 0, then those that would go on
+    /// with their codes.
     QList<int> linesToRemember() const;
     /// The figure ends where it is, and the next point begins another of its kind.
     void BeginNextFigure() { m_figures.SetActiveFigure(0); }

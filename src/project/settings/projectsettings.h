@@ -81,7 +81,7 @@ struct ProjectSettings {
     QString scaleSettledIn; // the coordinate system in which the surveyor has chosen between two scale factors
     bool fixesSiteScale = false; // when the local transformation is fitted to point pairs, as the next one
     bool shiftsSiteHeightsOnly = false;
-    /// Numbers of the lines that were open when the project was closed, the one being measured first. None when the
+    /// Numbers of the lines that were open when the project was closed, first the one being measured, or 0 where the
     /// surveyor had left it.
     QList<int> interruptedLines;
     QList<int> typedLines; // that typed points go on with; the next one with the first, unless that is 0

@@ -557,6 +557,25 @@ TEST_F(StoreCourses, TypedPointsKeepTheirCodeAndTheirLine)
     EXPECT_EQ(asked(), "");
 }
 
+TEST_F(StoreCourses, ALineThatWasLeftMayGoOnOnAnotherDay)
+{
+    for (const char *code : {"WALL", "CREEK"}) {
+        topo.chooseCode(code);
+        topo.ToggleSelectionMode(DrawLine);
+        ASSERT_TRUE(measure() && measure());
+        topo.ToggleSelectionMode(DrawLine);
+    }
+    for (const int day : {1, 2, 3}) {
+        SCOPED_TRACE(day);
+        EXPECT_TRUE(measure("WALL", [](StoreCourse &course) { course.toggleLine(DrawLine); }));
+        EXPECT_EQ(asked(), "The line WALL:1 was left open. Does it go on here?");
+        topo.ToggleSelectionMode(DrawLine);
+        openAgain();
+        openAgain(); // and nothing is measured
+    }
+    EXPECT_EQ(lines(), "WALL:1 1-2-5-6-7|CREEK:1 3-4");
+}
+
 TEST_F(StoreCourses, ATypedPointBetweenMeasuredKerbsIsNone)
 {
     topo.SetDescription("KERB");
