@@ -8,6 +8,7 @@
 #include "mapview/ndcview.h"
 #include "points/ui/csvviewerdlg.h"
 #include "points/ui/pointdesk.h"
+#include "project/cogohistory.h"
 #include "project/projectdesign.h"
 #include "shell/livesettings.h"
 #include "shell/ui/menuapp.h"
@@ -483,6 +484,20 @@ TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
     expectSheet("50.000|Right|2.000|0.000|9.900|9.900|Main");
     hand.then([this] { StakeAlignment(bench, {}); }).at(page).tap("Done").at({});
     ASSERT_TRUE(run());
+
+    // By telephone the office raises its profile. The calculation report has the cut as it was.
+    const auto revised = [this] { return readCogoHistory(bench.project.place()).count("\nRevised: Main\n"); };
+    EXPECT_EQ(revised(), 0);
+    for (const char *elevation : {"11", "11"}) {
+        hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Profile").choose("Edit");
+        hand.at("Profile: P").then([this] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(0); });
+        hand.tap("Edit").at("PVI").enter("Elevation", elevation).tap("Use").at("Profile: P").tap("Save");
+        if (revised() == 0)
+            hand.at("Stakes").see("by 0.950 m").tap("Continue");
+        hand.at(settings).tap("Save").at({});
+        ASSERT_TRUE(run());
+        EXPECT_EQ(revised(), 1) << "also when nothing was changed";
+    }
 }
 
 // Design programs put the existing ground first, and name their revisions.

@@ -472,7 +472,7 @@ void BackgroundLayers::tellRevised(const RecTree &layer)
     if (layer.kind == RecTree::Picture)
         return;
     emit m_project.designChanged(); // one of its lines may be staked
-    emit revised(layer.name);
+    emit m_project.designRevised(layer.name);
 }
 
 std::list<RecTree>::iterator BackgroundLayers::namesakeOf(const RecTree &drawing)

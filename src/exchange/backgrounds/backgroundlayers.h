@@ -98,8 +98,6 @@ public:
     AreaCheck fits = [](const scene::Box &) { return true; };
 
 signals:
-    /// A drawing or a design went, or another version took its place.
-    void revised(const QString &name);
     /// The map is to be drawn anew.
     void changed();
 

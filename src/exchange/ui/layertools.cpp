@@ -11,7 +11,6 @@
 #include "kit/device/devicefolders.h"
 #include "mapview/mapcamera.h"
 #include "mapview/ndcview.h"
-#include "project/cogohistory.h"
 #include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/memorycheck.h"
@@ -36,7 +35,6 @@ public:
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
-        connect(&m_layers, &BackgroundLayers::revised, this, &LayerTools::markHistory);
         m_layers.mayTake = std::bind_front(&ProjectCoordSys::confirmArea, &bench.coordSys, CLoadStr(text::LayersTitle));
         m_layers.axesOf = [&bench](const scene::Box &area) {
             return askForAxes(bench.coordSys, CLoadStr(text::LayersTitle), area);
@@ -75,7 +73,6 @@ public:
 
 private:
     RecTree *drawingOf(scene::Key item);
-    void markHistory(const QString &revised);
     void showOnMap(const scene::Box &extents)
     {
         m_bench.map.LookFromAbove(zoomedTo(m_bench.map.GetCamera(), extents, true));
@@ -86,15 +83,6 @@ private:
     BackgroundLayers &m_layers;
     QString m_lastFolder;
 };
-
-/// The area of a plot in a drawing, or the volume up to a design, stands there as it was.
-void LayerTools::markHistory(const QString &revised)
-{
-    const QString history = readCogoHistory(m_bench.project.place()),
-                  note = CLoadStr(text::HistoryBeforeRevision).arg(revised);
-    if (!history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
-        AppendCogoHistory(m_bench, note);
-}
 
 /// A tap near a vertex means that point, unless the tool wants lines only.
 std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &layer, scene::Key item)

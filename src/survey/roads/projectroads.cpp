@@ -130,6 +130,17 @@ QByteArray sectionsOf(const AlignmentQM &road, const QString &surface)
     return all;
 }
 
+/// Where it runs, and by which stations.
+QByteArray lineContentOf(const AlignmentQM &road)
+{
+    QByteArray line = QByteArray::number(road.getStaStart(), 'f', 4);
+    for (const CoordGeom *elements : road.coordGeom())
+        line += wordsOf(*elements);
+    for (const StaEquation *equation : road.staequation())
+        line += wordsOf(*equation);
+    return line;
+}
+
 } // namespace
 
 ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
@@ -468,7 +479,7 @@ std::optional<Failure> ProjectRoads::remove(AlignmentQM &road)
         return failure;
     if (!find(name) && m_choices.remove(name))
         failure = writeRoadChoices(choicesFile(), m_choices);
-    emit changed();
+    tellEdited(name);
     return failure;
 }
 
@@ -635,6 +646,7 @@ void ProjectRoads::noteDesigns()
         Counted &counted = m_counted[road->getName()];
         counted.isThere = true;
         counted.line = road->geometry();
+        counted.lineContent = lineContentOf(*road);
         counted.choices = choicesOf(*road);
         for (const ElevationSource source : allSources)
             counted.contents[std::size_t(source)] = contentsOf(*road, source);
@@ -644,6 +656,22 @@ void ProjectRoads::noteDesigns()
         if (!templates.isEmpty())
             m_fitted.insert(road->getName(), {road->geometry().length(), templates});
     }
+}
+
+/// By hand. What is new was part of no result yet.
+void ProjectRoads::tellEdited(const QString &name)
+{
+    const Counted before = m_counted.value(name);
+    const AlignmentQM *road = find(name);
+    bool isOther = !before.line.isEmpty() && (!road || lineContentOf(*road) != before.lineContent);
+    for (const ElevationSource source : allSources) {
+        const Contents now = road ? contentsOf(*road, source) : Contents();
+        for (const auto &[each, content] : before.contents[std::size_t(source)].asKeyValueRange())
+            isOther |= now.value(each) != content;
+    }
+    emit changed();
+    if (isOther)
+        emit m_project.designRevised(name);
 }
 
 void ProjectRoads::followRevisions()
@@ -681,7 +709,7 @@ std::optional<Failure> ProjectRoads::store(AlignmentQM &road, RoadDraft &draft, 
         return failure;
     draft.centreLine().clearChildren(); // the old elements leave the map
     draw(road);
-    emit changed();
+    tellEdited(road.getName());
     return std::nullopt;
 }
 
@@ -697,7 +725,7 @@ std::optional<Failure> ProjectRoads::store(AlignmentQM &road, ProfAlignQM *store
     if (auto failure = change.save())
         return failure;
     draw(road);
-    emit changed();
+    tellEdited(road.getName());
     return std::nullopt;
 }
 
@@ -713,6 +741,6 @@ std::optional<Failure> ProjectRoads::store(GradeSurfaceQM *stored, GradeSurfaceQ
     change.swap(*stored, edited);
     if (auto failure = change.save())
         return failure;
-    emit changed();
+    tellEdited(stored->getAlignmentRef());
     return std::nullopt;
 }

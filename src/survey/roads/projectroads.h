@@ -95,6 +95,7 @@ private:
     void followPoints(const std::vector<PointNews> &news);
     void keepShapes();
     void noteDesigns();
+    void tellEdited(const QString &name);
     void followRevisions();
     /// Of all templates, or of those that were there when the road had its old length.
     void followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones,
@@ -112,6 +113,7 @@ private:
     struct Counted {
         bool isThere = false; // or was in the last design that had roads
         AlignmentGeometry line;
+        QByteArray lineContent; // with its stations
         RoadChoices choices;
         std::array<Contents, std::size(allSources)> contents;
     };

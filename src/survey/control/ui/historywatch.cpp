@@ -31,6 +31,7 @@ static qsizetype putUsedFirst(QStringList &points, const QString &history)
 HistoryWatch::HistoryWatch(Workbench &bench) : m_bench(bench), m_taken(bench.points, bench.job)
 {
     connect(&bench.points, &CSvPnts::pointsChanged, this, &HistoryWatch::note);
+    connect(&bench.project, &CQuillmarkDoc::designRevised, this, &HistoryWatch::noteRevised);
     connect(&bench.points, &CSvPnts::pointsReplaced, this, [this] {
         m_changed.clear();
         m_deleted.clear();
@@ -43,7 +44,6 @@ void HistoryWatch::note(const std::vector<PointNews> &news)
 {
     if (!QFile::exists(cogoHistoryFile(m_bench.project.place()))) // nothing was calculated yet
         return;
-    const bool wasDue = isDue();
     Progress::Part work(m_bench.points.raw().progress(), 0.5);
     for (const PointNews &point : news) {
         work.step(std::size_t(&point - news.data()), news.size());
@@ -57,14 +57,31 @@ void HistoryWatch::note(const std::vector<PointNews> &news)
         m_changed << point.name;
         m_names << point.name;
     }
-    if (!wasDue && isDue())
+    if (isDue())
+        writeSoon();
+}
+
+/// The area of a plot in a drawing, the volume up to a design or the cut of a stake beside a road stands there as it
+/// was.
+void HistoryWatch::noteRevised(const QString &design)
+{
+    if (!m_revised.contains(design))
+        m_revised << design;
+    writeSoon();
+}
+
+void HistoryWatch::writeSoon()
+{
+    if (!std::exchange(m_isToWrite, true))
         QMetaObject::invokeMethod(this, &HistoryWatch::write, Qt::QueuedConnection);
 }
 
 void HistoryWatch::write()
 {
+    m_isToWrite = false;
     const QString history = isDue() ? readCogoHistory(m_bench.project.place()) : QString();
-    QStringList changed = std::exchange(m_changed, {}), deleted = std::exchange(m_deleted, {});
+    QStringList changed = std::exchange(m_changed, {}), deleted = std::exchange(m_deleted, {}),
+                revised = std::exchange(m_revised, {});
     const QSet<QString> names = std::exchange(m_names, {});
     if (history.isEmpty())
         return;
@@ -73,6 +90,10 @@ void HistoryWatch::write()
         const qsizetype used = putUsedFirst(points, history);
         return CLoadStr(wording).arg(shortList(points, std::max(used, mostListed)));
     };
+    const auto isLast = [&history](const QString &note) { return history.endsWith(note.section(u'\n', 1) + u'\n'); };
+    if (const QString note = CLoadStr(text::HistoryBeforeRevision).arg(shortList(revised));
+        !revised.isEmpty() && !isLast(note))
+        AppendCogoHistory(m_bench, note);
     if (!deleted.isEmpty())
         AppendCogoHistory(m_bench, noteOf(text::HistoryOfDeleted, deleted));
     if (changed.isEmpty())
@@ -87,6 +108,6 @@ void HistoryWatch::write()
             stations << u'\n' + name + QStringLiteral("  ") + coordinatesText(m_bench.units, *point);
     }
     stations.removeDuplicates();
-    if (!stations.isEmpty() || !history.endsWith(note.section(u'\n', 1) + u'\n'))
+    if (!stations.isEmpty() || !isLast(note))
         AppendCogoHistory(m_bench, note + stations.join(QString()));
 }

@@ -7,8 +7,8 @@
 
 struct Workbench;
 
-/// The history of calculations holds results of the points as they were. It says which have changed since, by whatever
-/// door.
+/// The history of calculations holds results of the points and the design as they were. It says which have changed
+/// since, by whatever door.
 class HistoryWatch : public QObject {
     Q_OBJECT
 
@@ -20,10 +20,14 @@ public:
 
 private:
     void note(const std::vector<PointNews> &news);
-    bool isDue() const { return !(m_changed.isEmpty() && m_deleted.isEmpty()); }
+    void noteRevised(const QString &design);
+    bool isDue() const { return !(m_changed.isEmpty() && m_deleted.isEmpty() && m_revised.isEmpty()); }
+    void writeSoon();
 
     Workbench &m_bench;
     QStringList m_changed, m_deleted;
+    QStringList m_revised; // drawings, designs and roads
+    bool m_isToWrite = false;
     TakenNames m_taken;
     QSet<QString> m_names; // theirs: a whole project may be moved at once
 };
