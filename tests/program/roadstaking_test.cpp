@@ -377,6 +377,7 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
     const struct {
         const char *file;
         QByteArray xml, told;
+        const char *sheet = nullptr;
     } revisions[] = {{"first", axis("Main", "1000", {}, former), {}},
         {"begins earlier", axis("Main", "900", {}, {"5000 900", "5000 1400"}), {}},
         // Round a tree it is 20 m longer, and goes on behind that with the former stations: 1+110 is there twice.
@@ -385,8 +386,14 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
                 {"5000 1000", "5000 1060", "5010 1060", "5010 1100", "5000 1100", "5000 1400"}),
             {}},
         {"counts otherwise", axis("Main", "990", {}, former),
-            "stand off their design: stake 1 by 10.000 m, stake 2 by 10.000 m"},
+            "runs there as before, but its stations have moved along it: stake 1 by 10.000 m, stake 2 by 10.000 m",
+            "1040.000|Centre|0.000|0.000|10.000|10.000|Main\n1100.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down"},
         {"first again", axis("Main", "1000", {}, former), {}},
+        {"from another zero", axis("Main", "100", {}, former), {},
+            "150.000|Centre|0.000|0.000|10.000|10.000|Main\n210.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down"},
+        {"with an equation",
+            axis("Main", "1000", R"(<StaEquation staInternal="1020" staBack="1020" staAhead="5020"/>)", former), {},
+            "5050.000|Centre|0.000|0.000|10.000|10.000|Main\n5110.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down"},
         {"without heights",
             axis("Main", "1000", {}, former).replace("<PVI>", "<Feature>").replace("</PVI>", "</Feature>"),
             "no longer in the project, so nobody can tell whether they stand right: stake 1 (Main), stake 2 (Main; "
@@ -399,7 +406,7 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
     program.newProject("Yard");
     useFakeReceiver();
     int count = 0;
-    for (const auto &[file, xml, told] : revisions) {
+    for (const auto &[file, xml, told, sheet] : revisions) {
         SCOPED_TRACE(file);
         QFile written(program.projectFolder("Yard") + '/' + file + ".xml");
         ASSERT_TRUE(written.open(QIODevice::WriteOnly) && written.write(xml) > 0);
@@ -421,6 +428,13 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
             walk({1110, 4997, 9.7}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done");
         }
         ASSERT_TRUE(run());
+        if (!sheet)
+            continue;
+        hand.menu("Stake out", "Cut sheet");
+        saveSheet("Stations and offsets");
+        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map");
+        ASSERT_TRUE(run());
+        EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(), sheet);
     }
     hand.menu("Stake out", "Cut sheet");
     saveSheet("Stations and offsets");

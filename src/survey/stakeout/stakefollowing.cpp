@@ -354,6 +354,19 @@ bool isRevised(const RecordedStake &stake, const StakeTarget &now)
 
 constexpr double besideJoint = 1e-5; // on either leg
 
+/// The road still runs beside it as it did, and only counts its stations otherwise, or has become longer before it.
+std::optional<RecordedStake::PlaceByLine> placeByRoad(
+    const RecordedStake &stake, const StakeTarget &now, double centimetre)
+{
+    const auto beside = now.line->StationOffsetOfPoint(stake.design, now.station, stake.design);
+    const bool hasMovedAlong = beside && now.roadAt && std::abs(beside->offset - now.offset) <= centimetre
+        && dist(now.design, stake.design) > centimetre;
+    const double elevation = hasMovedAlong ? now.roadAt({beside->station, now.offset}).elevation : undefined;
+    if (!hasMovedAlong || isDefined(elevation) != isDefined(now.design.z))
+        return std::nullopt;
+    return {{beside->station, {stake.design.x, stake.design.y, elevation}}};
+}
+
 /// The line beside which it was set still runs there, with a corner where it marked one. Only its station is elsewhere,
 /// and maybe the line higher or lower.
 std::optional<RecordedStake::PlaceByLine> placeByLine(
@@ -506,6 +519,8 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now))
         return;
     followEnds(*target, stake, points, centimetreIn(units));
+    if (target->isRoad && std::abs(target->station - stake.station) > stakeRounding)
+        stake.station = target->station; // no place of the road has its own one any more
     if (target->isLinePoint() && !isSlope && !stake.isToLine)
         stake.lineRise = riseToStake(*target, now, centimetreIn(units));
     const bool hasChanged = isRevised(stake, *target);
@@ -513,7 +528,9 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
         return;
     if (!isSlope && !isDefined(target->design.z))
         target->design.z = stake.design.z;
-    const auto byLine = isSlope ? std::nullopt : placeByLine(stake, *target, centimetreIn(units));
+    const auto byLine = isSlope ? std::nullopt
+        : target->isRoad        ? placeByRoad(stake, *target, centimetreIn(units))
+                                : placeByLine(stake, *target, centimetreIn(units));
     StakeTarget wanted = stake.isToLine ? StakeTarget::ofLine(*target->line) : *target;
     wanted.surface = target->surface;
     Guide guide(wanted);

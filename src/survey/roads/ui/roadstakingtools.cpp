@@ -189,12 +189,28 @@ double distanceNow(const AlignmentGeometry &road, const RoadStakeChoice &choice,
     return isThere ? *nearest : undefined;
 }
 
-/// The target of a stake that belonged there. Nothing where the road is gone, or has no such station.
+/// The road is counted otherwise, and no place has the station of the stake any more. But it still runs beside it,
+/// where another station is now. Undefined where it does not.
+double distanceBeside(const AlignmentGeometry &road, const RoadStakeChoice &choice, const PntXYZ &former, double metre)
+{
+    const auto beside = crds_xyDefined(former) ? road.DistanceOffsetOfPoint(former, true) : std::nullopt;
+    return beside && std::abs(beside->offset - choice.side * choice.totalOffset()) <= metre ? beside->station
+                                                                                            : undefined;
+}
+
+/// The target of a stake that belonged there. Nothing where the road is gone, or has no such station; one of another
+/// day, whose choices are given, still belongs to its place then.
 std::optional<StakeTarget> presentTarget(
     Workbench &bench, RoadStake stake, const PntXYZ &former, const std::optional<RoadChoices> &chosen = {})
 {
     return ofPresentRoad(bench, stake, chosen, [&](RoadStaking &staking, const RoadChoices &choices) {
-        stake.choice->carryTo(distanceNow(staking.line(), *stake.choice, former));
+        double distance = distanceNow(staking.line(), *stake.choice, former);
+        if (!isDefined(distance) && chosen) {
+            const double metre = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
+            distance = distanceBeside(staking.line(), *stake.choice, former, metre);
+            stake.choice->station = staking.line().stations().DistanceToStation(distance);
+        }
+        stake.choice->carryTo(distance);
         if (!isDefined(stake.choice->distance))
             return std::optional<StakeTarget>();
         staking.returnTo(*stake.choice);
