@@ -50,8 +50,6 @@ bool hasSameHeader(const figure_rec &a, const figure_rec &b)
 
 bool isSameRecord(const PathVertex &a, const PathVertex &b) { return a.kind == b.kind && a.point.name == b.point.name; }
 
-bool isAboutCentre(int kind) { return kind == ShortArc || kind == LongArc; }
-
 QString withoutDefault(const QString &code)
 {
     const bool isNone
@@ -437,7 +435,7 @@ static bool leavesGround(const figure_rec &figure, const CSvPnts &points)
     });
 }
 
-void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
+void CFigures::WriteChainElement(FStream &out, const figure_rec &figure, bool runsOnGround) const
 {
     const FEATURE_CONTROL &feature = m_codes.featureOf(figure.code);
     const QString index = QString::number(figure.index);
@@ -451,7 +449,7 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     if (!description.isEmpty())
         chain.setDesc(description);
     chain.setCode(code);
-    const bool isGround = !feature.staysOutOfSurfaces && !leavesGround(figure, m_points);
+    const bool isGround = runsOnGround && !feature.staysOutOfSurfaces && !leavesGround(figure, m_points);
     chain.setDTMAttribute(isGround ? EnumDTMAttributeType::ground : EnumDTMAttributeType::feature);
     std::vector<QString> names, inFile;
     for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {

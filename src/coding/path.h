@@ -14,6 +14,7 @@ struct figure_rec;
 /// point on it. The vertex behind that one ends the arc.
 enum ConnectionKind { Straight = 0, ShortArc = 1, LongArc = 2, ArcThrough = 3, SplineCurve = 6 };
 inline bool isArcKind(int kind) { return kind >= ShortArc && kind <= ArcThrough; }
+inline bool isAboutCentre(int kind) { return kind == ShortArc || kind == LongArc; }
 
 /// A vertex of a figure for as long as it exists, whatever happens to its figure.
 using VertexId = quint32;
@@ -53,3 +54,17 @@ struct Path {
     /// The direction in which the line arrives at this vertex; not brought into 0 to 360.
     double azimuthAt(std::size_t vertex) const;
 };
+
+/// Calls `tell(from, to)` with the numbers of the vertices at the ends of each piece of the line. The centre of an arc
+/// is none of them.
+template <class Tell> void eachPiece(const Path &line, const Tell &tell)
+{
+    std::optional<std::size_t> from;
+    for (std::size_t to = 0; to < line.vertices.size(); ++to) {
+        if (isAboutCentre(line.vertices[to].kind))
+            continue;
+        if (from)
+            tell(*from, to);
+        from = to;
+    }
+}

@@ -4,6 +4,7 @@
 #include "exchange/exportedpoints.h"
 #include "exchange/formatroom.h"
 #include "foundation/text.h"
+#include "project/formerlines.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -49,6 +50,17 @@ QStringList groundBesideSurface(CQuillmarkDoc &project)
     return names;
 }
 
+/// A chain is on the ground as a whole or not at all.
+QString remarkOnFormerLines(CQuillmarkDoc &project, const CFigures &figures)
+{
+    const FormerLines former(project.settings().surfaces.formerLines, project.points());
+    QStringList lines;
+    for (const auto &figure : figures.figures())
+        if (former.areIn(*figure))
+            lines << figures.GetFigureLabel(figure.get());
+    return lines.isEmpty() ? QString() : CLoadStr(text::ExchangeFormerLines).arg(shortList(lines));
+}
+
 } // namespace
 
 ExchangeOutcome ExportLandXML(
@@ -66,6 +78,7 @@ ExchangeOutcome ExportLandXML(
     outcome.remark(remarkOnNames(*project.points().collection()));
     outcome.remark(remarkOnPoints(text::ExchangeNoGround, measuredButNoGround(*project.points().collection())));
     outcome.remark(remarkOnPoints(text::ExchangeGroundWaits, besideSurface));
+    outcome.remark(remarkOnFormerLines(project, coding.figures()));
     if (const auto &groundInDoubt = project.design().surfaces().groundInDoubt)
         outcome.remark(groundInDoubt());
     return outcome;

@@ -6,6 +6,7 @@
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/pointstore.h"
+#include "project/formerlines.h"
 #include "project/groundrule.h"
 #include "project/projectdesign.h"
 #include "text_notes.h"
@@ -232,8 +233,9 @@ std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
     drawn.beforeWriting = [this] { m_figures.matchPointGeometry(); };
     drawn.writeArcPoints = [this](FStream &out) { m_figures.WriteArcPoints(out); };
     drawn.writeFigures = [this](FStream &out) {
+        const FormerLines former(m_project.settings().surfaces.formerLines, m_project.points());
         for (const auto &figure : m_figures.figures())
-            m_figures.WriteChainElement(out, *figure);
+            m_figures.WriteChainElement(out, *figure, !former.areIn(*figure));
     };
     return m_figures.Open(project.MakeProjectPath(QStringLiteral("_figures.dbf")), drawn.segmentKey());
 }

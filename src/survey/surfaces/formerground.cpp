@@ -15,10 +15,11 @@
 namespace {
 
 constexpr double leastMetres = 0.15; // by which the ground has changed: more than a kerb is high
-constexpr qint64 longestPause = 40; // minutes. In a longer one, a trench can be dug or a layer filled.
+constexpr qint64 longestPause = 40 * 60; // seconds. In a longer one, a trench can be dug or a layer filled.
 
 struct Survey {
     const std::vector<DatedGround> &points;
+    const GroundLines &lines;
     LinePieces pieces = {};
     std::vector<GroundOutline> days = {};
     double metre;
@@ -125,30 +126,34 @@ private:
             for (auto piece = from; piece != to; ++piece) {
                 const auto end = onLines.find(piece->second);
                 if (end == onLines.end() || end->first <= point.number
-                    || !box.meets(PlanBox::around(std::array{point.place, end->second})))
+                    || !box.meets(boxOfPiece(point.place, end->second)))
                     continue;
                 const std::array above{aboveAt(point.number), aboveAt(end->first)};
-                const auto farthest = farthestOff(point, end->second, above, outline);
+                const auto farthest = farthestOff(point, *end, above, outline);
                 if (farthest
                     && std::max(std::abs(above[0]), std::abs(above[1])) < shareOfEnds * std::abs(farthest->above))
                     m_pieces.push_back({{point.number, end->first}, *farthest});
             }
         }
     }
+    /// An arc goes beyond its ends, though by no more than they are apart.
+    static PlanBox boxOfPiece(const PntXYZ &from, const PntXYZ &to)
+    {
+        const double beside = std::sqrt(planDistanceSquared(from, to));
+        const auto [west, south, east, north] = PlanBox::around(std::array{from, to});
+        return {west - beside, south - beside, east + beside, north + beside};
+    }
     /// Where it stands out like a former point. Nothing where the ground only bends away from the piece, as it does in
     /// hills, and breaks off nowhere. Its ends lie so far above the ground.
-    std::optional<Earlier> farthestOff(const PresentGround &from, const PntXYZ &to,
+    std::optional<Earlier> farthestOff(const PresentGround &from, const std::pair<const std::size_t, PntXYZ> &to,
         const std::array<double, 2> &endsAbove, const GroundOutline &outline)
     {
         constexpr double steepestBend = 0.25;
         constexpr double besideEdge = 0.05, apart = 0.5; // metres
         constexpr double fewestLooks = 16, mostLooks = 256;
-        const auto inside = outline.partInside(from.place, to, besideEdge * m_survey.metre);
-        if (!inside)
-            return std::nullopt;
-        const auto [begin, end] = *inside;
-        const double length = std::sqrt(planDistanceSquared(from.place, to));
-        const int looks = int(std::clamp((end - begin) * length / (apart * m_survey.metre), fewestLooks, mostLooks));
+        std::vector<PntXYZ> course = m_survey.lines.courseOf(from.number, to.first);
+        if (course.empty())
+            course = {from.place, to.second};
         std::vector<std::pair<PntXYZ, GroundSheet::Stand>> farOff;
         bool breaksOff = false;
         std::pair last(0., endsAbove[0]); // how far along, and above
@@ -156,16 +161,25 @@ private:
             breaksOff |= std::abs(above - last.second) > steepestBend * (along - last.first);
             last = {along, above};
         };
-        for (int i = 1; i < looks; ++i) {
-            const double part = begin + (end - begin) * i / looks;
-            const PntXYZ place = pointBetween(from.place, to, part);
-            const GroundSheet::Stand stand = m_is.standOf(place);
-            if (isDefined(stand.above))
-                reach(part * length, stand.above);
-            if (std::abs(stand.above) > m_least)
-                farOff.emplace_back(place, stand);
+        double before = 0; // along the course
+        for (std::size_t i = 1; i < course.size(); ++i) {
+            const double length = std::sqrt(planDistanceSquared(course[i - 1], course[i]));
+            const auto inside = outline.partInside(course[i - 1], course[i], besideEdge * m_survey.metre);
+            const auto [begin, end] = inside.value_or(std::pair(0., 0.));
+            const double needed = std::clamp((end - begin) * length / (apart * m_survey.metre),
+                std::max(2., fewestLooks / double(course.size() - 1)), mostLooks);
+            for (int look = 1; inside && look < int(needed); ++look) {
+                const double part = begin + (end - begin) * look / int(needed);
+                const PntXYZ place = pointBetween(course[i - 1], course[i], part);
+                const GroundSheet::Stand stand = m_is.standOf(place);
+                if (isDefined(stand.above))
+                    reach(before + part * length, stand.above);
+                if (std::abs(stand.above) > m_least)
+                    farOff.emplace_back(place, stand);
+            }
+            before += length;
         }
-        reach(length, endsAbove[1]);
+        reach(before, endsAbove[1]);
         std::optional<Earlier> farthest; // above a bank, it doesn't stand out from the rim
         for (const auto &[place, stand] : farOff) {
             if (!breaksOff || (farthest && std::abs(stand.above) <= std::abs(farthest->above)))
@@ -422,29 +436,42 @@ std::vector<PresentGround> around(
 
 std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points)
 {
+    constexpr std::ptrdiff_t fewestOfList = 5; // come in one second, and nothing else in the seconds beside it
+    constexpr qint64 besideList = 5;
     std::vector<std::size_t> order(points.size());
     std::iota(order.begin(), order.end(), std::size_t(0));
-    std::ranges::stable_sort(order, {}, [&points](std::size_t i) { return points[i].minute; });
+    const auto timeOf = [&points](std::size_t i) { return points[i].second; };
+    std::ranges::stable_sort(order, {}, timeOf);
     std::vector<std::vector<std::size_t>> sessions;
-    qint64 last = 0;
-    for (const std::size_t i : order) {
-        if (const qint64 before = std::exchange(last, points[i].minute);
-            sessions.empty() || last > before + longestPause)
-            sessions.emplace_back();
-        sessions.back().push_back(i);
+    std::vector<std::size_t> measured;
+    const auto endSession = [&] {
+        if (!measured.empty())
+            sessions.push_back(std::exchange(measured, {}));
+    };
+    for (auto begin = order.begin(), end = begin; begin != order.end(); begin = end) {
+        const qint64 time = timeOf(*begin);
+        end = std::ranges::upper_bound(begin, order.end(), time, {}, timeOf);
+        const qint64 pause = begin == order.begin() ? longestPause : time - timeOf(*std::prev(begin));
+        if (pause > longestPause)
+            endSession();
+        if (end - begin >= fewestOfList && pause > besideList
+            && (end == order.end() || timeOf(*end) - time > besideList))
+            sessions.emplace_back(begin, end);
+        else
+            measured.insert(measured.end(), begin, end);
     }
+    endSession();
     return sessions;
 }
 
-FormerGround formerGround(const std::vector<DatedGround> &points, const std::vector<std::vector<std::size_t>> &lines,
-    double metre, qint64 settled, const KeepGoing &keepGoing)
+FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLines &lines, double metre,
+    qint64 settled, const KeepGoing &keepGoing)
 {
-    Survey survey{.points = points, .metre = metre, .keepGoing = keepGoing};
-    for (const std::vector<std::size_t> &line : lines)
-        for (std::size_t i = 1; i < line.size(); ++i) {
-            survey.pieces.emplace(line[i - 1], line[i]);
-            survey.pieces.emplace(line[i], line[i - 1]);
-        }
+    Survey survey{.points = points, .lines = lines, .metre = metre, .keepGoing = keepGoing};
+    for (const auto &[from, to] : lines.pieces) {
+        survey.pieces.emplace(from, to);
+        survey.pieces.emplace(to, from);
+    }
     FormerGround former;
     std::vector<bool> isFormer(points.size());
     std::vector<PresentGround> ground, changed; // and what was measured of it since it changed
@@ -480,7 +507,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const std::vec
         for (const std::size_t i : session)
             (points[i].isMeasured ? measured : listed)
                 .push_back({i, survey.days.size() + !points[i].isMeasured, points[i].place});
-        if (!ground.empty() && points[session.front()].minute > settled) {
+        if (!ground.empty() && points[session.front()].second > settled) {
             const std::size_t before = former.points.size();
             compare(around(measured, ground, metre), measured);
             if (former.points.size() > before)

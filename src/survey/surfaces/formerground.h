@@ -3,31 +3,39 @@
 #include "foundation/geometry/cogorecords.h"
 #include "surface/engine/tin.h"
 
+#include <functional>
 #include <vector>
 
 /// A point of the ground, and when it was measured.
 struct DatedGround {
     PntXYZ place;
-    qint64 minute = 0; // since any beginning
+    qint64 second = 0; // since any beginning
     /// One that was typed or imported may be older than its day. It tells of a change only where others were, too, as
     /// when a site is flown each month.
     bool isMeasured = true;
     QString code = {}; // in the form in which all its spellings are the same
 };
 
+/// The lines along the ground.
+struct GroundLines {
+    /// From point to point, by their numbers.
+    std::vector<std::array<std::size_t, 2>> pieces = {};
+    /// The places along an arc or a smooth curve between two points, with both. Nothing for a straight piece.
+    std::function<std::vector<PntXYZ>(std::size_t from, std::size_t to)> courseOf
+        = [](auto, auto) { return std::vector<PntXYZ>(); };
+};
+
 /// The numbers of the points in the order of their times, parted where nothing was measured for so long that the ground
-/// may have changed.
+/// may have changed. A list that came in the meantime is older than what was measured then.
 std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points);
 
 /// What was surely measured before the ground was dug, filled or carried away there, by the numbers of points.
 struct FormerGround {
     std::vector<std::size_t> points; // in today's ground they stand like pillars, or lie like pits
-    /// Of straight lines between other points: these stand like walls, or lie like ditches. The lower number comes
-    /// first.
+    /// Of lines between other points: these stand like walls, or lie like ditches. The lower number comes first.
     std::vector<std::array<std::size_t, 2>> pieces;
 };
 
-/// Lines are numbers of points. What was begun by the minute `settled` tells nothing of the ground before. `metre` is
-/// one in the unit of the places.
-FormerGround formerGround(const std::vector<DatedGround> &points, const std::vector<std::vector<std::size_t>> &lines,
-    double metre, qint64 settled = 0, const KeepGoing &keepGoing = {});
+/// What was begun by the second `settled` tells nothing of the ground before. `metre` is one in the unit of the places.
+FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLines &lines, double metre,
+    qint64 settled = 0, const KeepGoing &keepGoing = {});

@@ -4,11 +4,11 @@
 #include "foundation/freememory.h"
 #include "foundation/somenames.h"
 #include "job/renamedpoint.h"
+#include "project/formerlines.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "surface/engine/predicates.h"
 #include "surface/records/nvbfile.h"
-#include "survey/surfaces/formerlines.h"
 #include "survey/surfaces/groundchoice.h"
 #include "text_surface.h"
 
@@ -113,6 +113,10 @@ ProjectSurfaces::ProjectSurfaces(
             if (m_lastVolume.boundary)
                 followRenamed(*m_lastVolume.boundary, oldName, newName);
             keepLastVolume();
+            QString &former = m_sources.project.settings().surfaces.formerLines;
+            const QString now = FormerLines::withRenamed(former, oldName, newName);
+            if (std::exchange(former, now) != now)
+                m_sources.project.SaveProjectIni();
         });
     });
     connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
@@ -752,7 +756,7 @@ std::optional<Failure> ProjectSurfaces::settleFormerGround()
                 CLoadStr(text::SurfaceFormerGround).arg(namedParts(former)),
                 {text::AnswerLeaveOut, text::AnswerKeep})) {
             former = {};
-            kept = int(minuteOf(QDateTime::currentDateTime().toString(Qt::ISODate)) / minutesOfHour);
+            kept = int(secondOf(QDateTime::currentDateTime().toString(Qt::ISODate)) / secondsOfHour);
             m_sources.project.SaveProjectIni();
         }
         m_settled = {state(), kept};
@@ -766,10 +770,11 @@ void ProjectSurfaces::leaveOutLines(const std::vector<std::array<QString, 2>> &p
     if (pieces.empty())
         return;
     QString &kept = m_sources.project.settings().surfaces.formerLines;
-    FormerLines lines(kept);
+    const CSvPnts &points = m_sources.project.points();
+    FormerLines lines(kept, points);
     for (const auto &[from, to] : pieces)
-        lines.add(*m_sources.project.points().FindPoint(from), *m_sources.project.points().FindPoint(to));
-    kept = lines.text();
+        lines.add(from, to);
+    kept = lines.text(points);
     m_sources.project.SaveProjectIni();
     markStale();
 }

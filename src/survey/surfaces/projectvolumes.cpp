@@ -289,9 +289,7 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
     OtherGround later = ofPoints.laterGround(m_module->store().keepGoing());
     if (m_sources.project.settings().surfaces.keptGround != 0) // else none is left
         later.formerLines = ofPoints.formerParts(0, m_module->store().keepGoing()).lines;
-    for (const auto &[from, to] : later.formerLines)
-        later.cutPieces.push_back(
-            {*m_sources.project.points().pointRecord(from), *m_sources.project.points().pointRecord(to)});
+    later.cutPieces.insert(later.cutPieces.end(), later.formerLines.begin(), later.formerLines.end());
     compare(text::VolumeLaterOnly, later);
     OtherGround withAll;
     for (const QString &name : ofPoints.leftOutAlone())

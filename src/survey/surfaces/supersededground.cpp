@@ -131,7 +131,7 @@ public:
         }
         m_later.push_back(std::move(session));
     }
-    SupersededGround found(const std::vector<std::vector<std::size_t>> &lines)
+    SupersededGround found(const GroundLines &lines)
     {
         SupersededGround found{.points = m_superseded};
         std::set<std::pair<double, double>> gone;
@@ -144,12 +144,9 @@ public:
                            && each.area->isCrossedBetween(from, to);
                    });
         };
-        for (const std::vector<std::size_t> &line : lines)
-            for (std::size_t i = 1; i < line.size(); ++i) {
-                const PntXYZ &from = m_points[line[i - 1]].place, &to = m_points[line[i]].place;
-                if (!isLeft(from, to, std::min(m_laterThan[line[i - 1]], m_laterThan[line[i]])))
-                    found.cutPieces.push_back({from, to});
-            }
+        for (const auto &[from, to] : lines.pieces)
+            if (!isLeft(m_points[from].place, m_points[to].place, std::min(m_laterThan[from], m_laterThan[to])))
+                found.cutPieces.push_back({from, to});
         for (std::size_t i = 0; i < m_later.size(); ++i)
             if (m_later[i].isUsed)
                 for (const auto &edge : m_later[i].area->outline())
@@ -195,8 +192,8 @@ private:
 
 } // namespace
 
-SupersededGround supersededGround(const std::vector<DatedGround> &points,
-    const std::vector<std::vector<std::size_t>> &lines, double metre, const KeepGoing &keepGoing)
+SupersededGround supersededGround(
+    const std::vector<DatedGround> &points, const GroundLines &lines, double metre, const KeepGoing &keepGoing)
 {
     Search search(points, metre, keepGoing);
     for (const std::vector<std::size_t> &numbers : sessionsOf(points) | std::views::reverse) {

@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/raw/rawmemory.h"
+#include "project/formerlines.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "surface/engine/boundary.h"
@@ -14,7 +15,6 @@
 #include "surface/surfacemodule.h"
 #include "surface/surfacexmllogic.h"
 #include "survey/surfaces/formerground.h"
-#include "survey/surfaces/formerlines.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/heap.h"
 #include "survey/surfaces/measuredground.h"
@@ -53,39 +53,6 @@ int addShownFaces(const Definition &definition, CSurfaceXmlLogic &logic)
     return unknown;
 }
 
-/// Pieces of lines that are no edges of the ground.
-class CutPieces {
-public:
-    void add(const PntXYZ &from, const PntXYZ &to)
-    {
-        m_pieces.insert({from.x, from.y, to.x, to.y});
-        m_pieces.insert({to.x, to.y, from.x, from.y});
-    }
-    Ground from(Ground ground) const
-    {
-        return m_pieces.empty() ? std::move(ground)
-                                : std::move(ground).where([](const PntXYZ &) { return true; },
-                                    [this](const PntXYZ &from, const PntXYZ &to) {
-                                        return m_pieces.contains({from.x, from.y, to.x, to.y});
-                                    });
-    }
-
-private:
-    std::set<std::array<double, 4>> m_pieces;
-};
-
-void eachFormerPiece(const SurfaceSources &sources, const figure_rec &figure, const FormerLines &former,
-    const std::function<void(const CgPointQM &, const CgPointQM &)> &take)
-{
-    const CgPointQM *from = nullptr;
-    for (std::size_t i = 0; i < figure.vertices.size() && !former.isEmpty(); ++i) {
-        const CgPointQM *to = sources.project.points().FindPoint(figure.vertices[i].point.name);
-        if (from && to && former.contains(*from, *to))
-            take(*from, *to);
-        from = to;
-    }
-}
-
 } // namespace
 
 QString namedParts(const FormerParts &parts)
@@ -116,13 +83,36 @@ std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &li
     return vertices;
 }
 
-qint64 minuteOf(const QString &time)
+/// Of the line that is this piece from vertex to vertex; nothing where it is straight.
+static std::vector<PntXYZ> courseOf(
+    const SurfaceSources &sources, const Path &line, std::size_t from, std::size_t to, int piecesOfSpan)
 {
-    constexpr int hoursOfDay = 24;
+    const std::vector<PathVertex> &vertices = line.vertices;
+    const auto isOfCurve = [&vertices](std::size_t i) {
+        return i < vertices.size() && (vertices[i].kind == ArcThrough || vertices[i].kind == SplineCurve);
+    };
+    if (to == from + 1 && !isOfCurve(from) && !isOfCurve(to))
+        return {};
+    // An arc is known by its three vertices, and a span of a smooth curve by those beside it.
+    const std::size_t first = isOfCurve(from) && from > 0 ? from - 1 : from;
+    const std::size_t last = isOfCurve(to) && to + 1 < vertices.size() ? to + 1 : to;
+    const Path around{{vertices.begin() + std::ptrdiff_t(first), vertices.begin() + std::ptrdiff_t(last + 1)}};
+    std::vector<PntXYZ> course = figureVertices(sources, around, piecesOfSpan);
+    const auto isAt = [&vertices](std::size_t i) {
+        return [place = vertices[i].point](const PntXYZ &each) { return isSamePlace(each, place); };
+    };
+    course.erase(course.begin(), std::ranges::find_if(course, isAt(from)));
+    const auto end = std::ranges::find_if(course, isAt(to));
+    course.erase(end == course.end() ? end : std::next(end), course.end());
+    return course;
+}
+
+qint64 secondOf(const QString &time)
+{
     const QDate day = QDate::fromString(time.first(std::min<qsizetype>(time.size(), 10)), Qt::ISODate);
-    return day.isValid()
-        ? (day.toJulianDay() * hoursOfDay + time.mid(11, 2).toInt()) * minutesOfHour + time.mid(14, 2).toInt()
-        : 0;
+    const auto part = [&time](qsizetype at) { return time.mid(at, 2).toInt(); };
+    return day.isValid() ? day.toJulianDay() * 24 * secondsOfHour + part(11) * secondsOfHour + part(14) * 60 + part(17)
+                         : 0;
 }
 
 SurfaceQM::SurfaceQM(const SurfaceSources &sources, const QString &name, Source source, DesignPlace place)
@@ -225,7 +215,9 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
             return false;
     }
     const auto &figures = m_sources.coding.figures().figures();
-    const FormerLines former(m_sources.project.settings().surfaces.formerLines);
+    FormerLines former = formerLines();
+    for (const auto &[from, to] : ground.cutPieces)
+        former.add(from, to);
     while (ground.lines < figures.size()) {
         AddFigureBreakLines(ground.found, *figures[ground.lines], rule, former);
         if (++ground.lines, until.hasExpired())
@@ -239,26 +231,50 @@ void SurfaceQM::AddFigureBreakLines(
 {
     if (!runsOnGround(figure, rule))
         return;
-    Ground line{.lines = {{figure.id, figureVertices(m_sources, onGround(figure, rule), breakLinePieces)}}};
-    CutPieces cut;
-    eachFormerPiece(m_sources, figure, former,
-        [&cut](const CgPointQM &from, const CgPointQM &to) { cut.add(from.NewPnt(), to.NewPnt()); });
-    std::ranges::move(cut.from(std::move(line)).lines, std::back_inserter(ground.lines));
+    const Path line = onGround(figure, rule);
+    if (!former.areIn(line)) {
+        ground.lines.emplace_back(figure.id, figureVertices(m_sources, line, breakLinePieces));
+        return;
+    }
+    std::vector<PntXYZ> run;
+    eachPiece(line, [&](std::size_t from, std::size_t to) {
+        const Pnt &start = line.vertices[from].point, &end = line.vertices[to].point;
+        if (former.contains(start.name, end.name)) {
+            ground.lines.emplace_back(figure.id, std::exchange(run, {}));
+            return;
+        }
+        std::vector<PntXYZ> course = courseOf(m_sources, line, from, to, breakLinePieces);
+        if (course.empty())
+            course = {start, end};
+        run.insert(run.end(), course.begin() + !run.empty(), course.end());
+    });
+    ground.lines.emplace_back(figure.id, std::move(run));
+}
+
+FormerLines SurfaceQM::formerLines() const
+{
+    return {m_sources.project.settings().surfaces.formerLines, m_sources.project.points()};
 }
 
 FormerParts SurfaceQM::leftOutLines() const
 {
-    const FormerLines leftOut(m_sources.project.settings().surfaces.formerLines);
+    const FormerLines leftOut = formerLines();
     const GroundRule rule(m_sources.project, m_sources.coding);
+    const auto isGround = [&](const QString &name) {
+        const CgPoint *point = m_sources.project.points().FindPoint(name);
+        return point && rule.isGround(*point);
+    };
     FormerParts former;
     FormerLines named; // two lines may have one piece
     for (const auto &figure : m_sources.coding.figures().figures())
-        eachFormerPiece(m_sources, *figure, leftOut, [&](const CgPointQM &from, const CgPointQM &to) {
-            if (!rule.isGround(from) || !rule.isGround(to) || named.contains(from, to))
-                return;
-            named.add(from, to);
-            former.lines.push_back({from.getName(), to.getName()});
-        });
+        if (leftOut.areIn(*figure))
+            eachPiece(*figure, [&](std::size_t from, std::size_t to) {
+                const QString &start = figure->vertices[from].point.name, &end = figure->vertices[to].point.name;
+                if (!leftOut.contains(start, end) || named.contains(start, end) || !isGround(start) || !isGround(end))
+                    return;
+                named.add(start, end);
+                former.lines.push_back({start, end});
+            });
     return former;
 }
 
@@ -519,8 +535,7 @@ QStringList SurfaceQM::leftOutPoints() const { return namesWhere(std::not_fn(&Gr
 struct SurfaceQM::DatedPoints {
     std::vector<DatedGround> ground;
     std::vector<const CgPointQM *> points;
-    std::vector<std::vector<std::size_t>> lines;
-    std::set<std::array<std::size_t, 2>> bent; // pieces of them, which lie beside the straight between their ends
+    GroundLines lines;
 };
 
 SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said) const
@@ -528,36 +543,44 @@ SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said) 
     DatedPoints dated;
     QHash<const CgPoint *, std::size_t> numbers;
     QString last;
-    qint64 minute = 0;
+    qint64 second = 0;
     for (const CgPointQM *point : m_source == PointDatabase ? groundPoints(said) : std::vector<const CgPointQM *>()) {
         if (!isDefined(point->getElevation()))
             continue;
         if (const QString time = point->getTimeStamp(); std::exchange(last, time) != time)
-            minute = minuteOf(time);
+            second = secondOf(time);
         numbers.insert(point, dated.ground.size());
-        dated.ground.push_back({point->NewPnt(), minute,
+        dated.ground.push_back({point->NewPnt(), second,
             settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0, codeKey(point->getCode())});
         dated.points.push_back(point);
     }
     const GroundRule rule(m_sources.project, m_sources.coding, said);
+    struct Bent {
+        const figure_rec *line;
+        std::size_t from, to;
+    };
+    std::map<std::pair<std::size_t, std::size_t>, Bent> bent;
     for (const auto &figure : m_sources.coding.figures().figures()) {
         if (dated.ground.empty() || !runsOnGround(*figure, rule))
             continue;
-        dated.lines.emplace_back();
-        int lastKind = Straight;
-        for (const PathVertex &vertex : figure->vertices) {
-            const bool isBent = std::exchange(lastKind, vertex.kind) != Straight || vertex.kind != Straight;
-            const auto found = numbers.constFind(m_sources.project.points().FindPoint(vertex.point.name));
-            if (found == numbers.cend()) {
-                dated.lines.emplace_back();
-                continue;
-            }
-            std::vector<std::size_t> &line = dated.lines.back();
-            if (isBent && !line.empty())
-                dated.bent.insert({std::min(line.back(), *found), std::max(line.back(), *found)});
-            line.push_back(*found);
-        }
+        const auto numberOf = [&](std::size_t vertex) {
+            return numbers.constFind(m_sources.project.points().FindPoint(figure->vertices[vertex].point.name));
+        };
+        eachPiece(*figure, [&](std::size_t from, std::size_t to) {
+            const auto start = numberOf(from), end = numberOf(to);
+            if (start == numbers.cend() || end == numbers.cend())
+                return;
+            dated.lines.pieces.push_back({*start, *end});
+            if (figure->vertices[from].kind != Straight || figure->vertices[to].kind != Straight || to != from + 1)
+                bent.emplace(std::minmax(*start, *end), Bent{figure.get(), from, to});
+        });
     }
+    dated.lines.courseOf = [this, bent = std::move(bent)](std::size_t from, std::size_t to) {
+        const auto found = bent.find(std::minmax(from, to));
+        return found == bent.end()
+            ? std::vector<PntXYZ>()
+            : ::courseOf(m_sources, *found->second.line, found->second.from, found->second.to, breakLinePieces);
+    };
     return dated;
 }
 
@@ -570,18 +593,17 @@ FormerParts SurfaceQM::formerParts(qint64 settled, const KeepGoing &keepGoing) c
     const DatedPoints dated = datedPoints(leftOut);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     const FormerGround found
-        = formerGround(dated.ground, dated.lines, metre, (settled + 1) * minutesOfHour - 1, keepGoing);
+        = formerGround(dated.ground, dated.lines, metre, (settled + 1) * secondsOfHour - 1, keepGoing);
     FormerParts former;
     for (const std::size_t number : found.points)
         if (const QString name = dated.points[number]->getName(); !leftOut.contains(name))
             former.points << name;
     sortNames(former.points);
-    const FormerLines leftOutLines(m_sources.project.settings().surfaces.formerLines);
+    const FormerLines leftOutLines = formerLines();
     for (const auto &piece : found.pieces) {
-        const CgPointQM &from = *dated.points[piece[0]], &to = *dated.points[piece[1]];
-        if (!dated.bent.contains(piece) && !leftOut.contains(from.getName()) && !leftOut.contains(to.getName())
-            && !leftOutLines.contains(from, to))
-            former.lines.push_back({from.getName(), to.getName()});
+        const QString from = dated.points[piece[0]]->getName(), to = dated.points[piece[1]]->getName();
+        if (!leftOut.contains(from) && !leftOut.contains(to) && !leftOutLines.contains(from, to))
+            former.lines.push_back({from, to});
     }
     return former;
 }
@@ -591,9 +613,11 @@ OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
     const DatedPoints dated = datedPoints();
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     SupersededGround found = supersededGround(dated.ground, dated.lines, metre, keepGoing);
-    OtherGround later{.edges = std::move(found.edges), .cutPieces = std::move(found.cutPieces)};
+    OtherGround later{.edges = std::move(found.edges)};
     for (const std::size_t number : found.points)
         later.said.insert(dated.points[number]->getName(), false);
+    for (const auto &[from, to] : found.cutPieces)
+        later.cutPieces.push_back({dated.points[from]->getName(), dated.points[to]->getName()});
     return later;
 }
 
@@ -763,15 +787,11 @@ static std::vector<PntXYZ> through(const std::vector<PntXYZ> &points, const std:
 
 Ground SurfaceQM::ground(const OtherGround &otherwise) const
 {
-    GroundSoFar all{.said = otherwise.said};
+    GroundSoFar all{.said = otherwise.said, .cutPieces = otherwise.cutPieces};
     collect(all);
-    CutPieces cut;
-    for (const auto &[from, to] : otherwise.cutPieces)
-        cut.add(from, to);
-    Ground ground = cut.from(std::move(all.found));
     for (const auto &[from, to] : otherwise.edges)
-        ground.lines.emplace_back(-1, std::vector{from, to});
-    return ground;
+        all.found.lines.emplace_back(-1, std::vector{from, to});
+    return std::move(all.found);
 }
 
 Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const

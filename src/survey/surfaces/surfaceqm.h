@@ -36,8 +36,8 @@ struct SurfaceSources {
 };
 
 /// Of a point's time, from any beginning; 0 for none.
-qint64 minuteOf(const QString &time);
-constexpr int minutesOfHour = 60;
+qint64 secondOf(const QString &time);
+constexpr qint64 secondsOfHour = 3600;
 
 /// A path as a line of vertices, its arcs in chords, and each span of a smooth curve in so many pieces.
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int piecesOfSpan);
@@ -55,8 +55,9 @@ QString namedParts(const FormerParts &parts);
 /// What a comparison counts otherwise than the surface does.
 struct OtherGround {
     QHash<QString, bool> said = {}; // of points by name, whether they are ground
-    std::vector<std::array<PntXYZ, 2>> edges = {}, cutPieces = {}; // lines that it has besides, and of others what not
-    std::vector<std::array<QString, 2>> formerLines = {}; // which of these the surveyor has kept, by their points
+    std::vector<std::array<PntXYZ, 2>> edges = {}; // lines that it has besides
+    std::vector<std::array<QString, 2>> cutPieces = {}; // of its lines, by their points, that are none then,
+    std::vector<std::array<QString, 2>> formerLines = {}; // and which of these the surveyor has kept
     bool isEmpty() const { return said.isEmpty() && edges.empty() && cutPieces.empty(); }
 };
 
@@ -108,6 +109,7 @@ public:
         Ground found = {};
         std::size_t points = 0, lines = 0; // looked at
         QHash<QString, bool> said = {}; // see GroundRule
+        std::vector<std::array<QString, 2>> cutPieces = {}; // see OtherGround
     };
     bool collect(GroundSoFar &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
     SurfacePicture::Look look() const;
@@ -182,6 +184,7 @@ private:
     /// Of points with an elevation, while it is built of them.
     template <class Rule> QStringList namesWhere(const Rule &isNamed) const;
     Ground ground(const OtherGround &otherwise) const;
+    FormerLines formerLines() const;
     /// Measured with a code that the surveyor has left out.
     std::vector<Pnt> codedOut() const;
     /// Those of them that, unlike most others with their code, stand far off the ground: the peak of a heap that was

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr qint64 minutesOfDay = 24 * 60;
+constexpr qint64 secondsOfDay = 24 * 3600;
 
 using Heights = std::function<double(double, double)>;
 
@@ -27,14 +27,14 @@ public:
     }
     void add(double day, const PntXYZ &place, bool isMeasured = true)
     {
-        m_points.push_back({place, std::llround(double(minutesOfDay) * day), isMeasured});
+        m_points.push_back({place, std::llround(double(secondsOfDay) * day), isMeasured});
     }
     /// How many of the points within these limits are former ones, and how many others.
     std::pair<double, std::size_t> former(double from, double to, qint64 settled = 0) const
     {
         const auto isWithin = [&](const DatedGround &point) {
             const auto &[x, y, z] = point.place;
-            return x > from && x < to && y > from && y < to && point.minute < m_points.back().minute;
+            return x > from && x < to && y > from && y < to && point.second < m_points.back().second;
         };
         const std::vector<std::size_t> found = formerGround(m_points, {}, 1, settled).points;
         const auto right = std::ranges::count_if(found, [&](std::size_t i) { return isWithin(m_points[i]); });
@@ -67,7 +67,7 @@ TEST(FormerGround, IsWhatWasDugOrFilledSince)
         site.measure(3, sloping(height, slope), 50, 150, apart);
         EXPECT_GT(site.former(60, 140).first, 0.9);
         EXPECT_EQ(site.former(45, 155).second, 0) << "where nothing has changed";
-        EXPECT_EQ(site.former(60, 140, 3 * minutesOfDay).first, 0) << "the surveyor has kept them";
+        EXPECT_EQ(site.former(60, 140, 3 * secondsOfDay).first, 0) << "the surveyor has kept them";
     }
 }
 
@@ -79,12 +79,12 @@ TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
         for (double y = 5; y < 200; y += 10) {
             if (x > 50 && x < 150 && y > 50 && y < 150)
                 dugOut.push_back(points.size());
-            points.push_back({{x, y, hills(x, y)}, minutesOfDay});
+            points.push_back({{x, y, hills(x, y)}, secondsOfDay});
         }
     for (const double part : {50, 110}) // before and after lunch
         for (double x = part; x <= part + 40; x += 10)
             for (double y = 50; y <= 150; y += 10)
-                points.push_back({{x, y, hills(x, y) - 3}, 3 * minutesOfDay + qint64(part)});
+                points.push_back({{x, y, hills(x, y) - 3}, 3 * secondsOfDay + qint64(part)});
     EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(dugOut));
 }
 
@@ -102,11 +102,11 @@ TEST(FormerGround, IsTheWholeOldRoadWithItsDitch)
             for (const double beside : {-9., -2.6, 0.1, 2.5, 3.2, 4.4, 5.6, 9.}) {
                 if (along >= from && along <= 200 - from && beside > -3.75 && beside < 4.75)
                     dugOut.push_back(points.size());
-                points.push_back({{double(along), beside, beside == 4.4 ? 99. : 100.}, minutesOfDay});
+                points.push_back({{double(along), beside, beside == 4.4 ? 99. : 100.}, secondsOfDay});
             }
         for (int along = from; along <= 200 - from; along += 20)
             for (const double beside : {-3.75, 0., 4.75})
-                points.push_back({{double(along), beside, 100 - depth}, 3 * minutesOfDay});
+                points.push_back({{double(along), beside, 100 - depth}, 3 * secondsOfDay});
         EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(dugOut));
     }
 }
@@ -122,12 +122,12 @@ public:
     {
         std::normal_distribution<double> error(0, 0.01);
         for (const auto &[code, beside, height] : lines) {
-            m_lines.emplace_back();
             for (double along = 0; along <= 80; along += apart) {
                 const double end = along == 0 ? -longer : along == 80 ? longer : 0;
-                m_lines.back().push_back(m_points.size());
+                if (along > 0)
+                    m_lines.pieces.push_back({m_points.size() - 1, m_points.size()});
                 m_points.push_back({{along + end + error(m_dice), beside + error(m_dice), height + error(m_dice)},
-                    minutesOfDay * day, true, code});
+                    secondsOfDay * day, true, code});
             }
         }
     }
@@ -145,7 +145,7 @@ public:
 
 private:
     std::vector<DatedGround> m_points;
-    std::vector<std::vector<std::size_t>> m_lines;
+    GroundLines m_lines;
     std::mt19937 m_dice{7};
 };
 
@@ -223,17 +223,16 @@ TEST(FormerGround, IsALineAcrossAPitButNotOneBesideHillsThatAreMeasuredMoreClose
 {
     const auto piecesOf = [](const Heights &now) {
         std::vector<DatedGround> points;
-        std::vector<std::vector<std::size_t>> lines;
-        for (double y = 0; y <= 200; y += 25) {
-            lines.emplace_back();
+        GroundLines lines;
+        for (double y = 0; y <= 200; y += 25)
             for (double x = 0; x <= 200; x += 25) {
-                lines.back().push_back(points.size());
-                points.push_back({{x, y, hills(x, y)}, minutesOfDay});
+                if (x > 0)
+                    lines.pieces.push_back({points.size() - 1, points.size()});
+                points.push_back({{x, y, hills(x, y)}, secondsOfDay});
             }
-        }
         for (double x = 1; x <= 200; x += 4)
             for (double y = 1; y <= 200; y += 4)
-                points.push_back({{x, y, now(x, y)}, 3 * minutesOfDay});
+                points.push_back({{x, y, now(x, y)}, 3 * secondsOfDay});
         const FormerGround former = formerGround(points, lines, 1);
         EXPECT_TRUE(former.points.empty());
         std::vector<std::pair<double, double>> found;

@@ -1,4 +1,5 @@
 #include "exchange/backgrounds/designlayer.h"
+#include "exchange/landxmlexport.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
 #include "project/cogohistory.h"
@@ -1021,6 +1022,15 @@ TEST_F(ProjectSurfacesTest, ALineAcrossAPitStaysOutOfTheGroundUntilThatIsChosenA
     ASSERT_EQ(surveyor.asked.size(), 1);
     EXPECT_TRUE(surveyor.asked.first().contains(": the line from T12 to T22.")) << surveyor.asked.first().toStdString();
     EXPECT_THAT(report({ofPoints, {}, 49}), HasSubstr("below them: the line from T12 to T22."));
+    const QString file = folder.filePath("office.xml");
+    EXPECT_THAT(ExportLandXML(project, coding, file).text().toStdString(), HasSubstr("in this file: AXIS"));
+    QFile written(file);
+    ASSERT_TRUE(written.open(QIODevice::ReadOnly));
+    EXPECT_THAT(written.readAll().toStdString(), testing::ContainsRegex("<Chain name=\"AXIS1\"[^>]*feature"));
+
+    ASSERT_FALSE(project.points().RenamePoint("T12", "A-1"));
+    EXPECT_TRUE(isDug()) << "by whatever name";
+    ASSERT_FALSE(project.points().RenamePoint("A-1", "T12"));
 
     ASSERT_FALSE(chooseGround(project, coding, groundGroups(project, coding)));
     ASSERT_FALSE(surfaces->settleFormerGround());
@@ -1030,6 +1040,53 @@ TEST_F(ProjectSurfacesTest, ALineAcrossAPitStaysOutOfTheGroundUntilThatIsChosenA
     ASSERT_FALSE(
         project.points().EditPoints({"T12"}, [](CgPointQM &point) { point.setTimeStamp("2001-05-09T08:30:00"); }));
     EXPECT_FALSE(isDug()) << "measured anew, when the pit may be full again";
+}
+
+TEST_F(ProjectSurfacesTest, AnArcAcrossAPitIsLeftOutAloneWhileTheRestOfItsLineStaysAsItIs)
+{
+    const auto measure = [this](const QString &day, const QString &name, double x, double y, double z) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, 200 + x, y, z), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+        ASSERT_FALSE(
+            project.points().EditPoints({name}, [&day](CgPointQM &point) { point.setTimeStamp(day + "T08:30:00"); }));
+    };
+    // A quarter circle of radius 40 about 0, 0, by its middle or about its centre, and a straight on.
+    constexpr double radius = 40;
+    const auto onArc = [](double degrees) {
+        return PntXYZ{radius * std::sin(degToRad(degrees)), radius * std::cos(degToRad(degrees)), 50};
+    };
+    int number = 0;
+    for (double x = -15; x <= 60; x += 15)
+        for (double y = -15; y <= 60; y += 15)
+            measure("2001-05-02", QString("G%1").arg(++number), x + 0.5, y - 0.5, 50);
+    const struct {
+        const char *name;
+        double degrees;
+    } corners[] = {{"A", 0}, {"M", 45}, {"E", 90}};
+    for (const auto &[name, degrees] : corners)
+        measure("2001-05-02", name, onArc(degrees).x, onArc(degrees).y, 50);
+    measure("2001-05-02", "F", radius, -12, 50);
+    const auto vertex = [this](const QString &name) { return *project.points().pointRecord(name); };
+    const PntXYZ pit = onArc(20);
+    int corner = 0;
+    for (const auto &[half, height] : {std::pair(2., 50.), {1.5, 48.}})
+        for (const auto &[east, north] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}})
+            measure("2001-05-04", QString("P%1").arg(++corner), pit.x + east * half, pit.y + north * half, height);
+    for (const bool isAboutCentre : {false, true}) {
+        Path kerb{{{vertex("A")}, {vertex("M"), ArcThrough}, {vertex("E")}, {vertex("F")}}};
+        if (isAboutCentre)
+            kerb.vertices[1] = {named({}, 200, 0, undefined), ShortArc};
+        const figure_rec *line = coding.figures().InsertFigure(kerb.toFigure());
+        const auto isDug = [&] { return at(200 + pit.x, pit.y) < 48.01; };
+        EXPECT_FALSE(isDug());
+        surveyor.asked.clear();
+        ASSERT_FALSE(surfaces->settleFormerGround());
+        ASSERT_EQ(surveyor.asked.size(), 1);
+        const std::string piece = isAboutCentre ? "the line from A to E." : "the line from A to M.";
+        EXPECT_THAT(surveyor.asked.first().toStdString(), HasSubstr(piece));
+        EXPECT_TRUE(isDug());
+        ASSERT_TRUE(coding.figures().DeleteFigure(*line));
+    }
 }
 
 TEST_F(ProjectSurfacesTest, ADitchWhoseBanksWereMeasuredTheNextDayIsWholeAndItsBedIsNamed)

@@ -222,7 +222,8 @@ struct Report {
     QString text = {};
 };
 
-Report reportOn(const Site &site, bool leavesOut)
+/// The days may also come as lists within an hour: a colleague's stick has them all.
+Report reportOn(const Site &site, bool leavesOut, bool isFromStick)
 {
     OpenProject office;
     office.surveyor.yes = leavesOut;
@@ -237,8 +238,10 @@ Report reportOn(const Site &site, bool leavesOut)
                 .origin = day.isList ? PointOrigin::typed() : PointOrigin::measured(PointOrigin::OfGround)});
         }
         EXPECT_FALSE(office.project.points().AddOrReplacePoints(points));
-        EXPECT_FALSE(office.project.points().EditPoints(names, [&day](CgPointQM &point) {
-            point.setTimeStamp(QStringLiteral("2026-03-%1T08:00:00").arg(day.number, 2, 10, QChar(u'0')));
+        const QString time = QStringLiteral("2026-03-%1T08:%2:00");
+        const int date = isFromStick ? 1 : day.number, minute = isFromStick ? day.number : 0;
+        EXPECT_FALSE(office.project.points().EditPoints(names, [&](CgPointQM &point) {
+            point.setTimeStamp(time.arg(date, 2, 10, QChar(u'0')).arg(minute, 2, 10, QChar(u'0')));
         }));
         for (const std::vector<std::size_t> &line : day.lines) {
             std::vector<std::pair<Pnt, int>> vertices;
@@ -271,13 +274,13 @@ Report reportOn(const Site &site, bool leavesOut)
 TEST(VolumeOfTodaysGround, IsRightOrNamedWhateverTheSurveyorAnswers)
 {
     for (const Site &site : changedSites())
-        for (const bool leavesOut : {true, false}) {
+        for (const auto &[leavesOut, isFromStick] : {std::pair(true, false), {false, false}, {true, true}}) {
             const double volume = site.volume();
-            const Report report = reportOn(site, leavesOut);
+            const Report report = reportOn(site, leavesOut, isFromStick);
             const auto isRight = [&](double net) { return std::abs(net - volume) < 0.03 * std::abs(volume); };
             EXPECT_TRUE(isRight(report.net) || isRight(report.ofLaterPoints))
-                << site.name << (leavesOut ? ", old points left out: " : ", old points kept: ") << volume
-                << " and not\n"
+                << site.name << (isFromStick ? ", from a stick" : "")
+                << (leavesOut ? ", old points left out: " : ", old points kept: ") << volume << " and not\n"
                 << report.text.toStdString();
             EXPECT_TRUE(leavesOut || !isRight(report.net)) << site.name << " tests nothing";
         }
@@ -285,12 +288,14 @@ TEST(VolumeOfTodaysGround, IsRightOrNamedWhateverTheSurveyorAnswers)
 
 TEST(VolumeOfTodaysGround, IsReportedAloneWhereSeveralDaysGoTogether)
 {
-    for (const Site &site : sitesAsTheyWere()) {
-        const Report report = reportOn(site, true);
-        EXPECT_FALSE(report.hasAsked) << site.name;
-        EXPECT_NEAR(report.net, site.volume(), 0.01 * site.volume()) << site.name;
-        EXPECT_TRUE(std::isnan(report.ofLaterPoints)) << site.name << '\n' << report.text.toStdString();
-    }
+    for (const Site &site : sitesAsTheyWere())
+        for (const bool isFromStick : {false, true}) {
+            SCOPED_TRACE(testing::Message() << site.name << (isFromStick ? ", from a stick" : ""));
+            const Report report = reportOn(site, true, isFromStick);
+            EXPECT_FALSE(report.hasAsked);
+            EXPECT_NEAR(report.net, site.volume(), 0.01 * site.volume());
+            EXPECT_TRUE(std::isnan(report.ofLaterPoints)) << report.text.toStdString();
+        }
 }
 
 } // namespace
