@@ -433,6 +433,8 @@ QString settingOf(const RecordedStake &stake, const QDate &day)
     for (const double value : {stake.design.y, stake.design.x, stake.design.z, stake.northDifference,
              stake.eastDifference, stake.elevationDifference, stake.gradeDifference})
         words << QString::number(value, 'f', 3);
+    if (!crds_xyDefined(stake.design)) // many on one surface have the same height
+        words << stake.recordedAs;
     return words.join(u' ');
 }
 
@@ -459,13 +461,13 @@ QString settingOf(const RecordedStake &stake, const QDate &day)
             day = QDate::fromString(date, QStringLiteral("MM-dd-yyyy"));
         auto stake = reader.read(fields, !ofLine.isEmpty());
         if (stake) {
+            stake->recordedAs = stake->staked.name.trimmed();
+            if (stake->recordedAs.isEmpty())
+                stake->recordedAs = recordText(plain);
             stake->set = settingOf(*stake, day);
             followScale(*stake, scale);
             stake->scale = isDefined(scale) ? scale : 1;
             stake->day = day;
-            stake->recordedAs = stake->staked.name.trimmed();
-            if (stake->recordedAs.isEmpty())
-                stake->recordedAs = recordText(plain);
             takePointPlace(*stake, units);
         }
         if (isEarlier)

@@ -117,10 +117,11 @@ struct Watch : testing::Test, PointProject {
     /// What the road has become at its stakes.
     StakeSources sources() const
     {
-        return {.elevationAt =
-                    [this](const QString &name, double x, double y) {
-                        return name == ground ? groundAt(x, y) : reachesStakes ? surface : undefined;
-                    },
+        return {.elevationAt
+            =
+                [this](const QString &name, double x, double y) {
+                    return name == ground ? groundAt(x, y) : reachesStakes ? surface + fall * (1150 - x) : undefined;
+                },
             .scale = scale,
             .hasSurface = [this](const QString &) { return isDefined(surface); },
             .isOfDesign = [this](const QString &name) { return name != ground && isDefined(surface); },
@@ -134,7 +135,7 @@ struct Watch : testing::Test, PointProject {
     }
 
     std::optional<StakeTarget> road;
-    double surface = 101.5, scale = 1;
+    double surface = 101.5, fall = 0, scale = 1;
     bool reachesStakes = true, isBeingBuilt = false; // the surface
     const QString ground{"Ground"};
     ElevationAt groundAt = [](double, double) { return 101; };
@@ -1398,6 +1399,14 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
     EXPECT_EQ(change(undefined), gone);
     EXPECT_EQ(lastRow(StakeReportType::Points),
         ",133,0.100,2003.000,1150.000,100.100,,,Surface Pitch; design no longer in the project,");
+
+    stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 100.0; }), {1130, 2003, 100}, "134");
+    fall = 0.01;
+    change(100);
+    change(undefined);
+    EXPECT_EQ(lastRow(StakeReportType::Points),
+        ",134,0.200,2003.000,1130.000,100.200,,,Surface Pitch; design no longer in the project,");
+    EXPECT_TRUE(read("cut.csv").contains("\n,133,0.000,")) << "it was staked to the same height";
 }
 
 TEST_F(Watch, ADesignThatWasRevisedOvernightIsToldInTheMorning)
