@@ -445,6 +445,7 @@ QString CFigures::followAnew(const std::vector<Pnt> &marks)
             names << mark.name;
         const CgPoint *renamed = m_points.GetPointById(mark.id); // the former one, if it is still there
         const bool isOther = renamed && renamed->getName() != mark.name
+            && linesThrough(mark.name).empty() // else they may only have got one another's names
             && isAtPlace(mark, {renamed->getEasting(), renamed->getNorthing(), renamed->getElevation()});
         for (const figure_rec *line : isOther ? linesThrough(renamed->getName()) : std::vector<const figure_rec *>())
             labels << GetFigureLabel(line);

@@ -232,6 +232,11 @@ TEST_F(Figures, RunThroughACornerThatIsStoredAnewElsewhere)
     put("2", 10, 0);
     const QString left = "These lines do not run through the point yet: KERB:1. Put it into them.";
     EXPECT_EQ(figures.followAnew(mark), left);
+    put("5", 50, 0);
+    put("6", 60, 0);
+    draw("5-2-6", "GAS");
+    EXPECT_EQ(figures.followAnew(mark), "") << "it is of another line";
+    figures.DeleteFigure(*figures.figures().back());
     mark = {*points.pointRecord("4")};
     ASSERT_TRUE(points.DeletePoint("4", false));
     ASSERT_TRUE(figures.InsertPoint(*figures.figures().front(), "2"));

@@ -18,6 +18,13 @@ void NamesBefore::rename(const QString &from, const QString &to)
     m_names.insert(to, names << to);
 }
 
+bool NamesBefore::areExchanged(const QString &name) const
+{
+    const QStringList before = m_names.value(name);
+    return std::ranges::any_of(
+        before, [&](const QString &other) { return other != name && m_names.value(other).contains(name); });
+}
+
 QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names)
 {
     QHash<QString, FormerPoint> former;

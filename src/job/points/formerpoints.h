@@ -22,6 +22,8 @@ public:
     void remove(const QString &name) { m_names.remove(name); }
     /// The point has a name again that it had before.
     bool isBack(const QString &name) const { return m_names.value(name).count(name) > 1; }
+    /// Another point that had this name has one of its former names.
+    bool areExchanged(const QString &name) const;
 
 private:
     QHash<QString, QStringList> m_names;

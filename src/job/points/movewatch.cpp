@@ -147,7 +147,13 @@ void MoveWatch::askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &i
         && m_questions.askToDo(CLoadStr(text::MovedTitle), CLoadStr(text::SameMarkQuestion).arg(namedPoints(names)),
             {text::SameMark, text::OtherMark}))
         return;
-    std::erase_if(before, [&](const Pnt &point) { return inDoubt.contains(point.name); });
+    // Lines are still to run through the one beside it.
+    const auto isBeside = [&](const Pnt &former) {
+        const auto now = m_points.pointRecord(former.name);
+        return now && dist(former, *now) < sameMarkWithin(m_job.units);
+    };
+    std::erase_if(
+        before, [&](const Pnt &point) { return inDoubt.contains(point.name) && (isUsed || !isBeside(point)); });
     for (const QString &name : std::as_const(names))
         m_taken.forget(name);
 }

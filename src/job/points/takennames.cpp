@@ -39,7 +39,8 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
     const bool takesName = news.kind == PointNews::Added || isRenamed;
     if (takesName)
         recall();
-    if (isRenamed && m_names.isBack(news.name)) // it may have been corrected since, with all that rests on it
+    // It may have been corrected since, with all that rests on it.
+    if (isRenamed && (m_names.isBack(news.name) || m_names.areExchanged(news.name)))
         m_former.remove(news.name);
     if (!takesName || !m_former.contains(news.name))
         return {};

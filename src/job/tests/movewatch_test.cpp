@@ -164,6 +164,18 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.RenamePoint("far", "STN"));
             },
             1, false, true},
+        {"one beside it gets its name",
+            [&] {
+                project.isSameMark = false;
+                Pnt near = *points.pointRecord("STN");
+                near.y += 2;
+                project.add("near", near.x, near.y, near.z);
+                measureAgain(*points.pointRecord("STN"));
+                ASSERT_FALSE(points.RenamePoint("STN", "fourth"));
+                ASSERT_FALSE(points.RenamePoint("near", "STN"));
+            },
+            0, false, true},
+        {"and that its own", [&] { ASSERT_FALSE(points.RenamePoint("fourth", "near")); }, 0},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
