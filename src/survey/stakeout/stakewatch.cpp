@@ -56,12 +56,11 @@ QString entryOf(const LastStake &stake, double by, const CSurveyUtility &units)
 }
 
 /// The program had it marked anew, and nobody tells it whether that was done.
-QString heightEntryOf(const LastStake &stake, const CSurveyUtility &units)
+QString withMarkedAnew(const QString &entry, const LastStake &stake, const CSurveyUtility &units)
 {
-    const QString first = entryOf(stake, stake.raisedBy, units);
     return stake.toldRaisedBy == 0
-        ? first
-        : CLoadStr(text::StkAnewEntry).arg(first, units.FormatDistance(std::abs(stake.raisedSinceTold())));
+        ? entry
+        : CLoadStr(text::StkAnewEntry).arg(entry, units.FormatDistance(std::abs(stake.raisedSinceTold())));
 }
 
 } // namespace
@@ -83,7 +82,8 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
         else if (isOff)
             (stake.isStillByLine ? byLine : off) << entryOf(stake, stake.offBy, units);
         if (isRaised(stake, units) && stake.isOffInHeight(tolerance))
-            (stake.isEarlier ? earlierInHeight : inHeight) << heightEntryOf(stake, units);
+            (stake.isEarlier ? earlierInHeight : inHeight)
+                << withMarkedAnew(entryOf(stake, stake.raisedBy, units), stake, units);
     }
     QStringList parts;
     if (!off.isEmpty())
@@ -398,7 +398,8 @@ bool StakeWatch::judge(LastStake &stake, const QHash<QString, Former> &moved, Ad
         const bool isWithin
             = !isOffInHeight && !stake.isDesignGone && (!isOff || stake.marksLineStill(tolerance)) && isOtherMark;
         if (isWithin)
-            advice.within << CLoadStr(text::StkInHeightEntry).arg(heightEntryOf(stake, units));
+            advice.within << withMarkedAnew(
+                CLoadStr(text::StkInHeightEntry).arg(entryOf(stake, stake.raisedBy, units)), stake, units);
         if (isAside)
             std::tie(told.isOff, told.by, told.towards) = std::tuple(isOff, stake.offBy, stake.towards);
         if (isOtherMark && (isOffInHeight || isWithin))
