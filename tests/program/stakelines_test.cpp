@@ -155,6 +155,31 @@ TEST_F(StakeLines, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeLines, ALineKeepsTheFirstStationThatItsStakesHave)
+{
+    beginLine({{1100, 2000, 102}});
+    const auto seeStart = [this](const char *start) {
+        hand.at("Stake line").then([this, start] {
+            const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
+            const auto field = std::ranges::find(fields, QString("Start station"), &QLineEdit::accessibleName);
+            EXPECT_EQ((*field)->text(), start);
+        });
+    };
+    chooseLine();
+    seeStart("0+000.000");
+    hand.enter("Start station", "100").enter("Station", "110").tap("Stake").at({});
+    hand.until("the bar", [this] { return tools.instruments().canMeasure(); });
+    walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").tap("Cancel");
+    hand.at("Menu").tap("Map").at({});
+    chooseLine("Reverse").tap("Take"); // another one
+    seeStart("0+000.000");
+    hand.tap("Cancel").at("Menu").tap("Map").at({});
+    chooseLine();
+    seeStart("0+100.000");
+    hand.tap("Cancel").at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeLines, ALineIsStakedAsItsPointsLieNow)
 {
     beginLine({{1100, 2000, 102}, {1200, 2000, 104}});

@@ -2,8 +2,11 @@
 
 #include "coding/figures.h"
 #include "job/points/pointstore.h"
+#include "survey/stakeout/linestation.h"
+#include "survey/stakeout/recordedstake.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -19,6 +22,26 @@ std::optional<Path> alongFigure(const Path &chosen, const CFigures &figures)
         return std::nullopt;
     const Path line = partOf(*from.figure, from.index, to.index);
     return line.hasSpline() ? std::nullopt : std::optional(line);
+}
+
+/// That line of a drawing, which has no names.
+bool runsThrough(const Path &line, const std::vector<PntXYZ> &segment)
+{
+    constexpr double samePlace = 0.001;
+    const auto isThere = [](const PathVertex &vertex, const PntXYZ &place) {
+        return std::hypot(vertex.point.x - place.x, vertex.point.y - place.y) < samePlace;
+    };
+    return !std::ranges::search(line.vertices, segment, isThere).empty();
+}
+
+bool isAlong(const Path &line, const RecordedStake &stake, const LineStation &place)
+{
+    if (!place.drawn.empty())
+        return runsThrough(line, place.drawn);
+    const QStringList ends = endsOf(line);
+    const auto nameOf = [](const PathVertex &vertex) { return vertex.point.name; };
+    return ends == stake.lineEnds
+        && (!ends.isEmpty() || std::ranges::equal(line.vertices, stake.linePoints, {}, nameOf));
 }
 
 } // namespace
@@ -47,4 +70,14 @@ std::optional<Path> presentLine(const Path &chosen, const CFigures &figures, con
             return std::nullopt;
     }
     return line;
+}
+
+std::optional<double> firstStationOf(const Path &line, const std::vector<RecordedStake> &stakes)
+{
+    for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
+        const auto place = LineStation::read(stake->recipe);
+        if (place && isAlong(line, *stake, *place))
+            return place->begin;
+    }
+    return std::nullopt;
 }

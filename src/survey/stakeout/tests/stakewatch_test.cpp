@@ -8,6 +8,7 @@
 #include "job/tests/pointproject.h"
 #include "project/tests/openproject.h"
 #include "survey/stakeout/aiming.h"
+#include "survey/stakeout/chosenline.h"
 #include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/linestation.h"
@@ -1123,6 +1124,24 @@ TEST_F(Watch, WhatWasStakedFromMeasuredPointsIsComputedAnewWithItsStake)
     stake(target, {1250, 1996.99, 101.2}, "L1"); // in records of an earlier version
     convert({"G1", "G2", "L1"});
     EXPECT_EQ(cells(StakeReportType::Stations, {1, 2, 3, 5}), "Right 3.010 -0.200 56.000");
+}
+
+TEST(LineStation, OfADrawingTellsTheFirstStationOfItsLineAlone)
+{
+    const auto lineAt = [](double north) {
+        Path line;
+        for (const double east : {0., 50., 90.})
+            line.vertices.push_back({Pnt(east, north, 5), Straight});
+        return line;
+    };
+    std::vector<RecordedStake> stakes(3);
+    for (const auto &[stake, begin, north] : {std::tuple(0, 20., 0.), {1, 100., 0.}, {2, 300., 7.}})
+        stakes[std::size_t(stake)].recipe
+            = LineStation::on(lineAt(north), begin, begin + 60, 0, LineLengths::ofDrawing())->recipe();
+    EXPECT_EQ(firstStationOf(lineAt(0), stakes), 100) << "the last stake counts";
+    EXPECT_EQ(firstStationOf(lineAt(7), stakes), 300);
+    EXPECT_EQ(firstStationOf(lineAt(3), stakes), std::nullopt);
+    EXPECT_EQ(firstStationOf(lineAt(0).reversed(), stakes), std::nullopt);
 }
 
 TEST(LineStation, OneSegmentLeadsWhereTheWholeLineDoes)

@@ -25,6 +25,7 @@
 #include "shell/ui/tools/toolresults.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/chosenline.h"
+#include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/stakewatch.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stakehgtdlg.h"
@@ -651,6 +652,14 @@ void StkManager::chooseLine(const std::optional<MapPick> &present)
     });
 }
 
+/// Whoever comes back to a line, also on another day, goes on with the stations that its stakes have.
+double StkManager::startStationOf(const Path &line) const
+{
+    std::vector<RecordedStake> stakes;
+    const auto failure = readStakes(m_bench.points, m_bench.units, {}, stakes);
+    return failure ? 0 : firstStationOf(line, stakes).value_or(0);
+}
+
 void StkManager::offerLine(const MapPick &chosen)
 {
     const auto present = [this, chosen] {
@@ -659,14 +668,19 @@ void StkManager::offerLine(const MapPick &chosen)
         const bool isGone = chosen.origin == MapPick::Drawing && !m_bench.model.scene().exists(chosen.key);
         return isGone ? std::nullopt : std::optional(chosen.path);
     };
-    // Another line has stations of its own, and an offset that was right beside the last one would go unseen.
-    if (!isSameLine(chosen.path, m_memory->line))
-        m_memory->stations = {.isToLine = m_memory->stations.isToLine, .reachBeyond = m_memory->stations.reachBeyond};
     MapPick line = chosen;
     if (const auto path = present())
         line.path = *path;
     else
         return chooseLine(std::nullopt);
+    // Another line has stations of its own, and an offset that was right beside the last one would go unseen.
+    if (!isSameLine(chosen.path, m_memory->line)) {
+        const double start = startStationOf(line.path);
+        m_memory->stations = {.isToLine = m_memory->stations.isToLine,
+            .start = start,
+            .station = start,
+            .reachBeyond = m_memory->stations.reachBeyond};
+    }
     m_memory->line = line.path;
     // The factor may be corrected while the line is staked.
     const auto lengths = [this, isOfDrawing = chosen.origin != MapPick::Project] {

@@ -75,6 +75,7 @@ private:
     void addFromMap(const std::function<void()> &back);
     void chooseLine(const std::optional<MapPick> &present);
     void offerLine(const MapPick &chosen);
+    double startStationOf(const Path &line) const;
 
     Workbench &m_bench;
     InstrumentTools &m_tools;
