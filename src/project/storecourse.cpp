@@ -36,6 +36,7 @@ void StoreCourse::begin(const Pnt &given, const PointOrigin &origin, int flags)
     m_origin = origin;
     m_isCodeChosen = m_hasCodeOfStored = false;
     m_codeOfLine.reset();
+    m_lineLeft = 0;
     m_desk.habits.code = topo().codeFor(origin);
     m_line = joinWith(topo().code());
     entry.begin(given, origin, flags, m_desk.habits, m_line.command);
@@ -274,7 +275,14 @@ int StoreCourse::lineToDraw() const
 void StoreCourse::toggleLine(int command)
 {
     m_codeOfLine = m_code;
-    m_line = m_line.command == command ? LineJoin() : LineJoin{command, lineToDraw()};
+    if (m_line.command == command) {
+        const figure_rec *drawn = figures().activeFigure();
+        m_lineLeft = drawn && drawn->id == m_line.figure ? 0 : m_line.figure;
+        m_line = {};
+        return;
+    }
+    const int line = lineToDraw();
+    m_line = {command, line == m_lineLeft ? 0 : line};
 }
 
 /// From which the line of this point goes on.

@@ -573,7 +573,36 @@ TEST_F(StoreCourses, ALineThatWasLeftMayGoOnOnAnotherDay)
         openAgain();
         openAgain(); // and nothing is measured
     }
-    EXPECT_EQ(lines(), "WALL:1 1-2-5-6-7|CREEK:1 3-4");
+    answers.yes = false;
+    EXPECT_TRUE(measure("WALL", [](StoreCourse &course) { course.toggleLine(DrawLine); }));
+    EXPECT_EQ(lines(), "WALL:1 1-2-5-6-7|CREEK:1 3-4|WALL:2 8");
+}
+
+// After a wall, the kerb on the other side of the street.
+TEST_F(StoreCourses, ALineThatWouldGoOnIsSwitchedOffAndOnForANewOne)
+{
+    const auto switchOffAndOn = [](const char *code) {
+        return [code](StoreCourse &course) {
+            course.enterCode(code);
+            EXPECT_EQ(course.wayOfLine().left(19), "Goes on with the li") << code;
+            course.toggleLine(DrawLine);
+            EXPECT_EQ(course.wayOfLine(), "");
+            course.toggleLine(DrawLine);
+            EXPECT_EQ(course.wayOfLine().left(6), "Begins") << course.wayOfLine().toStdString();
+        };
+    };
+    topo.SetDescription("KERB");
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measure() && measure());
+    answers.way = StoreQuestions::IsNewLine;
+    ASSERT_TRUE(measure("WALL"));
+    asked();
+    EXPECT_TRUE(measure("KERB", switchOffAndOn("KERB")));
+    openAgain(); // while it was being drawn
+    EXPECT_TRUE(measure("KERB", switchOffAndOn("KERB")));
+    EXPECT_TRUE(measure());
+    EXPECT_EQ(lines(), "KERB:1 1-2|WALL:1 3|KERB:2 4|KERB:3 5-6");
+    EXPECT_EQ(asked(), "");
 }
 
 TEST_F(StoreCourses, ATypedPointBetweenMeasuredKerbsIsNone)
