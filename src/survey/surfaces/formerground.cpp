@@ -12,6 +12,13 @@
 #include <set>
 #include <unordered_map>
 
+PlanBox withSurroundings(const PlanBox &box, double metre)
+{
+    constexpr double farthestApart = 100; // metres between points of the ground
+    const double beside = box.longerSide() / 4 + farthestApart * metre;
+    return {box.west - beside, box.south - beside, box.east + beside, box.north + beside};
+}
+
 namespace {
 
 constexpr double leastMetres = 0.15; // by which the ground has changed: more than a kerb is high
@@ -135,13 +142,6 @@ private:
                     m_pieces.push_back({{point.number, end->first}, *farthest});
             }
         }
-    }
-    /// An arc goes beyond its ends, though by no more than they are apart.
-    static PlanBox boxOfPiece(const PntXYZ &from, const PntXYZ &to)
-    {
-        const double beside = std::sqrt(planDistanceSquared(from, to));
-        const auto [west, south, east, north] = PlanBox::around(std::array{from, to});
-        return {west - beside, south - beside, east + beside, north + beside};
     }
     /// Where it stands out like a former point. Nothing where the ground only bends away from the piece, as it does in
     /// hills, and breaks off nowhere. Its ends lie so far above the ground.
@@ -419,17 +419,15 @@ void part(LinePieces &pieces, std::size_t from, std::size_t to)
 std::vector<PresentGround> around(
     const std::vector<PresentGround> &measured, const std::vector<PresentGround> &ground, double metre)
 {
-    constexpr double farthestApart = 100; // metres between points of the ground
     PlanBox box;
     for (const PresentGround &point : measured)
         box.add(point.place);
-    const double beside = box.longerSide() / 4 + farthestApart * metre;
-    std::vector<PresentGround> near;
-    std::ranges::copy_if(ground, std::back_inserter(near), [&](const PresentGround &point) {
-        const auto &[x, y, z] = point.place;
-        return x > box.west - beside && x < box.east + beside && y > box.south - beside && y < box.north + beside;
+    const PlanBox near = withSurroundings(box, metre);
+    std::vector<PresentGround> found;
+    std::ranges::copy_if(ground, std::back_inserter(found), [&near](const PresentGround &point) {
+        return near.meets(PlanBox::around({&point.place, 1}));
     });
-    return near;
+    return found;
 }
 
 } // namespace
@@ -462,6 +460,29 @@ std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> 
     }
     endSession();
     return sessions;
+}
+
+PlanBox reachOfLaterGround(const std::vector<DatedGround> &points, double metre, qint64 settled)
+{
+    PlanBox later;
+    const std::vector<std::vector<std::size_t>> sessions = sessionsOf(points);
+    for (const std::vector<std::size_t> &session : sessions) {
+        // What was typed or imported meanwhile is older than what was measured.
+        const bool isFirst = &session == &sessions.front();
+        const bool hasOlder
+            = isFirst && !std::ranges::all_of(session, [&](std::size_t i) { return points[i].isMeasured; });
+        for (const std::size_t i : session)
+            if (points[session.front()].second > settled && (!isFirst || (hasOlder && points[i].isMeasured)))
+                later.add(points[i].place);
+    }
+    return later.west <= later.east ? withSurroundings(later, metre) : later;
+}
+
+PlanBox boxOfPiece(const PntXYZ &from, const PntXYZ &to)
+{
+    const double beside = std::sqrt(planDistanceSquared(from, to));
+    const auto [west, south, east, north] = PlanBox::around(std::array{from, to});
+    return {west - beside, south - beside, east + beside, north + beside};
 }
 
 FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLines &lines, double metre,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
+#include "surface/engine/spatialorder.h"
 #include "surface/engine/tin.h"
 
 #include <functional>
@@ -28,6 +29,14 @@ struct GroundLines {
 /// The numbers of the points in the order of their times, parted where nothing was measured for so long that the ground
 /// may have changed. A list that came in the meantime is older than what was measured then.
 std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points);
+
+/// With all that may tell how the ground lies within the box.
+PlanBox withSurroundings(const PlanBox &box, double metre);
+/// Where anything was measured after the first survey and the second `settled`, with what lies around it. All else
+/// tells nothing of former ground.
+PlanBox reachOfLaterGround(const std::vector<DatedGround> &points, double metre, qint64 settled);
+/// An arc goes beyond its ends, though by no more than they are apart.
+PlanBox boxOfPiece(const PntXYZ &from, const PntXYZ &to);
 
 /// What was surely measured before the ground was dug, filled or carried away there, by the numbers of points.
 struct FormerGround {

@@ -532,48 +532,64 @@ QStringList SurfaceQM::strayCodes() const
 QStringList SurfaceQM::waitingPoints() const { return namesWhere(&GroundRule::waits); }
 QStringList SurfaceQM::leftOutPoints() const { return namesWhere(std::not_fn(&GroundRule::includes)); }
 
+struct SurfaceQM::LinePiece {
+    bool isBent() const
+    {
+        return to != from + 1 || line->vertices[from].kind != Straight || line->vertices[to].kind != Straight;
+    }
+
+    const figure_rec *line;
+    std::size_t from, to; // vertices of it
+    std::array<const CgPointQM *, 2> ends;
+};
+
 struct SurfaceQM::DatedPoints {
     std::vector<DatedGround> ground;
     std::vector<const CgPointQM *> points;
     GroundLines lines;
 };
 
-SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said) const
+SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said, qint64 settled) const
 {
-    DatedPoints dated;
-    QHash<const CgPoint *, std::size_t> numbers;
+    std::vector<const CgPointQM *> points = m_source == PointDatabase ? groundPoints(said) : decltype(points)();
+    std::erase_if(points, [](const CgPointQM *point) { return !isDefined(point->getElevation()); });
+    std::vector<DatedGround> ground;
+    ground.reserve(points.size());
     QString last;
     qint64 second = 0;
-    for (const CgPointQM *point : m_source == PointDatabase ? groundPoints(said) : std::vector<const CgPointQM *>()) {
-        if (!isDefined(point->getElevation()))
-            continue;
+    for (const CgPointQM *point : points) {
         if (const QString time = point->getTimeStamp(); std::exchange(last, time) != time)
             second = secondOf(time);
-        numbers.insert(point, dated.ground.size());
-        dated.ground.push_back({point->NewPnt(), second,
-            settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0, codeKey(point->getCode())});
-        dated.points.push_back(point);
+        ground.push_back({{point->getEasting(), point->getNorthing(), point->getElevation()}, second,
+            settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0});
     }
-    const GroundRule rule(m_sources.project, m_sources.coding, said);
-    struct Bent {
-        const figure_rec *line;
-        std::size_t from, to;
-    };
-    std::map<std::pair<std::size_t, std::size_t>, Bent> bent;
-    for (const auto &figure : m_sources.coding.figures().figures()) {
-        if (dated.ground.empty() || !runsOnGround(*figure, rule))
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const PlanBox reach = reachOfLaterGround(ground, metre, settled);
+    const std::vector<LinePiece> pieces = piecesWithin(reach, said);
+
+    DatedPoints dated;
+    QHash<const CgPoint *, std::size_t> numbers;
+    for (const LinePiece &piece : pieces)
+        for (const CgPointQM *end : piece.ends)
+            numbers.insert(end, points.size());
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const auto onLine = numbers.find(points[i]);
+        if (onLine == numbers.end() && !reach.meets(PlanBox::around({&ground[i].place, 1})))
             continue;
-        const auto numberOf = [&](std::size_t vertex) {
-            return numbers.constFind(m_sources.project.points().FindPoint(figure->vertices[vertex].point.name));
-        };
-        eachPiece(*figure, [&](std::size_t from, std::size_t to) {
-            const auto start = numberOf(from), end = numberOf(to);
-            if (start == numbers.cend() || end == numbers.cend())
-                return;
-            dated.lines.pieces.push_back({*start, *end});
-            if (figure->vertices[from].kind != Straight || figure->vertices[to].kind != Straight || to != from + 1)
-                bent.emplace(std::minmax(*start, *end), Bent{figure.get(), from, to});
-        });
+        if (onLine != numbers.end())
+            *onLine = dated.ground.size();
+        ground[i].code = codeKey(points[i]->getCode());
+        dated.ground.push_back(std::move(ground[i]));
+        dated.points.push_back(points[i]);
+    }
+    std::map<std::pair<std::size_t, std::size_t>, LinePiece> bent;
+    for (const LinePiece &piece : pieces) {
+        const std::size_t from = numbers[piece.ends[0]], to = numbers[piece.ends[1]];
+        if (std::max(from, to) == points.size()) // no ground
+            continue;
+        dated.lines.pieces.push_back({from, to});
+        if (piece.isBent())
+            bent.emplace(std::minmax(from, to), piece);
     }
     dated.lines.courseOf = [this, bent = std::move(bent)](std::size_t from, std::size_t to) {
         const auto found = bent.find(std::minmax(from, to));
@@ -584,16 +600,37 @@ SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said) 
     return dated;
 }
 
+std::vector<SurfaceQM::LinePiece> SurfaceQM::piecesWithin(const PlanBox &reach, const QHash<QString, bool> &said) const
+{
+    std::vector<LinePiece> pieces;
+    const GroundRule rule(m_sources.project, m_sources.coding, said);
+    for (const auto &figure : m_sources.coding.figures().figures()) {
+        std::optional<bool> isOnGround;
+        eachPiece(*figure, [&](std::size_t from, std::size_t to) {
+            const Pnt &start = figure->vertices[from].point, &end = figure->vertices[to].point;
+            if (!reach.meets(boxOfPiece(start, end)) || !isOnGround.value_or(true))
+                return;
+            if (!isOnGround)
+                isOnGround = runsOnGround(*figure, rule);
+            const CSvPnts &points = m_sources.project.points();
+            if (const std::array ends{points.FindPoint(start.name), points.FindPoint(end.name)};
+                *isOnGround && ends[0] && ends[1])
+                pieces.push_back({figure.get(), from, to, {ends[0], ends[1]}});
+        });
+    }
+    return pieces;
+}
+
 FormerParts SurfaceQM::formerParts(qint64 settled, const KeepGoing &keepGoing) const
 {
     // Those that were left out before tell, too, where the ground has changed since: the rest may come to light later.
     QHash<QString, bool> leftOut;
     for (const QString &name : leftOutAlone())
         leftOut.insert(name, true);
-    const DatedPoints dated = datedPoints(leftOut);
+    const qint64 settledSecond = (settled + 1) * secondsOfHour - 1;
+    const DatedPoints dated = datedPoints(leftOut, settledSecond);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const FormerGround found
-        = formerGround(dated.ground, dated.lines, metre, (settled + 1) * secondsOfHour - 1, keepGoing);
+    const FormerGround found = formerGround(dated.ground, dated.lines, metre, settledSecond, keepGoing);
     FormerParts former;
     for (const std::size_t number : found.points)
         if (const QString name = dated.points[number]->getName(); !leftOut.contains(name))
@@ -627,13 +664,20 @@ QStringList SurfaceQM::pointsOffLaterGround(double far, const KeepGoing &keepGoi
     QStringList names;
     if (later.said.isEmpty())
         return names;
-    nv_surface ground = this->ground(later).toSurface(m_name);
+    std::vector<Pnt> points;
+    PlanBox box;
+    for (const QString &name : later.said.keys())
+        box.add(points.emplace_back(*m_sources.project.points().pointRecord(name)));
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const auto isNear = [near = withSurroundings(box, metre)](const PntXYZ &place) {
+        return near.meets(PlanBox::around({&place, 1}));
+    };
+    nv_surface ground = this->ground(later).where(isNear).toSurface(m_name);
     nv_tin_build(ground, {}, keepGoing);
     TinWalker walker;
-    for (const QString &name : later.said.keys())
-        if (const Pnt point = *m_sources.project.points().pointRecord(name);
-            ground.tin() && std::abs(point.z - walker.elevationAt(*ground.tin(), point.x, point.y)) > far)
-            names << name;
+    for (const Pnt &point : points)
+        if (ground.tin() && std::abs(point.z - walker.elevationAt(*ground.tin(), point.x, point.y)) > far)
+            names << point.name;
     sortNames(names);
     return names;
 }

@@ -24,6 +24,7 @@ class ProjectCoding;
 class SurfaceModule;
 class CgPointQM;
 struct Path;
+struct PlanBox;
 struct figure_rec;
 
 /// What a project's surfaces are made from and drawn into. All of it outlives them.
@@ -180,7 +181,10 @@ private:
     QStringList remarksOn(const Triangulation *counted) const;
     std::vector<const CgPointQM *> groundPoints(const QHash<QString, bool> &said = {}) const;
     struct DatedPoints;
-    DatedPoints datedPoints(const QHash<QString, bool> &said = {}) const;
+    /// Of the ground that was measured since the second `settled`, and of what lies around it.
+    DatedPoints datedPoints(const QHash<QString, bool> &said = {}, qint64 settled = 0) const;
+    struct LinePiece;
+    std::vector<LinePiece> piecesWithin(const PlanBox &reach, const QHash<QString, bool> &said) const;
     /// Of points with an elevation, while it is built of them.
     template <class Rule> QStringList namesWhere(const Rule &isNamed) const;
     Ground ground(const OtherGround &otherwise) const;
