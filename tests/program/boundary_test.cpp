@@ -454,6 +454,22 @@ TEST_P(Boundary, AMeasuredPlotGoesBeforeADrawnOneOfItsSize)
     EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), testing::HasSubstr("as drawn, not as measured"));
 }
 
+TEST_P(Boundary, ATapFindsAPlotWhoseSidesBelongToSeveralLines)
+{
+    // The estate is one closed line; a boundary parts it from corner to corner.
+    addLot();
+    program.addFigure({{"B", Straight}, {"E", Straight}});
+    hand.menu("Calculations", "Area")
+        .at("Area")
+        .tap("Outline")
+        .at({})
+        .tapMap(at(20, 15))
+        .see(isAwkward() ? "3002.40" : "3000.000");
+    Finger(program).touch("Take that one");
+    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see("No area yet");
+    ASSERT_TRUE(program.run());
+}
+
 TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
 {
     Finger finger(program);

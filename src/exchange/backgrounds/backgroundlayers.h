@@ -68,6 +68,8 @@ public:
     /// Lines of the drawings that are shown, each with all its sides, that end where they begin and may reach round a
     /// place.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
+    /// Of each shown layer of the drawings what reaches into a part of the map.
+    std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
     /// Points, straights by their two ends and arcs by three vertices, each as a drawing or the design has it now,
     /// perhaps at another height. Empty where none has it any more.
     std::vector<std::vector<PntXYZ>> present(std::span<const std::vector<PntXYZ>> pieces) const;

@@ -140,6 +140,19 @@ std::vector<Path> DXFObjectQM::closedLinesAbout(const PntXYZ &place) const
     return lines;
 }
 
+std::vector<Path> DXFObjectQM::linesIn(const scene::Box &part) const
+{
+    std::vector<Path> lines;
+    for (const scene::Key item : hasBits(visible) ? items() : std::vector<scene::Key>()) {
+        const scene::Box reach = scene()->extents(item);
+        if (reach.low.x <= part.high.x && part.low.x <= reach.high.x && reach.low.y <= part.high.y
+            && part.low.y <= reach.high.y)
+            if (Path line = LineworkFromSelection(item); !line.isEmpty())
+                lines.push_back(std::move(line));
+    }
+    return lines;
+}
+
 std::vector<scene::Key> DXFObjectQM::items() const
 {
     std::vector<scene::Key> segments = scene()->children(segmentKey()), items;

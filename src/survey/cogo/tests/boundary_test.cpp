@@ -9,6 +9,7 @@
 #include "survey/cogo/boundary/parcelboundary.h"
 #include "survey/cogo/boundary/pathstations.h"
 #include "survey/cogo/boundary/pattern.h"
+#include "survey/cogo/boundary/plotaround.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/boundary/side.h"
 #include "survey/cogo/boundary/tappedarcs.h"
@@ -104,6 +105,28 @@ struct Stored : testing::Test, OpenProject {
 };
 
 } // namespace
+
+TEST(PlotAround, IsMadeOfTheLinesThatMeetAtItsCorners)
+{
+    // Two plots in an estate, whose outline two lines make: a fence with an arc parts them, and in the west one stand a
+    // house, which a path joins to the outline, a lonely wall, and a side that was drawn twice.
+    const std::vector<Path> lines{pathOf({{0, 0}, {0, 50}, {40, 50}, {100, 50}}),
+        pathOf({{100, 50}, {100, 0}, {40, 0}, {0, 0}}), pathOf({{40, 50}, {40, 35}, {30, 25, ArcThrough}, {40, 15}}),
+        pathOf({{40.0004, 15}, {40, 0}}), pathOf({{10, 10}, {10, 20}, {20, 20}, {20, 10}, {10, 10}}),
+        pathOf({{0, 0}, {10, 10}}), pathOf({{25, 5}, {25, 45}}), pathOf({{0, 50}, {0, 0}})};
+    const double halfCircle = pi * 100 / 2;
+    const struct {
+        double east, north, area;
+    } rows[] = {{5, 30, 2000 - halfCircle}, {28, 45, 2000 - halfCircle}, {35, 25, 3000 + halfCircle},
+        {90, 5, 3000 + halfCircle}, {15, 15, 100}, {-5, 20, 0}, {50, 51, 0}};
+    for (const auto &[east, north, area] : rows) {
+        SCOPED_TRACE(testing::Message() << east << ", " << north);
+        const Path plot = plotAround({farEast + east, north}, lines);
+        EXPECT_NEAR(plot.isEmpty() ? 0 : plot.area().area, area, 0.05);
+        EXPECT_TRUE(plot.isEmpty() || plot.isClosed());
+    }
+    EXPECT_TRUE(plotAround({farEast + 90, 5}, std::span(lines).first(1)).isEmpty()) << "a gap";
+}
 
 TEST(Area, CornersWithAnArcBetweenThemCutItShort)
 {

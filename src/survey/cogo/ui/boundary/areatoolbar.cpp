@@ -4,6 +4,7 @@
 #include "exchange/backgrounds/backgroundlayers.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
+#include "survey/cogo/boundary/plotaround.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/boundary/side.h"
 #include "survey/cogo/inverse.h"
@@ -241,6 +242,36 @@ void CAreaToolbar::askMap()
         [this](const PntXYZ &place, double nearest) { return isAmidPlot(place, nearest); });
 }
 
+/// Of the map, in its coordinates.
+scene::Box CAreaToolbar::partInSight() const
+{
+    const scene::View view = m_bench.map.view();
+    scene::Box part;
+    for (const double x : {0., view.size().width()})
+        for (const double y : {0., view.size().height()})
+            part.add(view.toWorld({x, y}));
+    return part;
+}
+
+static bool reachesInto(const Path &line, const scene::Box &part)
+{
+    scene::Box reach;
+    for (const PathVertex &vertex : line.vertices)
+        reach.add(scenePoint(vertex.point));
+    return reach.low.x <= part.high.x && part.low.x <= reach.high.x && reach.low.y <= part.high.y
+        && part.low.y <= reach.high.y;
+}
+
+/// None where so much is in sight that no finger means one of the plots.
+static Path plotInSight(const PntXYZ &place, const std::vector<Path> &lines)
+{
+    constexpr std::size_t mostCorners = 10'000;
+    std::size_t corners = 0;
+    for (const Path &line : lines)
+        corners += line.vertices.size();
+    return corners > mostCorners ? Path() : plotAround(place, lines);
+}
+
 bool CAreaToolbar::isInSight(const Path &line) const
 {
     const scene::View view = m_bench.map.view();
@@ -249,8 +280,8 @@ bool CAreaToolbar::isInSight(const Path &line) const
         [&](const PathVertex &vertex) { return window.contains(view.toPixel(scenePoint(vertex.point))); });
 }
 
-/// The closed lines there that may be meant, the likeliest first: the smallest, and what was measured before what was
-/// drawn of about the same size. Of drawings, which are full of lines, only one. None once there is an outline.
+/// The outlines there that may be meant, the likeliest first: the smallest, and what was measured before what was drawn
+/// of about the same size. Of drawings, which are full of lines, only one. None once there is an outline.
 std::vector<Path> CAreaToolbar::plotsAround(const PntXYZ &place) const
 {
     constexpr double aboutSame = 0.5; // a wall may lie in the middle of a plot that is drawn, and half outside it
@@ -261,12 +292,33 @@ std::vector<Path> CAreaToolbar::plotsAround(const PntXYZ &place) const
         if (line->isClosed() && encloses(*line, place))
             plots.emplace_back(line->area().area * aboutSame, *line);
     std::pair<double, Path> drawn(HUGE_VAL, {});
+    const auto takeDrawn = [&drawn](const Path &line) {
+        if (const double area = line.area().area; area < drawn.first)
+            drawn = {area, withoutNames(line)};
+    };
     for (const Path &line : m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place))
         if ((isInSight(line) || !isRectangle(line)) // the frame of a sheet reaches round every place
-            && encloses(line, place) && line.area().area < drawn.first)
-            drawn = {line.area().area, withoutNames(line)};
+            && encloses(line, place))
+            takeDrawn(line);
+
+    // A plot whose sides belong to several lines. A fence across it has another code.
+    const scene::Box part = partInSight();
+    std::map<QString, std::vector<Path>> byCode;
+    std::vector<Path> all;
+    for (const auto &line : m_bench.coding.figures().figures())
+        if (reachesInto(*line, part)) {
+            byCode[line->code].push_back(*line);
+            all.push_back(*line);
+        }
+    for (const auto &[code, lines] : byCode)
+        if (const Path plot = plotInSight(place, lines); !plot.isEmpty())
+            plots.emplace_back(plot.area().area * aboutSame, plot);
+    for (const std::vector<Path> &layer : m_bench.subjects.get<BackgroundLayers>().linesIn(part))
+        if (const Path plot = plotInSight(place, layer); !plot.isEmpty())
+            takeDrawn(plot);
     plots.push_back(std::move(drawn));
     std::ranges::stable_sort(plots, {}, &std::pair<double, Path>::first);
+    plots.emplace_back(HUGE_VAL, plotInSight(place, all));
     std::vector<Path> lines;
     for (auto &[size, line] : plots)
         if (!line.isEmpty())

@@ -51,6 +51,7 @@ private:
     bool takePlotAround(const PntXYZ &place);
     bool isAmidPlot(const PntXYZ &place, double nearest) const;
     bool isInSight(const Path &line) const;
+    scene::Box partInSight() const;
     void takePoint(const Pnt &point);
     void takeTyped();
     void showControls();
