@@ -59,6 +59,7 @@ void JobSoFar::beginPass()
     m_formerLines.clear();
     m_linesBefore.clear();
     m_isStep = false;
+    m_basesLater = bases();
     m_replay.beginPass();
     m_positionsSoFar.clear();
     m_awaitsBase = false;
@@ -253,8 +254,8 @@ std::optional<PntXYZ> JobSoFar::measured(const QString &point) const
 }
 
 /// A pair holds all digits, and was measured just before or long ago. It tells where the position lay by what was known
-/// of its base then.
-std::optional<std::size_t> JobSoFar::positionOfPair(PntXYZ source) const
+/// of its base then, or is known by now.
+std::optional<JobSoFar::OfPair> JobSoFar::positionOfPair(PntXYZ source) const
 {
     constexpr double same = 0.0005, metresPerDegree = 111320;
     const bool hasElevation = isDefined(source.z);
@@ -266,31 +267,37 @@ std::optional<std::size_t> JobSoFar::positionOfPair(PntXYZ source) const
     if (place.result == PositionFailed)
         return std::nullopt;
     const double parallel = std::cos(place.latitude * M_PI / 180);
-    std::optional<BaseTie> base;
-    GeodeticPosition measured; // from that base
-    const auto isHere = [&](const Measured &position) {
-        if (!base || base->said != position.base.said || base->isMark != position.base.isMark) {
-            base = position.base;
-            const PntXYZ shift = m_replay.soFar().bases.shiftOf(*base);
-            measured = shifted(place, {-shift.x, -shift.y, -shift.z});
-        }
-        const double height = state().units.ConvertDistance(measured.height, unit::Metre, unit::Display);
-        return std::abs(position.latitude - measured.latitude) * metresPerDegree < same
-            && std::abs(position.longitude - measured.longitude) * parallel * metresPerDegree < same
-            && (!hasElevation || std::abs(position.height - height) < same);
-    };
-    const auto found = std::ranges::find_if(m_positionsSoFar.rbegin(), m_positionsSoFar.rend(), isHere);
-    return found == m_positionsSoFar.rend() ? std::nullopt
-                                            : std::optional(std::size_t(m_positionsSoFar.rend() - found) - 1);
+    for (const bool isByLaterWord : {false, true}) {
+        const BaseSites &known = isByLaterWord ? m_basesLater : bases();
+        if (isByLaterWord && !known.isAnyCorrected())
+            break;
+        std::optional<BaseTie> base;
+        GeodeticPosition measured; // from that base
+        const auto isHere = [&](const Measured &position) {
+            if (!base || base->said != position.base.said || base->isMark != position.base.isMark) {
+                base = position.base;
+                const PntXYZ shift = known.shiftOf(*base);
+                measured = shifted(place, {-shift.x, -shift.y, -shift.z});
+            }
+            const double height = state().units.ConvertDistance(measured.height, unit::Metre, unit::Display);
+            return std::abs(position.latitude - measured.latitude) * metresPerDegree < same
+                && std::abs(position.longitude - measured.longitude) * parallel * metresPerDegree < same
+                && (!hasElevation || std::abs(position.height - height) < same);
+        };
+        const auto found = std::ranges::find_if(m_positionsSoFar.rbegin(), m_positionsSoFar.rend(), isHere);
+        if (found != m_positionsSoFar.rend())
+            return OfPair{std::size_t(m_positionsSoFar.rend() - found) - 1, isByLaterWord};
+    }
+    return std::nullopt;
 }
 
-std::optional<PntXYZ> JobSoFar::sourceAt(std::size_t position) const
+std::optional<PntXYZ> JobSoFar::sourceAt(const OfPair &pair) const
 {
-    if (position >= m_positionsSoFar.size())
+    if (pair.position >= m_positionsSoFar.size())
         return std::nullopt;
-    const auto [latitude, longitude, height, base] = m_positionsSoFar[position];
+    const auto [latitude, longitude, height, base] = m_positionsSoFar[pair.position];
     const GnssPosition measured{.latitude = latitude, .longitude = longitude, .height = height, .base = base};
-    const auto place = placeAt(m_replay.soFar().bases.carried(measured, state().units));
+    const auto place = placeAt((pair.isByLaterWord ? m_basesLater : bases()).carried(measured, state().units));
     return place ? std::optional(TransformPointBack(state().station.localization, *place)) : std::nullopt;
 }
 

@@ -154,9 +154,15 @@ public:
     std::optional<PntXYZ> measured(const QString &point) const;
     std::optional<GnssPosition> position(const QString &point) const;
     /// The last position, in the order of the records, that a pair of the local transformation was measured with.
-    std::optional<std::size_t> positionOfPair(PntXYZ source) const;
+    struct OfPair {
+        std::size_t position = 0;
+        bool isByLaterWord = false; ///< of its base, along with which the pair was carried
+    };
+    std::optional<OfPair> positionOfPair(PntXYZ source) const;
     /// As a pair has it.
-    std::optional<PntXYZ> sourceAt(std::size_t position) const;
+    std::optional<PntXYZ> sourceAt(const OfPair &pair) const;
+    /// Pairs can be told by what was learned of their bases later. Only another pass knows that.
+    bool carriesPairs() const { return bases().isAnyCorrected() && !state().localizationPoints.empty(); }
     bool isAsMeasured(const QString &point) const;
     /// How the sight to the backsight fits that was just read, in words; empty behind other records.
     const std::vector<std::pair<QString, QString>> &fit() const;
@@ -239,6 +245,7 @@ private:
         BaseTie base = {};
     };
     std::vector<Measured> m_positionsSoFar;
+    BaseSites m_basesLater; // by all records, once a pass has read them
     bool m_awaitsBase = false; // the last of them
     bool m_isAtBacksight = false;
     mutable std::vector<std::pair<QString, QString>> m_fit;

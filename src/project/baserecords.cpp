@@ -225,6 +225,7 @@ private:
     bool movesAny() const;
     bool fitsSite(int base) const;
     void giveAnew(const RawRecords &before, const RawRecords &now);
+    void giveFormer(const structPntPairs &pair, const PntXYZ &move);
     void carryPairs();
     [[nodiscard]] std::optional<Failure> carryFit(const GeodeticPosition &about);
     void keepOthersOnPoints();
@@ -375,6 +376,31 @@ void BaseStep::giveAnew(const RawRecords &before, const RawRecords &now)
         m_files.coming[m_inUse] += now.lines();
 }
 
+/// Under a former geoid it had another height. The fit of then is told again by it, and keeps what it has placed.
+void BaseStep::giveFormer(const structPntPairs &pair, const PntXYZ &move)
+{
+    constexpr double same = 0.0005;
+    const QString name = inRecord(pair.point.name).trimmed();
+    for (qsizetype line = 0; line < m_files.lines.size(); ++line) {
+        const QString &record = m_files.lines[line];
+        if (!isRecord(record, "RP") || fieldOf(record, 1).trimmed() != name)
+            continue;
+        const PntXYZ former{
+            numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)};
+        if (!(std::hypot(former.x - pair.sourceEast, former.y - pair.sourceNorth) < same)
+            || !(std::abs(former.z - pair.sourceElevation) >= same))
+            continue;
+        structPntPairs carried = pair;
+        carried.sourceEast = former.x + move.x;
+        carried.sourceNorth = former.y + move.y;
+        carried.sourceElevation = former.z + move.z;
+        RawRecords now = m_project.rawFile().records();
+        now.WriteReferencePoint(carried);
+        const QStringList records = recordText(now.lines()).trimmed().split(u'\n');
+        m_correction.given[line] = records.last();
+    }
+}
+
 /// They go where their bases go.
 void BaseStep::carryPairs()
 {
@@ -397,6 +423,7 @@ void BaseStep::carryPairs()
         before.WriteReferencePoint(pair);
         now.WriteReferencePoint(carried);
         giveAnew(before, now);
+        giveFormer(pair, difference(sourceOf(carried), sourceOf(pair)));
     }
     effect.needsNewFit = effect.needsNewFit && !IsIdentity(m_fit);
 }

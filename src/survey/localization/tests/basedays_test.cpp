@@ -393,6 +393,66 @@ TEST(BaseDays, APairStaysWithTheBaseThatItWasMeasuredFrom)
     EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
 }
 
+// The fit has taken up the wrong heights of the base's antenna and of the rover's pole, so all points are right. They
+// stay when both are corrected, also while the site waits for a new fit under another geoid.
+TEST(BaseDays, WhatAFitHasPlacedStaysWhicheverHeightIsCorrected)
+{
+    const QTemporaryDir mapping;
+    ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", mapping.filePath("egm96.gtx")));
+    const QStringList heights{"base", "pole"};
+    for (const bool isOtherGeoid : {false, true}) {
+        for (const QStringList &corrected : {heights, QStringList(heights.rbegin(), heights.rend())}) {
+            SCOPED_TRACE(corrected.join(", ").toStdString() + (isOtherGeoid ? " under another geoid" : ""));
+            Lot lot(unit::Metre);
+            ASSERT_TRUE(lot.dictionary.openFolder(mapping.path()));
+            lot.coordSys.convertHeights = [] {};
+            lot.known(lot.mark, 1.6, BaseNote::Anew);
+            const auto work
+                = [&lot](const char *name, const GeodeticPosition &place) { lot.measure(name, raised(place, 0.1)); };
+            SiteFit fit(lot.project);
+            for (const auto &[name, place] :
+                {std::pair("K1", lot.at(-700, -600, 3)), {"K2", lot.at(650, -700, -9)}, {"K3", lot.at(-640, 690, 1)}}) {
+                Pnt control(lot.onSite(place));
+                control.name = name;
+                ASSERT_FALSE(
+                    lot.project.points().AddOrReplacePoint({.record = control, .origin = PointOrigin::typed()}));
+                work("M", place);
+                ASSERT_FALSE(fit.storePair(name, *lot.project.points().pointRecord("M"), PairBoth));
+            }
+            ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+            lot.apply(fit);
+            const GeodeticPosition peg = lot.at(-200, 100, 5);
+            const double elevation = lot.onSite(peg).z;
+            work("T", peg);
+            if (isOtherGeoid)
+                ASSERT_FALSE(lot.coordSys.ChangeProjectSystem({"UTM83-11", "egm96.gtx", {}}));
+            for (const QString &height : corrected) {
+                if (height == heights.front()) {
+                    std::vector<BaseRecords::Base> bases;
+                    ASSERT_FALSE(lot.base.bases(bases));
+                    lot.say(BaseRecords::withHeight(bases.front(), 1.5, 1.5));
+                } else {
+                    CTDSRaw &raw = lot.project.rawFile();
+                    QStringList lines;
+                    ASSERT_FALSE(readRawLines(raw, lines));
+                    const qsizetype line = lines.indexOf(QRegularExpression("^AH,DC2.*"));
+                    const RawEdit edit{.line = line,
+                        .text = QString(lines[line]).replace("RA2.000", "RA2.100"),
+                        .positions = lot.project.recordedPositions(),
+                        .takesAlike = true};
+                    ASSERT_FALSE(applyRawEdit(raw, edit, lines));
+                    ASSERT_FALSE(lot.project.Replay(ReplayMode::RecomputeAll));
+                }
+                EXPECT_NEAR(lot.project.points().pointRecord("T")->z, elevation, right) << qPrintable(height);
+            }
+            SiteFit anew(lot.project);
+            ASSERT_FALSE(anew.transformation().SolveFromPairs({}));
+            lot.apply(anew);
+            EXPECT_NEAR(lot.project.points().pointRecord("T")->z, elevation, right) << "fitted anew";
+        }
+    }
+}
+
 // Each crew has fitted its own averaged base to the same control. Their file was taken into our project, and then ours
 // is used again.
 TEST(BaseDays, AFitIsThatOfTheFileInUseWhateverAnotherCrewHasFitted)
