@@ -57,6 +57,28 @@ QStringList newRecords(const QStringList &lines, const Correction &correction)
     return records;
 }
 
+/// Of AH.
+constexpr int measuredField = 2, methodField = 3, trueField = 4;
+
+/// What the surveyor has typed. The antenna's own height may have been learned since.
+QString measuredAntenna(const QString &record)
+{
+    return record.section(u',', 0, 1) + u',' + sameNumber(record.section(u',', measuredField, measuredField)) + u','
+        + record.section(u',', methodField, methodField);
+}
+
+/// With the height of the right antenna, which was measured as wrongly.
+QString withAntennaOf(const QString &record, const QString &wrong, const QString &right)
+{
+    QStringList fields = record.split(u',');
+    const double height = numberIn(record, trueField) + numberIn(right, trueField) - numberIn(wrong, trueField);
+    if (fields.size() <= trueField || !isDefined(height))
+        return record;
+    fields[measuredField] = right.section(u',', measuredField, measuredField);
+    fields[trueField] = withNumber(fields[trueField], height, false);
+    return fields.join(u',');
+}
+
 bool isOfBase(const QStringList &records)
 {
     return std::ranges::any_of(records, [](const QString &record) { return isRecord(record, "BP"); });
@@ -130,6 +152,7 @@ private:
     RecordChange &m_change = m_corrected.m_change;
     QHash<qsizetype, QString> m_toldPlaces; // in the first pass
     QHash<QString, QString> m_newNames; // by the former ones, of points whose shots get them
+    QHash<QString, std::pair<QString, QString>> m_wrongAntennas; // by what was measured, each with the right one
     QHash<QString, QString> m_wrong, m_wrongPlaces; // heights and places that were corrected, each with the right one
 };
 
@@ -177,6 +200,7 @@ void SideBySide::readPass()
     m_change = {.before = m_lines, .after = m_lines};
     m_moved.clear();
     m_wrong.clear();
+    m_wrongAntennas.clear();
     m_wrongPlaces.clear();
     m_newNames.clear();
     m_marksByFit.clear();
@@ -508,8 +532,11 @@ void SideBySide::noteWrong(qsizetype line, const QString &record, const QString 
 {
     if (right == record)
         return;
-    if (isRecord(record, "AH"))
+    if (isRecord(record, "AH")) {
         m_wrong.insert(record, right);
+        if (measuredAntenna(record) != measuredAntenna(right))
+            m_wrongAntennas.insert(measuredAntenna(record), {record, right});
+    }
     if (isRecord(record, "SP") && placeIn(right) != placeIn(record))
         m_wrongPlaces.insert(placeIn(record), right.section(u',', northField, elevationField));
     if (!isRecord(record, "LS") || !isRecord(right, "LS"))
@@ -529,7 +556,11 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
     noteWrong(line, record, right);
     QString alike = right;
     if (isRecord(record, "AH")) {
-        alike = right == record ? m_wrong.value(record, right) : right;
+        const auto wrong = m_wrongAntennas.constFind(measuredAntenna(record));
+        if (right == record && m_wrong.contains(record))
+            alike = m_wrong.value(record);
+        else if (right == record && wrong != m_wrongAntennas.cend())
+            alike = withAntennaOf(record, wrong->first, wrong->second);
     } else if (isRecord(record, "SP")) {
         const QString place
             = right == record && !m_wrongPlaces.isEmpty() ? m_wrongPlaces.value(placeIn(record)) : QString();

@@ -293,3 +293,20 @@ TEST(Told, TheSameAntennaHeightOnAnotherDayMayBeRight)
             << "the pole stands as it was";
     }
 }
+
+// The phase centre was typed in between, and the pole stayed as it was.
+TEST(Told, TheSameAntennaHeightWithAnotherPhaseCentreMayBeWrongToo)
+{
+    const QString epoch = "EP,TM1,LA0.00100000000,LN0.00200000000,HT10.0000,RH0,RV0",
+                  point = "GS,PN%1,N 100.0000,E 200.0000,EL10.0000,--";
+    const QStringList lines{"AH,DC2,MA1.800,ME2,RA1.800", epoch, point.arg("A"), "AH,DC2,MA1.800,ME2,RA1.860", epoch,
+        point.arg("B"), "AH,DC2,MA1.900,ME2,RA1.960", epoch, point.arg("C")};
+    Job job;
+    FlatSite positions;
+    Correction correction{.given = {{0, "AH,DC2,MA2.000,ME2,RA2.000"}}};
+    const RecordChange change = correct(job.raw, lines, correction, &positions).change();
+    EXPECT_EQ(change.after.sliced(3), lines.sliced(3));
+    EXPECT_EQ(findConsequences(job.raw, change, &positions).alike, QStringList("B"));
+    correction.takesAlike = true;
+    EXPECT_EQ(correct(job.raw, lines, correction, &positions).change().after[3], "AH,DC2,MA2.000,ME2,RA2.060");
+}

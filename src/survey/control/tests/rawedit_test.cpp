@@ -1207,7 +1207,7 @@ TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
     const RawEdit antenna{RawEdit::Replace, 0, "AH,DC2,MA2.100,ME2,RA2.180"};
     EXPECT_EQ(changeBy(again, antenna).after[7], antenna.text);
     EXPECT_EQ(changeBy(again, antenna).after[9], "GS,PN2,N 1.0000,E 2.0000,EL549.9000,--");
-    EXPECT_EQ(alikeAfter(again, antenna), "4");
+    EXPECT_EQ(alikeAfter(again, antenna), "3 4") << "the pole may have been the same under both antennas";
 
     EXPECT_EQ(RecordedHeights(lines).editAt(8).text, lines[0]);
     EXPECT_EQ(RecordedHeights(lines).editAt(8).line, 7);
