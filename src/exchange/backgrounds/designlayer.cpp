@@ -364,7 +364,7 @@ ExchangeOutcome DesignLayer::take(
     findMovedPoints(file.cgPoints(), m_project.points(), movedPoints);
     const std::vector<RoadRenaming> renamed = renamedIn(file, std::move(formerRoads));
     std::ranges::copy(renamed, std::back_inserter(roadNames));
-    std::optional<RevisedParts> revised(std::in_place, file, design, renamed);
+    std::optional<RevisedParts> revised(std::in_place, file, design, readMarks(marksFile()), renamed);
     const DesignMarks before = marksOf(design);
     QStringList sameNames = takeRevised(*revised);
     sameNames << design.take(reader.takeDocument());

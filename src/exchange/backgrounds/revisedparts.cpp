@@ -214,13 +214,20 @@ std::optional<Failure> save(LXDocQM &kept, const QString &path)
 
 } // namespace
 
-RevisedParts::RevisedParts(LXDocQM &file, LXDocQM &design, std::vector<RoadRenaming> renamed)
+RevisedParts::RevisedParts(
+    LXDocQM &file, LXDocQM &design, const DesignMarks &earlier, std::vector<RoadRenaming> renamed)
     : m_file(file),
       m_design(design),
       m_renamed(std::move(renamed))
 {
-    for (const RoadRenaming &names : m_renamed)
+    const auto noteSuperseded = [&](const Object *own) {
+        if (own && earlier.contains(markOf(*own)))
+            m_superseded << own;
+    };
+    for (const RoadRenaming &names : m_renamed) {
+        noteSuperseded(design.FindAlignment(names.first));
         renameRoad(design, names);
+    }
     // Of several roads of one name nobody can tell which is meant.
     for (const Kind kind : allKinds) {
         const Parts ours = partsOf(design, kind), theirs = ours.isEmpty() ? Parts() : partsOf(file, kind);
@@ -230,8 +237,10 @@ RevisedParts::RevisedParts(LXDocQM &file, LXDocQM &design, std::vector<RoadRenam
                 continue;
             copyMissingSlopes(*own, *part);
             const bool isRenamed = kind == Roads && !formerName(name).isEmpty();
-            if (isRenamed || isRevised(*own, *part))
-                m_parts[kind].push_back({name, own, part});
+            if (!isRenamed && !isRevised(*own, *part))
+                continue;
+            noteSuperseded(own);
+            m_parts[kind].push_back({name, own, part});
         }
     }
 }
@@ -331,7 +340,8 @@ std::optional<Failure> RevisedParts::keepReplaced(const QString &path) const
     for (const Kind kind : allKinds)
         for (const Part &part : m_parts[kind]) {
             const QString former = kind == Roads ? formerName(part.name) : QString();
-            if (!part.replaced || partsOf(kept, kind).contains(former.isEmpty() ? part.name : former))
+            if (!part.replaced || m_superseded.contains(part.ours)
+                || partsOf(kept, kind).contains(former.isEmpty() ? part.name : former))
                 continue;
             hasNew = true;
             Object *copy = addCopy(*part.ours, kept, kind);

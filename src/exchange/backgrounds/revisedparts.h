@@ -19,8 +19,10 @@ public:
     enum Kind { Roads, Templates, Parcels, Lines, Surfaces, Roadways, Points };
     static constexpr std::array allKinds{Roads, Templates, Parcels, Lines, Surfaces, Roadways, Points};
 
-    /// Both borrowed, and in the same units. The design's roads get the names that they have in the file.
-    RevisedParts(LXDocQM &file, LXDocQM &design, std::vector<RoadRenaming> renamed = {});
+    /// Both borrowed, and in the same units. `earlier` are the marks of what the file before this one brought; the
+    /// design's roads get the names that they have in the file.
+    RevisedParts(
+        LXDocQM &file, LXDocQM &design, const DesignMarks &earlier = {}, std::vector<RoadRenaming> renamed = {});
     ~RevisedParts();
 
     /// Takes over the roads that had another name.
@@ -36,7 +38,8 @@ public:
     /// Undoes what was taken over.
     void takeBack();
 
-    /// Adds what was replaced to a file of its own. What that holds already stays: it is older.
+    /// Adds what was replaced to a file of its own. What that holds already stays: it is older. A version of the office
+    /// that nobody changed here is superseded, and does not come back.
     [[nodiscard]] std::optional<Failure> keepReplaced(const QString &path) const;
 
 private:
@@ -52,6 +55,7 @@ private:
     LXDocQM &m_file;
     const LXDocQM &m_design;
     std::vector<RoadRenaming> m_renamed;
+    QSet<const Object *> m_superseded;
     std::array<std::vector<Part>, allKinds.size()> m_parts;
 };
 
