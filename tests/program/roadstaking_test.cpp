@@ -448,13 +448,15 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
 // The office names the road by its version, and the surveyor has made its template.
 TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
 {
-    const auto add = [&](const QByteArray &name, const QByteArray &end, const QByteArray &elevation) {
+    const auto add = [&](const QByteArray &name, const QByteArray &end, const QByteArray &elevation,
+                         const QByteArray &start = "0") {
         QFile file(program.projectFolder("Yard") + '/' + name + ".xml");
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         file.write("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='"
-            + name + "' staStart='0'><CoordGeom><Line><Start>5000 1000</Start><End>5000 " + end
-            + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>0 " + elevation + "</PVI><PVI>999 "
-            + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>");
+            + name + "' staStart='" + start + "'><CoordGeom><Line><Start>5000 1000</Start><End>5000 " + end
+            + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>" + start + " " + elevation
+            + "</PVI><PVI>999 " + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>");
+        file.close();
         hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([this, path = file.fileName()] {
             program.chooseFile(path);
         });
@@ -471,11 +473,10 @@ TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
     useFakeReceiver();
     add("Main", "1100", "10");
     hand.tap("Done").at({}).then([this] {
-        load("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><GradeModel name='T'><GradeSurface "
-             "alignmentRef='Main' name='T'><Zones side='right'><Zone priority='1' staStart='0' staEnd='100' "
-             "startWidth='2' "
-             "startVertValue='-5' startVertType='slope'/></Zones>"
-             "</GradeSurface></GradeModel></LandXML>");
+        load(
+            "<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><GradeModel name='T'><GradeSurface "
+            "alignmentRef='Main' name='T'><Zones side='right'><Zone priority='1' staStart='0' staEnd='100' "
+            "startWidth='2' startVertValue='-5' startVertType='slope'/></Zones></GradeSurface></GradeModel></LandXML>");
         StakeAlignment(bench, "Main");
     });
     choose("50", "2").tap("Stake");
@@ -490,25 +491,29 @@ TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
     fieldHas("Design elevation", "9.600").tap("Done").at({}); // its template reaches as far as the longer road
     ASSERT_TRUE(run());
 
+    add("Main C", "1140", "9.6", "500"); // and goes with its stations
+    hand.see("one LandXML layer at a time").tap("Replace").see("Main C (until now Main B)").tap("Replace");
+    hand.at("Stakes").see("stake 1 by 0.400 m").tap("Continue").at("Map layers").tap("Done").at({});
+    expectSheet("550.000|Right|2.000|-0.400|9.900|9.500|Main");
+
     program.reopenProject();
     useFakeReceiver();
     hand.then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); }).at("Map layers");
-    hand.row("+  Main B.xml").tap("Delete").see("come back: Main").tap("Delete").at("Stakes").tap("Continue");
-    hand.at("Map layers").tap("Done").at({});
-    expectSheet("50.000|Right|2.000|0.000|9.900|9.900|Main");
-    hand.then([this] { StakeAlignment(bench, {}); }).at(page).tap("Done").at({});
+    hand.row("+  Main C.xml").tap("Delete").see("stays").tap("Delete").at("Map layers").tap("Done").at({});
+    expectSheet("550.000|Right|2.000|-0.400|9.900|9.500|Main"); // nobody wants the superseded road back
+    hand.then([this] { StakeAlignment(bench, {}); }).at("Stake Main C").tap("Done").at({});
     ASSERT_TRUE(run());
 
     // By telephone the office raises its profile. The calculation report has the cut as it was.
-    const auto revised = [this] { return readCogoHistory(bench.project.place()).count("\nRevised: Main\n"); };
+    const auto revised = [this] { return readCogoHistory(bench.project.place()).count("\nRevised: Main C\n"); };
     EXPECT_EQ(revised(), 0);
     for (const char *elevation : {"11", "11"}) {
-        hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Profile").choose("Edit");
+        hand.then([this] { OpenRoadSettings(bench, "Main C"); }).at("Road: Main C").tap("Profile").choose("Edit");
         hand.at("Profile: P").then([this] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(0); });
         hand.tap("Edit").at("PVI").enter("Elevation", elevation).tap("Use").at("Profile: P").tap("Save");
         if (revised() == 0)
-            hand.at("Stakes").see("by 0.950 m").tap("Continue");
-        hand.at(settings).tap("Save").at({});
+            hand.at("Stakes").see("stake 1 by").tap("Continue");
+        hand.at("Road: Main C").tap("Save").at({});
         ASSERT_TRUE(run());
         EXPECT_EQ(revised(), 1) << "also when nothing was changed";
     }

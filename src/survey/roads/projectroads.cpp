@@ -620,17 +620,20 @@ void ProjectRoads::followPoints(const std::vector<PointNews> &news)
         emit noticed(CLoadStr(text::RoadThroughOther).arg(someNames(told.otherPoints)));
 }
 
-void ProjectRoads::followGrowth(
-    Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones, const QSet<QByteArray> *older)
+void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double oldEnd, QStringList *shortZones,
+    const QSet<QByteArray> *older, double movedBy)
 {
-    const double start = road.getStaStart(), length = road.geometry().length();
-    if (!(length > oldLength + 0.000001))
+    const double end = road.getStaStart() + road.geometry().length();
+    const bool hasGrown = end > oldEnd + 0.000001;
+    if (!hasGrown && movedBy == 0)
         return;
     for (const auto &[name, each] : templatesOf(road)) {
         if (older && !older->contains(wordsOfTemplate(*each)))
             continue; // it came with the road, and ends where it should
         change.remember(*each);
-        const QStringList stayed = extendZones(*each, start + oldLength, start + length);
+        if (movedBy != 0)
+            moveZones(*each, movedBy);
+        const QStringList stayed = hasGrown ? extendZones(*each, oldEnd, end) : QStringList();
         if (shortZones)
             *shortZones << stayed;
     }
@@ -674,13 +677,27 @@ void ProjectRoads::tellEdited(const QString &name)
         emit m_project.designRevised(name);
 }
 
+/// So far the office has moved the internal stations of a road's places. One that begins elsewhere by another station
+/// may count as before.
+static double stationsMovedBy(const AlignmentGeometry &former, const AlignmentGeometry &now)
+{
+    const double by = now.stations().distanceToInternal(0) - former.stations().distanceToInternal(0);
+    const auto start = by == 0 ? std::nullopt : former.PointAtDistance(0);
+    const auto there = start ? now.DistanceOffsetOfPoint(*start) : std::nullopt;
+    return there && std::abs(by + there->station) < std::abs(there->station) ? 0 : by;
+}
+
 void ProjectRoads::followRevisions()
 {
     Change change(m_design);
     QStringList shortZones;
     for (const auto &[name, fitted] : std::as_const(m_fitted).asKeyValueRange())
-        if (const AlignmentQM *road = find(name))
-            followGrowth(change, *road, fitted.length, &shortZones, &fitted.templates);
+        if (const AlignmentQM *road = find(name)) {
+            const AlignmentGeometry former = m_counted.value(name).line;
+            const double movedBy = stationsMovedBy(former, road->geometry());
+            followGrowth(change, *road, former.stations().distanceToInternal(fitted.length) + movedBy, &shortZones,
+                &fitted.templates, movedBy);
+        }
     if (!shortZones.isEmpty())
         m_untoldFailure = Failure{CLoadStr(text::RoadZonesStayShort).arg(shortZones.join(QStringLiteral(", ")))};
     if (auto failure = change.isEmpty() ? std::nullopt : change.save())
@@ -704,7 +721,7 @@ std::optional<Failure> ProjectRoads::store(AlignmentQM &road, RoadDraft &draft, 
         change.swap(*line, draft.centreLine());
     for (const Profile *profile : edited.profile())
         change.add(road, workingCopyOf(*profile, &road));
-    followGrowth(change, road, oldLength, shortZones);
+    followGrowth(change, road, road.getStaStart() + oldLength, shortZones);
     if (auto failure = change.save())
         return failure;
     draft.centreLine().clearChildren(); // the old elements leave the map

@@ -97,9 +97,9 @@ private:
     void noteDesigns();
     void tellEdited(const QString &name);
     void followRevisions();
-    /// Of all templates, or of those that were there when the road had its old length.
-    void followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones,
-        const QSet<QByteArray> *older = nullptr);
+    /// Of all templates, or of those that were there when the road had its old end. Their stations move first.
+    void followGrowth(Change &change, const AlignmentQM &road, double oldEnd, QStringList *shortZones,
+        const QSet<QByteArray> *older = nullptr, double movedBy = 0);
 
     CQuillmarkDoc &m_project;
     LXDocQM &m_design;

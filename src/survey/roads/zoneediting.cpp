@@ -176,6 +176,28 @@ QString zoneLabel(const Zone &zone)
     return zone.getName().isEmpty() ? QString::number(zone.getPriority()) : zone.getName();
 }
 
+void moveZones(GradeSurfaceQM &roadTemplate, double by)
+{
+    const auto move = [by](const auto &ranges) {
+        for (auto *range : ranges) {
+            if (range->hasValue_StaStart())
+                range->setStaStart(range->getStaStart() + by);
+            if (range->hasValue_StaEnd())
+                range->setStaEnd(range->getStaEnd() + by);
+        }
+    };
+    for (const ZonesQM *zones : roadTemplate.zoneSets()) {
+        move(zones->zonehinge());
+        move(zones->zone());
+        for (const Zone *zone : zones->zone()) {
+            move(zone->zonewidth());
+            move(zone->zoneslope());
+            move(zone->zonecutfill());
+            move(zone->zonematerial());
+        }
+    }
+}
+
 QStringList extendZones(GradeSurfaceQM &roadTemplate, double oldEnd, double newEnd)
 {
     QStringList stayed;
