@@ -115,9 +115,14 @@ DrawingSize DrawnCorners::size() const
         northings.push_back(corner.y);
     }
     std::ranges::sort(northings);
-    const std::size_t count = m_corners.size(), middle = count / 2, lower = count / 4, upper = count - 1 - lower;
-    return {{eastings[middle], northings[middle], undefined},
-        std::hypot(eastings[upper] - eastings[lower], northings[upper] - northings[lower]), int(count)};
+    const auto at = [](const std::vector<double> &sorted, double share) { // between two, where there are only some
+        const double place = share * double(sorted.size() - 1);
+        const auto before = std::size_t(place);
+        return std::lerp(sorted[before], sorted[std::min(before + 1, sorted.size() - 1)], place - double(before));
+    };
+    const auto innerHalf = [&at](const std::vector<double> &sorted) { return at(sorted, 0.75) - at(sorted, 0.25); };
+    return {{at(eastings, 0.5), at(northings, 0.5), undefined}, std::hypot(innerHalf(eastings), innerHalf(northings)),
+        int(m_corners.size())};
 }
 
 double besideInNextVersion(const CSurveyUtility &units) { return units.ConvertDistance(1, unit::Metre, unit::Display); }

@@ -87,15 +87,32 @@ std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &st
     return found;
 }
 
-/// Square to the place, or at the nearer end.
-static double elevationOn(const std::vector<PntXYZ> &side, const PntXYZ &place)
+static std::optional<StationCalc> geometryOf(const std::vector<PntXYZ> &side)
 {
     Path line;
     for (const PntXYZ &vertex : side)
         line.vertices.push_back({Pnt(vertex)});
     if (side.size() == 3)
         line.vertices[1].kind = ArcThrough;
-    const auto along = line.isEmpty() ? std::nullopt : line.geometry(0);
+    return line.isEmpty() ? std::nullopt : line.geometry(0);
+}
+
+bool isAsFarBeside(const Path &now, const std::vector<std::vector<PntXYZ>> &before, const PntXYZ &point)
+{
+    constexpr double same = 0.01;
+    const auto awayFrom = [&point](const std::optional<StationCalc> &side) {
+        const auto beside = side ? side->stacalc_staoff(point) : std::nullopt;
+        return beside ? std::abs(beside->offset) : undefined;
+    };
+    const double away = awayFrom(now.geometry(segmentNear(now, point)));
+    return std::ranges::any_of(
+        before, [&](const std::vector<PntXYZ> &side) { return std::abs(awayFrom(geometryOf(side)) - away) < same; });
+}
+
+/// Square to the place, or at the nearer end.
+static double elevationOn(const std::vector<PntXYZ> &side, const PntXYZ &place)
+{
+    const auto along = geometryOf(side);
     const auto beside = along ? along->stacalc_staoff(place) : std::nullopt;
     return beside
         ? along->stacalc_xy(std::clamp(beside->station, 0.0, along->stacalc_endStation()), 0).value_or(PntXYZ()).z

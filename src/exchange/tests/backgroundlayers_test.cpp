@@ -277,6 +277,13 @@ TEST_F(Layers, TheNextVersionOfADeletedDrawingIsKnownHoweverFarItsCornersMoved)
     }
 }
 
+TEST(DrawnCorners, AKerbWithABayIsTheNextVersionOfTheStraightOne)
+{
+    const DrawnCorners before({{2000, 1010}, {2030, 1010}, {2060, 1010}}),
+        now({{2000, 1010}, {2020, 1010}, {2022, 1012.5}, {2038, 1012.5}, {2040, 1010}, {2060, 1010}});
+    EXPECT_TRUE(now.size().isLike(before.size()));
+}
+
 TEST_F(Layers, PointsOfARoundedListComeFromTheirDrawing)
 {
     const PntXYZ corner{1010.004951, 2010.004949, 0}; // as far from its rounded places as any
@@ -398,6 +405,16 @@ TEST(DesignLines, APointBesideALineRisesAsFarAsThatHasRisenThere)
         const double found = riseBeside(before, now, point);
         EXPECT_EQ(isDefined(found), isDefined(rise));
         EXPECT_FALSE(std::abs(found - rise) > 1e-9) << found;
+    }
+}
+
+TEST(DesignLines, APointBesideALineIsLeftWhereThatBendsAway)
+{
+    const std::vector<std::vector<PntXYZ>> before{{{0, 0}, {30, 0}}, {{30, 0}, {60, 0}}};
+    const Path bay{{{{0, 0}}, {{20, 0}}, {{22, 0.3}}, {{38, 0.3}}, {{40, 0}}, {{60, 0}}}};
+    for (const auto &[east, isAsFar] : {std::pair(0, true), {10, true}, {30, false}, {60, true}}) {
+        SCOPED_TRACE(east);
+        EXPECT_EQ(isAsFarBeside(bay, before, {double(east), 0.5}), isAsFar);
     }
 }
 

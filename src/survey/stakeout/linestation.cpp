@@ -1,6 +1,7 @@
 #include "survey/stakeout/linestation.h"
 
 #include "coding/path.h"
+#include "foundation/geometry/segmentdistance.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -29,6 +30,19 @@ std::pair<Path, double> segmentAt(const Path &path, double distance)
         end += segment.length();
     }
     return found;
+}
+
+/// Only its heights break there.
+bool runsStraightThrough(const Path &path, const PntXYZ &vertex)
+{
+    const auto &vertices = path.vertices;
+    const auto found
+        = std::ranges::find_if(vertices, [&vertex](const PathVertex &each) { return dist(each.point, vertex) < 1e-6; });
+    if (found == vertices.begin() || vertices.end() - found < 2)
+        return false;
+    const auto before = found - 1, after = found + 1;
+    return found->kind == Straight && after->kind == Straight
+        && distanceToSegment(found->point, before->point, after->point) < 0.001;
 }
 
 QStringList namesOf(const Path &segment)
@@ -65,7 +79,10 @@ std::optional<LineStation> LineStation::on(
     const double along = (station - begin) * lengths.scale - before;
     const double way = before + along;
     const bool isOnStep = way >= 0 && way <= path.length() && (along < 0 || along > segment.length());
-    place.isCorner = isOnStep || std::min(std::abs(along), std::abs(along - segment.length())) < atCorner;
+    const Pnt &joint = (2 * along < segment.length() ? segment.vertices.front() : segment.vertices.back()).point;
+    place.isCorner = isOnStep
+        || (std::min(std::abs(along), std::abs(along - segment.length())) < atCorner
+            && (lengths.areOnGround || !runsStraightThrough(path, joint)));
     if (!place.isCorner)
         place.beyond = (along - std::clamp(along, 0.0, segment.length())) / lengths.scale;
     if (!lengths.areOnGround) {

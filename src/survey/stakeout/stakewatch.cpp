@@ -390,9 +390,12 @@ bool StakeWatch::judge(LastStake &stake, const QHash<QString, Former> &moved, Ad
         if ((isOff && isAside) || (isOffInHeight && isOtherMark) || (stake.isDesignGone && !told.isDesignGone)) {
             advice.wrong.push_back(stake);
             advice.pointsTold << stake.design;
-        } else if (!stake.design.isEmpty() && (isOff || isOffInHeight || stake.isDesignGone)) {
+        } else if (stake.isDesignGone) {
+            advice.stillWithoutDesign.push_back(stake);
+        } else if (!stake.design.isEmpty() && (isOff || isOffInHeight)) {
             advice.toldBefore.push_back(stake);
         }
+        advice.isDesignBack |= told.isDesignGone && !stake.isDesignGone;
         if (isAside && !isOff)
             advice.within << entryOf(stake, stake.worsenedBy(), units);
         const bool isWithin
@@ -468,6 +471,8 @@ void StakeWatch::check()
                 again << stake.design;
         }
     }
+    if (advice.isDesignBack) // whoever goes by what is told of the others would take these for right
+        std::ranges::copy(advice.stillWithoutDesign, std::back_inserter(advice.wrong));
     // Whoever stakes a point again hears of all its stakes.
     std::ranges::copy_if(advice.toldBefore, std::back_inserter(advice.wrong),
         [&advice](const LastStake &stake) { return advice.pointsTold.contains(stake.design); });

@@ -60,6 +60,8 @@ private:
     /// What has changed for the surveyor since he was told last.
     struct Advice {
         std::vector<LastStake> wrong, toldBefore;
+        std::vector<LastStake> stillWithoutDesign;
+        bool isDesignBack = false; ///< of another one
         QStringList within, typed, markedRight;
         QSet<QString> pointsTold; ///< whose stakes are among these
     };

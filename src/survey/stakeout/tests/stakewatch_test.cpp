@@ -1175,6 +1175,9 @@ TEST(LineStation, OneSegmentLeadsWhereTheWholeLineDoes)
     const auto atStep = LineStation::on(wall, 0, 40.002, -2, 1);
     EXPECT_TRUE(atStep->isCorner && !atStep->isBeyond());
     EXPECT_TRUE(atStep->target({wall.vertices[0].point, wall.vertices[1].point}, 1)->design.IsNear({40, 2, 10}, 0.004));
+    const Path kerb{{{{0, 0, 10}}, {{30, 0, 10.3}}, {{60, 0, 10.3}}, {{60, 30, 10.3}}}};
+    for (const auto &[station, isCorner] : {std::pair(0, true), {30, false}, {60, true}, {90, true}})
+        EXPECT_EQ(LineStation::on(kerb, 0, station, 0, LineLengths::ofDrawing())->isCorner, isCorner) << station;
     path.vertices[1].point.name.clear();
     EXPECT_FALSE(LineStation::on(path, 100, 120, 0, 1)) << "no point of the project";
     EXPECT_FALSE(LineStation::read("{\"road\":\"A\"}"));
@@ -1429,6 +1432,28 @@ TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
     EXPECT_EQ(lastRow(StakeReportType::Points),
         ",134,0.200,2003.000,1130.000,100.200,,,Surface Pitch; design no longer in the project,");
     EXPECT_TRUE(read("cut.csv").contains("\n,133,0.000,")) << "it was staked to the same height";
+}
+
+// All were named when the old drawing was deleted. Whoever goes by the last message would leave these.
+TEST_F(Watch, StakesThatStayWithoutADesignAreNamedOnceOthersHaveOneAgain)
+{
+    const auto change = [this](double now) {
+        surface = now;
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    const std::string gone = "The design of these stakes is no longer in the project, so nobody can tell whether they "
+                             "stand right: ";
+    StakeTarget kerb = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000}}, {{1200, 2000}}}}, 0, 1), 50, 0);
+    kerb.recipe = "drawn";
+    kerb.design.code = "KERB";
+    stake(kerb, {1150, 2000, 101}, "136");
+    stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 100.0; }), {1150, 2003, 100}, "137");
+    EXPECT_EQ(change(undefined), gone + "stake 136 (KERB), stake 137 (Surface Pitch).");
+    EXPECT_EQ(change(undefined), "");
+    EXPECT_EQ(change(100), gone + "stake 136 (KERB).");
+    EXPECT_EQ(change(100), "");
 }
 
 TEST_F(Watch, ADesignThatWasRevisedOvernightIsToldInTheMorning)

@@ -78,11 +78,17 @@ static PresentDesign designBeside(
             present = !isStraight ? layers.present({&side, 1}).front() // halves of a circle are no corners
                 : isAnyThere      ? layers.lengthened(side)
                                   : std::vector<PntXYZ>();
-            if (present.empty())
+            const Path line = isStraight && !present.empty() ? layers.lineWith(present) : Path();
+            if (present.empty() || (!line.isEmpty() && !isAsFarBeside(line, before.sides, point)))
                 return {.isGone = layers.areRead()};
+            if (!line.isEmpty()) { // it may have its corners elsewhere
+                present.clear();
+                for (const PathVertex &vertex : line.segment(segmentNear(line, point)).vertices)
+                    present.push_back(vertex.point);
+            }
         }
         for (std::size_t i = 0; i < present.size(); ++i)
-            present[i].z = presentHeight(present[i].z, side[i].z);
+            present[i].z = presentHeight(present[i].z, side[std::min(i, side.size() - 1)].z);
     }
     const double rise = riseBeside(before.sides, now, point);
     return {isDefined(rise) ? std::make_shared<StakeTarget>(StakeTarget::ofPoint(Pnt{point.x, point.y, point.z + rise}))
