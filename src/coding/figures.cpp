@@ -337,9 +337,11 @@ void CFigures::noteCourse(const figure_rec &now, const Change &change)
             && one.point.name == other.point.name;
     };
     const auto [was, is] = std::ranges::mismatch(before, now.vertices, isSame);
-    if (was == before.end() || is == now.vertices.end()) // it has only become longer or shorter at its end
+    if (was == before.end()) // it has only become longer at its end
         return;
     m_hasRerouted = true;
+    if (is == now.vertices.end()) // or shorter: what lay along the rest has no line any more
+        return;
     const ReroutedCourse course = courseBetween(before, now.vertices, std::size_t(was - before.begin()));
     if (!course.before.isEmpty() && !course.now.isEmpty()) // else it has another beginning
         m_courses.push_back(course);

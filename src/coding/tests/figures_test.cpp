@@ -102,6 +102,18 @@ TEST_F(Figures, CloseAndReopen)
     EXPECT_EQ(three->status, 0);
 }
 
+// What was staked along it is looked after then. Each measured point makes a line longer.
+TEST_F(Figures, ALineThatLosesItsEndRunsElsewhere)
+{
+    int told = 0;
+    const figure_rec *line = draw("A-B-C");
+    QObject::connect(&figures, &CFigures::linesRerouted, [&told] { ++told; });
+    ASSERT_TRUE(figures.AddPointToFigure(put("D", 5, 70), DrawLine, nullptr, line));
+    EXPECT_EQ(told, 0);
+    EXPECT_TRUE(figures.RemoveSegment(at(line, 2)));
+    EXPECT_EQ(told, 1);
+}
+
 TEST_F(Figures, RemoveSegments)
 {
     const struct {
