@@ -10,14 +10,12 @@ namespace {
 /// A corner may have a stake on each side of it, and one at each height.
 QString markOfPoint(const RecordedStake &stake)
 {
-    const QString surface = stake.onSurface ? stake.onSurface->surface : QString();
     const PointPlace place = stake.besidePoint.value_or(PointPlace());
     const auto number = [](double value) { return QString::number(value, 'f', 2); }; // as the code of the design has it
     return QStringList{QString::number(stake.designPoint), place.side(),
         isDefined(place.above) ? u'+' + number(place.above)
             : place.elevation  ? number(*place.elevation)
-                               : QString(),
-        surface}
+                               : QString()}
         .join(u'\n');
 }
 

@@ -65,6 +65,9 @@ QString unitName(const CSurveyUtility &units)
 QString designWords(const RecordedStake &stake)
 {
     QStringList words{stake.design.code, stake.designSource};
+    if (stake.onSurface && !stake.onSurface->surface.isEmpty()
+        && stake.besidePoint) // a point has an elevation of its own
+        words << CLoadStr(text::StkOfSurfaceMark).arg(stake.onSurface->surface);
     if (stake.isDesignGone || stake.isDesignDeleted)
         words << CLoadStr(text::StkGoneMark);
     words.removeAll(QString());
@@ -331,6 +334,8 @@ std::optional<Failure> readLastStakes(
             if (known.contains(found.marked))
                 continue;
             known.insert(found.marked);
+            if (stake->onSurface)
+                found.ownAboveSurface = design->z - stake->design.z;
             if (!side.isEmpty())
                 found.aside = offsetWords({stake->besidePoint->direction, stake->besidePoint->distance}, units);
         } else {

@@ -114,6 +114,7 @@ struct LastStake {
     QString wording = {}; ///< of what it was staked to, such as a surface
     double typedAndRevised = undefined; ///< what it is compared with, where one was typed beside its design's elevation
                                         ///< and that is another one by now
+    double ownAboveSurface = undefined; ///< so far its design point lies above the surface that gave its elevation
     double typedAbove = 0; ///< the design; 0 where it has come to the typed one
     bool isEarlier = false; ///< its row is in the cut sheet of the raw data file before
     double runPerRise = 0; ///< of a slope stake: so far its place moves when it turns out to lie higher by 1

@@ -378,6 +378,11 @@ bool StakeWatch::judge(LastStake &stake, const QHash<QString, Former> &moved, Ad
     const bool isConcerned = concerns(stake, moved);
     const QStringList typed = isConcerned ? takeTyped(stake) : QStringList();
     advice.typed << typed;
+    // Until now both were the same, or it had none.
+    const double lifted = moveOf(stake.design, moved).z - moveOf(stake.name, moved).z;
+    if (moved.contains(stake.design) && std::abs(stake.ownAboveSurface) > leastMarked(units)
+        && !(std::abs(stake.ownAboveSurface - lifted) > leastMarked(units)))
+        advice.aboveSurface << entryOf(stake, stake.ownAboveSurface, units);
     if (isRaised(stake, units) && std::abs(stake.raisedBy) <= leastMarked(units) && !stake.isDesignGone) {
         if (typed.isEmpty())
             advice.markedRight << shownName(stake, units);
@@ -489,6 +494,8 @@ void StakeWatch::check()
     QStringList told(adviceOn(advice.wrong, tolerance, m_project.units));
     if (!advice.typed.isEmpty())
         told << CLoadStr(text::StkTypedAndRevised).arg(shortList(advice.typed, mostToDo));
+    if (!advice.aboveSurface.isEmpty())
+        told << CLoadStr(text::StkAboveSurface).arg(shortList(advice.aboveSurface, mostToDo));
     if (!leftPoints.isEmpty())
         told << CLoadStr(text::StkLeftPoints).arg(shortList(leftPoints, mostToDo));
     if (!unmarked.isEmpty())

@@ -62,7 +62,7 @@ private:
         std::vector<LastStake> wrong, toldBefore;
         std::vector<LastStake> stillWithoutDesign;
         bool isDesignBack = false; ///< of another one
-        QStringList within, typed, markedRight;
+        QStringList within, typed, aboveSurface, markedRight;
         QSet<QString> pointsTold; ///< whose stakes are among these
     };
 

@@ -771,7 +771,19 @@ TEST_F(Watch, ThePointsOwnElevationCountsNotForAStakeToASurface)
     stake(target, {1101, 2000, 100.2}, "121");
     move("101", 0, 0.3);
     EXPECT_EQ(takeTold(), "");
-    EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 14), "101,121,1.300,");
+    EXPECT_EQ(lastRow(StakeReportType::Points),
+        "101,121,1.300,2000.000,1101.000,101.500,0.000,0.000,height of surface Terrace,");
+    // Whoever gives both the same height means one.
+    move("101", 0, 1.2);
+    EXPECT_EQ(takeTold(), "");
+    move("101", 0, 0.1);
+    EXPECT_EQ(takeTold().substr(0, 102),
+        "These stakes have their height from a surface. Their points have another one of their own since: 101 b");
+    stake(target, {1101, 2000, 100.2}, "122");
+    target.surfaceName = "Terrace 2";
+    stake(target, {1101, 2000, 100.2}, "123");
+    lastRow(StakeReportType::Points);
+    EXPECT_EQ(read("cut.csv").count("\n101,"), 1) << "staked again";
 }
 
 TEST_F(Watch, AnotherScaleFactorGivesStationsAlongLinesAnotherPlace)
