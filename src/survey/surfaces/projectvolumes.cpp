@@ -289,7 +289,6 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
     OtherGround later = ofPoints.laterGround(m_module->store().keepGoing());
     if (m_sources.project.settings().surfaces.keptGround != 0) // else none is left
         later.formerLines = ofPoints.formerParts(0, m_module->store().keepGoing()).lines;
-    later.cutPieces.insert(later.cutPieces.end(), later.formerLines.begin(), later.formerLines.end());
     compare(text::VolumeLaterOnly, later);
     OtherGround withAll;
     for (const QString &name : ofPoints.leftOutAlone())

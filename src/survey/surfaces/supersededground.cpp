@@ -15,6 +15,9 @@ namespace {
 
 using Edge = std::array<PntXYZ, 2>;
 
+/// In metres. Nobody measures a section again at quite the same place.
+constexpr double sectionsApart = 1.25;
+
 /// Hides what only lies between the straight outline and points a little farther in, such as a crest between two feet
 /// of a heap. Answers the edges that have no ground on either side then, such as the whole bed of a ditch.
 std::vector<Edge> straighten(Tin &tin, double little)
@@ -66,14 +69,6 @@ public:
             return distanceToSegment(place, edge[0], edge[1]) < m_beside;
         });
     }
-    /// Between two places outside it.
-    bool isCrossedBetween(const PntXYZ &from, const PntXYZ &to)
-    {
-        constexpr int looks = 16;
-        return std::ranges::any_of(std::views::iota(1, looks),
-            [&](int i) { return isDefined(at(pointBetween(from, to, double(i) / looks))); });
-    }
-    const std::vector<Edge> &outline() const { return m_outline; }
 
 private:
     static double westOf(const Edge &edge) { return std::min(edge[0].x, edge[1].x); }
@@ -92,7 +87,6 @@ struct Session {
     bool isMeasured;
     PlanBox box = {};
     std::optional<MeasuredArea> area = {}; // once an older session lies there, too
-    bool isUsed = false; // and something of that was left out
 };
 
 class Search {
@@ -100,9 +94,8 @@ public:
     Search(const std::vector<DatedGround> &points, double metre, const KeepGoing &keepGoing)
         : m_points(points),
           m_metre(metre),
-          m_beside(metre / 2),
-          m_keepGoing(keepGoing),
-          m_laterThan(points.size())
+          m_beside(sectionsApart * metre),
+          m_keepGoing(keepGoing)
     {
     }
     /// From the last one back.
@@ -110,8 +103,6 @@ public:
     {
         const auto [west, south, east, north] = PlanBox::around(session.places);
         session.box = {west - m_beside, south - m_beside, east + m_beside, north + m_beside};
-        for (const std::size_t number : session.numbers)
-            m_laterThan[number] = m_later.size();
         std::vector<PntXYZ> around;
         int sessionsAround = 0;
         for (Session &later : m_later) {
@@ -121,7 +112,7 @@ public:
                 later.area.emplace(later.places, m_beside, withoutBridges, m_keepGoing);
             if (!tellsOf(later, session))
                 continue;
-            later.isUsed |= takeWithin(*later.area, session.numbers);
+            takeWithin(*later.area, session.numbers);
             around.insert(around.end(), later.places.begin(), later.places.end());
             ++sessionsAround;
         }
@@ -131,39 +122,15 @@ public:
         }
         m_later.push_back(std::move(session));
     }
-    SupersededGround found(const GroundLines &lines)
-    {
-        SupersededGround found{.points = m_superseded};
-        std::set<std::pair<double, double>> gone;
-        for (const std::size_t number : m_superseded)
-            gone.emplace(m_points[number].place.x, m_points[number].place.y);
-        const auto isLeft = [&](const PntXYZ &from, const PntXYZ &to, std::size_t later) {
-            return !gone.contains({from.x, from.y}) && !gone.contains({to.x, to.y})
-                && std::ranges::none_of(m_later | std::views::take(later), [&](Session &each) {
-                       return each.isUsed && each.box.meets(PlanBox::around(std::array{from, to}))
-                           && each.area->isCrossedBetween(from, to);
-                   });
-        };
-        for (const auto &[from, to] : lines.pieces)
-            if (!isLeft(m_points[from].place, m_points[to].place, std::min(m_laterThan[from], m_laterThan[to])))
-                found.cutPieces.push_back({from, to});
-        for (std::size_t i = 0; i < m_later.size(); ++i)
-            if (m_later[i].isUsed)
-                for (const auto &edge : m_later[i].area->outline())
-                    if (isLeft(edge[0], edge[1], i))
-                        found.edges.push_back(edge);
-        return found;
-    }
+    const std::vector<std::size_t> &found() const { return m_superseded; }
 
 private:
-    bool takeWithin(MeasuredArea &area, std::vector<std::size_t> &numbers)
+    void takeWithin(MeasuredArea &area, std::vector<std::size_t> &numbers)
     {
         const auto within
             = std::ranges::partition(numbers, [&](std::size_t number) { return !area.has(m_points[number].place); });
-        const bool hasAny = !within.empty();
         m_superseded.insert(m_superseded.end(), within.begin(), within.end());
         numbers.erase(within.begin(), within.end());
-        return hasAny;
     }
     /// A list may be older than its day. It tells of measured ground only where nearly all of that lies above it, or
     /// nearly all below.
@@ -185,15 +152,14 @@ private:
     const std::vector<DatedGround> &m_points;
     double m_metre, m_beside;
     const KeepGoing &m_keepGoing;
-    std::vector<std::size_t> m_laterThan; // how many sessions, for each point
     std::vector<std::size_t> m_superseded;
     std::vector<Session> m_later;
 };
 
 } // namespace
 
-SupersededGround supersededGround(
-    const std::vector<DatedGround> &points, const GroundLines &lines, double metre, const KeepGoing &keepGoing)
+std::vector<std::size_t> supersededGround(
+    const std::vector<DatedGround> &points, double metre, const KeepGoing &keepGoing)
 {
     Search search(points, metre, keepGoing);
     for (const std::vector<std::size_t> &numbers : sessionsOf(points) | std::views::reverse) {
@@ -207,5 +173,5 @@ SupersededGround supersededGround(
             if (!session->numbers.empty())
                 search.take(std::move(*session));
     }
-    return search.found(lines);
+    return search.found();
 }

@@ -216,7 +216,7 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
     }
     const auto &figures = m_sources.coding.figures().figures();
     FormerLines former = formerLines();
-    for (const auto &[from, to] : ground.cutPieces)
+    for (const auto &[from, to] : ground.formerLines)
         former.add(from, to);
     while (ground.lines < figures.size()) {
         AddFigureBreakLines(ground.found, *figures[ground.lines], rule, former);
@@ -649,12 +649,9 @@ OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
 {
     const DatedPoints dated = datedPoints();
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    SupersededGround found = supersededGround(dated.ground, dated.lines, metre, keepGoing);
-    OtherGround later{.edges = std::move(found.edges)};
-    for (const std::size_t number : found.points)
+    OtherGround later;
+    for (const std::size_t number : supersededGround(dated.ground, metre, keepGoing))
         later.said.insert(dated.points[number]->getName(), false);
-    for (const auto &[from, to] : found.cutPieces)
-        later.cutPieces.push_back({dated.points[from]->getName(), dated.points[to]->getName()});
     return later;
 }
 
@@ -831,10 +828,8 @@ static std::vector<PntXYZ> through(const std::vector<PntXYZ> &points, const std:
 
 Ground SurfaceQM::ground(const OtherGround &otherwise) const
 {
-    GroundSoFar all{.said = otherwise.said, .cutPieces = otherwise.cutPieces};
+    GroundSoFar all{.said = otherwise.said, .formerLines = otherwise.formerLines};
     collect(all);
-    for (const auto &[from, to] : otherwise.edges)
-        all.found.lines.emplace_back(-1, std::vector{from, to});
     return std::move(all.found);
 }
 

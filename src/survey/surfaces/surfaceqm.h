@@ -56,10 +56,8 @@ QString namedParts(const FormerParts &parts);
 /// What a comparison counts otherwise than the surface does.
 struct OtherGround {
     QHash<QString, bool> said = {}; // of points by name, whether they are ground
-    std::vector<std::array<PntXYZ, 2>> edges = {}; // lines that it has besides
-    std::vector<std::array<QString, 2>> cutPieces = {}; // of its lines, by their points, that are none then,
-    std::vector<std::array<QString, 2>> formerLines = {}; // and which of these the surveyor has kept
-    bool isEmpty() const { return said.isEmpty() && edges.empty() && cutPieces.empty(); }
+    std::vector<std::array<QString, 2>> formerLines = {}; // pieces of its lines, by their points, that are none then
+    bool isEmpty() const { return said.isEmpty() && formerLines.empty(); }
 };
 
 /// Those inside a boundary or just beside it; without one all, and also where none lies there.
@@ -110,7 +108,7 @@ public:
         Ground found = {};
         std::size_t points = 0, lines = 0; // looked at
         QHash<QString, bool> said = {}; // see GroundRule
-        std::vector<std::array<QString, 2>> cutPieces = {}; // see OtherGround
+        std::vector<std::array<QString, 2>> formerLines = {}; // see OtherGround
     };
     bool collect(GroundSoFar &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
     SurfacePicture::Look look() const;
