@@ -418,6 +418,8 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     auto after = std::make_unique<CgPointQM>(m_points.get());
     if (existing)
         after->Assign(*existing);
+    if (existing && point.origin.isMeasured())
+        after->setTimeStamp(CgPointsQM::NowTimeStamp());
     after->setName(point.record.name.trimmed());
     // The mark for "no code" is no code, as it will be when the project is opened again.
     after->setCode(CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code);

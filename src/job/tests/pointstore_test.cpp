@@ -69,6 +69,25 @@ TEST_F(PointStore, StoresPointAndRecordsAsOneStep)
     EXPECT_FALSE(stored->getTimeStamp().isEmpty());
 }
 
+TEST_F(PointStore, APointIsAsOldAsItsLastMeasurement)
+{
+    const QString morning = "2001-05-04T07:30:00";
+    add("1", 10, 10);
+    const struct {
+        const char *how;
+        PointOrigin origin;
+        bool isAnew;
+    } rows[] = {{"corrected", PointOrigin::asBefore(), false}, {"adjusted", PointOrigin::asBefore(true), false},
+        {"typed again", PointOrigin::typed(), false}, {"from a list", PointOrigin::imported(), false},
+        {"measured", PointOrigin::measured(PointOrigin::OfGround), true}, {"staked", PointOrigin::staked("1"), true}};
+    for (const auto &[how, origin, isAnew] : rows) {
+        SCOPED_TRACE(how);
+        ASSERT_FALSE(store->EditPoints({"1"}, [&](CgPointQM &point) { point.setTimeStamp(morning); }));
+        ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("1", 10, 10.2), .origin = origin, .replace = true}));
+        EXPECT_EQ(store->FindPoint("1")->getTimeStamp() > morning, isAnew);
+    }
+}
+
 TEST_F(PointStore, ChangesNothingWhenTheRecordsCannotBeWritten)
 {
     add("1", 10, 10);

@@ -950,14 +950,21 @@ std::vector<const CgPointQM *> inOrderOfRecords(std::vector<const CgPointQM *> p
 /// The points of a saved surface, by place and by name.
 class SavedPoints {
 public:
-    explicit SavedPoints(const nv_surface &saved) : m_places(saved.points)
+    struct Point : PntXYZ {
+        qsizetype number;
+    };
+    explicit SavedPoints(const nv_surface &saved) : m_names(saved.point_names)
     {
-        for (qsizetype i = 0; i < saved.point_names.size(); ++i)
-            if (!saved.point_names[i].isEmpty())
-                m_named.insert(saved.point_names[i], saved.points[std::size_t(i)]);
+        for (const PntXYZ &place : saved.points)
+            m_places.push_back({place, qsizetype(m_places.size())});
+        for (qsizetype i = 0; i < m_names.size(); ++i)
+            if (!m_names[i].isEmpty())
+                m_named.insert(m_names[i], saved.points[std::size_t(i)]);
         std::ranges::sort(m_places, {}, &PntXYZ::x);
     }
-    std::optional<PntXYZ> at(const PntXYZ &place, double rounding) const
+    /// Empty where it is not known, or only the vertex of a line.
+    QString nameOf(const Point &point) const { return m_names.value(point.number); }
+    std::optional<Point> at(const PntXYZ &place, double rounding) const
     {
         const auto from = std::ranges::lower_bound(m_places, place.x - rounding, {}, &PntXYZ::x);
         const auto to = std::ranges::upper_bound(m_places, place.x + rounding, {}, &PntXYZ::x);
@@ -972,7 +979,8 @@ public:
     }
 
 private:
-    std::vector<PntXYZ> m_places;
+    QStringList m_names;
+    std::vector<Point> m_places;
     QHash<QString, PntXYZ> m_named;
 };
 
@@ -1048,6 +1056,9 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
             const double rise = std::abs(place.z - same->z);
             common.kept += rise <= rounding && rule.includes(*point);
             if (rise <= rounding || isLater)
+                continue;
+            if (const QString name = saved.nameOf(*same);
+                name != place.name && m_sources.project.points().PointExists(name)) // another point there
                 continue;
             ++common.changed;
             common.mostInHeight = std::max(common.mostInHeight, rise);

@@ -210,6 +210,11 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
     ASSERT_FALSE(surfaces->AddSurfaceSet(copy));
     surfaces->toggle("COPY");
 
+    store(named("6", 0, 0, 4)); // a plan has another height there
+    ASSERT_FALSE(
+        project.points().EditPoints({"6"}, [](CgPointQM &point) { point.setTimeStamp("2001-01-31T08:00:00"); }));
+    EXPECT_THAT(report({ofPoints, "MAY"}), testing::Not(HasSubstr("MAY has at another")));
+    ASSERT_TRUE(project.points().DeletePoint("6", false));
     project.points().TransformSelected(names, [](const PntXYZ &place) {
         return PntXYZ{place.x + 0.03, place.y - 0.04, place.z + 0.12};
     });
