@@ -164,6 +164,24 @@ TEST(Grids, KrigingTrendAndSlopes)
     EXPECT_FALSE(ElevationGrid::covering(PlanBox::around(points), 0.001, 0.001));
 }
 
+TEST(Slopes, UprightTrianglesAtTheEndOfABankAreKnownFromTheRest)
+{
+    // Six sections through a bank of 50 m; the shoulders of the first and the last one lie inside the line between the
+    // feet, or outside it.
+    for (const double inside : {0.08, -0.08, 0.}) {
+        std::vector<PntXYZ> points;
+        for (int i = 0; i < 6; ++i)
+            for (const auto &[y, z] : {std::pair(0., 50.), {6., 53.}, {10., 53.}, {16., 50.}}) {
+                const double shift = z == 50 || (i > 0 && i < 5) ? 0 : i == 0 ? inside : -inside;
+                points.push_back({10. * i + shift, y, z});
+            }
+        const Tin bank = tinOf(points);
+        const double strips = 50 * (4 + 2 * std::hypot(6, 3));
+        EXPECT_NEAR(statisticsOf(bank).slopeArea - uprightAtEdge(bank), strips, 0.005 * strips) << inside;
+        EXPECT_EQ(uprightAtEdge(bank) > 0, inside > 0);
+    }
+}
+
 TEST(Boundary, BulgedEdgesAreArcs)
 {
     const BoundaryVertex circle[] = {{-10, 0, 1}, {10, 0, 1}};

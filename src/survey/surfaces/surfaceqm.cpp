@@ -1096,5 +1096,10 @@ QString SurfaceQM::GetInfoText() const
     if (!stats)
         return {};
     const JobState &job = m_sources.project.job();
-    return (heightKinds().remarks(job) + statisticsLines(m_name, *stats, job) + contentRemarks()).join(u'\n');
+    QStringList lines = heightKinds().remarks(job) + statisticsLines(m_name, *stats, job);
+    const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
+    if (const QString upright = built ? remarkOnUpright(*built, stats->tin.slopeArea, job) : QString();
+        !upright.isEmpty())
+        lines << upright;
+    return (lines + contentRemarks()).join(u'\n');
 }

@@ -170,6 +170,14 @@ QString remarkOnBridges(double area, const JobState &job)
     return format.area(area) == format.area(0) ? QString() : line(text::SurfaceBridges, format.area(area));
 }
 
+QString remarkOnUpright(const Triangulation &surface, double slopeArea, const JobState &job)
+{
+    constexpr double notable = 0.01;
+    const double upright = uprightAtEdge(surface.tin);
+    return upright > notable * slopeArea ? CLoadStr(text::SurfaceUprightAtEdge).arg(GroundFormat(job).area(upright))
+                                         : QString();
+}
+
 QString remarkOnRest(const Triangulation &design, const Volumes &volumes, const JobState &job)
 {
     constexpr double notable = 0.01;

@@ -70,6 +70,9 @@ QString remarkOnBridges(double area, const JobState &job);
 QString cutAndFill(const Volumes &volumes, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
 
+/// Empty where that is less than a hundredth of the sloped area.
+QString remarkOnUpright(const Triangulation &surface, double slopeArea, const JobState &job);
+
 /// A design may reach beyond the measured ground. Empty where it does so by less than a hundredth.
 QString remarkOnRest(const Triangulation &design, const Volumes &volumes, const JobState &job);
 /// `boundary` is empty for the whole surface.
