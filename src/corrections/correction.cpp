@@ -160,7 +160,8 @@ Corrected SideBySide::read()
 {
     Progress::Part work(m_raw.progress(), 0.6); // what follows from it is asked afterwards
     readPass();
-    const bool isOnceMore = m_job.needsSecondPass() || m_job.risesBack() != m_right.risesBack() || m_job.carriesPairs();
+    const bool isOnceMore = m_job.needsSecondPass() || m_job.risesBack() != m_right.risesBack() || m_job.carriesPairs()
+        || m_job.awaitsStations();
     if (m_right.needsSecondPass() || isOnceMore)
         readPass();
     noteSiteFit();

@@ -56,6 +56,7 @@ private:
     qsizetype m_instrument = -1, m_station = -1, m_setup = -1, m_modes = -1; // that gave these last
     QHash<QString, qsizetype> m_poles; // that gave such a target height, or antenna, last
     Correction m_correction;
+    std::optional<PntXYZ> m_stands; // by now, the point that the record names
 };
 
 void Givers::read(qsizetype line)
@@ -232,6 +233,7 @@ Correction Givers::find()
     if (m_before.size() != m_now.size() || m_before.front() != m_now.front())
         return m_correction;
     m_job.beginPass();
+    m_stands = m_job.place(fieldOf(record, 1)); // the records have not told anything yet
     for (qsizetype line = 0; line < m_line; ++line) {
         read(line);
         m_job.read(m_lines[line]);
@@ -250,7 +252,10 @@ Correction Givers::find()
         giveAt(m_modes, 4, 4);
     } else if (isRecord(record, {"OC", "BK", "BR"})) {
         giveStation();
-        if (isRecord(record, "OC") && !isOther(1))
+        const bool wasMeasuredAgain = isRecord(record, "OC") && m_stands
+            && Pnt(*m_stands).IsNear(recordedPlace(m_now.join(u',')), recordedPrecision * 2)
+            && !m_job.isRecordedAt(fieldOf(record, 1), *m_stands); // since, and the station stood there
+        if (isRecord(record, "OC") && !isOther(1) && !wasMeasuredAgain)
             givePlace();
         else if (!isRecord(record, "OC"))
             giveBacksight();

@@ -60,6 +60,11 @@ void JobSoFar::beginPass()
     m_linesBefore.clear();
     m_isStep = false;
     m_basesLater = bases();
+    m_laterPlaces.clear();
+    for (const QString &station : std::exchange(m_awaited, {})) {
+        if (const auto found = place(station))
+            m_laterPlaces.insert(station, *found);
+    }
     m_replay.beginPass();
     m_positionsSoFar.clear();
     m_awaitsBase = false;
@@ -102,6 +107,18 @@ std::optional<PntXYZ> JobSoFar::place(const QString &point) const
 {
     const auto known = m_replay.points().pointRecord(nameIn(point));
     return known && crds_xyDefined(*known) ? std::optional<PntXYZ>(*known) : std::nullopt;
+}
+
+std::optional<PntXYZ> JobSoFar::laterPlace(const QString &station) const
+{
+    const auto later = m_laterPlaces.constFind(nameIn(station));
+    return later == m_laterPlaces.cend() ? std::nullopt : std::optional(*later);
+}
+
+bool JobSoFar::isRecordedAt(const QString &point, const PntXYZ &told) const
+{
+    constexpr double rounding = 0.0016;
+    return m_replay.points().isRecorded(nameIn(point)) && Pnt(told).IsNear(place(point).value_or(PntXYZ()), rounding);
 }
 
 bool JobSoFar::isNoted(ReplayNote::Kind kind, const QString &point) const
@@ -592,6 +609,8 @@ void JobSoFar::readSetup(const QString &record)
 {
     if (isRecord(record, "OC")) {
         m_occupied = fieldOf(record, 1);
+        if (const PntXYZ told = recordedPlace(record); crds_xyDefined(told) && !isRecordedAt(m_occupied, told))
+            m_awaited.insert(nameIn(m_occupied));
     } else if (m_isMeanLeg) {
         m_occupied = isRecord(record, "BK") ? QString() : m_occupied;
     } else if (isRecord(record, "BK")) {

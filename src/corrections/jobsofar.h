@@ -71,6 +71,12 @@ public:
     /// By the name that a record would give it there.
     QString nameIn(const QString &recorded) const { return m_replay.points().nameInRecords(recorded.trimmed()); }
     std::optional<PntXYZ> place(const QString &point) const;
+    /// Where a station lies in the end, whose set-up somebody has put there before it was measured. Only another pass
+    /// knows that.
+    std::optional<PntXYZ> laterPlace(const QString &station) const;
+    bool awaitsStations() const { return !m_awaited.isEmpty(); }
+    /// The records have put the point there already, and not only the project.
+    bool isRecordedAt(const QString &point, const PntXYZ &told) const;
     /// The records that gave it, in whichever file.
     ReplayPoints::Lines linesOf(const QString &point) const;
     bool isNoted(ReplayNote::Kind kind, const QString &point) const;
@@ -246,6 +252,8 @@ private:
     };
     std::vector<Measured> m_positionsSoFar;
     BaseSites m_basesLater; // by all records, once a pass has read them
+    QSet<QString> m_awaited; // stations that are told elsewhere than they lie so far
+    QHash<QString, PntXYZ> m_laterPlaces; // of those in the pass before
     bool m_awaitsBase = false; // the last of them
     bool m_isAtBacksight = false;
     mutable std::vector<std::pair<QString, QString>> m_fit;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/geometry/cogorecords.h"
 #include "foundation/undefined.h"
 
 #include <QString>
@@ -44,6 +45,12 @@ inline double numberIn(const QString &line, int field)
     bool isNumber = false;
     const double number = fieldOf(line, field).toDouble(&isNumber);
     return isNumber ? fromStored(number) : undefined;
+}
+
+/// Of a record with coordinates.
+inline PntXYZ recordedPlace(const QString &line)
+{
+    return {numberIn(line, eastField), numberIn(line, northField), numberIn(line, elevationField)};
 }
 
 /// Equal for equal heights: one that was corrected has more decimals.

@@ -203,13 +203,15 @@ void tellPoint(Both &both, const QString &record)
 void tellStation(Both &both, const QString &record, const QString &named)
 {
     const QString before = fieldOf(record, 1), now = fieldOf(named, 1);
-    const auto place = both.right.place(now);
+    const auto place = both.right.place(now), later = both.job.laterPlace(before);
+    const PntXYZ told = recordedPlace(record);
+    if (before == now && later && Pnt(*later).IsNear(told, ofPlace) && !both.job.isRecordedAt(before, told))
+        return both.place(later, both.right.laterPlace(now), ofPlace);
     if (before == now)
         return both.place(both.job.place(before), place, ofPlace);
     if (!place)
         return both.text(0, record, {}); // nothing but this record would put it there
-    both.place(PntXYZ{numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)},
-        place, ofPlace);
+    both.place(told, place, ofPlace);
 }
 
 /// A sight is recorded as it was read, the set-up on face 1.

@@ -310,3 +310,26 @@ TEST(Told, TheSameAntennaHeightWithAnotherPhaseCentreMayBeWrongToo)
     correction.takesAlike = true;
     EXPECT_EQ(correct(job.raw, lines, correction, &positions).change().after[3], "AH,DC2,MA2.000,ME2,RA2.060");
 }
+
+// The first fix was bad, so the set-up got the place of the second one. That has a corrected pole.
+TEST(Told, AStationFollowsItsMeasurementThatCameAfterTheSetup)
+{
+    const QString place = "N 100.0000,E 200.0000,EL10.0000,--";
+    for (const char *station : {"S", "T"}) {
+        SCOPED_TRACE(station);
+        const QStringList lines{"SP,PNB,N 200.0000,E 200.0000,EL10.0000,--",
+            "GS,PNS,N 100.0400,E 200.0000,EL10.0300,--", "LS,HI1.500,HR1.500", QString("OC,OP%1,").arg(station) + place,
+            QString("BK,OP%1,BPB,BS0.00000,BC0.00000").arg(station),
+            QString("BR,OP%1,BPB,AR0.00000,ZE90.00000,SD100.0000").arg(station),
+            QString("SS,OP%1,FPA,AR0.00000,ZE90.00000,SD10.0000,--").arg(station), "AH,DC2,MA2.000,ME2,RA2.000",
+            QString("--QM:Replace,PN") + station, "EP,TM1,LA0.00100000000,LN0.00200000000,HT10.0000,RH0,RV0",
+            QString("GS,PN%1,").arg(station) + place};
+        Job job;
+        FlatSite positions;
+        const auto after = [&](qsizetype line, const char *record) {
+            return correct(job.raw, lines, {.given = {{line, record}}}, &positions).change().after;
+        };
+        EXPECT_EQ(numberIn(after(7, "AH,DC2,MA2.100,ME2,RA2.100")[3], elevationField), 9.9);
+        EXPECT_EQ(after(1, "GS,PNS,N 100.0400,E 200.0000,EL11.0000,--")[3], lines[3]) << "it does not stand there";
+    }
+}
