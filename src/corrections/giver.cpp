@@ -302,19 +302,15 @@ Correction correctionOf(
 std::optional<Correction> correctionOfPlace(
     const CTDSRaw &raw, const QStringList &lines, const Pnt &point, PositionConverter *positions)
 {
+    ShotsAlone alone(lines, raw.progress()); // most of a large file, and nothing rests on them
     JobSoFar job(raw, positions);
     job.beginPass();
-    {
-        Progress::Part reading(raw.progress(), 0.2);
-        for (qsizetype line = 0; line < lines.size(); ++line) {
-            reading.step(std::size_t(line), std::size_t(lines.size()));
-            job.read(lines[line]);
-        }
-    }
+    for (qsizetype line = 0; line < lines.size(); ++line)
+        job.read(alone.contains(line) ? QString() : lines[line]);
     const ReplayPoints::Lines given = job.linesOf(point.name);
     if (given.place <= 0 || given.isObserved)
         return std::nullopt;
-    Correction correction;
+    Correction correction{.alone = std::move(alone)};
     const auto give = [&](qint64 giver, int field, double right) {
         QString &record = correction.given.try_emplace(giver - 1, lines[giver - 1]).first->second;
         QStringList fields = record.split(u',');
