@@ -620,12 +620,13 @@ void ProjectRoads::followPoints(const std::vector<PointNews> &news)
         emit noticed(CLoadStr(text::RoadThroughOther).arg(someNames(told.otherPoints)));
 }
 
-void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double oldEnd, QStringList *shortZones,
+void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, const Reach &former, QStringList *shortZones,
     const QSet<QByteArray> *older, double movedBy)
 {
-    const double end = road.getStaStart() + road.geometry().length();
-    const bool hasGrown = end > oldEnd + 0.000001;
-    if (!hasGrown && movedBy == 0)
+    constexpr double rounding = 0.000001;
+    const double start = road.getStaStart(), end = start + road.geometry().length();
+    const bool beginsEarlier = start<former.start - rounding, endsLater = end> former.end + rounding;
+    if (!beginsEarlier && !endsLater && movedBy == 0)
         return;
     for (const auto &[name, each] : templatesOf(road)) {
         if (older && !older->contains(wordsOfTemplate(*each)))
@@ -633,7 +634,10 @@ void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double 
         change.remember(*each);
         if (movedBy != 0)
             moveZones(*each, movedBy);
-        const QStringList stayed = hasGrown ? extendZones(*each, oldEnd, end) : QStringList();
+        QStringList stayed = endsLater ? extendZones(*each, former.end, end) : QStringList();
+        if (beginsEarlier)
+            stayed << extendZones(*each, former.start, start);
+        stayed.removeDuplicates();
         if (shortZones)
             *shortZones << stayed;
     }
@@ -695,8 +699,10 @@ void ProjectRoads::followRevisions()
         if (const AlignmentQM *road = find(name)) {
             const AlignmentGeometry former = m_counted.value(name).line;
             const double movedBy = stationsMovedBy(former, road->geometry());
-            followGrowth(change, *road, former.stations().distanceToInternal(fitted.length) + movedBy, &shortZones,
-                &fitted.templates, movedBy);
+            const StationNumbers &stations = former.stations();
+            followGrowth(change, *road,
+                {stations.distanceToInternal(0) + movedBy, stations.distanceToInternal(fitted.length) + movedBy},
+                &shortZones, &fitted.templates, movedBy);
         }
     if (!shortZones.isEmpty())
         m_untoldFailure = Failure{CLoadStr(text::RoadZonesStayShort).arg(shortZones.join(QStringLiteral(", ")))};
@@ -721,7 +727,7 @@ std::optional<Failure> ProjectRoads::store(AlignmentQM &road, RoadDraft &draft, 
         change.swap(*line, draft.centreLine());
     for (const Profile *profile : edited.profile())
         change.add(road, workingCopyOf(*profile, &road));
-    followGrowth(change, road, road.getStaStart() + oldLength, shortZones);
+    followGrowth(change, road, {road.getStaStart(), road.getStaStart() + oldLength}, shortZones);
     if (auto failure = change.save())
         return failure;
     draft.centreLine().clearChildren(); // the old elements leave the map

@@ -97,8 +97,12 @@ private:
     void noteDesigns();
     void tellEdited(const QString &name);
     void followRevisions();
-    /// Of all templates, or of those that were there when the road had its old end. Their stations move first.
-    void followGrowth(Change &change, const AlignmentQM &road, double oldEnd, QStringList *shortZones,
+    /// By internal stations.
+    struct Reach {
+        double start, end;
+    };
+    /// Of all templates, or of those that were there when the road had its former ends. Their stations move first.
+    void followGrowth(Change &change, const AlignmentQM &road, const Reach &former, QStringList *shortZones,
         const QSet<QByteArray> *older = nullptr, double movedBy = 0);
 
     CQuillmarkDoc &m_project;

@@ -21,8 +21,11 @@ template <class T> bool isConstantVertical(const T &zone)
 /// False when the zone stays short.
 bool extendZone(Zone &zone, double oldEnd, double newEnd)
 {
-    const auto fallsShort
-        = [&](const auto *range) { return range->getStaEnd() >= oldEnd - nearEnd && range->getStaEnd() < newEnd; };
+    const bool isStart = newEnd < oldEnd;
+    const auto fallsShort = [&](const auto *range) {
+        return isStart ? range->getStaStart() <= oldEnd + nearEnd && range->getStaStart() > newEnd
+                       : range->getStaEnd() >= oldEnd - nearEnd && range->getStaEnd() < newEnd;
+    };
     bool isConstant
         = !fallsShort(&zone) || (isConstantWidth(zone.getStartWidth(), zone.getEndWidth()) && isConstantVertical(zone));
     for (const ZoneWidth *width : zone.zonewidth())
@@ -35,7 +38,7 @@ bool extendZone(Zone &zone, double oldEnd, double newEnd)
     const auto extend = [&](const auto &ranges) {
         for (auto *range : ranges)
             if (fallsShort(range))
-                range->setStaEnd(newEnd);
+                isStart ? range->setStaStart(newEnd) : range->setStaEnd(newEnd);
     };
     extend(std::array{&zone});
     extend(zone.zonewidth());

@@ -67,6 +67,7 @@ QString zoneLabel(const Zone &zone);
 /// Their places on the road have other internal stations.
 void moveZones(GradeSurfaceQM &roadTemplate, double by);
 
-/// After a road has grown: the zones that reached its old end reach the new one, and so do their elements. One that
-/// changes along the road stays, since stretching it would change it everywhere; their names are returned.
+/// After a road has grown at either end: the zones that reached the old one reach the new one, and so do their
+/// elements. One that changes along the road stays, since stretching it would change it everywhere; their names are
+/// returned.
 QStringList extendZones(GradeSurfaceQM &roadTemplate, double oldEnd, double newEnd);

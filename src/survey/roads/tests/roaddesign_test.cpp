@@ -281,4 +281,8 @@ TEST(Zones, FollowARoadThatGrewUnlessThatWouldChangeThem)
     EXPECT_EQ(bay->getWidthAtSta(70), 0);
     EXPECT_EQ(taper->getWidthAtSta(50), 4);
     EXPECT_EQ(open->getWidthAtSta(150), 3);
+    EXPECT_EQ(extendZones(*roadTemplate, 0, -50), QStringList{"taper"}); // at its start
+    EXPECT_EQ(lane->getWidthAtSta(-40), 3);
+    EXPECT_EQ(lane->getWidthAtSta(150), 3);
+    EXPECT_EQ(taper->getWidthAtSta(50), 4);
 }
