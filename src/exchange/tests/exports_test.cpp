@@ -297,7 +297,7 @@ TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
                     // This one was typed wrong at first.
                     "SP,PN10,N 0,E 77,EL10,--\nSP,PN10,N 0,E 70,EL10,--\n");
     EXPECT_THAT(outcome.text().toStdString(),
-        HasSubstr("Deleted, but still in this file as they were recorded: point deleted."));
+        HasSubstr("Deleted or renamed, but still in this file as they were recorded: point deleted."));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("corrected: points 3, 4, 6, 7, 10."));
     EXPECT_THAT(text("job.sdr"),
         testing::EndsWith("corrections|"
