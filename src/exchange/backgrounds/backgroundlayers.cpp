@@ -10,6 +10,7 @@
 #include "exchange/dxf/dxfdrawing.h"
 #include "exchange/fileunit.h"
 #include "foundation/geometry/rounding.h"
+#include "foundation/geometry/segmentdistance.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/notes/designnote.h"
@@ -93,6 +94,17 @@ bool DrawnCorners::hasNear(const PntXYZ &place, double reach) const
     const auto first = std::ranges::lower_bound(m_corners, place.x - reach, {}, &PntXYZ::x),
                last = std::ranges::upper_bound(m_corners, place.x + reach, {}, &PntXYZ::x);
     return std::any_of(first, last, [&](const PntXYZ &corner) { return dist(corner, place) <= reach; });
+}
+
+bool DrawnCorners::hasBetween(const PntXYZ &from, const PntXYZ &to) const
+{
+    const auto [west, east] = std::minmax(from.x, to.x);
+    const auto first = std::ranges::lower_bound(m_corners, west - sameCorner, {}, &PntXYZ::x),
+               last = std::ranges::upper_bound(m_corners, east + sameCorner, {}, &PntXYZ::x);
+    return std::any_of(first, last, [&](const PntXYZ &corner) {
+        return distanceToSegment(corner, from, to) < sameCorner
+            && std::min(dist(corner, from), dist(corner, to)) >= sameCorner;
+    });
 }
 
 double DrawnCorners::shareNear(const DrawnCorners &others, double reach) const

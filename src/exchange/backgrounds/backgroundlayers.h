@@ -24,6 +24,8 @@ public:
     /// The one that the office has given as this point, maybe with fewer decimals.
     std::optional<PntXYZ> givenAs(const PntXYZ &point) const;
     bool hasNear(const PntXYZ &place, double reach) const;
+    /// On the straight from one place to the other.
+    bool hasBetween(const PntXYZ &from, const PntXYZ &to) const;
     /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
     double shareNear(const DrawnCorners &others, double reach) const;
     DrawingSize size() const;

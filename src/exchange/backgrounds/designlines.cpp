@@ -97,9 +97,31 @@ static std::optional<StationCalc> geometryOf(const std::vector<PntXYZ> &side)
     return line.isEmpty() ? std::nullopt : line.geometry(0);
 }
 
+/// Nothing but corners on it has been put between its ends.
+static bool runsStraightOn(const Path &line, const std::vector<PntXYZ> &side)
+{
+    constexpr double aside = 0.01;
+    if (side.size() != 2 || !pieceOf(line, side).empty() || !pieceOf(line.reversed(), side).empty())
+        return true;
+    const auto vertexAt = [&line](const PntXYZ &end) {
+        return std::ranges::find_if(
+            line.vertices, [&end](const PathVertex &vertex) { return dist(vertex.point, end) < sameCorner; });
+    };
+    const auto [first, last] = std::minmax({vertexAt(side.front()), vertexAt(side.back())});
+    return last == line.vertices.end() || std::all_of(first, last, [&](const PathVertex &vertex) {
+        return distanceToSegment(vertex.point, side.front(), side.back()) < aside;
+    });
+}
+
 bool isAsFarBeside(const Path &now, const std::vector<std::vector<PntXYZ>> &before, const PntXYZ &point)
 {
     constexpr double same = 0.01;
+    const auto isBent = [&](const std::vector<PntXYZ> &side) {
+        const double toEnd = std::min(dist(point, side.front()), dist(point, side.back()));
+        return toEnd < distanceToSegment(point, side.front(), side.back()) + same && !runsStraightOn(now, side);
+    };
+    if (std::ranges::any_of(before, isBent))
+        return false;
     const auto awayFrom = [&point](const std::optional<StationCalc> &side) {
         const auto beside = side ? side->stacalc_staoff(point) : std::nullopt;
         return beside ? std::abs(beside->offset) : undefined;

@@ -15,7 +15,8 @@ std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece);
 /// The side that has taken the place of a straight and lies along it, longer or shorter at one end; empty where the
 /// line has none.
 std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight);
-/// Whether a point that was computed beside these sides of a line is as far from that as it runs by now.
+/// Whether a point that was computed beside these sides of a line is as far from that as it runs by now. At the end of
+/// a side it belongs to a parallel, so that side has to run straight on.
 bool isAsFarBeside(const Path &now, const std::vector<std::vector<PntXYZ>> &before, const PntXYZ &point);
 /// By how much a point lies too low that was computed beside these sides of a line and has its elevation from them,
 /// where they have others by now. Undefined where it has one of its own, or nobody can tell.

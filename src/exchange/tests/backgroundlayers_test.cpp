@@ -416,6 +416,10 @@ TEST(DesignLines, APointBesideALineIsLeftWhereThatBendsAway)
         SCOPED_TRACE(east);
         EXPECT_EQ(isAsFarBeside(bay, before, {double(east), 0.5}), isAsFar);
     }
+    const std::vector<std::vector<PntXYZ>> inOne{{{0, 0}, {60, 0}}};
+    EXPECT_FALSE(isAsFarBeside(bay, inOne, {0, 0.5})) << "its parallel does not run there any more";
+    EXPECT_TRUE(isAsFarBeside(bay, inOne, {10, 0.5}));
+    EXPECT_TRUE(isAsFarBeside({{{{0, 0}}, {{20, 0}}, {{60, 0}}}}, inOne, {0, 0.5}));
 }
 
 TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)

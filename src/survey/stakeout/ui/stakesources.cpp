@@ -73,8 +73,10 @@ static PresentDesign designBeside(
         for (const PntXYZ &vertex : side)
             if (const auto corner = corners.at(vertex))
                 present.push_back(*corner);
-        if (present.size() != side.size() && std::ranges::any_of(side, hasNext)) {
-            const bool isStraight = side.size() == 2, isAnyThere = !present.empty();
+        const bool isStraight = side.size() == 2, isAnyThere = !present.empty(),
+                   isWhole
+            = present.size() == side.size() && !(isStraight && corners.hasBetween(side.front(), side.back()));
+        if (!isWhole && std::ranges::any_of(side, hasNext)) {
             present = !isStraight ? layers.present({&side, 1}).front() // halves of a circle are no corners
                 : isAnyThere      ? layers.lengthened(side)
                                   : std::vector<PntXYZ>();
