@@ -264,8 +264,7 @@ LastStake lastStakeOf(const RecordedStake &stake)
     last.offBy = stake.miss();
     last.offByThen = stake.leastMissThen();
     last.seemedOffBy = stake.missThen();
-    if (!stake.isMovedByHand) // maybe turned with its design
-        last.towards = azm({0, 0}, {stake.eastDifference, stake.northDifference}) - stake.turnedBy;
+    last.towards = azm({0, 0}, {stake.eastDifference, stake.northDifference}) - stake.turnedBy;
     last.leftBy = stake.leftBy();
     last.leftAsideBy = leftAsideBy(stake);
     last.lineRise = stake.lineRise;

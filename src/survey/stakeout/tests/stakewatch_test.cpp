@@ -377,6 +377,8 @@ TEST_F(Watch, AStakeFromTheListOfAnotherCrewIsComparedWhereItStandsNow)
     bring("111", 1101.05, imported);
     EXPECT_EQ(takeTold(),
         "These stakes stand off their design: 101 by 0.050m. Stake again.\n\n" + markedWrong("101 by 0.200m"));
+    bring("111", 1100.95, imported);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 101 by 0.050m. Stake again.") << "to the other side";
     bring("112", 1102.07, PointOrigin::typed());
     EXPECT_EQ(takeTold(),
         "These stakes stand off their design: 102 by 0.070m. Stake again.\n\n" + markedWrong("102 by 0.200m"));
