@@ -255,42 +255,52 @@ private:
             }
         }
     }
-    /// The lines between which it lies, or none where it lies between other points as well, or would rise from a line
-    /// like a wall.
+    /// The lines between which it lies, or none where it lies between other points as well.
     std::set<std::size_t> linesAround(const Earlier &point) const
     {
-        const Corners is = m_is.corners(point.triangle);
-        std::array<std::size_t, 3> lines{};
-        for (std::size_t i = 0; i < is.size(); ++i) {
-            const auto number = m_numbers.find({is[i].x, is[i].y});
+        std::set<std::size_t> lines;
+        for (const PntXYZ &corner : m_is.corners(point.triangle)) {
+            const auto number = m_numbers.find({corner.x, corner.y});
             const auto line = number == m_numbers.end() ? m_lines.end() : m_lines.find(number->second);
             if (line == m_lines.end())
                 return {};
-            lines[i] = line->second;
+            lines.insert(line->second);
         }
+        return lines;
+    }
+    bool wouldRiseLikeWall(const Earlier &point) const
+    {
+        const Corners is = m_is.corners(point.triangle);
+        const auto lineOf = [&](const PntXYZ &corner) { return m_lines.at(m_numbers.at({corner.x, corner.y})); };
         for (std::size_t i = 0; i < is.size(); ++i) {
             const PntXYZ &from = is[i], &to = is[(i + 1) % 3];
-            const double away = lines[i] == lines[(i + 1) % 3] ? distanceToSegment(point.place, from, to)
-                                                               : std::sqrt(planDistanceSquared(point.place, from));
+            const double away = lineOf(from) == lineOf(to) ? distanceToSegment(point.place, from, to)
+                                                           : std::sqrt(planDistanceSquared(point.place, from));
             if (std::abs(point.above) > away)
-                return {};
+                return true;
         }
-        return {lines.begin(), lines.end()};
+        return false;
     }
     /// Between two lines that were measured later the ground may be as it was, such as a road between the beds of its
-    /// ditches. One that was dug out has later lines amid its old ones.
+    /// ditches. One that was dug out has later lines amid its old ones, and between the rim and the floor of a pit some
+    /// old points would rise like a wall.
     std::vector<const Earlier *> withoutUntouched(std::vector<const Earlier *> sure) const
     {
         std::map<std::size_t, std::set<std::size_t>> beside; // with it around such points
+        std::set<std::size_t> dug; // beside which it was
         for (const Earlier *point : sure) {
             const std::set<std::size_t> lines = linesAround(*point);
-            for (const std::size_t line : lines)
-                beside[line].insert(lines.begin(), lines.end());
+            if (!lines.empty() && wouldRiseLikeWall(*point))
+                dug.insert(lines.begin(), lines.end());
+            else
+                for (const std::size_t line : lines)
+                    beside[line].insert(lines.begin(), lines.end());
         }
         std::erase_if(sure, [&](const Earlier *point) {
             const std::set<std::size_t> lines = linesAround(*point);
-            return lines.size() == 2
-                && std::ranges::all_of(lines, [&](std::size_t line) { return beside[line].size() == 2; });
+            return lines.size() == 2 && std::ranges::all_of(lines, [&](std::size_t line) {
+                return beside[line].size() == 2 && !dug.contains(line);
+            });
         });
         return sure;
     }

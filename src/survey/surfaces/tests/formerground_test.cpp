@@ -71,6 +71,31 @@ TEST(FormerGround, IsWhatWasDugOrFilledSince)
     }
 }
 
+TEST(FormerGround, IsAlsoWhatStandsOnTheSlopesOfASmallPitAmidAGrid)
+{
+    // Two old points at the edge of its floor, and two above one slope. Lines join the corners of rim and floor.
+    std::vector<DatedGround> points;
+    GroundLines lines;
+    const auto heightAt = [](double north) { return 100 + 0.02 * north; };
+    for (int i = 0; i < 8; ++i)
+        for (int k = 0; k < 6; ++k)
+            points.push_back({{5. + 9 * k, 5. + 9 * i, heightAt(5 + 9 * i)}, secondsOfDay});
+    for (const auto &[east, north, floor] : {std::tuple(6., 8., NAN), {4., 6., 99.}}) {
+        for (std::size_t corner = 0; corner < 4; ++corner)
+            lines.pieces.push_back({points.size() + corner, points.size() + (corner + 1) % 4});
+        for (const auto &[x, y] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}}) {
+            const double at = 36 + north * y;
+            points.push_back({{27 + east * x, at, isDefined(floor) ? floor : heightAt(at)}, 3 * secondsOfDay});
+        }
+    }
+    std::vector<std::pair<double, double>> found;
+    for (const std::size_t number : formerGround(points, lines, 1).points)
+        found.emplace_back(points[number].place.x, points[number].place.y);
+    EXPECT_THAT(found,
+        testing::UnorderedElementsAre(
+            testing::Pair(23, 32), testing::Pair(23, 41), testing::Pair(32, 32), testing::Pair(32, 41)));
+}
+
 TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
 {
     std::vector<DatedGround> points;
