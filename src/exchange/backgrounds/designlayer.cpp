@@ -191,6 +191,15 @@ DesignMarks readMarks(const QString &path)
     return marks;
 }
 
+/// What stays when another file comes, and goes only when the layer is deleted, has its mark inverted.
+DesignMarks inverted(const DesignMarks &marks)
+{
+    DesignMarks all;
+    for (const quint64 mark : marks)
+        all.insert(~mark);
+    return all;
+}
+
 /// A point that was stored from an earlier version is staked at its old place.
 void findMovedPoints(const Element &sets, const CSvPnts &points, QStringList &moved)
 {
@@ -350,7 +359,7 @@ ExchangeOutcome DesignLayer::take(
     std::vector<RoadRenaming> roadNames;
     std::vector<NamedRoad> formerRoads = namedRoads(design);
     if (replacesLayer) {
-        if (const auto failure = takeAway(roadNames))
+        if (const auto failure = takeAway(readMarks(marksFile()), roadNames))
             return ExchangeOutcome::failed(*failure);
         for (const auto &[gone, back] : roadNames)
             std::ranges::replace(formerRoads | std::views::transform(&NamedRoad::name), gone, back);
@@ -462,9 +471,10 @@ std::optional<Failure> DesignLayer::keep(const QString &path, const DesignMarks 
         QFile::remove(replacedFile()); // from an import that was cut off
     auto failure = revised.keepReplaced(replacedFile());
     // Before the design: should the power fail in between, what was replaced is not taken for a leftover.
+    const DesignMarks staying = revised.staying(),
+                      marks = readMarks(marksFile()).unite(brought).subtract(staying).unite(inverted(staying));
     if (!failure)
-        failure
-            = writeWholeFile(marksFile(), toLines(readMarks(marksFile()).unite(brought), design.designFile(), path));
+        failure = writeWholeFile(marksFile(), toLines(marks, design.designFile(), path));
     bool isSaved = false;
     if (!failure) {
         failure = design.SaveDesign();
@@ -502,18 +512,23 @@ std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringLis
     return std::nullopt;
 }
 
+DesignMarks DesignLayer::marksOfLayer() const
+{
+    const DesignMarks marks = readMarks(marksFile());
+    return DesignMarks(marks).unite(inverted(marks));
+}
+
 QStringList DesignLayer::replacedParts() const
 {
-    return ReplacedParts(replacedFile(), m_project.design(), readMarks(marksFile())).names();
+    return ReplacedParts(replacedFile(), m_project.design(), marksOfLayer()).names();
 }
 
 /// Takes the layer out of the design, but not out of the design's file.
-std::optional<Failure> DesignLayer::takeAway(std::vector<RoadRenaming> &renamed)
+std::optional<Failure> DesignLayer::takeAway(const DesignMarks &brought, std::vector<RoadRenaming> &renamed)
 {
     // What cannot be written would be gone from the map until the project is opened again.
     if (auto failure = m_project.design().SaveDesign())
         return failure;
-    const DesignMarks brought = readMarks(marksFile());
     ReplacedParts replaced(replacedFile(), m_project.design(), brought);
     if (replaced.failure()) {
         // It stays under another name, so that the next attempt gets by without it.
@@ -530,6 +545,7 @@ std::optional<Failure> DesignLayer::takeAway(std::vector<RoadRenaming> &renamed)
 /// made here again.
 void DesignLayer::forgetEarlier(const RevisedParts &revised, const DesignMarks &present) const
 {
+    const DesignMarks known = DesignMarks(present).unite(inverted(revised.staying()));
     const QString stillReplaced = replacedFile() + QStringLiteral(".new");
     QFile::remove(stillReplaced);
     if (!revised.keepReplaced(stillReplaced)) {
@@ -541,7 +557,7 @@ void DesignLayer::forgetEarlier(const RevisedParts &revised, const DesignMarks &
     QList<QByteArray> lines = readLines(marksFile());
     const QList<QByteArray> ending = lines.mid(lines.size() - 2); // not marks
     lines.resize(lines.size() - 2);
-    lines.removeIf([&](const QByteArray &line) { return !present.contains(line.toULongLong(nullptr, 16)); });
+    lines.removeIf([&](const QByteArray &line) { return !known.contains(line.toULongLong(nullptr, 16)); });
     std::ignore = writeWholeFile(marksFile(), (lines + ending).join('\n'));
 }
 
@@ -565,7 +581,7 @@ std::optional<Failure> DesignLayer::restoreDesign(const QByteArray &xml)
 std::optional<Failure> DesignLayer::remove()
 {
     std::vector<RoadRenaming> renamed;
-    if (auto failure = takeAway(renamed))
+    if (auto failure = takeAway(marksOfLayer(), renamed))
         return failure;
     draw();
     emit m_project.roadsRenamed(renamed);

@@ -55,9 +55,10 @@ public:
 
 private:
     ExchangeOutcome take(const QString &path, bool storesPoints, bool replacesLayer, const ExchangeProgress &progress);
-    [[nodiscard]] std::optional<Failure> takeAway(std::vector<RoadRenaming> &renamed);
+    [[nodiscard]] std::optional<Failure> takeAway(const DesignMarks &brought, std::vector<RoadRenaming> &renamed);
     /// Asks about those that would stay beside their next versions, with what was made here for them.
     std::vector<RoadRenaming> renamedIn(const LXDocQM &file, std::vector<NamedRoad> former) const;
+    DesignMarks marksOfLayer() const; // of all that goes when it is deleted
     bool isDesignWritten() const; // since the marks were
     void forgetEarlier(const RevisedParts &revised, const DesignMarks &present) const;
     [[nodiscard]] std::optional<Failure> restoreDesign(const QByteArray &xml);

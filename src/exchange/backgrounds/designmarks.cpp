@@ -3,6 +3,7 @@
 #include "datamodel/xml/fstream.h"
 #include "document/lxdocqm.h"
 #include "document/points/referredpoints.h"
+#include "document/roads/allroads.h"
 
 #include <QCryptographicHash>
 #include <QtEndian>
@@ -129,6 +130,9 @@ DesignMarks marksOf(const LXDocQM &design)
     for (const CgPoints *set : pointSets(design))
         for (const CgPoint *point : set->points())
             marks.insert(markOfPoint(*point));
+    for (const AlignmentQM *road : allRoads(design))
+        if (const CoordGeom *line = road->child<CoordGeom>())
+            marks.insert(markOf(*line));
     return marks;
 }
 

@@ -12,7 +12,8 @@ quint64 markOf(const Object &object);
 /// Of all that a point says, too, which markOf() knows by its name and place.
 quint64 contentMarkOf(const Object &object);
 
-/// Of every point, alignment, grade model, parcel, plan feature, roadway and surface that files can bring.
+/// Of every point, alignment, grade model, parcel, plan feature, roadway and surface that files can bring, and of the
+/// lines of alignments, which tell where one comes from when its profile was changed here.
 DesignMarks marksOf(const LXDocQM &design);
 
 /// Removes the objects that have these marks, except points and alignments that the remaining ones refer to.

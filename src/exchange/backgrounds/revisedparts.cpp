@@ -87,6 +87,13 @@ Object *put(std::unique_ptr<Object> part, Element &set)
 /// Without one, a file only has other parts of a road, such as its profile.
 bool hasLine(const Element &road) { return !road.childList<CoordGeom>().isEmpty(); }
 
+bool hasLineOf(const DesignMarks &marks, const Object &part)
+{
+    const auto road = dynamic_cast<const AlignmentQM *>(&part);
+    const CoordGeom *line = road ? road->child<CoordGeom>() : nullptr;
+    return line && marks.contains(markOf(*line));
+}
+
 /// Whether the file says anything about the road that the design does not. What was added to the road here is none;
 /// station equations only come from files.
 bool isRevised(const Object &ours, const Object &theirs)
@@ -221,8 +228,12 @@ RevisedParts::RevisedParts(
       m_renamed(std::move(renamed))
 {
     const auto noteSuperseded = [&](const Object *own) {
-        if (own && earlier.contains(markOf(*own)))
+        if (!own || m_superseded.contains(own)) // by its former name
+            return;
+        if (earlier.contains(markOf(*own)))
             m_superseded << own;
+        else if (hasLineOf(earlier, *own))
+            m_changedHere << own;
     };
     for (const RoadRenaming &names : m_renamed) {
         noteSuperseded(design.FindAlignment(names.first));
@@ -352,6 +363,15 @@ std::optional<Failure> RevisedParts::keepReplaced(const QString &path) const
         }
     takeUnits(kept, m_design);
     return hasNew ? save(kept, path) : std::nullopt;
+}
+
+DesignMarks RevisedParts::staying() const
+{
+    DesignMarks marks;
+    for (const Part &part : m_parts[Roads])
+        if (part.replaced && m_changedHere.contains(part.ours))
+            marks.insert(markOf(*part.theirs));
+    return marks;
 }
 
 std::optional<Failure> renamePointsOfReplaced(

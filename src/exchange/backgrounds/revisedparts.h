@@ -41,6 +41,9 @@ public:
     /// Adds what was replaced to a file of its own. What that holds already stays: it is older. A version of the office
     /// that nobody changed here is superseded, and does not come back.
     [[nodiscard]] std::optional<Failure> keepReplaced(const QString &path) const;
+    /// Of the next versions of the office's roads that were changed here. Like those, they stay when another file
+    /// comes.
+    DesignMarks staying() const;
 
 private:
     struct Part {
@@ -55,7 +58,7 @@ private:
     LXDocQM &m_file;
     const LXDocQM &m_design;
     std::vector<RoadRenaming> m_renamed;
-    QSet<const Object *> m_superseded;
+    QSet<const Object *> m_superseded, m_changedHere;
     std::array<std::vector<Part>, allKinds.size()> m_parts;
 };
 

@@ -349,6 +349,57 @@ TEST_F(DesignLayerTest, ARenamedRoadTakesThePlaceOfTheFormerOneUnderItsTemplates
     EXPECT_EQ(names, (std::vector<std::pair<QString, QString>>{{"Left B", "Left"}, {"Track C", "Track"}}));
 }
 
+// Stakes would be right again as marked first, though nobody has taken the revision back.
+TEST_F(DesignLayerTest, ARoadWithATypedHeightStaysInTheOfficesLastVersion)
+{
+    const auto version = [this](const QByteArray &name, const QByteArray &end, const QByteArray &elevation) {
+        return given("lane.xml",
+            landXml("<Alignments><Alignment name='" + name + "' staStart='0'><CoordGeom><Line><Start>0 0</Start><End>0 "
+                + end + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>0 " + elevation
+                + "</PVI><PVI>100 " + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments>"));
+    };
+    const QString other = given("plots.xml", landXml("<Parcels><Parcel name='Lot 1'/></Parcels>"));
+    const auto beginWithTypedHeight = [&] {
+        ASSERT_TRUE(layer->bringIn(version("Lane", "100", "10")).isDone());
+        road("Lane")->currentProfile()->PVIElements().first()->setElevation(12);
+        ASSERT_FALSE(project.design().SaveDesign());
+    };
+    const auto expectRoad = [this](const char *name, double elevation) {
+        ASSERT_TRUE(road(name));
+        EXPECT_EQ(road(name)->currentProfile()->ElevationAtDistance(50), elevation);
+        EXPECT_EQ(project.design().alignments().CountAlignments(), 1u);
+    };
+    const struct {
+        const char *name;
+        QByteArray end;
+    } revisions[] = {{"Lane", "100"}, {"Lane", "140"}, {"Lane B", "100"}};
+    for (const auto &[name, end] : revisions) {
+        SCOPED_TRACE(name + end.toStdString());
+        beginWithTypedHeight();
+        for (const char *elevation : {"20", "30", "30"}) {
+            EXPECT_EQ(layer->replaceBy(version(name, end, elevation)).text(), QString());
+            reopenWithLayer();
+        }
+        for (int file = 0; file < 2; ++file) {
+            ASSERT_TRUE(layer->replaceBy(other).isDone());
+            expectRoad(name, 30);
+        }
+        ASSERT_FALSE(layer->remove());
+        expectRoad(name, 30);
+        static_cast<Element *>(road(name)->parent())->takeChild(road(name));
+        ASSERT_FALSE(project.design().SaveDesign());
+
+        beginWithTypedHeight();
+        ASSERT_TRUE(layer->replaceBy(version(name, end, "20")).isDone());
+        reopenWithLayer();
+        EXPECT_EQ(layer->replacedParts(), QStringList("Lane"));
+        ASSERT_FALSE(layer->remove()); // which takes the revision back
+        expectRoad("Lane", 11);
+        static_cast<Element *>(road("Lane")->parent())->takeChild(road("Lane"));
+        ASSERT_FALSE(project.design().SaveDesign());
+    }
+}
+
 TEST_F(DesignLayerTest, TypedSideSlopesStayWhenTheOfficeRevisesATemplateWithoutAny)
 {
     const auto version = [this](int end, const QByteArray &width, const QByteArray &slopes = {}) {
