@@ -83,14 +83,16 @@ public:
         }
         findPieces(before, measured, outline);
     }
-    std::set<std::size_t> former()
+    struct Former {
+        std::set<std::size_t> points;
+        std::set<std::size_t> withSlopes; // and those above the slopes of a pit
+    };
+    Former former()
     {
-        const std::vector<const Earlier *> sure = withoutUntouched(surelyFormer(m_earlier));
-        std::set<std::size_t> former = amongChanges(sure);
-        for (const Earlier *point : sure)
-            if (standsOut(*point))
-                former.insert(point->number);
-        addEnds(former);
+        const std::vector<const Earlier *> sure = surelyFormer(m_earlier);
+        const auto inside = withoutUntouched(sure, Slopes::Untouched), all = withoutUntouched(sure, Slopes::Dug);
+        Former former{.points = formerWith(inside)};
+        former.withSlopes = all == inside ? former.points : formerWith(all);
         return former;
     }
     /// Pieces of lines that lie in the new ground as a former point would there. Where an end lies off that, too, the
@@ -102,7 +104,7 @@ public:
         std::vector<Earlier> places;
         for (const EarlierPiece &piece : m_pieces)
             places.push_back(piece.farthest);
-        const std::vector<const Earlier *> sure = withoutUntouched(surelyFormer(places));
+        const std::vector<const Earlier *> sure = withoutUntouched(surelyFormer(places), Slopes::Dug);
         std::vector<std::array<std::size_t, 2>> former;
         for (const Earlier *place : sure)
             former.push_back(m_pieces[std::size_t(place - places.data())].ends);
@@ -110,6 +112,18 @@ public:
     }
 
 private:
+    /// Between the rim and the floor of a pit: whether only what would rise like a wall is former ground there, or all.
+    enum class Slopes { Untouched, Dug };
+
+    std::set<std::size_t> formerWith(const std::vector<const Earlier *> &sure)
+    {
+        std::set<std::size_t> former = amongChanges(sure);
+        for (const Earlier *point : sure)
+            if (standsOut(*point))
+                former.insert(point->number);
+        addEnds(former);
+        return former;
+    }
     void findPieces(const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured,
         const GroundOutline &outline)
     {
@@ -284,7 +298,7 @@ private:
     /// Between two lines that were measured later the ground may be as it was, such as a road between the beds of its
     /// ditches. One that was dug out has later lines amid its old ones, and between the rim and the floor of a pit some
     /// old points would rise like a wall.
-    std::vector<const Earlier *> withoutUntouched(std::vector<const Earlier *> sure) const
+    std::vector<const Earlier *> withoutUntouched(std::vector<const Earlier *> sure, Slopes slopes) const
     {
         std::map<std::size_t, std::set<std::size_t>> beside; // with it around such points
         std::set<std::size_t> dug; // beside which it was
@@ -298,8 +312,10 @@ private:
         }
         std::erase_if(sure, [&](const Earlier *point) {
             const std::set<std::size_t> lines = linesAround(*point);
-            return lines.size() == 2 && std::ranges::all_of(lines, [&](std::size_t line) {
-                return beside[line].size() == 2 && !dug.contains(line);
+            if (lines.size() != 2 || wouldRiseLikeWall(*point))
+                return false;
+            return std::ranges::all_of(lines, [&](std::size_t line) {
+                return beside[line].size() == 2 && !(slopes == Slopes::Dug && dug.contains(line));
             });
         });
         return sure;
@@ -506,11 +522,14 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
     FormerGround former;
     std::vector<bool> isFormer(points.size());
     std::vector<PresentGround> ground, changed; // and what was measured of it since it changed
-    const auto compare = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
+    std::set<std::size_t> onSlopes; // what stands above those of pits, with all other former points
+    const auto compareOnce = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
         Day day(survey, before, measured);
-        for (const std::size_t number : day.former()) {
+        const auto [points, withSlopes] = day.former();
+        onSlopes.insert(withSlopes.begin(), withSlopes.end());
+        for (const std::size_t number : points) {
             isFormer[number] = true;
             former.points.push_back(number);
         }
@@ -521,6 +540,17 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
         }
         for (std::vector<PresentGround> *each : {&ground, &changed})
             std::erase_if(*each, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
+    };
+    // That a pit was filled again may show only with the old points above its slopes, or only without them.
+    const auto compare = [&](std::vector<PresentGround> before, const std::vector<PresentGround> &measured) {
+        const auto isOnSlope = [&onSlopes](const PresentGround &point) { return onSlopes.contains(point.number); };
+        const bool hasSlopes = std::ranges::any_of(before, isOnSlope);
+        compareOnce(before, measured);
+        if (hasSlopes) {
+            std::erase_if(
+                before, [&](const PresentGround &point) { return isFormer[point.number] || isOnSlope(point); });
+            compareOnce(before, measured);
+        }
     };
     // A pit may be measured in parts, between which only both together tell of the ground before.
     const auto compareTogether = [&](const std::vector<PresentGround> &measured) {
@@ -555,6 +585,11 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
             std::ranges::copy(each, std::back_inserter(ground));
         }
     }
+    for (const std::size_t number : onSlopes)
+        if (!isFormer[number]) {
+            isFormer[number] = true;
+            former.points.push_back(number);
+        }
     std::ranges::sort(former.pieces);
     former.pieces.erase(std::ranges::unique(former.pieces).begin(), former.pieces.end()); // two lines may have one
     std::erase_if(former.pieces, [&isFormer](const auto &ends) { return isFormer[ends[0]] || isFormer[ends[1]]; });

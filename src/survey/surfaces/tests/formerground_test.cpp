@@ -71,29 +71,49 @@ TEST(FormerGround, IsWhatWasDugOrFilledSince)
     }
 }
 
-TEST(FormerGround, IsAlsoWhatStandsOnTheSlopesOfASmallPitAmidAGrid)
+TEST(FormerGround, IsAlsoWhatStandsOnTheSlopesOfASmallPitAmidAGridAndThePitOnceItIsFilled)
 {
     // Two old points at the edge of its floor, and two above one slope. Lines join the corners of rim and floor.
-    std::vector<DatedGround> points;
-    GroundLines lines;
     const auto heightAt = [](double north) { return 100 + 0.02 * north; };
+    std::vector<DatedGround> pit;
+    GroundLines lines;
     for (int i = 0; i < 8; ++i)
         for (int k = 0; k < 6; ++k)
-            points.push_back({{5. + 9 * k, 5. + 9 * i, heightAt(5 + 9 * i)}, secondsOfDay});
+            pit.push_back({{5. + 9 * k, 5. + 9 * i, heightAt(5 + 9 * i)}, secondsOfDay});
     for (const auto &[east, north, floor] : {std::tuple(6., 8., NAN), {4., 6., 99.}}) {
         for (std::size_t corner = 0; corner < 4; ++corner)
-            lines.pieces.push_back({points.size() + corner, points.size() + (corner + 1) % 4});
+            lines.pieces.push_back({pit.size() + corner, pit.size() + (corner + 1) % 4});
         for (const auto &[x, y] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}}) {
             const double at = 36 + north * y;
-            points.push_back({{27 + east * x, at, isDefined(floor) ? floor : heightAt(at)}, 3 * secondsOfDay});
+            pit.push_back({{27 + east * x, at, isDefined(floor) ? floor : heightAt(at)}, 3 * secondsOfDay});
         }
     }
-    std::vector<std::pair<double, double>> found;
-    for (const std::size_t number : formerGround(points, lines, 1).points)
-        found.emplace_back(points[number].place.x, points[number].place.y);
-    EXPECT_THAT(found,
-        testing::UnorderedElementsAre(
-            testing::Pair(23, 32), testing::Pair(23, 41), testing::Pair(32, 32), testing::Pair(32, 41)));
+    using Places = std::vector<std::pair<double, double>>;
+    const Places grid{{23, 32}, {23, 41}, {32, 32}, {32, 41}}, floor{{23, 30}, {23, 42}, {31, 42}, {31, 30}},
+        rim{{21, 28}, {21, 44}, {33, 44}, {33, 28}};
+    const struct {
+        const char *name;
+        double north, above;
+        Places fill; // in parts of its half sides
+        std::vector<Places> former;
+    } rows[] = {
+        {"dug", 0, 0, {}, {grid}},
+        {"filled a little too high", 6, 0.3, {{-1, -1}, {-1, 1}, {1, 1}, {1, -1}}, {grid, floor}},
+        {"filled up to its rim", 8, 0, {{-1, -1}, {-1, 0}, {-1, 1}, {0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}, {0, 0}},
+            {grid, floor, rim}},
+    };
+    for (const auto &[name, north, above, fill, former] : rows) {
+        SCOPED_TRACE(name);
+        std::vector<DatedGround> points = pit;
+        for (const auto &[x, y] : fill)
+            points.push_back({{27 + 6 * x, 36 + north * y, heightAt(36 + north * y) + above}, 5 * secondsOfDay});
+        Places found, expected;
+        for (const Places &part : former)
+            std::ranges::copy(part, std::back_inserter(expected));
+        for (const std::size_t number : formerGround(points, lines, 1).points)
+            found.emplace_back(points[number].place.x, points[number].place.y);
+        EXPECT_THAT(found, testing::UnorderedElementsAreArray(expected));
+    }
 }
 
 TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
