@@ -333,6 +333,15 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
     addDrawing("/revised", "998", "2010.5", "100");
     hand.see("another plan.dxf").tap("Replace");
     hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4, M.").tap("Continue");
+    hand.at("Map layers").tap("Done").at({}).then([this] {
+        for (const auto &[name, by] : {std::pair("2", 0.5), {"3", 0.5}, {"4", 0.7}}) // that is not its new place
+            EXPECT_FALSE(bench.points.EditPoint(
+                name, [by = by](CgPointQM &point) { point.setNorthing(point.getNorthing() + by); }));
+    });
+    hand.at("Moved points").see("2, 3, 4").tap("Continue").at({});
+    addDrawing("/revised again", "998", "2010.2", "100");
+    hand.see("another plan.dxf").tap("Replace");
+    hand.at("Stakes").see("come from a design that has changed since: 2, 3.").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
     ASSERT_TRUE(run());
 }

@@ -7,6 +7,7 @@
 #include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/recordedpoints.h"
+#include "survey/stakeout/linestation.h"
 #include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/stakereader.h"
 #include "survey/stakeout/staketarget.h"
@@ -130,17 +131,68 @@ std::optional<Failure> readLeftBehind(CSvPnts &points, const CSurveyUtility &uni
     return failure;
 }
 
+using DesignNotes = QHash<NamedPoints::Value, DesignNote>;
+
+/// With `followsMoves`, a point that was moved has the note of its former place until it gets another.
+static std::optional<Failure> readDesigns(
+    CSvPnts &points, RecordedPoints &recorded, DesignNotes &designs, bool followsMoves)
+{
+    return readAllFiles(points.raw(), [&](qint64, QByteArrayView record, bool isDamaged) {
+        const RawFields fields(isDamaged ? QByteArrayView() : record);
+        const auto told = recorded.read(fields, record);
+        if (const auto former = told && followsMoves ? designs.constFind(told->before) : designs.cend();
+            former != designs.cend())
+            designs.insert(recorded.use(told->name), DesignNote(*former));
+        if (const auto note = isDamaged ? std::nullopt : DesignNote::read(record))
+            designs.insert(recorded.use(note->point), *note);
+    });
+}
+
+/// Empty where the point does not lie by the present design as it did by the one before.
+static QString recipeAgain(const StakeSources &project, const DesignNote &before, const PntXYZ &now)
+{
+    if (CornerRecipe::read(before.recipe)) // a point that comes to lie on a corner is noted at once
+        return {};
+    auto sides = SidesRecipe::read(before.recipe);
+    if (!sides) {
+        const PresentDesign present = project.designOf(before.recipe, before.place);
+        if (present.target && isThere(present.target->design, now))
+            return before.recipe;
+        if (const auto onLine = LineStation::read(before.recipe); onLine && !onLine->drawn.empty())
+            sides = SidesRecipe{{onLine->drawn}};
+    }
+    return sides && project.besideAgain ? project.besideAgain(*sides, before.place, now) : QString();
+}
+
+std::optional<Failure> notePointsFollowing(
+    CSvPnts &points, const StakeSources &project, const QHash<QString, PntXYZ> &formerPlaces)
+{
+    RecordedPoints recorded;
+    DesignNotes designs;
+    if (formerPlaces.isEmpty())
+        return std::nullopt;
+    if (auto failure = readDesigns(points, recorded, designs, true))
+        return failure;
+    RawRecords records = points.raw().records();
+    bool isAny = false;
+    for (const auto &[name, former] : formerPlaces.asKeyValueRange()) {
+        const auto point = points.pointRecord(name);
+        const auto before = designs.constFind(recorded.named().find(inRecord(name)));
+        const bool isOfPoint = point && before != designs.cend() && isThere(former, before->place);
+        const QString recipe = isOfPoint ? recipeAgain(project, *before, *point) : QString();
+        if (recipe.isEmpty())
+            continue;
+        records.WriteComment(DesignNote{name, *point, recipe}.comment());
+        isAny = true;
+    }
+    return isAny ? points.raw().Append(records) : std::nullopt;
+}
+
 std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &project, std::vector<LeftPoint> &left)
 {
     RecordedPoints recorded;
-    QHash<NamedPoints::Value, DesignNote> designs;
-    const auto read = [&](qint64, QByteArrayView record, bool isDamaged) {
-        const RawFields fields(isDamaged ? QByteArrayView() : record);
-        recorded.read(fields, record);
-        if (const auto note = isDamaged ? std::nullopt : DesignNote::read(record))
-            designs.insert(recorded.use(note->point), *note);
-    };
-    if (auto failure = readAllFiles(points.raw(), read))
+    DesignNotes designs;
+    if (auto failure = readDesigns(points, recorded, designs, false))
         return failure;
     for (const auto &[name, value] : recorded.named().present().asKeyValueRange()) {
         const auto design = designs.constFind(value);

@@ -483,8 +483,11 @@ void StakeWatch::check()
         [&advice](const LastStake &stake) { return advice.pointsTold.contains(stake.design); });
     m_told.removeIf(
         [&toKeep](const auto &told) { return !toKeep.contains(told.key()) && !told.key().startsWith(ofPoint); });
-    for (const QString &name : std::as_const(moved).keys()) // what was told of them was of their old places
-        m_told.remove(ofPoint + name);
+    QHash<QString, PntXYZ> leftBefore;
+    for (const auto &[name, former] : std::as_const(moved).asKeyValueRange())
+        if (m_told.remove(ofPoint + name)) // what was told of them was of their old places
+            leftBefore.insert(name, former.place);
+    const auto failure = notePointsFollowing(m_project.points, m_project.sources(), leftBefore);
     const QStringList leftPoints = takeLeftPoints();
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);
@@ -504,6 +507,8 @@ void StakeWatch::check()
         told << CLoadStr(text::StkWithinTolerance).arg(shortList(advice.within, mostToDo));
     if (!advice.markedRight.isEmpty())
         told << CLoadStr(text::StkMarkedRight).arg(shortList(advice.markedRight, mostToDo));
+    if (failure)
+        told << failure->text;
     told.removeAll(QString());
     moved.clear(); // of a million points it takes a moment: now, while the sign stands
     if (!told.isEmpty())

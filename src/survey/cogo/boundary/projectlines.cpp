@@ -145,21 +145,25 @@ QStringList cornersBeside(const Path &line, const PntXYZ &place)
     return names;
 }
 
+SidesRecipe sidesBeside(const Path &line, const PntXYZ &point)
+{
+    SidesRecipe recipe;
+    for (const auto &[start, end, distance] : nearestSegments(line, point)) {
+        std::vector<PntXYZ> &side = recipe.sides.emplace_back();
+        for (std::size_t i = start; i <= end; ++i)
+            side.push_back(line.vertices[i].point);
+    }
+    return recipe;
+}
+
 std::optional<Failure> noteDrawnLine(CSvPnts &points, const Path &line, const std::vector<Pnt> &computed)
 {
     const auto hasName = [](const PathVertex &vertex) { return !vertex.point.name.isEmpty(); };
     if (line.isEmpty() || std::ranges::any_of(line.vertices, hasName))
         return std::nullopt;
     RawRecords records = points.raw().records();
-    for (const Pnt &point : computed) {
-        SidesRecipe recipe;
-        for (const auto &[start, end, distance] : nearestSegments(line, point)) {
-            std::vector<PntXYZ> &side = recipe.sides.emplace_back();
-            for (std::size_t i = start; i <= end; ++i)
-                side.push_back(line.vertices[i].point);
-        }
-        records.WriteComment(DesignNote{point.name, point, recipe.text()}.comment());
-    }
+    for (const Pnt &point : computed)
+        records.WriteComment(DesignNote{point.name, point, sidesBeside(line, point).text()}.comment());
     return points.raw().Append(records);
 }
 

@@ -2,6 +2,7 @@
 
 #include "coding/path.h"
 #include "foundation/failure.h"
+#include "job/notes/designnote.h"
 
 #include <QStringList>
 
@@ -27,6 +28,8 @@ QStringList cornersBeside(const Path &line, const PntXYZ &place);
 /// alone.
 QStringList cornersOfPoint(const Path &line, const PntXYZ &onLine, const PntXYZ &point, bool isByStation);
 
+/// The sides of a line of a drawing or a design that a point beside it belongs to.
+SidesRecipe sidesBeside(const Path &line, const PntXYZ &point);
 /// These new points were computed beside a line. That of a drawing or a design has no points of the project, so their
 /// records tell where it ran: they stay there when it is revised.
 [[nodiscard]] std::optional<Failure> noteDrawnLine(CSvPnts &points, const Path &line, const std::vector<Pnt> &computed);

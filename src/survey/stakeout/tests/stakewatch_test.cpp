@@ -1364,9 +1364,12 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
 {
     add("C1", 1006, 2010, 100.8);
     const Pnt stored = *points.pointRecord("C1");
-    RawRecords records = points.raw().records();
-    records.WriteComment(DesignNote{"C1", stored, "{\"road\":\"A, B\"}"}.comment());
-    ASSERT_FALSE(points.raw().Append(records));
+    const auto takeFromRoad = [this](const QString &name) {
+        RawRecords records = points.raw().records();
+        records.WriteComment(DesignNote{name, *points.pointRecord(name), "{\"road\":\"A, B\"}"}.comment());
+        ASSERT_FALSE(points.raw().Append(records));
+    };
+    takeFromRoad("C1");
     const auto change = [&](double up) {
         road = StakeTarget::ofPoint({stored.x, stored.y, stored.z + up});
         watch.checkDesigns();
@@ -1391,6 +1394,14 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     EXPECT_FALSE(watch.isLeftPoint("C2"));
     EXPECT_NE(takeTold(), "") << "of its stake";
     EXPECT_EQ(change(-0.3), "") << "the surveyor has put it where he wants it";
+    takeFromRoad("C2");
+    EXPECT_THAT(change(-0.3), testing::HasSubstr(": C2 (now at 100.500m)."));
+    move("C2", 0, -0.1);
+    takeTold();
+    EXPECT_THAT(change(-0.4), testing::HasSubstr(": C2 (now at 100.400m).")) << "he had put it where the road was";
+    move("C2", 0, 0.2);
+    takeTold();
+    EXPECT_EQ(change(-0.5), "") << "and now elsewhere";
 
     const auto takeFromCorner = [&] {
         const Pnt place = *points.pointRecord("C2");

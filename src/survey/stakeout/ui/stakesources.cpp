@@ -2,11 +2,14 @@
 
 #include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/backgrounds/designlines.h"
+#include "foundation/geometry/segmentdistance.h"
 #include "job/notes/designnote.h"
 #include "job/replay/rawreplay.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "shell/ui/workbench.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/presentlines.h"
 #include "survey/stakeout/stakewatch.h"
@@ -17,6 +20,8 @@
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QFileInfo>
+
+#include <ranges>
 
 /// 0 may stand for a missing one.
 static double presentHeight(double now, double before) { return now == 0 && before != 0 ? undefined : now; }
@@ -97,6 +102,33 @@ static PresentDesign designBeside(
                             : nullptr};
 }
 
+/// The nearest line that runs as far beside it counts; of several above each other, that from which its elevation is.
+static QString besideAgain(const Workbench &bench, const SidesRecipe &before, const PntXYZ &former, const PntXYZ &now)
+{
+    std::vector<std::vector<PntXYZ>> sides = before.sides; // as if the line had moved with the point
+    double reach = HUGE_VAL;
+    for (PntXYZ &vertex : sides | std::views::join) {
+        vertex.x += now.x - former.x, vertex.y += now.y - former.y;
+        reach = std::min(reach, dist(vertex, now));
+    }
+    const scene::Box around{{now.x - reach, now.y - reach, 0}, {now.x + reach, now.y + reach, 0}};
+    std::vector<std::vector<Path>> layers = bench.subjects.get<BackgroundLayers>().linesIn(around);
+    layers.push_back(linesOf(bench.project.design()));
+    std::pair nearest(HUGE_VAL, true);
+    QString recipe;
+    for (const Path &line : layers | std::views::join) {
+        if (line.isEmpty() || !isAsFarBeside(line, sides, now))
+            continue;
+        const SidesRecipe beside = sidesBeside(line, now);
+        const std::size_t start = segmentNear(line, now);
+        const std::pair away(distanceToSegment(now, line.vertices[start].point, line.vertices[start + 1].point),
+            !isDefined(riseBeside(beside.sides, beside.sides, now)));
+        if (away < nearest)
+            std::tie(nearest, recipe) = std::pair(away, beside.text());
+    }
+    return recipe;
+}
+
 StakeSources stakeSourcesOf(Workbench &bench)
 {
     return {.positions = bench.project.recordedPositions(),
@@ -132,6 +164,8 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .designOnLine = [lines = std::make_shared<PresentLines>(bench.coding.figures())](const LineStation &place,
                             const QStringList &segment, const QStringList &ends,
                             double scale) { return lines->designOf(place, segment, ends, scale); },
+        .besideAgain = [&bench](const SidesRecipe &before, const PntXYZ &former,
+                           const PntXYZ &now) { return besideAgain(bench, before, former, now); },
         .leastMiss = leastMissesOf(bench.project.settings().toldStakes),
         .lastMove = lastMovesOf(bench.project.settings().toldStakes),
         .hasMetDesign = metDesignsOf(bench.project.settings().toldStakes)};
