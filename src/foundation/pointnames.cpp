@@ -31,6 +31,15 @@ static qsizetype beginningOfNumber(const QString &name)
 
 static QString beginningOf(const QString &name) { return name.left(beginningOfNumber(name)); }
 
+/// Has digits and letters where both ends have them, which are as long as it.
+static bool isBuiltLike(const QString &name, const QString &first, const QString &last)
+{
+    for (qsizetype i = 0; i < name.size(); ++i)
+        if (isDigit(first.at(i)) == isDigit(last.at(i)) && isDigit(name.at(i)) != isDigit(first.at(i)))
+            return false;
+    return true;
+}
+
 bool CPntNames::IncrementName(QString &name) const
 {
     const qsizetype number = beginningOfNumber(name);
@@ -72,9 +81,12 @@ bool CPntNames::IsNameInRange(const QString &name, const QString &first, const Q
     const int fromLast = CompareNames(name, last);
     if (first == last || fromFirst * fromLast >= 0)
         return false;
-    // Shorter names come before longer ones: C1 lies between 1 and 100, but nobody means it.
+    // Shorter names come before longer ones: C1 lies between 1 and 100, but nobody means it. Nor does anybody mean BM1
+    // by the axes A01 to J08.
     const QString beginning = beginningOf(first);
-    return beginning != beginningOf(last) || (name.startsWith(beginning) && isDigit(name.at(beginning.size())));
+    if (beginning != beginningOf(last))
+        return first.size() != last.size() || isBuiltLike(name, first, last);
+    return name.startsWith(beginning) && isDigit(name.at(beginning.size()));
 }
 
 bool CPntNames::IsRangeClear(const QString &first, const QString &last) const

@@ -100,7 +100,8 @@ TEST(PointNames, OrderAndRange)
         QStringList inside, outside;
     } rows[]
         = {{"1", "1000", {"2", "999", "12A"}, {"C1", "TOP", "A"}}, {"P1", "P200", {"P2", "P10"}, {"101", "N5", "PA"}},
-            {"PT", "PT9", {"PT1"}, {"12", "PTA"}}, {"A", "D", {"B"}, {"1", "E"}}, {"12A", "14A", {"13A"}, {"15A"}}};
+            {"PT", "PT9", {"PT1"}, {"12", "PTA"}}, {"A", "D", {"B"}, {"1", "E"}}, {"12A", "14A", {"13A"}, {"15A"}},
+            {"A01", "J08", {"A02", "B01", "J07"}, {"BM1", "E5a", "J09"}}, {"J8", "A1", {"B1"}, {"BM", "GP"}}};
     for (const auto &row : rows) {
         EXPECT_TRUE(names.IsRangeClear(row.first, row.last)) << row.first;
         for (const QString &name : row.inside)
