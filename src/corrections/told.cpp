@@ -154,10 +154,11 @@ double moveByBase(const JobSoFar &right, const QString &record, const PntXYZ &wa
     return isWithin(away, asMeasuredMetres) ? move : undefined;
 }
 
-void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ> &was, const std::optional<PntXYZ> &is)
+void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ> &was, const std::optional<PntXYZ> &is,
+    int last = elevationField)
 {
     if (!both.job.movesBasesAlone() || (was && is && moveByBase(both.right, record, *was, *is) > 0))
-        both.place(was, is, anyNumber);
+        both.place(was, is, anyNumber, last);
 }
 
 /// Where a known point was measured, but not stored.
@@ -196,7 +197,8 @@ void tellPoint(Both &both, const QString &record)
     else if (isRecord(record, "AP") && isDefined(job.benchmark()))
         both.number(elevationField, job.benchmark(), right.benchmark(), ofBenchmark);
     else if (isRecord(record, "AP") && !isElevation && !isNoted(ReplayNote::Replace) && !isNoted(ReplayNote::Move))
-        tellMeasured(both, record, job.measured(name), right.measured(name)); // by a site fit
+        tellMeasured(both, record, job.measured(name), right.measured(name), // by a site fit
+            isNoted(ReplayNote::InPlan) ? eastField : elevationField);
 }
 
 /// Under another name it lies where that point does.

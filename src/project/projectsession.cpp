@@ -790,7 +790,7 @@ RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
     RawRecords records = rawFile().records();
     for (const Pnt &point : result.reprocessed) {
         if (m_points.PointExists(point.name))
-            records.WriteAddPoint(point);
+            result.writeReprocessed(records, point);
     }
     for (const QString &name : result.withoutPosition)
         records.WriteComment(CLoadStr(text::PositionMissingNote).arg(name));

@@ -12,6 +12,7 @@
 #include "job/replay/sightedcontrol.h"
 
 #include <QHash>
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -25,6 +26,7 @@
 #include <vector>
 
 class FootingNotes;
+class RawWriter;
 class ReplayPoints;
 struct ReductionRules;
 
@@ -105,6 +107,9 @@ struct ReplayResult {
     /// Of those beside the pole, whose positions only a coordinate system would tell.
     QHash<QString, BaseTie> basesOfOffsets = {};
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
+    QSet<QString> levelled = {}; ///< those of them that a benchmark has given their elevations since; they keep these
+    /// The record that gives the reprocessed point its coordinates.
+    void writeReprocessed(RawWriter &records, const Pnt &point) const;
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
     std::vector<ReplayedCheck> checks = {}; ///< with the places of reprocessed positions
@@ -239,6 +244,7 @@ private:
     bool isNoted(ReplayNote::Kind kind, const QString &name) const;
     bool keepsPoint(const Pnt &point);
     bool liftsPoint(const Pnt &point);
+    void followElevation(Pnt &adjusted);
     void storePoint(ReplayedPoint point);
     void storeObserved(const Observed &observed, int role);
     void followGivenPoint(const ReplayedPoint &point, bool isOther);
@@ -341,6 +347,7 @@ private:
         Pnt recorded = {};
         std::optional<GnssPosition> position = std::nullopt;
         std::optional<PntXYZ> place = std::nullopt;
+        bool isLevelled = false; // since
     };
     QHash<QString, Reprocessed> m_reprocessed;
     struct Measured {

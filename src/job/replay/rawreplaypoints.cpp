@@ -7,6 +7,7 @@
 #include "job/footing/footingnotes.h"
 #include "job/notes/traversenotes.h"
 #include "job/raw/rawlines.h"
+#include "job/raw/rawwriter.h"
 #include "job/reduction.h"
 #include "job/renamedpoint.h"
 #include "job/replay/replaypoints.h"
@@ -239,6 +240,20 @@ bool RawReplay::liftsPoint(const Pnt &point)
     return true;
 }
 
+/// A GNSS point that was levelled follows its position only in plan. Another adjustment gives it the elevation anew.
+void RawReplay::followElevation(Pnt &adjusted)
+{
+    const QString &name = adjusted.name;
+    const bool isInPlan = isNoted(ReplayNote::InPlan, name);
+    if (const auto measured = m_reprocessed.find(name); measured != m_reprocessed.end() && !isInPlan)
+        measured->isLevelled = isNoted(ReplayNote::Benchmark, name) || isNoted(ReplayNote::Elevation, name);
+    if (!isInPlan || !recomputes())
+        return;
+    if (const auto known = m_points->pointRecord(name))
+        adjusted.z = known->z;
+    m_points->adjustNextInPlan();
+}
+
 /// Once it is adjusted, whatever is measured from there begins at a known point. Typed or moved by hand it no longer
 /// rests on its sight at all.
 void RawReplay::followGivenPoint(const ReplayedPoint &point, bool isOther)
@@ -316,6 +331,8 @@ bool RawReplay::readPoint(Fields fields)
         m_control.tellAgain(point.record);
         return true;
     }
+    if (fields.is("AP"))
+        followElevation(point.record);
     if (liftsPoint(point.record))
         return true;
     const bool isMeasured = fields.is("GS") || fields.is("GK");
@@ -500,6 +517,13 @@ void RawReplay::moveUnlessFitted(Pnt &point, const PntXYZ &place) const
         point.z = place.z;
 }
 
+void ReplayResult::writeReprocessed(RawWriter &records, const Pnt &point) const
+{
+    if (levelled.contains(point.name))
+        records.WriteNote({ReplayNote::InPlan, point.name});
+    records.WriteAddPoint(point);
+}
+
 void RawReplay::finishReprocessing()
 {
     if (m_mode == ReplayMode::ReprocessPositions) {
@@ -530,7 +554,10 @@ void RawReplay::finishReprocessing()
         }
         Pnt point = m_project.pointRecord(name).value_or(measured.recorded);
         point.name = name;
-        moveUnlessFitted(point, *measured.place);
+        moveUnlessFitted(
+            point, {measured.place->x, measured.place->y, measured.isLevelled ? point.z : measured.place->z});
+        if (measured.isLevelled)
+            m_result.levelled << name;
         m_result.reprocessed.push_back(point);
     }
 }

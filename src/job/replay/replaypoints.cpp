@@ -80,7 +80,7 @@ void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
         if (entry.liftedAt == 0)
             adjusted.z = place.z;
     });
-    if (entry.liftedAt != 0)
+    if (entry.liftedAt != 0 && !m_isInPlan)
         m_adjusted[entry.liftedAt].z = place.z;
 }
 
@@ -102,6 +102,7 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         adjust(entry, point.record);
     else if (isAdjustment && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
+    m_isInPlan = false;
     entry.wasMeasured = point.role == EnumSurveyRoleType::measured
         || (entry.exists && point.origin == ReplayedPoint::Added && entry.wasMeasured);
     if (!entry.exists || point.origin != ReplayedPoint::Added)

@@ -56,6 +56,8 @@ public:
     void lift(const Pnt &point, qint64 line);
     /// The records have given the point, and it has had this elevation from the beginning.
     void adjustElevation(const Pnt &point);
+    /// The next adjustment leaves an elevation that was told for itself to its own record.
+    void adjustNextInPlan() { m_isInPlan = true; }
     void setCode(const QString &name, const QString &code);
     /// Until another record gives the point.
     void setRole(const QString &name, int role);
@@ -123,4 +125,5 @@ private:
     qint64 m_fileBegin = 0; // counts with the lines that tell the points apart
     bool m_reachesFormerFiles = false;
     bool m_isSecondPass = false;
+    bool m_isInPlan = false; // the next adjustment
 };

@@ -109,7 +109,7 @@ private:
     RawRecords records = project.rawFile().records();
     for (const Pnt &point : replayed.reprocessed) {
         if (names.contains(point.name))
-            records.WriteAddPoint(point);
+            replayed.writeReprocessed(records, point);
     }
     if (records.isEmpty())
         return std::nullopt;

@@ -11,6 +11,7 @@
 #include "survey/control/rawedit.h"
 #include "survey/localization/pointmover.h"
 #include "survey/localization/sitefit.h"
+#include "survey/setup/checks.h"
 
 #include <cmath>
 #include <csignal>
@@ -376,6 +377,40 @@ TEST_F(Site, AScaleFactorThatCameFromTheFitBeforeIsKnown)
         const double found = scaleByPresentFit(project, scaleAt);
         EXPECT_TRUE(isDefined(right) ? std::abs(found - right) < 1e-9 : !isDefined(found)) << found;
         use(1);
+    }
+}
+
+// A levelled benchmark has raised the station by 2 cm, at once or after it had sunk. Then GNSS gets another fit.
+TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
+{
+    for (const bool fromNowOn : {false, true}) {
+        const QString station = fromNowOn ? "sunk" : "levelled", shot = "from " + station, mark = "mark of " + station;
+        SCOPED_TRACE(station.toStdString());
+        type(mark, 536400, 5455300, 500.02);
+        measure(station);
+        shoot(station, "before " + shot);
+        RawRecords records = project.rawFile().records();
+        writeBenchmark(records, {{0, 90, 50, 0}, 0, 500.02, mark}, project.job(), fromNowOn);
+        ASSERT_FALSE(project.Adjust(records));
+        const double level = points.pointRecord(station)->z;
+        EXPECT_NEAR(level, 500.02, 0.001);
+        shoot(station, shot);
+        for (const double east : {5.0, 7.0}) { // the second one after the first
+            SiteFit fit(project);
+            fit.transformation().SetParameters({.shiftEast = east, .heightShift = 0.3});
+            ASSERT_FALSE(fit.apply(positions));
+            expectAlways([&] {
+                expectAt(station, {536387.8082 + east, 5455367.9809, level});
+                expectAt(shot, {536487.8082 + east, 5455367.9809, level});
+            });
+        }
+        RawRecords corrected = project.rawFile().records();
+        corrected.WriteAddPoint(namedPoint(mark, 536400, 5455300, 500.12));
+        ASSERT_FALSE(project.Adjust(corrected));
+        expectAt(shot, {536494.8082, 5455367.9809, level + 0.1});
+        SiteFit none(project);
+        none.transformation().SetParameters({});
+        ASSERT_FALSE(none.apply(positions));
     }
 }
 
