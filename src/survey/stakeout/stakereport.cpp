@@ -320,7 +320,7 @@ std::optional<Failure> readLastStakes(
     std::vector<RecordedStake> stakes;
     if (auto failure = readCountedStakes(points, units, project, stakes))
         return failure;
-    QSet<QString> known; // design points, and places beside them
+    QHash<QString, int> marks; // of design points, and of places beside them: one at each height
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const auto design = stake->besidePoint && !stake->hasReplacedDesign
             ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
@@ -330,9 +330,7 @@ std::optional<Failure> readLastStakes(
             const QString side = stake->besidePoint->side();
             found.design = design->name;
             found.marked = side.isEmpty() ? design->name : design->name + u'\n' + side;
-            if (known.contains(found.marked))
-                continue;
-            known.insert(found.marked);
+            ++marks[found.marked];
             if (stake->onSurface)
                 found.ownAboveSurface = design->z - stake->design.z;
             if (!side.isEmpty())
@@ -353,6 +351,8 @@ std::optional<Failure> readLastStakes(
         last.push_back(found);
     }
     std::ranges::reverse(last);
+    for (LastStake &stake : last)
+        stake.isOneOfSeveral = marks.value(stake.marked) > 1;
     return std::nullopt;
 }
 

@@ -87,8 +87,8 @@ HeightKinds mixedHeights(
 /// other.
 QStringList stakedAtSeveralElevations(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project);
 
-/// The last stake of a design point, or of a place beside it; or one beside a road, on a line, on a surface or at an
-/// elevation.
+/// The last stake of a design point, or of a place beside it, for each height there; or one beside a road, on a line,
+/// on a surface or at an elevation.
 struct LastStake {
     QString name; ///< empty where it was only recorded
     double offBy = undefined; ///< in the plan, by now; undefined where it has no place to miss
@@ -124,6 +124,7 @@ struct LastStake {
     double runPerRise = 0; ///< of a slope stake: so far its place moves when it turns out to lie higher by 1
     QString marked = {}; ///< its design point and the side of it, or the recipe of its place; empty for another one
     QString aside = {}; ///< in words, how far beside its design point it was to stand
+    bool isOneOfSeveral = false; ///< its design point has others there, each at another height
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;

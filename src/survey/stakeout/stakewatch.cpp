@@ -21,8 +21,13 @@ namespace {
 
 QString shownName(const LastStake &stake, const CSurveyUtility &units)
 {
-    if (!stake.design.isEmpty())
-        return stake.aside.isEmpty() ? stake.design : QStringLiteral("%1 (%2)").arg(stake.design, stake.aside);
+    if (!stake.design.isEmpty()) {
+        QStringList which{stake.aside};
+        if (stake.isOneOfSeveral && !stake.name.isEmpty())
+            which << CLoadStr(text::StkStakeNamed).arg(stake.name);
+        which.removeAll(QString());
+        return which.isEmpty() ? stake.design : QStringLiteral("%1 (%2)").arg(stake.design, which.join(u", "));
+    }
     const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
     return peg.isEmpty() ? stake.wording : CLoadStr(text::StkStakeNamed).arg(peg);
 }

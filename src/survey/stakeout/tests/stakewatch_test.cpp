@@ -333,6 +333,25 @@ TEST_F(Watch, APointThatWasStakedForSeveralElevationsIsNamedBesideItsRows)
     EXPECT_EQ(stakeFor(99.5, 1.5, "W2"), "");
 }
 
+TEST_F(Watch, EachHeightMarkOfAPointIsNamedByItsStake)
+{
+    const PntXYZ pile{1140, 2000, 100};
+    add("K1", pile.x, pile.y, pile.z);
+    stake(StakeTarget::besidePoint(*points.pointRecord("K1"), {}, job.units, 1), pile, "W1");
+    const PointPlace beam{.elevation = 100.3, .above = 0.3};
+    stake(StakeTarget::besidePoint(*points.pointRecord("K1"), beam, job.units, 1), pile, "W2");
+    const auto lift = [this](const QString &name, double by) {
+        move(name, 0, by);
+        return takeTold();
+    };
+    EXPECT_EQ(lift("W1", -0.2), markedWrong("K1 (stake W1) by 0.200m"));
+    EXPECT_EQ(lift("W1", 0.2), markedRight("K1 (stake W1)"));
+    EXPECT_EQ(lift("W2", -0.2), markedWrong("K1 (stake W2) by 0.200m"));
+    EXPECT_EQ(lift("W2", 0.2), markedRight("K1 (stake W2)"));
+    move("W1", 0.5);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: K1 (stake W1) by 0.500m. Stake again.");
+}
+
 TEST_F(Watch, AStakeThatIsMeasuredAgainIsComparedWhereItStandsNow)
 {
     const auto measure = [this](const PntXYZ &place) {
