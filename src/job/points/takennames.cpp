@@ -56,5 +56,5 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
     const bool isFar = !(dist(*former.place, *now) < sameMarkWithin(m_job.units));
     const bool isFree = former.isRenamed || former.isEarlier;
     const bool isOtherMark = isRenamed || isNewShot; // beside the renamed one, though maybe of the same peg
-    return {former.place, isFar ? !isRenamed && !isFree && !isNewShot : !former.isRenamed || !isOtherMark};
+    return {former.place, !isOtherMark ? !isFar || !isFree : !isFar && !former.isRenamed};
 }
