@@ -9,6 +9,7 @@
 #include <QHash>
 #include <QStringList>
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -22,6 +23,7 @@ class JobQuestions;
 class NDCModel;
 class ProjectCoding;
 class SurfaceModule;
+class CgPoint;
 class CgPointQM;
 struct Path;
 struct PlanBox;
@@ -42,6 +44,10 @@ constexpr qint64 secondsOfHour = 3600;
 
 /// A path as a line of vertices, its arcs in chords, and each span of a smooth curve in so many pieces.
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int piecesOfSpan);
+constexpr int breakLinePieces = 8;
+/// Of the line that is this piece from vertex to vertex; nothing where it is straight.
+std::vector<PntXYZ> courseOf(
+    const SurfaceSources &sources, const Path &line, std::size_t from, std::size_t to, int piecesOfSpan);
 
 /// By names, what was measured before the ground changed there.
 struct FormerParts {
@@ -184,7 +190,7 @@ private:
     struct LinePiece;
     std::vector<LinePiece> piecesWithin(const PlanBox &reach, const QHash<QString, bool> &said) const;
     /// Of points with an elevation, while it is built of them.
-    template <class Rule> QStringList namesWhere(const Rule &isNamed) const;
+    QStringList namesWhere(const std::function<bool(const GroundRule &, const CgPoint &)> &isNamed) const;
     Ground ground(const OtherGround &otherwise) const;
     FormerLines formerLines() const;
     /// Measured with a code that the surveyor has left out.

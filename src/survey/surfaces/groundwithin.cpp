@@ -1,0 +1,228 @@
+// What a surface has within a boundary, such as the foot of a heap, and on it.
+
+#include "foundation/geometry/segmentdistance.h"
+#include "job/jobstate.h"
+#include "project/projectcoding.h"
+#include "surface/engine/boundary.h"
+#include "surface/engine/predicates.h"
+#include "survey/surfaces/groundchoice.h"
+#include "survey/surfaces/heap.h"
+#include "survey/surfaces/measuredground.h"
+#include "survey/surfaces/surfaceqm.h"
+
+#include <set>
+
+// In metres: so near to a side of its foot lie points of that, unless they stand so far above or below it.
+static constexpr double besideFoot = 0.05, aboveFoot = 0.15;
+
+bool SurfaceQM::hasEdgeOn(const Path &boundary) const
+{
+    if (m_source != PointDatabase || boundary.isEmpty())
+        return false;
+    std::set<std::pair<QString, QString>> sides;
+    QString from = boundary.vertices.back().point.name;
+    for (const PathVertex &corner : boundary.vertices)
+        sides.insert(std::minmax(std::exchange(from, corner.point.name), corner.point.name));
+    const GroundRule rule(m_sources.project, m_sources.coding);
+    return std::ranges::any_of(m_sources.coding.figures().figures(), [&](const auto &figure) {
+        const Path line = runsOnGround(*figure, rule) ? onGround(*figure, rule) : Path();
+        return std::ranges::adjacent_find(line.vertices, [&](const PathVertex &start, const PathVertex &end) {
+            return isDefined(start.point.z) && isDefined(end.point.z) && !start.point.name.isEmpty()
+                && sides.contains(std::minmax(start.point.name, end.point.name));
+        }) != line.vertices.end();
+    });
+}
+
+bool SurfaceQM::hasCorners(const Path &boundary) const
+{
+    const GroundRule rule(m_sources.project, m_sources.coding);
+    return m_source == PointDatabase && !boundary.isEmpty()
+        && std::ranges::all_of(boundary.vertices, [&](const PathVertex &corner) {
+               const CgPoint *point = m_sources.project.points().FindPoint(corner.point.name);
+               return corner.kind == Straight && point && isDefined(point->getElevation()) && rule.includes(*point);
+           });
+}
+
+namespace {
+
+class Inside {
+public:
+    explicit Inside(const std::vector<PntXYZ> &ring) : m_sides(ring)
+    {
+        m_sides.push_back(ring.front());
+        for (const PntXYZ &corner : ring)
+            m_boundary.push_back({corner.x, corner.y});
+    }
+    const std::vector<PntXYZ> &sides() const { return m_sides; }
+    static constexpr double onSide = 0.001;
+    bool isOnSide(const PntXYZ &place, double beside = onSide) const { return hasOnOneSide(place, place, beside); }
+    bool hasOnOneSide(const PntXYZ &place, const PntXYZ &other, double beside = onSide) const
+    {
+        return std::ranges::adjacent_find(m_sides, [&](const PntXYZ &from, const PntXYZ &to) {
+            return distanceToSegment(place, from, to) < beside && distanceToSegment(other, from, to) < beside;
+        }) != m_sides.end();
+    }
+    bool has(const PntXYZ &place) const { return nv_point_in_polygon(m_boundary, place); }
+    /// Of the nearest side.
+    double heightBeside(const PntXYZ &place) const
+    {
+        double nearest = std::numeric_limits<double>::infinity(), height = undefined;
+        for (std::size_t i = 1; i < m_sides.size(); ++i) {
+            const PntXYZ &from = m_sides[i - 1], &to = m_sides[i], beside = nearestOnSegment(place, from, to);
+            if (const double away = dist(place, beside); away < nearest)
+                std::tie(nearest, height)
+                    = std::pair(away, pointBetween(from, to, dist(from, beside) / dist(from, to)).z);
+        }
+        return height;
+    }
+
+private:
+    std::vector<PntXYZ> m_sides;
+    std::vector<BoundaryVertex> m_boundary;
+};
+
+} // namespace
+
+std::vector<Pnt> pointsNear(const std::vector<PntXYZ> &ring, std::vector<Pnt> points, double beside)
+{
+    if (ring.empty())
+        return points;
+    const Inside inside(ring);
+    const auto far = std::ranges::partition(
+        points, [&](const Pnt &point) { return inside.has(point) || inside.isOnSide(point, beside); });
+    if (far.begin() != points.begin())
+        points.erase(far.begin(), far.end());
+    return points;
+}
+
+/// Sections are never quite straight: a ditch ends at the points that were measured there, not at the side between its
+/// edges.
+static std::vector<PntXYZ> through(const std::vector<PntXYZ> &points, const std::vector<PntXYZ> &sides, double beside)
+{
+    std::vector<PntXYZ> line;
+    for (std::size_t i = 0; i + 1 < sides.size(); ++i) {
+        const PntXYZ &from = sides[i], &to = sides[i + 1];
+        std::vector<PntXYZ> between;
+        for (const PntXYZ &point : points)
+            if (distanceToSegment(point, from, to) < beside && dist(point, from) > beside && dist(point, to) > beside)
+                between.push_back(point);
+        std::ranges::sort(between, {}, [&from](const PntXYZ &point) { return dist(from, point); });
+        line.push_back(from);
+        line.insert(line.end(), between.begin(), between.end());
+    }
+    line.push_back(sides.back());
+    return line;
+}
+
+Ground SurfaceQM::ground(const OtherGround &otherwise) const
+{
+    GroundSoFar all{.said = otherwise.said, .formerLines = otherwise.formerLines};
+    collect(all);
+    return std::move(all.found);
+}
+
+Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const
+{
+    const Inside inside(ring);
+    const double beside = m_sources.project.job().units.ConvertDistance(besideFoot, unit::Metre, unit::Display);
+    const auto isWithin = [&](const PntXYZ &place) { return inside.has(place) || inside.isOnSide(place, beside); };
+    Ground all = this->ground(otherwise);
+    std::vector<PntXYZ> onSides;
+    for (const auto &[id, place] : all.points)
+        if (isWithin(place) && !(inside.has(place) && !inside.isOnSide(place)))
+            onSides.push_back(place);
+    Ground ground = std::move(all).where(isWithin);
+    // The first line, whose elevations count where another crosses it.
+    ground.lines.emplace_back(-2, through(onSides, inside.sides(), beside));
+    return ground;
+}
+
+std::vector<Pnt> SurfaceQM::typedCorners(const Path &boundary) const
+{
+    if (m_source != PointDatabase)
+        return {};
+    const auto roleOf = [this](const CgPoint &point) { return m_sources.coding.stakingList().roleBefore(point); };
+    QHash<QString, const CgPointQM *> typed;
+    QSet<QString> measuredCodes;
+    for (const CgPointQM *point : groundPoints())
+        if (roleOf(*point) == EnumSurveyRoleType::measured)
+            measuredCodes << codeKey(point->getCode());
+        else if (roleOf(*point) == EnumSurveyRoleType::userEnteredPoint)
+            typed.insert(point->getName(), point);
+    std::vector<Pnt> corners;
+    for (const PathVertex &corner : boundary.vertices) {
+        const CgPointQM *point = measuredCodes.isEmpty() ? nullptr : typed.take(corner.point.name);
+        if (point && (point->getCode().isEmpty() || !measuredCodes.contains(codeKey(point->getCode()))))
+            corners.push_back(point->NewPnt());
+    }
+    return corners;
+}
+
+bool SurfaceQM::standsOffGround(const std::vector<Pnt> &corners) const
+{
+    std::vector<PntXYZ> measured, known;
+    for (const CgPointQM *point : corners.empty() ? std::vector<const CgPointQM *>() : groundPoints()) {
+        const bool isMeasured = m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::measured;
+        if (isDefined(point->getElevation()))
+            (isMeasured ? measured : known).push_back(point->NewPnt());
+    }
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const MeasuredGround ground(std::move(measured), std::move(known), metre);
+    return std::ranges::any_of(
+        corners, [&ground](const Pnt &corner) { return ground.standOf(corner) == MeasuredGround::Off; });
+}
+
+Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const
+{
+    Ground all = ground(otherwise);
+    if (ring.empty())
+        return all;
+    const Inside inside(ring);
+    Ground rest = std::move(all).where([](const PntXYZ &) { return true; },
+        [&inside](const PntXYZ &one, const PntXYZ &next) { return inside.hasOnOneSide(one, next); });
+    std::erase_if(rest.lines, [](const auto &line) { return line.second.size() < 2; });
+    return rest;
+}
+
+std::vector<Pnt> SurfaceQM::pointsOnHeap(const std::vector<PntXYZ> &foot) const
+{
+    const Inside inside(foot);
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    // Beside a side lie points of the foot, but also the top of a former heap, which would be taken for one.
+    const auto standsOnSide = [&](const PntXYZ &place) {
+        return inside.isOnSide(place, besideFoot * metre)
+            && std::abs(place.z - inside.heightBeside(place)) > aboveFoot * metre;
+    };
+    std::vector<Pnt> points;
+    for (const CgPointQM *point : groundPoints())
+        if (const Pnt place = point->NewPnt();
+            isDefined(place.z) && (standsOnSide(place) || (inside.has(place) && !inside.isOnSide(place))))
+            points.push_back(place);
+    return points;
+}
+
+QStringList SurfaceQM::takenOutOfHeap(const std::vector<PntXYZ> &foot) const
+{
+    const Inside inside(foot);
+    return namesWhere([&](const GroundRule &, const CgPoint &point) {
+        return point.getDTMAttribute() == EnumDTMAttributeType::donotinclude
+            && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured
+            && inside.has({point.getEasting(), point.getNorthing(), undefined});
+    });
+}
+
+QStringList SurfaceQM::codedOutOfHeap(const std::vector<PntXYZ> &foot) const
+{
+    const Inside inside(foot);
+    std::vector<Pnt> points = codedOut();
+    std::erase_if(points, [&inside](const Pnt &point) { return !inside.has(point); });
+    QStringList names;
+    for (const Pnt &point : points)
+        names << point.name;
+    if (names.isEmpty())
+        return names;
+    std::ranges::copy(pointsOnHeap(foot), std::back_inserter(points));
+    for (const Pnt &ofGround : pointsBelowHeap(foot, points)) // which may have a code of its own
+        names.removeAll(ofGround.name);
+    return names;
+}

@@ -1,0 +1,314 @@
+// What a surface's points tell of the ground's changes: by their days, and beside a surface that was saved.
+
+#include "datamodel/samecode.h"
+#include "foundation/somenames.h"
+#include "job/jobstate.h"
+#include "job/raw/rawmemory.h"
+#include "project/formerlines.h"
+#include "project/projectcoding.h"
+#include "surface/surfacemodule.h"
+#include "survey/surfaces/formerground.h"
+#include "survey/surfaces/groundchoice.h"
+#include "survey/surfaces/supersededground.h"
+#include "survey/surfaces/surfaceqm.h"
+
+#include <map>
+#include <ranges>
+
+struct SurfaceQM::LinePiece {
+    bool isBent() const
+    {
+        return to != from + 1 || line->vertices[from].kind != Straight || line->vertices[to].kind != Straight;
+    }
+
+    const figure_rec *line;
+    std::size_t from, to; // vertices of it
+    std::array<const CgPointQM *, 2> ends;
+};
+
+struct SurfaceQM::DatedPoints {
+    std::vector<DatedGround> ground;
+    std::vector<const CgPointQM *> points;
+    GroundLines lines;
+};
+
+SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said, qint64 settled) const
+{
+    std::vector<const CgPointQM *> points = m_source == PointDatabase ? groundPoints(said) : decltype(points)();
+    std::erase_if(points, [](const CgPointQM *point) { return !isDefined(point->getElevation()); });
+    std::vector<DatedGround> ground;
+    ground.reserve(points.size());
+    QString last;
+    qint64 second = 0;
+    for (const CgPointQM *point : points) {
+        if (const QString time = point->getTimeStamp(); std::exchange(last, time) != time)
+            second = secondOf(time);
+        ground.push_back({{point->getEasting(), point->getNorthing(), point->getElevation()}, second,
+            settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0});
+    }
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const PlanBox reach = reachOfLaterGround(ground, metre, settled);
+    const std::vector<LinePiece> pieces = piecesWithin(reach, said);
+
+    DatedPoints dated;
+    QHash<const CgPoint *, std::size_t> numbers;
+    for (const LinePiece &piece : pieces)
+        for (const CgPointQM *end : piece.ends)
+            numbers.insert(end, points.size());
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const auto onLine = numbers.find(points[i]);
+        if (onLine == numbers.end() && !reach.meets(PlanBox::around({&ground[i].place, 1})))
+            continue;
+        if (onLine != numbers.end())
+            *onLine = dated.ground.size();
+        ground[i].code = codeKey(points[i]->getCode());
+        dated.ground.push_back(std::move(ground[i]));
+        dated.points.push_back(points[i]);
+    }
+    std::map<std::pair<std::size_t, std::size_t>, LinePiece> bent;
+    for (const LinePiece &piece : pieces) {
+        const std::size_t from = numbers[piece.ends[0]], to = numbers[piece.ends[1]];
+        if (std::max(from, to) == points.size()) // no ground
+            continue;
+        dated.lines.pieces.push_back({from, to});
+        if (piece.isBent())
+            bent.emplace(std::minmax(from, to), piece);
+    }
+    dated.lines.courseOf = [this, bent = std::move(bent)](std::size_t from, std::size_t to) {
+        const auto found = bent.find(std::minmax(from, to));
+        return found == bent.end()
+            ? std::vector<PntXYZ>()
+            : ::courseOf(m_sources, *found->second.line, found->second.from, found->second.to, breakLinePieces);
+    };
+    return dated;
+}
+
+std::vector<SurfaceQM::LinePiece> SurfaceQM::piecesWithin(const PlanBox &reach, const QHash<QString, bool> &said) const
+{
+    std::vector<LinePiece> pieces;
+    const GroundRule rule(m_sources.project, m_sources.coding, said);
+    for (const auto &figure : m_sources.coding.figures().figures()) {
+        std::optional<bool> isOnGround;
+        eachPiece(*figure, [&](std::size_t from, std::size_t to) {
+            const Pnt &start = figure->vertices[from].point, &end = figure->vertices[to].point;
+            if (!reach.meets(boxOfPiece(start, end)) || !isOnGround.value_or(true))
+                return;
+            if (!isOnGround)
+                isOnGround = runsOnGround(*figure, rule);
+            const CSvPnts &points = m_sources.project.points();
+            if (const std::array ends{points.FindPoint(start.name), points.FindPoint(end.name)};
+                *isOnGround && ends[0] && ends[1])
+                pieces.push_back({figure.get(), from, to, {ends[0], ends[1]}});
+        });
+    }
+    return pieces;
+}
+
+FormerParts SurfaceQM::formerParts(qint64 settled, const KeepGoing &keepGoing) const
+{
+    // Those that were left out before tell, too, where the ground has changed since: the rest may come to light later.
+    QHash<QString, bool> leftOut;
+    for (const QString &name : leftOutAlone())
+        leftOut.insert(name, true);
+    const qint64 settledSecond = (settled + 1) * secondsOfHour - 1;
+    const DatedPoints dated = datedPoints(leftOut, settledSecond);
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const FormerGround found = formerGround(dated.ground, dated.lines, metre, settledSecond, keepGoing);
+    FormerParts former;
+    for (const std::size_t number : found.points)
+        if (const QString name = dated.points[number]->getName(); !leftOut.contains(name))
+            former.points << name;
+    sortNames(former.points);
+    const FormerLines leftOutLines = formerLines();
+    for (const auto &piece : found.pieces) {
+        const QString from = dated.points[piece[0]]->getName(), to = dated.points[piece[1]]->getName();
+        if (!leftOut.contains(from) && !leftOut.contains(to) && !leftOutLines.contains(from, to))
+            former.lines.push_back({from, to});
+    }
+    return former;
+}
+
+OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
+{
+    const DatedPoints dated = datedPoints();
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    OtherGround later;
+    for (const std::size_t number : supersededGround(dated.ground, metre, keepGoing))
+        later.said.insert(dated.points[number]->getName(), false);
+    return later;
+}
+
+QStringList SurfaceQM::pointsOffLaterGround(double far, const KeepGoing &keepGoing) const
+{
+    const OtherGround later = laterGround(keepGoing);
+    QStringList names;
+    if (later.said.isEmpty())
+        return names;
+    std::vector<Pnt> points;
+    PlanBox box;
+    for (const QString &name : later.said.keys())
+        box.add(points.emplace_back(*m_sources.project.points().pointRecord(name)));
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const auto isNear = [near = withSurroundings(box, metre)](const PntXYZ &place) {
+        return near.meets(PlanBox::around({&place, 1}));
+    };
+    nv_surface ground = this->ground(later).where(isNear).toSurface(m_name);
+    nv_tin_build(ground, {}, keepGoing);
+    TinWalker walker;
+    for (const Pnt &point : points)
+        if (ground.tin() && std::abs(point.z - walker.elevationAt(*ground.tin(), point.x, point.y)) > far)
+            names << point.name;
+    sortNames(names);
+    return names;
+}
+
+namespace {
+
+std::vector<const CgPointQM *> inOrderOfRecords(std::vector<const CgPointQM *> points)
+{
+    std::ranges::sort(points, {}, &CgPointQM::tableRecord);
+    return points;
+}
+
+/// The points of a saved surface, by place and by name.
+class SavedPoints {
+public:
+    struct Point : PntXYZ {
+        qsizetype number;
+    };
+    explicit SavedPoints(const nv_surface &saved) : m_names(saved.point_names)
+    {
+        for (const PntXYZ &place : saved.points)
+            m_places.push_back({place, qsizetype(m_places.size())});
+        for (qsizetype i = 0; i < m_names.size(); ++i)
+            if (!m_names[i].isEmpty())
+                m_named.insert(m_names[i], saved.points[std::size_t(i)]);
+        std::ranges::sort(m_places, {}, &PntXYZ::x);
+    }
+    /// Empty where it is not known, or only the vertex of a line.
+    QString nameOf(const Point &point) const { return m_names.value(point.number); }
+    std::optional<Point> at(const PntXYZ &place, double rounding) const
+    {
+        const auto from = std::ranges::lower_bound(m_places, place.x - rounding, {}, &PntXYZ::x);
+        const auto to = std::ranges::upper_bound(m_places, place.x + rounding, {}, &PntXYZ::x);
+        const auto same
+            = std::find_if(from, to, [&](const PntXYZ &each) { return std::abs(each.y - place.y) <= rounding; });
+        return same == to ? std::nullopt : std::optional(*same);
+    }
+    std::optional<PntXYZ> named(const QString &name) const
+    {
+        const auto found = m_named.constFind(name);
+        return found == m_named.cend() ? std::nullopt : std::optional(*found);
+    }
+
+private:
+    QStringList m_names;
+    std::vector<Point> m_places;
+    QHash<QString, PntXYZ> m_named;
+};
+
+/// Where a point lay, and where it lies now.
+struct PointMove {
+    PntXYZ before, now;
+    double inPlan() const { return std::hypot(now.x - before.x, now.y - before.y); }
+    double inHeight() const { return std::abs(now.z - before.z); }
+};
+
+/// For files that don't tell their day. A correction moves or turns neighbours as one, so they stay as far apart.
+/// Points that were measured again under their names, or those of another project with the same names, don't.
+bool areMovedAsOne(const std::vector<PointMove> &moves)
+{
+    constexpr double rounding = 4 * recordedPrecision, stretch = 0.001; // as a new fit or scale factor may bring along
+    std::size_t asOne = 0;
+    for (std::size_t i = 1; i < moves.size(); ++i) {
+        const PointMove &one = moves[i - 1], &other = moves[i];
+        const double before = dist(one.before, other.before), now = dist(one.now, other.now);
+        const double rise = (other.now.z - one.now.z) - (other.before.z - one.before.z);
+        asOne += std::max(std::abs(now - before), std::abs(rise)) <= rounding + stretch * before;
+    }
+    return 2 * asOne >= moves.size();
+}
+
+} // namespace
+
+SurfaceQM::CommonPoints SurfaceQM::pointsAlsoInEarlierFile(const nv_surface &earlier, double rounding) const
+{
+    const nv_surface *own = m_sources.module.store().nv_surface_find(m_name);
+    if (!own || own->saved_on < earlier.saved_on)
+        return {};
+    const SavedPoints saved(earlier);
+    const auto isKept = [&](const PntXYZ &place) {
+        const auto same = saved.at(place, rounding);
+        return same && std::abs(same->z - place.z) <= rounding;
+    };
+    // The vertices of its lines come behind the points.
+    const std::size_t count = own->point_names.isEmpty() ? own->points.size() : std::size_t(own->point_names.size());
+    return {.kept = int(std::ranges::count_if(own->points | std::views::take(count), isKept))};
+}
+
+SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
+{
+    // A correction elsewhere, or the records read again, may round the point anew.
+    constexpr double rounding = 2 * recordedPrecision;
+    const nv_surface *theirs = m_sources.module.store().nv_surface_find(other.name());
+    if (theirs && m_source == SurfaceFile)
+        return pointsAlsoInEarlierFile(*theirs, rounding);
+    if (m_source != PointDatabase || !theirs)
+        return {};
+    const SavedPoints saved(*theirs);
+    // A point that came into the project later was measured anew, whatever its name. A corrected one keeps its day.
+    const QString savedOn = theirs->saved_on.toString(Qt::ISODate);
+    CommonPoints common;
+    std::vector<PointMove> moves;
+    // The meadow is no ground any more where a pond was dug, but its file has to be right.
+    const GroundRule rule(m_sources.project, m_sources.coding);
+    QHash<QString, std::pair<int, int>> codedOut; // the points with a code, in the file and others
+    std::vector<const CgPointQM *> all;
+    for (const CgPoint *point : m_sources.project.points().collection()->points())
+        all.push_back(static_cast<const CgPointQM *>(point));
+    for (const CgPointQM *point : inOrderOfRecords(std::move(all))) {
+        const Pnt place = point->NewPnt();
+        if (!isDefined(place.z))
+            continue;
+        const bool isLater = !savedOn.isEmpty() && point->getTimeStamp() > savedOn;
+        if (!isLater && isGroundByCode(*point) && !rule.includes(*point)) {
+            auto &[inFile, others] = codedOut[codeKey(place.code)];
+            ++(saved.named(place.name) ? inFile : others);
+        }
+        if (const auto same = saved.at(place, rounding); same && isDefined(same->z)) {
+            const double rise = std::abs(place.z - same->z);
+            common.kept += rise <= rounding && rule.includes(*point);
+            if (rise <= rounding || isLater)
+                continue;
+            if (const QString name = saved.nameOf(*same);
+                name != place.name && m_sources.project.points().PointExists(name)) // another point there
+                continue;
+            ++common.changed;
+            common.mostInHeight = std::max(common.mostInHeight, rise);
+        } else if (const auto before = isLater ? std::nullopt : saved.named(place.name);
+                   before && isDefined(before->z)) {
+            moves.push_back({*before, place});
+        }
+    }
+    for (const auto &[inFile, others] :
+        std::as_const(codedOut)) // else the code was left out since, with all its points
+        common.recoded += inFile <= others ? inFile : 0;
+    if (savedOn.isEmpty() && !areMovedAsOne(moves))
+        return common;
+    common.changed += int(moves.size());
+    for (const PointMove &move : moves) {
+        common.mostInPlan = std::max(common.mostInPlan, move.inPlan());
+        common.mostInHeight = std::max(common.mostInHeight, move.inHeight());
+    }
+    return common;
+}
+
+void SurfaceQM::namePoints()
+{
+    nv_surface *stored = m_sources.module.store().nv_surface_find(m_name);
+    if (m_source != PointDatabase || !stored)
+        return;
+    stored->point_names.clear();
+    for (const CgPointQM *point : inOrderOfRecords(groundPoints()))
+        stored->point_names << point->getName();
+}
