@@ -7,8 +7,14 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/notes/computednote.h"
+#include "job/notes/replaynote.h"
+#include "job/notes/sitemove.h"
 #include "text_answers.h"
 #include "text_app.h"
+
+#include <QHash>
+
+#include <utility>
 
 namespace {
 
@@ -17,13 +23,39 @@ bool isReducedOtherwise(const UnitChoice &one, const UnitChoice &other)
     return one.scaleFactor != other.scaleFactor || one.correction != other.correction;
 }
 
-/// Measured, or computed by distances. A calculation notes whether it counts them.
+/// Those that were moved by lengths on the ground, unless that was undone.
+class MovesByLengths {
+public:
+    void read(const ReplayNote &note)
+    {
+        if (note.kind != ReplayNote::Remember && note.kind != ReplayNote::Restore)
+            return;
+        const auto move = SiteMove::fromText(note.text);
+        const bool counts = move && move->countsLengths;
+        if (!counts && !m_moves.contains(note.name))
+            return;
+        auto &[before, now] = m_moves[note.name];
+        if (note.kind == ReplayNote::Restore)
+            now = before;
+        else
+            before = std::exchange(now, now || counts);
+    }
+    bool contains(const QString &point) const { return m_moves.value(point).second; }
+
+private:
+    QHash<QString, std::pair<bool, bool>> m_moves; // before the last one, and now
+};
+
+/// Measured, or computed or moved by distances. A calculation notes whether it counts them.
 std::optional<Failure> findPointsByLengths(const CSvPnts &points, const CTDSRaw &records, QStringList &found)
 {
     QHash<QString, bool> counted;
-    auto failure = records.readRecords([&counted](qint64, QByteArrayView record, bool) {
+    MovesByLengths moves;
+    auto failure = records.readRecords([&](qint64, QByteArrayView record, bool) {
         if (const auto note = ComputedNote::read(record))
             counted[note->point] = note->countsLengths;
+        else if (const auto step = ReplayNote::read(record))
+            moves.read(*step);
     });
     for (const CgPoint *each : points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
@@ -32,7 +64,7 @@ std::optional<Failure> findPointsByLengths(const CSvPnts &points, const CTDSRaw 
             = role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::storedDuringStakeOut;
         const bool isComputed = role == EnumSurveyRoleType::calculated || role == EnumSurveyRoleType::userEnteredPoint;
         const bool counts = isComputed && counted.value(point.getName(), role == EnumSurveyRoleType::calculated);
-        if ((isObserved || counts) && !point.hasGeodetic())
+        if (((isObserved || counts) && !point.hasGeodetic()) || moves.contains(point.getName()))
             found << point.getName();
     }
     return failure;

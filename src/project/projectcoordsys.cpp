@@ -245,9 +245,7 @@ double ProjectCoordSys::scaleAt(const PntXYZ &place) const
                                                          : undefined;
 }
 
-// Building sites count from small numbers of their own, also where the project has a grid: in the British one these lie
-// at sea, where its scale is 155 mm in 100 m off.
-static bool mayBeOfSite(const PntXYZ &place, const CSurveyUtility &units)
+bool mayBeOfSite(const PntXYZ &place, const CSurveyUtility &units)
 {
     const double reach = units.ConvertDistance(20'000, unit::Metre, unit::Display);
     return std::abs(place.x) < reach && std::abs(place.y) < reach;

@@ -11,6 +11,10 @@
 
 #include <functional>
 
+/// Building sites count from small numbers of their own, also where the project has a grid: in the British one these
+/// lie at sea, where its scale is 155 mm in 100 m off.
+bool mayBeOfSite(const PntXYZ &place, const CSurveyUtility &units);
+
 /// The coordinate system of the open project: keeps it with the project and in its raw data file, and puts it in force
 /// until the project closes.
 class ProjectCoordSys : public CoordSysHost, private ProjectPart {

@@ -6,6 +6,8 @@
 
 #include <cmath>
 
+static const QString byLengths = QStringLiteral("GL");
+
 PntXYZ SiteMove::placeAfter(const PntXYZ &place) const
 {
     if (!crds_xyDefined(place) || !crds_xyDefined(from))
@@ -22,12 +24,15 @@ QString SiteMove::text() const
     for (const double coordinate :
         crds_xyDefined(from) ? std::vector{from.x, from.y, to.x, to.y} : std::vector<double>())
         fields << QString::number(coordinate, 'f', 5);
+    if (countsLengths)
+        fields << byLengths;
     return fields.join(u',');
 }
 
 std::optional<SiteMove> SiteMove::fromText(const QString &text)
 {
-    const QStringList fields = text.split(u',');
+    QStringList fields = text.split(u',');
+    const bool countsLengths = fields.removeAll(byLengths) > 0;
     const bool hasPlaces = fields.size() == 7;
     if (fields.size() != 3 && !hasPlaces)
         return std::nullopt;
@@ -38,7 +43,7 @@ std::optional<SiteMove> SiteMove::fromText(const QString &text)
         areNumbers = areNumbers && isNumber && std::isfinite(value);
         return value;
     };
-    SiteMove move{number(0), number(1), number(2)};
+    SiteMove move{.turn = number(0), .scale = number(1), .rise = number(2), .countsLengths = countsLengths};
     if (hasPlaces) {
         move.from = {number(3), number(4)};
         move.to = {number(5), number(6)};

@@ -12,11 +12,13 @@ struct SiteMove {
     double scale = 1;
     double rise = 0;
     PntXYZ from = {}, to = {}; ///< one of its points in plan, before and after; older records do not tell
+    bool countsLengths = false; ///< on the ground, which the project's scale factor makes those of the map
 
     SiteMove followedBy(const SiteMove &next) const { return {turn + next.turn, scale * next.scale, rise + next.rise}; }
     /// Where it takes what was measured on the site, and is no point that the step has moved.
     PntXYZ placeAfter(const PntXYZ &place) const;
-    /// As in records: "10,0.3048,0", and behind it the easting and northing of both places. Nothing for any other text.
+    /// As in records: "10,0.3048,0", and behind it the easting and northing of both places, and "GL" where it counts
+    /// lengths. Nothing for any other text.
     QString text() const;
     static std::optional<SiteMove> fromText(const QString &text);
 };

@@ -109,10 +109,10 @@ QStringList PointMove::description(const CSurveyUtility &units) const
         add(text::MoveNotePolarAzimuth, directionText(units, polarAzimuth));
         add(text::MoveNotePolarDistance, units.FormatDistance(polarDistance));
     }
-    if (!base.isEmpty()) {
+    if (!base.isEmpty())
         add(text::MoveNoteBase, base);
+    if (hasBase())
         add(text::MoveNoteScale, QString::number(scale, 'f', QLocale::FloatingPointShortest));
-    }
     return lines;
 }
 
@@ -133,6 +133,6 @@ std::vector<Pnt> movedPoints(
     if (const PntXYZ typed = move.typedVector(groundToGrid); isShift(typed))
         shift(points, typed);
     if (move.scales())
-        turnAndScale(points, placeOf(move.base), 0, move.scale);
+        turnAndScale(points, move.base.isEmpty() ? move.basePlace : placeOf(move.base), 0, move.scale);
     return points;
 }

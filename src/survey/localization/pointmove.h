@@ -5,6 +5,7 @@
 
 #include <QStringList>
 
+#include <cmath>
 #include <vector>
 
 class CSurveyUtility;
@@ -25,6 +26,7 @@ struct PointMove {
     double polarDistance = 0; // on the ground
 
     QString base = {};
+    PntXYZ basePlace = {}; // where no point lies
     double scale = 1;
 
     // The points that gave the values of each step, such as those of 12..15.
@@ -40,7 +42,9 @@ struct PointMove {
     bool translatesByPoints() const { return !from.isEmpty() && !to.isEmpty() && from != to; }
     /// Offset and polar part together; the factor turns ground lengths into grid lengths.
     PntXYZ typedVector(double groundToGrid) const;
-    bool scales() const { return !base.isEmpty() && hasScaling(); }
+    bool hasBase() const { return !base.isEmpty() || isDefined(basePlace.x + basePlace.y); }
+    bool scales() const { return hasBase() && hasScaling(); }
+    bool countsDistance() const { return isDefined(polarAzimuth) && std::abs(polarDistance) > 0; }
     bool isActive() const { return rotates() || hasTranslation() || scales(); }
     /// All points that say where the moved ones come to lie.
     QStringList points() const;

@@ -5,10 +5,12 @@
 #include "job/jobstate.h"
 #include "job/points/pointcriteria.h"
 #include "job/replay/rawreplay.h"
+#include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 std::optional<Failure> PointMover::findPoints(const QString &list, QStringList &names) const
@@ -38,33 +40,69 @@ std::optional<Failure> PointMover::whyNot(const PointMove &move) const
     return std::nullopt;
 }
 
-std::optional<PointMover::PlanOnMap> PointMover::planOnMap(const PointMove &move, const QStringList &names) const
+/// Coordinates of the map may be written without their first digits.
+static bool isOnlyNumberedAnew(const PointMove &move, const PntXYZ &way)
+{
+    constexpr double round = 1000, exact = 1e-4;
+    return !move.rotates() && std::abs(std::remainder(way.x, round)) < exact
+        && std::abs(std::remainder(way.y, round)) < exact;
+}
+
+std::optional<PointMover::CarriedLength> PointMover::carriedLength(
+    const PointMove &move, const QStringList &names) const
 {
     constexpr double farAwayMetres = 10'000; // no site is moved as far to correct it
     const CSurveyUtility &units = m_project.job().units;
-    const double scale = m_project.job().scale.cogoCalc_getScaleFactor();
-    if (whyNot(move) || move.hasScaling() || scale == 1 || names.isEmpty())
-        return std::nullopt;
-    std::vector<Pnt> plan;
-    for (const QString &name : names) {
+    std::vector<Pnt> places;
+    CarriedLength carried;
+    for (const QString &name : whyNot(move) ? QStringList() : names) {
         const CgPointQM *point = m_project.points().FindPoint(name);
-        const int role = point ? point->getRole() : int(EnumSurveyRoleType::measured);
-        if (role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::storedDuringStakeOut)
-            return std::nullopt;
-        if (const Pnt place = point->NewPnt(); crds_xyDefined(place))
-            plan.push_back(place);
+        const int role = point ? point->getRole() : 0;
+        carried.isMeasured |= role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::storedDuringStakeOut;
+        if (const Pnt place = point ? point->NewPnt() : Pnt(); crds_xyDefined(place))
+            places.push_back(place);
     }
-    if (plan.empty())
+    if (places.empty())
         return std::nullopt;
-    const Pnt &from = plan.front(), laid = movedPoints({from}, move, m_project.points(), scale).front();
-    const Pnt &to = *std::ranges::max_element(plan, {}, [&from](const Pnt &point) { return dist(from, point); });
-    const double inPlan = dist(from, to), onGround = inPlan / scale;
-    if (!(dist(from, laid) > units.ConvertDistance(farAwayMetres, unit::Metre, unit::Display))
-        || units.FormatDistance(inPlan) == units.FormatDistance(onGround))
+    const Pnt &first = places.front(),
+              moved
+        = movedPoints({first}, move, m_project.points(), m_project.job().scale.cogoCalc_getScaleFactor()).front();
+    const bool wasOfSite = mayBeOfSite(first, units), isOfSite = mayBeOfSite(moved, units);
+    if (dist(first, moved) > units.ConvertDistance(farAwayMetres, unit::Metre, unit::Display)
+        && !isOnlyNumberedAnew(move, {moved.x - first.x, moved.y - first.y})
+        && !(carried.isMeasured && wasOfSite == isOfSite)) {
+        carried.from = first;
+        carried.to = *std::ranges::max_element(places, {}, [&first](const Pnt &point) { return dist(first, point); });
+        carried.length = dist(first, carried.to);
+        carried.isTakenBack = isOfSite && !wasOfSite;
+    } else if (move.countsDistance()) {
+        carried.length = std::abs(move.polarDistance);
+    } else {
         return std::nullopt;
-    PlanOnMap found{from.name, to.name, inPlan, onGround, move};
-    found.scaled.scale = scale;
-    found.scaled.base = names.contains(move.from) ? move.from : move.to.isEmpty() ? from.name : move.to;
+    }
+    carried.onMap = carried.isTakenBack ? first : moved;
+    return carried;
+}
+
+std::optional<PointMover::PlanLengths> PointMover::lengthsOfPlan(
+    const PointMove &move, const CarriedLength &carried, double factorBefore) const
+{
+    const JobState &job = m_project.job();
+    const double factor = job.scale.cogoCalc_getScaleFactor();
+    PlanLengths found{.now = carried.length, .moved = carried.length, .scaled = move};
+    if (carried.isTakenBack)
+        found.now *= found.scaled.scale = 1 / factor;
+    else
+        found.moved /= found.scaled.scale = factor / (carried.isMeasured ? factorBefore : 1);
+    if (carried.from.name.isEmpty() || move.hasScaling()
+        || job.units.FormatDistance(found.now) == job.units.FormatDistance(found.moved))
+        return std::nullopt;
+    // What the surveyor has put in its place stays there.
+    const QString pinned = move.translatesByPoints() ? move.from : move.rotates() ? move.pivot : QString();
+    if (const auto point = m_project.points().pointRecord(pinned))
+        found.scaled.basePlace = movedPoints({*point}, move, m_project.points(), factor).front();
+    else
+        found.scaled.basePlace = carried.isTakenBack ? PntXYZ{0, 0} : move.typedVector(factor);
     return found;
 }
 
@@ -88,6 +126,7 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     for (const QString &line : move.description(m_project.job().units))
         records.WriteLine(line);
     SiteMove ofSite = move.ofSite(groundToGrid);
+    ofSite.countsLengths = carriedLength(move, names).has_value();
     const auto known = std::ranges::find_if(before, crds_xyDefined);
     if (known != before.end())
         std::tie(ofSite.from, ofSite.to) = std::pair(*known, after[std::size_t(known - before.begin())]);

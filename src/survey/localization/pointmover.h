@@ -22,14 +22,25 @@ public:
 
     /// The project's points that a typed list such as "1-20, 35" names.
     [[nodiscard]] std::optional<Failure> findPoints(const QString &list, QStringList &names) const;
-    /// A plan in its own coordinates has lengths on the ground. Laid onto the map without the project's scale factor,
-    /// they would be others there.
-    struct PlanOnMap {
-        QString from, to; // far apart
-        double inPlan, onGround;
-        PointMove scaled; // with the factor
+    /// A length on the ground that the move brings onto the map, or takes from there into a plan of its own
+    /// coordinates.
+    struct CarriedLength {
+        double length = 0;
+        PntXYZ onMap = {}; ///< about there
+        Pnt from = {}, to = {}; ///< of a plan, two points far apart; none of a distance by which points are shifted
+        bool isTakenBack = false; ///< into the plan
+        bool isMeasured = false; ///< with the project's scale factor, on a site that had no place on the map
     };
-    std::optional<PlanOnMap> planOnMap(const PointMove &move, const QStringList &names) const;
+    std::optional<CarriedLength> carriedLength(const PointMove &move, const QStringList &names) const;
+    /// A plan has lengths on the ground. Without the project's scale factor they would be others on the map, and those
+    /// of the map others in the plan.
+    struct PlanLengths {
+        double now = 0, moved = 0; ///< the length, as it is on the ground or in the plan
+        PointMove scaled = {}; ///< with the factor
+    };
+    /// What was measured on the site until now counts with the factor that the project had.
+    std::optional<PlanLengths> lengthsOfPlan(
+        const PointMove &move, const CarriedLength &carried, double factorBefore) const;
     /// A move that is not active writes nothing, and the one before it can still be undone.
     Outcome ApplyToPoints(const PointMove &move, const QStringList &names);
 

@@ -8,6 +8,7 @@
 #include "kit/geodesy/definitiontext.h"
 #include "kit/geodesy/dictionary.h"
 #include "mapview/ndcview.h"
+#include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -18,8 +19,12 @@
 #include "text_answers.h"
 #include "text_app.h"
 #include "text_app_ui.h"
+#include "text_coordsys.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 #include <QDir>
+
+#include <cmath>
 
 /// While `work` runs, the surveyor may change systems of his own. The project's is in force at once, but where points
 /// rest on it, only by his word. One that the project missed so far is in force, too.
@@ -51,6 +56,34 @@ bool ChooseCoordinateSystem(Workbench &bench, const QString &reason)
         isChosen = dialog.RunSelection(reason) == CXGDialog::Ok;
     });
     return isChosen;
+}
+
+void offerScale(Workbench &bench, const PntXYZ &place, ScaleEvidence distances)
+{
+    const double here = bench.coordSys.scaleToOffer(place, distances);
+    if (distances == ScaleEvidence::FitsProject) // else a set-up without a distance would offer the other one
+        bench.coordSys.settleScale();
+    if (!isDefined(here))
+        return;
+    if (CPrompt(CLoadStr(text::ScaleFactorCaption))
+            .AskYesNo(bench.coordSys.scaleRemark(here) + QStringLiteral("\n\n")
+                    + CLoadStr(text::SummaryScaleGround).arg(here, 0, 'f', 6),
+                1, {}, CLoadStr(text::SummaryUseScale).arg(here, 0, 'f', 6),
+                CLoadStr(text::ScaleFactorKeep).arg(bench.project.units().scaleFactor, 0, 'f', 6))
+        == 1)
+        useScale(bench, here);
+    else
+        bench.coordSys.settleScale();
+}
+
+void useScale(Workbench &bench, double scale)
+{
+    bench.coordSys.settleScale();
+    UnitChoice units = bench.project.units();
+    units.scaleFactor = std::round(scale * 1e6) / 1e6;
+    const auto failure = bench.project.changeBasis({.units = units});
+    if (failure && !failure->text.isEmpty())
+        bench.questions.tell(CLoadStr(text::ScaleFactorCaption), failure->text);
 }
 
 /// Coordinate systems of the surveyor's own may have stayed on another device.

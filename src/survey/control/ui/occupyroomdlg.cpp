@@ -2,6 +2,7 @@
 #include "instrument/heldwork.h"
 #include "points/ui/editpoints.h"
 #include "project/ui/dialogquestions.h"
+#include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/localstation.h"
 #include "survey/control/ui/controlmode.h"
@@ -81,7 +82,7 @@ private:
         Workbench &bench = m_manager.bench();
         if (!readFields())
             return;
-        m_manager.offerScale(m_room.origin);
+        offerScale(bench, m_room.origin);
         const auto place = stationInRoom(m_room, reductionRules(bench.job));
         if (!place)
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));

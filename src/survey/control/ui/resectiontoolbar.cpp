@@ -8,6 +8,7 @@
 #include "points/ui/pointdesk.h"
 #include "project/projectcoordsys.h"
 #include "shell/report.h"
+#include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/tools/toolbar.h"
 #include "shell/ui/tools/toolresults.h"
 #include "survey/control/ui/controlmode.h"
@@ -269,7 +270,7 @@ private:
     {
         // The station would move until it nearly fits the points, and all that is measured from it would be off.
         const auto offerScale = [this](ScaleEvidence evidence) {
-            m_manager.offerScale(m_resection.GetStationPoint(), evidence);
+            ::offerScale(m_bench, m_resection.GetStationPoint(), evidence);
             refresh();
         };
         const ScaleEvidence evidence = scaleEvidence();

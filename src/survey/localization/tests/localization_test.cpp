@@ -1,4 +1,5 @@
 #include "coordsys/gpsposition.h"
+#include "foundation/geometry/cogocalc.h"
 #include "job/footing/consequences.h"
 #include "job/notes/computednote.h"
 #include "job/points/movewatch.h"
@@ -595,22 +596,88 @@ TEST_F(Site, TheNotesOfAMoveCountDirectionsAsTheProjectDoes)
         EXPECT_TRUE(notes.contains(direction)) << qPrintable(notes);
 }
 
-TEST_F(Site, APlanThatIsLaidOntoTheMapIsOfferedTheScaleFactor)
+TEST_F(Site, LengthsOfAPlanAreOfferedTheScaleFactorOntoTheMapAndBack)
 {
     type("A", 10, 5, undefined), type("B", 40, 5, undefined);
     type("T", 536390, 5455371, 512), type("U", 536420, 5455371, 512);
+    measure("rover");
+    const struct {
+        const char *name;
+        PointMove move;
+        QStringList points;
+        double before, now; // the project's factor
+        double scale; // that is offered
+        PntXYZ pinned = {}; // what the surveyor has put in its place
+    } rows[] = {
+        {"without a factor", {.from = "A", .to = "T"}, {"A", "B"}, 1, 1, 1},
+        {"a correction", {.offset = {0.25, 0, 0}}, {"T", "U"}, 0.9996, 0.9996, 1},
+        {"typed", {.from = "A", .to = "T", .base = "A", .scale = 0.9996}, {"A", "B"}, 0.9996, 0.9996, 1},
+        {"the same grid with fewer digits", {.offset = {-530000, -5455000, 0}}, {"T", "U"}, 0.9996, 0.9996, 1},
+        {"onto a mark", {.from = "A", .to = "T"}, {"A", "B"}, 0.9996, 0.9996, 0.9996, {536390, 5455371}},
+        {"onto another", {.from = "B", .to = "T"}, {"A", "B"}, 0.9996, 0.9996, 0.9996, {536390, 5455371}},
+        {"chosen now", {.from = "A", .to = "T"}, {"A", "B"}, 1, 0.9996, 0.9996, {536390, 5455371}},
+        {"by numbers", {.offset = {536380.5, 5455366, 0}}, {"A", "B"}, 1, 0.9996, 0.9996, {536380.5, 5455366}},
+        {"turned back", {.pivot = "T", .angle = 30, .offset = {-536390, -5455371, 0}}, {"U"}, 1, 0.9996, 1},
+        {"back", {.pivot = "T", .angle = 30, .offset = {-536390, -5455371, 0}}, {"U", "rover"}, 1, 0.9996, 1 / 0.9996,
+            {0, 0}},
+        {"back by numbers", {.offset = {-536380.5, -5455366, 0}}, {"T", "U"}, 0.9996, 0.9996, 1 / 0.9996, {0, 0}},
+    };
     const PointMover mover(project);
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        project.job().scale.cogoCalc_setScaleFactor(row.now);
+        const auto carried = mover.carriedLength(row.move, row.points);
+        const auto plan = carried ? mover.lengthsOfPlan(row.move, *carried, row.before) : std::nullopt;
+        ASSERT_EQ(plan.has_value(), row.scale != 1);
+        if (!plan)
+            continue;
+        EXPECT_EQ(plan->scaled.scale, row.scale);
+        EXPECT_LT(dist(plan->scaled.basePlace, row.pinned), 1e-6);
+        EXPECT_NEAR(plan->moved / plan->now, 1 / row.scale, 1e-9);
+    }
     const PointMove move{.from = "A", .to = "T"};
-    EXPECT_FALSE(mover.planOnMap(move, {"A", "B"})) << "without a factor";
-    project.job().scale.cogoCalc_setScaleFactor(0.9996);
-    EXPECT_FALSE(mover.planOnMap({.offset = {0.25, 0, 0}}, {"T", "U"})) << "a correction";
-    EXPECT_FALSE(mover.planOnMap({.from = "A", .to = "T", .base = "A", .scale = 0.9996}, {"A", "B"}));
-    const auto plan = mover.planOnMap(move, {"A", "B"});
-    ASSERT_TRUE(plan);
-    EXPECT_NEAR(plan->onGround, 30 / 0.9996, 1e-9);
-    ASSERT_EQ(PointMover(project).ApplyToPoints(plan->scaled, {"A", "B"}).count, 2);
+    ASSERT_EQ(
+        PointMover(project)
+            .ApplyToPoints(mover.lengthsOfPlan(move, *mover.carriedLength(move, {"A", "B"}), 1)->scaled, {"A", "B"})
+            .count,
+        2);
     expectAt("A", {536390, 5455371, undefined});
     expectAt("B", {536390 + 30 * 0.9996, 5455371, undefined});
+}
+
+TEST_F(Site, WhatWasMeasuredBeforeTheSiteHadAPlaceCountsWithTheFactorOfThen)
+{
+    type("1", 1000, 1000, 10), type("T", 536390, 5455371, 512);
+    shoot("1", "shot");
+    const PointMover mover(project);
+    const PointMove move{.from = "1", .to = "T"};
+    const auto carried = mover.carriedLength(move, {"1", "shot"});
+    ASSERT_TRUE(carried);
+    EXPECT_FALSE(mover.carriedLength({.offset = {-200, 0, 0}}, {"1", "shot"}));
+    project.job().scale.cogoCalc_setScaleFactor(0.9996);
+    EXPECT_FALSE(mover.lengthsOfPlan(move, *carried, 0.9996));
+    ASSERT_TRUE(mover.lengthsOfPlan(move, *carried, 1));
+}
+
+TEST_F(Site, PointsMovedByLengthsOnTheGroundAreNamedWhenTheScaleFactorChanges)
+{
+    type("A", 10, 5), type("B", 40, 5), type("T", 536390, 5455371, 512), type("U", 536420, 5455371, 512);
+    PointMover mover(project);
+    const auto isNamed = [this](const char *name) {
+        UnitChoice units = project.units();
+        units.scaleFactor *= 0.9999;
+        office.surveyor.asked.clear();
+        EXPECT_FALSE(project.changeBasis({.units = units}));
+        return office.surveyor.asked.join(' ').contains(QRegularExpression(QStringLiteral("[ :]%1[,.]").arg(name)));
+    };
+    ASSERT_EQ(mover.ApplyToPoints({.offset = {1, 0, 0}}, {"U"}).count, 1);
+    EXPECT_FALSE(isNamed("U"));
+    ASSERT_EQ(mover.ApplyToPoints({.polarAzimuth = 90, .polarDistance = 100}, {"U"}).count, 1);
+    EXPECT_TRUE(isNamed("U"));
+    ASSERT_EQ(mover.undo().count, 1);
+    EXPECT_FALSE(isNamed("U"));
+    ASSERT_EQ(mover.ApplyToPoints({.from = "A", .to = "T"}, {"A", "B"}).count, 2);
+    EXPECT_TRUE(isNamed("A") && isNamed("B") && !isNamed("T"));
 }
 
 TEST_F(Site, AMoveThatCannotActChangesNothingAndKeepsTheUndo)

@@ -5,12 +5,12 @@
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "points/ui/pointdesk.h"
-#include "project/basischange.h"
 #include "project/perproject.h"
 #include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/quillmarkview.h"
+#include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
 #include "survey/localization/ui/ltpairsdlg.h"
@@ -42,9 +42,8 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
 }
 
 /// The factor that was chosen for the system before. Changing it names the points that rest on it.
-void offerScale(Workbench &bench)
+void offerScaleOfNewSystem(Workbench &bench)
 {
-    UnitChoice units = bench.project.units();
     std::optional<Pnt> measured;
     for (const CgPoint *each : bench.points.collection()->points()) {
         if (const auto *point = static_cast<const CgPointQM *>(each); point->hasGeodetic()) {
@@ -52,14 +51,13 @@ void offerScale(Workbench &bench)
             break;
         }
     }
-    const double here = measured && units.scaleFactor != 1 ? bench.coordSys.otherScaleAt(*measured) : undefined;
-    const QString title = CLoadStr(text::PlacesTitle);
-    if (!isDefined(here)
-        || !bench.questions.askToDo(title, bench.coordSys.scaleRemark(here), {text::AnswerUseIt, text::AnswerKeep}))
-        return;
-    units.scaleFactor = std::round(here * 1e6) / 1e6; // as it is named
-    if (const auto failure = bench.project.changeBasis({.units = units}))
-        bench.questions.tell(title, failure->text);
+    const double here = measured && bench.job.scale.cogoCalc_getScaleFactor() != 1
+        ? bench.coordSys.otherScaleAt(*measured)
+        : undefined;
+    if (isDefined(here)
+        && bench.questions.askToDo(
+            CLoadStr(text::PlacesTitle), bench.coordSys.scaleRemark(here), {text::AnswerUseIt, text::AnswerKeep}))
+        useScale(bench, here);
 }
 
 /// What GNSS gave so far rests on the coordinate system or the geoid before.
@@ -92,7 +90,7 @@ void offerNewPlaces(Workbench &bench)
     if (!effect.movesInPlan)
         return;
     bench.view.ZoomExtents();
-    offerScale(bench);
+    offerScaleOfNewSystem(bench);
 }
 
 void installPointMoves(Workbench &bench)

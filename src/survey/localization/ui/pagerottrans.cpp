@@ -6,13 +6,16 @@
 #include "document/roads/roadpoints.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "project/ui/memorycheck.h"
 #include "shell/ui/mainframe.h"
+#include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/ui/factorfield.h"
 #include "text_localization.h"
@@ -225,13 +228,22 @@ QStringList CPageRotTrans::askForPoints()
 
 PointMove CPageRotTrans::moveWithScale(const QStringList &names)
 {
-    const auto plan = m_memory.mover.planOnMap(m_move, names);
-    if (!plan)
+    const auto carried = m_memory.mover.carriedLength(m_move, names);
+    if (!carried)
         return m_move;
     const CSurveyUtility &units = m_bench.units;
-    const QString question = CLoadStr(text::MovePlanScale)
-                                 .arg(plan->from, plan->to, units.FormatDistance(plan->inPlan),
-                                     units.FormatDistance(plan->onGround), QString::number(plan->scaled.scale, 'f', 6));
+    const double factorBefore = m_bench.job.scale.cogoCalc_getScaleFactor();
+    // Elevations of a plan may count from its own zero.
+    const PntXYZ place{carried->onMap.x, carried->onMap.y};
+    const double here = m_bench.coordSys.scaleToOffer(place, ScaleEvidence::None);
+    if (isDefined(here) && units.FormatDistance(carried->length * here) != units.FormatDistance(carried->length))
+        offerScale(m_bench, place);
+    const auto plan = m_memory.mover.lengthsOfPlan(m_move, *carried, factorBefore);
+    if (!plan)
+        return m_move;
+    const QString question = CLoadStr(carried->isTakenBack ? text::MoveIntoPlanScale : text::MovePlanScale)
+                                 .arg(carried->from.name, carried->to.name, units.FormatDistance(plan->now),
+                                     units.FormatDistance(plan->moved), QString::number(plan->scaled.scale, 'f', 6));
     const bool isScaled
         = CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveScalePanel), CLoadStr(text::MoveKeep));
     return isScaled ? plan->scaled : m_move;

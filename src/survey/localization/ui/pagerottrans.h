@@ -59,7 +59,8 @@ private:
     bool takeFields();
     bool isComplete();
     QStringList askForPoints();
-    /// The surveyor is asked whether a plan in its own coordinates gets the project's scale factor.
+    /// The surveyor is asked whether a plan in its own coordinates gets the project's scale factor, or loses it, and
+    /// first for that factor where nobody has chosen it yet.
     PointMove moveWithScale(const QStringList &names);
     void OnUndo();
     void tellOfDesign(const QStringList &moved);

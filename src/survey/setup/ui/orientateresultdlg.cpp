@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "survey/setup/checks.h"
+#include "text_coordsys.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/profile/profilet2.h"

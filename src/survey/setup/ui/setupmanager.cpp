@@ -5,12 +5,12 @@
 #include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 #include "mapview/ndcview.h"
-#include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
+#include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/circlesetting.h"
 #include "survey/setup/ui/checkdialogs.h"
@@ -289,7 +289,7 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
             .heightRemarks = heightRemarks(m_bench, setup.orientation)});
     const int result = dialog.DoModal();
     if (result == COrientateResultDlg::UseScale) {
-        useScale(scaleOfPlace);
+        useScale(m_bench, scaleOfPlace);
         return ReviewSetup(setup, sources);
     }
     if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
@@ -303,41 +303,14 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     return CommitSetup(setup, sources) ? Committed : Failed;
 }
 
-void CSetupManager::offerScale(const PntXYZ &station, ScaleEvidence distances)
-{
-    const double here = m_bench.coordSys.scaleToOffer(station, distances);
-    if (distances == ScaleEvidence::FitsProject) // else a set-up without a distance would offer the other one
-        m_bench.coordSys.settleScale();
-    if (!isDefined(here))
-        return;
-    const QString present = QString::number(m_bench.job.scale.cogoCalc_getScaleFactor(), 'f', 6);
-    if (CPrompt(CLoadStr(text::ScaleFactorCaption))
-            .AskYesNo(m_bench.coordSys.scaleRemark(here) + QStringLiteral("\n\n")
-                    + CLoadStr(text::SummaryScaleGround).arg(here, 0, 'f', 6),
-                1, {}, CLoadStr(text::SummaryUseScale).arg(here, 0, 'f', 6),
-                CLoadStr(text::ScaleFactorKeep).arg(present))
-        == 1)
-        useScale(here);
-    else
-        m_bench.coordSys.settleScale();
-}
-
 /// A free station was asked about before it was computed. Whoever has chosen finds the way back in the summary.
 void CSetupManager::offerScale(SetupRecord &setup)
 {
     const auto station = setup.orientation.GetOccupiedPoint();
     if (!station || !setup.orientation.control().points.empty() || m_bench.coordSys.isScaleSettled())
         return;
-    offerScale(*station, scaleEvidence(setup, m_bench.coordSys.scaleAt(*station), m_bench.job));
+    ::offerScale(m_bench, *station, scaleEvidence(setup, m_bench.coordSys.scaleAt(*station), m_bench.job));
     ComputeOrientationResult(setup, m_bench.job);
-}
-
-void CSetupManager::useScale(double scale)
-{
-    m_bench.coordSys.settleScale();
-    UnitChoice units = m_bench.project.units();
-    units.scaleFactor = std::round(scale * 1e6) / 1e6; // as the summary names it
-    tell(m_bench.project.changeBasis({.units = units}));
 }
 
 bool CSetupManager::setCircle(SetupRecord &setup)

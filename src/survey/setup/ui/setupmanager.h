@@ -54,10 +54,7 @@ public:
     /// Every way to a set-up ends here: circle, records, orientation, and the usual mode. False: the surveyor was told,
     /// and the mode goes on.
     bool CommitSetup(SetupRecord setup, const SetupSources &sources = {});
-    /// Where total station and GNSS would differ by the project's scale factor, the surveyor may take that of the
-    /// place. To be called before anything is computed from a new station.
-    void offerScale(const PntXYZ &station, ScaleEvidence distances = ScaleEvidence::None);
-    /// For a station whose point is known; the shot to the backsight is compared anew.
+    /// Of the place, for a station whose point is known; the shot to the backsight is compared anew.
     void offerScale(SetupRecord &setup);
     /// A set-up has come into force, measured with the instrument in use.
     void noteSetUp();
@@ -105,7 +102,6 @@ private:
     void settleDoubt();
     PntXYZ directionEnd(const COrientate &orientation) const;
     void tell(const std::optional<Failure> &failure);
-    void useScale(double scale);
     void judgeHeldSights();
 
     Workbench &m_bench;
