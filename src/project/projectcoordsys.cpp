@@ -2,10 +2,12 @@
 
 #include "coordsys/localtransformation.h"
 #include "coordsys/systemchange.h"
+#include "coordsys/systemlistmodel.h"
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/reduction.h"
+#include "kit/geodesy/projectionfile.h"
 #include "project/baserecords.h"
 #include "project/basischange.h"
 #include "text_answers.h"
@@ -420,8 +422,33 @@ QString ProjectCoordSys::warningAbout(const scene::Box &area) const
     return doubt.isEmpty() ? QString() : doubt + CLoadStr(way);
 }
 
-bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
+bool ProjectCoordSys::confirmSystem(const QString &title, const scene::Box &area, const QByteArray &stated)
 {
+    constexpr double closeMetres = 0.05, tenth = 10;
+    const auto present = converter();
+    const auto system = geodesy::SystemTable::predefined().find(GetProjectSystem().systemKey);
+    if (stated.isEmpty() || area.isEmpty() || !present || !system || present->system().isSouthOriented())
+        return true;
+    const auto inMetres = [this](double low, double high) {
+        return m_project.job().units.ConvertDistance((low + high) / 2, unit::Display, unit::Metre);
+    };
+    const geodesy::GridPoint middle{inMetres(area.low.x, area.high.x), inMetres(area.low.y, area.high.y)};
+    const auto place = present->system().toWgs84(middle); // a building site may have small numbers of its own
+    const auto other = place && present->system().isInUsefulRange(*place)
+        ? geodesy::compareSystems(stated, system->epsg, middle)
+        : std::nullopt;
+    if (!other || other->metresAway < closeMetres)
+        return true;
+    const QString away = other->metresAway < tenth ? QString::number(other->metresAway, 'f', 1)
+                                                   : withThousands(std::llround(other->metresAway));
+    return AskYesNo(title, CLoadStr(text::AreaInOtherSystem).arg(other->name, systemNumbers(*system), away),
+        text::AnswerUseAnyway, text::AnswerCancel);
+}
+
+bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area, const QByteArray &statedSystem)
+{
+    if (!confirmSystem(title, area, statedSystem))
+        return false;
     const QString warning = warningAbout(area);
     return warning.isEmpty() || AskYesNo(title, warning, text::AnswerUseAnyway, text::AnswerCancel);
 }

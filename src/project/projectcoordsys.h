@@ -72,8 +72,10 @@ public:
     bool fitsWithOtherSigns(const scene::Box &area) const;
     /// The doubt, and what to look at.
     QString warningAbout(const scene::Box &area) const;
-    /// Whether it may go into the project all the same. Asks only in doubt.
-    bool confirmArea(const QString &title, const scene::Box &area);
+    /// Whether it may go into the project all the same. Asks only in doubt, as when the file that it is from names
+    /// another coordinate system: see geodesy::compareSystems.
+    bool confirmArea(const QString &title, const scene::Box &area, const QByteArray &statedSystem = {});
+    bool confirmSystem(const QString &title, const scene::Box &area, const QByteArray &stated);
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
     bool hasEllipsoidalHeights() const;
 

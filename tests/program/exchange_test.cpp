@@ -6,6 +6,7 @@
 #include "document/roads/grademodelqm.h"
 #include "exchange/tests/samplefiles.h"
 #include "mapview/ndcview.h"
+#include "project/projectcoordsys.h"
 #include "project/projectdesign.h"
 #include "project/ui/memorycheck.h"
 #include "shell/ui/viewcontrolbar.h"
@@ -405,3 +406,40 @@ TEST_P(Exchange, TheUnitInTheHeadingsOfOneListIsNotThatOfTheNext)
 }
 
 INSTANTIATE_TEST_SUITE_P(Projects, Exchange, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+
+// On NAD27 a place has other numbers than on NAD83, some 200 m off: too near for anybody to see on the map.
+TEST(ForeignFiles, AFileThatNamesAnotherCoordinateSystemIsAskedAbout)
+{
+    QTemporaryDir office;
+    Program program;
+    Workbench &bench = program.bench();
+    const auto given = [&office](const QString &name, const QByteArray &bytes) {
+        QFile file(office.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+        return file.fileName();
+    };
+    program.newProject("Site");
+    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+    program.addPoint("1", {500'000, 5'650'000, 10});
+    const auto road = [&](const QString &name, const QByteArray &system) {
+        return given(name,
+            "<LandXML><Units><Metric linearUnit='meter'/></Units>" + system + "<Alignments><Alignment name='"
+                + name.toLatin1()
+                + "'><CoordGeom><Line><Start>5650010 500010</Start><End>5650090 500010</End></Line>"
+                  "</CoordGeom></Alignment></Alignments></LandXML>");
+    };
+    const auto import = [&](const QString &path) -> SurveyorHand & {
+        program.hand.at({}).menu(exchangePage, "Import LandXML").at("Import LandXML");
+        return program.hand.then([&program, path] { program.chooseFile(path); }).tap("Open").at("Map layers");
+    };
+    import(road("old.xml", "<CoordinateSystem desc='NAD27' epsgCode='26711'/>"))
+        .see("in NAD27 / UTM zone 11N")
+        .see("some 218 m beside")
+        .tap("Cancel");
+    program.hand.backToMap();
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(bench.project.design().alignments().isEmpty());
+    import(road("new.xml", "<CoordinateSystem epsgCode='26911'/>")).see("Added to the roads: new.xml").tap("Done");
+    ASSERT_TRUE(program.run());
+}

@@ -343,8 +343,8 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
 ExchangeOutcome BackgroundLayers::settleArea(RecTree &layer, const ExchangeProgress &progress)
 {
     const scene::Box area = LayerExtents(layer);
-    const auto axes = layer.kind == RecTree::DxfFile ? axesOf(area)
-        : mayTake(area)                              ? std::optional(FileAxes())
+    const auto axes = layer.kind == RecTree::DxfFile ? axesOf(area, layer.file)
+        : mayTake(area, layer.file)                  ? std::optional(FileAxes())
                                                      : std::nullopt;
     RecTree turned = layer;
     turned.axes = layer.axes.followedBy(axes.value_or(FileAxes()));

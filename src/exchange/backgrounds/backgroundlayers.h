@@ -95,9 +95,10 @@ public:
     /// Whether a drawing or a design may be read. Only of a new one is the surveyor told here.
     std::function<bool(qint64 kilobytes, bool asks)> hasMemoryFor = [](qint64, bool) { return true; };
 
-    /// Asked before a new layer is taken in.
-    AreaCheck mayTake = [](const scene::Box &) { return true; };
-    AxesChoice axesOf = [](const scene::Box &) { return FileAxes(); }; // of a drawing
+    /// Asked before a new layer is taken in from that file.
+    std::function<bool(const scene::Box &area, const QString &file)> mayTake = [](auto &, auto &) { return true; };
+    std::function<std::optional<FileAxes>(const scene::Box &area, const QString &file)> axesOf
+        = [](auto &, auto &) { return FileAxes(); }; // of a drawing
     /// As mayTake, without a question to the surveyor.
     AreaCheck fits = [](const scene::Box &) { return true; };
 

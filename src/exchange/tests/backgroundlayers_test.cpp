@@ -134,7 +134,7 @@ TEST_F(Layers, ADrawingThatCountsInAnotherWayIsTurnedWheneverItIsRead)
     const auto [west, south, east, north] = corners();
     const std::array turned{-north, -east, -south, -west};
     std::optional<FileAxes> said = FileAxes{.isExchanged = true, .hasOtherSigns = true};
-    layers.axesOf = [&](const scene::Box &area) { return area.low.x < 0 ? FileAxes() : said; };
+    layers.axesOf = [&](const scene::Box &area, auto &) { return area.low.x < 0 ? FileAxes() : said; };
     added("registry.dxf", twoLayers);
     EXPECT_EQ(corners(), turned);
     reopen();

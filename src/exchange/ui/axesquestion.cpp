@@ -6,8 +6,11 @@
 #include "text_exchange.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-std::optional<FileAxes> askForAxes(ProjectCoordSys &system, const QString &title, const scene::Box &area)
+std::optional<FileAxes> askForAxes(
+    ProjectCoordSys &system, const QString &title, const scene::Box &area, const QByteArray &stated)
 {
+    if (!system.confirmSystem(title, area, stated))
+        return std::nullopt;
     const auto fitting = system.axesThatFit(area);
     if (!fitting)
         return system.confirmArea(title, area) ? std::optional(FileAxes()) : std::nullopt;

@@ -7,6 +7,7 @@
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
+#include "exchange/statedsystem.h"
 #include "exchange/ui/axesquestion.h"
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/exportdxfdlg.h"
@@ -172,7 +173,8 @@ void ImportShapefile(Workbench &bench)
     };
     const auto import = [&](const ExchangeProgress &progress) {
         CImportShape shapes(bench.project, bench.coding, bench.questions);
-        shapes.axesOf = [&](const scene::Box &area) { return askForAxes(bench.coordSys, title, area); };
+        shapes.axesOf
+            = [&](const scene::Box &area) { return askForAxes(bench.coordSys, title, area, statedSystem(path)); };
         return shapes.Import(path, chooseField, progress);
     };
     if (runExchange(title, path, 0, import).isDone())

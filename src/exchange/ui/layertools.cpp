@@ -5,6 +5,7 @@
 #include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxflinework.h"
+#include "exchange/statedsystem.h"
 #include "exchange/ui/axesquestion.h"
 #include "exchange/ui/backgndmgrdlg.h"
 #include "exchange/zeroheights.h"
@@ -35,9 +36,11 @@ public:
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
-        m_layers.mayTake = std::bind_front(&ProjectCoordSys::confirmArea, &bench.coordSys, CLoadStr(text::LayersTitle));
-        m_layers.axesOf = [&bench](const scene::Box &area) {
-            return askForAxes(bench.coordSys, CLoadStr(text::LayersTitle), area);
+        m_layers.mayTake = [&bench](const scene::Box &area, const QString &file) {
+            return bench.coordSys.confirmArea(CLoadStr(text::LayersTitle), area, statedSystem(file));
+        };
+        m_layers.axesOf = [&bench](const scene::Box &area, const QString &file) {
+            return askForAxes(bench.coordSys, CLoadStr(text::LayersTitle), area, statedSystem(file));
         };
         m_layers.fits = [&bench](const scene::Box &area) {
             return bench.coordSys.doubtAbout(area).isEmpty() || bench.coordSys.axesThatFit(area);
