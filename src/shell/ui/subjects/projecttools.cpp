@@ -110,7 +110,10 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
         return;
     CPrompt notice(CLoadStr(text::DefaultsTitle));
     notice.SetHelpPage("save_as_default_settings.htm");
-    notice.ShowNotice(CLoadStr(text::DefaultsSaved), isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
+    const QString saved = choice.scaleFactor == 1
+        ? CLoadStr(text::DefaultsSaved)
+        : CLoadStr(text::DefaultsSavedWithScale).arg(choice.scaleFactor, 0, 'f', 6);
+    notice.ShowNotice(saved, isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
     if (isNewProject && notice.isChecked()) {
         bench.settings->program.showUnitSettings = false;
         bench.settings.save();
@@ -148,10 +151,15 @@ void ShowUnitSettings(Workbench &bench)
 bool beginNewProject(Workbench &bench)
 {
     // One that begins with the raw data file of another project has its units: the points are in them.
-    const bool asks = bench.settings->program.showUnitSettings && !lengthUnitIn(bench.project.rawFile());
+    const bool isOfOther = lengthUnitIn(bench.project.rawFile()).has_value();
+    const bool asks = bench.settings->program.showUnitSettings && !isOfOther;
     if (!recordJob(bench))
         return false;
     const auto choice = asks ? askForUnits(bench, defaultUnits(bench), true) : bench.project.units();
+    // Units go with the surveyor, but a scale factor belongs to the place for which it was typed.
+    if (choice && !asks && !isOfOther && choice->scaleFactor != 1)
+        bench.questions.tell(
+            bench.project.place().name, CLoadStr(text::BeginsWithScale).arg(choice->scaleFactor, 0, 'f', 6));
     return choice && takeUnits(bench, *choice);
 }
 
