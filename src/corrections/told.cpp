@@ -154,11 +154,10 @@ double moveByBase(const JobSoFar &right, const QString &record, const PntXYZ &wa
     return isWithin(away, asMeasuredMetres) ? move : undefined;
 }
 
-void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ> &was, const std::optional<PntXYZ> &is,
-    int last = elevationField)
+void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ> &was, const std::optional<PntXYZ> &is)
 {
     if (!both.job.movesBasesAlone() || (was && is && moveByBase(both.right, record, *was, *is) > 0))
-        both.place(was, is, anyNumber, last);
+        both.place(was, is, anyNumber);
 }
 
 /// Where a known point was measured, but not stored.
@@ -187,6 +186,12 @@ void tellPoint(Both &both, const QString &record)
         return both.place(job.placeBefore(name), right.placeBefore(name), ofPlace);
     if (isToldAgain(job, name))
         return both.place(job.place(name), right.place(name), ofPlace);
+    const auto adjusted = [&](const JobSoFar &by) { // by a site fit
+        auto place = by.measured(name);
+        if (place && isNoted(ReplayNote::InPlan))
+            place->z = by.place(name).value_or(*place).z;
+        return place;
+    };
     const bool isElevation = isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark);
     if (isElevation)
         both.place(job.place(name), right.place(name), ofPlace, eastField);
@@ -197,8 +202,7 @@ void tellPoint(Both &both, const QString &record)
     else if (isRecord(record, "AP") && isDefined(job.benchmark()))
         both.number(elevationField, job.benchmark(), right.benchmark(), ofBenchmark);
     else if (isRecord(record, "AP") && !isElevation && !isNoted(ReplayNote::Replace) && !isNoted(ReplayNote::Move))
-        tellMeasured(both, record, job.measured(name), right.measured(name), // by a site fit
-            isNoted(ReplayNote::InPlan) ? eastField : elevationField);
+        tellMeasured(both, record, adjusted(job), adjusted(right));
 }
 
 /// Under another name it lies where that point does.

@@ -293,8 +293,7 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
         writeComputedNote(records, note);
     }
     const std::vector<int> bases = writeBases(records, former.bases);
-    const auto baseOf = [&](const QString &name) {
-        BaseTie base = former.positions.value(name).base;
+    const auto baseOf = [&](BaseTie base) {
         const auto last = base.said < 0 ? std::nullopt : former.bases.lastOf(former.bases.reference(base.said));
         const auto written = std::ranges::find(bases, last.value_or(BaseTie::ofOthers));
         base.said = written == bases.end() ? BaseTie::ofOthers : int(written - bases.begin());
@@ -307,16 +306,20 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
             .position = m_points.positionOf(point),
             .role = point.getRole(),
             .traits = traitsOf(point)});
-        if (points.back().position)
-            points.back().position->base = baseOf(point.getName());
-        if (points.back().position && footing.isMovedByHand(point.getName())) { // it stays at the next site fit
+        if (auto &position = points.back().position) {
+            const GnssPosition recorded = former.positions.value(point.getName());
+            position->base = baseOf(recorded.base);
+            position->isLevelled = recorded.isLevelled;
+        }
+        // The note above a position tells by itself that its point was levelled.
+        const bool isMeasured = points.back().position.has_value(),
+                   isLifted
+            = !isMeasured && footing.elevationOf(footing.named().find(point.getName())) == FootingNotes::Design;
+        if (isLifted || (isMeasured && footing.isMovedByHand(point.getName()))) { // that one stays at the next site fit
             moved.push_back(points.back());
             moved.back().isNew = false;
             moved.back().keepsPosition = true;
-        } else if (footing.elevationOf(footing.named().find(point.getName())) == FootingNotes::Design) {
-            moved.push_back(points.back());
-            moved.back().isNew = false;
-            moved.back().keepsPosition = moved.back().isLifted = true;
+            moved.back().isLifted = isLifted;
         }
     }
     completeRecords(records, records.lines().size(), points);

@@ -788,9 +788,9 @@ std::optional<Failure> CQuillmarkDoc::replay(
 RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
 {
     RawRecords records = rawFile().records();
-    for (const Pnt &point : result.reprocessed) {
+    for (const ReprocessedPoint &point : result.reprocessed) {
         if (m_points.PointExists(point.name))
-            result.writeReprocessed(records, point);
+            point.write(records);
     }
     for (const QString &name : result.withoutPosition)
         records.WriteComment(CLoadStr(text::PositionMissingNote).arg(name));

@@ -195,6 +195,23 @@ TEST(Told, ASiteFitIsThatOfItsPairsAgain)
     }
 }
 
+// Whoever reads the file elsewhere takes the station's last record for its place.
+TEST(Told, AFitTellsTheElevationOfALevelledStationAgain)
+{
+    const QStringList lines{"SP,PNBM,N 100.0000,E 250.0000,EL10.0000,--",
+        "EP,TM1,LA0.00100000000,LN0.00200000000,HT10.0300,RH0,RV0", "GS,PNS,N 100.0000,E 200.0000,EL10.0300,--",
+        "LS,HI1.500,HR1.500", "RE,OPS,FE10.000,ZE90.00000,SD50.0000,--Remote elev", "--Computed,PNS,FPBM",
+        "--QM:Benchmark,PNS", "AP,PNS,N 100.0000,E 200.0000,EL10.0000,--",
+        "VA,PV3,N 0.0000,E 0.0000,LZ-0.0200,SO0.00000,SA0.00000,GNEllipsoidal", "--QM:InPlan,PNS",
+        "AP,PNS,N 100.0000,E 200.0000,EL10.0000,--"};
+    Job job;
+    FlatSite positions;
+    const Corrected corrected
+        = correct(job.raw, lines, {.given = {{0, "SP,PNBM,N 100.0000,E 250.0000,EL10.1000,--"}}}, &positions);
+    for (const int line : {7, 10})
+        EXPECT_EQ(corrected.change().after[line], "AP,PNS,N 100.0000,E 200.0000,EL10.1000,--") << line;
+}
+
 // The pairs may have fitted so well that a free scale would have come out as 1, too.
 TEST(Told, ASiteFitKeepsItsScaleAtOneWhereItHadBeenKept)
 {

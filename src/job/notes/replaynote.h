@@ -44,7 +44,8 @@ struct ReplayNote {
         Elevation, ///< the next record only gives the point its elevation; in plan it stays the observation that it was
         Benchmark, ///< as Elevation, and the point has had that elevation from the beginning
         SameTarget, ///< nobody has given the target another height since the last point: the next record tells it again
-        InPlan, ///< the next record adjusts the point in plan; it keeps its elevation, whatever that is by then
+        InPlan, ///< the next record places the point by its position, but only in plan: it was levelled since, and an
+                ///< adjustment leaves it the elevation that it has by then
     };
     Kind kind = Replace;
     QString name = {};

@@ -53,6 +53,8 @@ void writeWholePoint(RawRecords &records, const PointChange &change)
         records.WritePosition(*change.position);
     if (!change.isNew)
         writeNote(records, change, needsPosition);
+    else if (needsPosition && change.position->isLevelled)
+        records.WriteNote({ReplayNote::InPlan, change.point.name});
     if (needsPosition)
         records.WriteGnssPoint(change.point);
     else

@@ -38,4 +38,5 @@ struct GnssPosition {
     double eastDeviation = 0;
     double verticalDeviation = 0;
     BaseTie base = {};
+    bool isLevelled = false; ///< a benchmark has given its point the elevation, which follows it only in plan
 };

@@ -12,7 +12,6 @@
 #include "job/replay/sightedcontrol.h"
 
 #include <QHash>
-#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -89,6 +88,12 @@ struct ReplayedCheck {
     PntXYZ place = {}; ///< where that is now
 };
 
+/// A GNSS point with its new coordinates.
+struct ReprocessedPoint : Pnt {
+    bool isLevelled = false; ///< it keeps its elevation, whatever that is by then
+    void write(RawWriter &records) const;
+};
+
 struct ReplayResult {
     JobState state;
     RawMemory memory = {};
@@ -106,10 +111,7 @@ struct ReplayResult {
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     /// Of those beside the pole, whose positions only a coordinate system would tell.
     QHash<QString, BaseTie> basesOfOffsets = {};
-    std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
-    QSet<QString> levelled = {}; ///< those of them that a benchmark has given their elevations since; they keep these
-    /// The record that gives the reprocessed point its coordinates.
-    void writeReprocessed(RawWriter &records, const Pnt &point) const;
+    std::vector<ReprocessedPoint> reprocessed = {};
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
     std::vector<ReplayedCheck> checks = {}; ///< with the places of reprocessed positions
@@ -347,7 +349,6 @@ private:
         Pnt recorded = {};
         std::optional<GnssPosition> position = std::nullopt;
         std::optional<PntXYZ> place = std::nullopt;
-        bool isLevelled = false; // since
     };
     QHash<QString, Reprocessed> m_reprocessed;
     struct Measured {

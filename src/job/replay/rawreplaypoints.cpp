@@ -245,8 +245,8 @@ void RawReplay::followElevation(Pnt &adjusted)
 {
     const QString &name = adjusted.name;
     const bool isInPlan = isNoted(ReplayNote::InPlan, name);
-    if (const auto measured = m_reprocessed.find(name); measured != m_reprocessed.end() && !isInPlan)
-        measured->isLevelled = isNoted(ReplayNote::Benchmark, name) || isNoted(ReplayNote::Elevation, name);
+    if (const auto position = m_result.positions.find(name); position != m_result.positions.end() && !isInPlan)
+        position->isLevelled = isNoted(ReplayNote::Benchmark, name) || isNoted(ReplayNote::Elevation, name);
     if (!isInPlan || !recomputes())
         return;
     if (const auto known = m_points->pointRecord(name))
@@ -343,6 +343,8 @@ bool RawReplay::readPoint(Fields fields)
     if (isMeasured) {
         point.role = EnumSurveyRoleType::measured;
         point.position = positionOfPoint();
+        if (point.position)
+            point.position->isLevelled = isNoted(ReplayNote::InPlan, point.record.name);
     } else if (fields.is("AP")) {
         // A GNSS point stays a measured one under another site fit.
         const bool isGnssPoint = m_result.positions.contains(point.record.name);
@@ -517,11 +519,11 @@ void RawReplay::moveUnlessFitted(Pnt &point, const PntXYZ &place) const
         point.z = place.z;
 }
 
-void ReplayResult::writeReprocessed(RawWriter &records, const Pnt &point) const
+void ReprocessedPoint::write(RawWriter &records) const
 {
-    if (levelled.contains(point.name))
-        records.WriteNote({ReplayNote::InPlan, point.name});
-    records.WriteAddPoint(point);
+    if (isLevelled)
+        records.WriteNote({ReplayNote::InPlan, name});
+    records.WriteAddPoint(*this);
 }
 
 void RawReplay::finishReprocessing()
@@ -552,12 +554,10 @@ void RawReplay::finishReprocessing()
             m_result.ofOtherBases << name;
             continue;
         }
-        Pnt point = m_project.pointRecord(name).value_or(measured.recorded);
+        ReprocessedPoint point{
+            m_project.pointRecord(name).value_or(measured.recorded), m_result.positions.value(name).isLevelled};
         point.name = name;
-        moveUnlessFitted(
-            point, {measured.place->x, measured.place->y, measured.isLevelled ? point.z : measured.place->z});
-        if (measured.isLevelled)
-            m_result.levelled << name;
+        moveUnlessFitted(point, {measured.place->x, measured.place->y, point.isLevelled ? point.z : measured.place->z});
         m_result.reprocessed.push_back(point);
     }
 }

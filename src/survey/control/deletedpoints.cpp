@@ -107,9 +107,9 @@ private:
     if (auto failure = project.rawFile().Replay(ReplayMode::ReprocessPositions, replayed, &present))
         return failure;
     RawRecords records = project.rawFile().records();
-    for (const Pnt &point : replayed.reprocessed) {
+    for (const ReprocessedPoint &point : replayed.reprocessed) {
         if (names.contains(point.name))
-            replayed.writeReprocessed(records, point);
+            point.write(records);
     }
     if (records.isEmpty())
         return std::nullopt;

@@ -393,10 +393,10 @@ TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
         RawRecords records = project.rawFile().records();
         writeBenchmark(records, {{0, 90, 50, 0}, 0, 500.02, mark}, project.job(), fromNowOn);
         ASSERT_FALSE(project.Adjust(records));
-        const double level = points.pointRecord(station)->z;
+        double level = points.pointRecord(station)->z;
         EXPECT_NEAR(level, 500.02, 0.001);
         shoot(station, shot);
-        for (const double east : {5.0, 7.0}) { // the second one after the first
+        const auto fit = [&](double east) {
             SiteFit fit(project);
             fit.transformation().SetParameters({.shiftEast = east, .heightShift = 0.3});
             ASSERT_FALSE(fit.apply(positions));
@@ -404,11 +404,20 @@ TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
                 expectAt(station, {536387.8082 + east, 5455367.9809, level});
                 expectAt(shot, {536487.8082 + east, 5455367.9809, level});
             });
-        }
+        };
+        fit(5);
         RawRecords corrected = project.rawFile().records();
         corrected.WriteAddPoint(namedPoint(mark, 536400, 5455300, 500.12));
         ASSERT_FALSE(project.Adjust(corrected));
-        expectAt(shot, {536494.8082, 5455367.9809, level + 0.1});
+        level += 0.1;
+        fit(7);
+        office.surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = office.file(station + "2.raw");
+            files.startsNewRawFile = true;
+        };
+        ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
+        office.surveyor.review = {};
+        fit(9);
         SiteFit none(project);
         none.transformation().SetParameters({});
         ASSERT_FALSE(none.apply(positions));
