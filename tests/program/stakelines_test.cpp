@@ -334,14 +334,38 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
     hand.see("another plan.dxf").tap("Replace");
     hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4, M.").tap("Continue");
     hand.at("Map layers").tap("Done").at({}).then([this] {
-        for (const auto &[name, by] : {std::pair("2", 0.5), {"3", 0.5}, {"4", 0.7}}) // that is not its new place
+        for (const auto &[name, by] : {std::pair("2", 0.5), {"3", 0.5}, {"4", 0.7}}) // as he wants that
             EXPECT_FALSE(bench.points.EditPoint(
                 name, [by = by](CgPointQM &point) { point.setNorthing(point.getNorthing() + by); }));
     });
     hand.at("Moved points").see("2, 3, 4").tap("Continue").at({});
     addDrawing("/revised again", "998", "2010.2", "100");
     hand.see("another plan.dxf").tap("Replace");
-    hand.at("Stakes").see("come from a design that has changed since: 2, 3.").tap("Continue");
+    hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4.").tap("Continue");
+    hand.at("Map layers").tap("Done").at({});
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeLines, CornersThatWereMovedBeforeTheirDrawingAreComparedWithItsNextVersion)
+{
+    begin(InstrumentKind::GnssRover);
+    addDrawing("/first", "1000", "2010", "100");
+    hand.tap("Done").at({}).then([this] { // the architect has phoned
+        for (const auto &[name, east] : {std::pair("A", 1000.0), {"B", 1010.0}, {"C", 1100.0}}) {
+            Pnt corner{east, 2010, 100};
+            corner.name = name;
+            EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = corner, .origin = PointOrigin::designed()}));
+            if (corner.name != u"C")
+                correct(name, {east, 2010.5, 100});
+        }
+    });
+    addDrawing("/revised", "998", "2010.5", "100");
+    hand.see("nothing at the place of A, C.").tap("Replace");
+    hand.at("Stakes").see("come from a design that has changed since: A, C.").tap("Continue");
+    hand.at("Map layers").tap("Done").at({}).then([this] { correct("A", {998.02, 2010.51, 100}); });
+    addDrawing("/back", "1000", "2010", "100");
+    hand.see("nothing at the place of A, B.").tap("Replace");
+    hand.at("Stakes").see("come from a design that has changed since: A, B.").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
     ASSERT_TRUE(run());
 }

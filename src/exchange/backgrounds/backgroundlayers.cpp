@@ -15,6 +15,7 @@
 #include "job/jobstate.h"
 #include "job/notes/designnote.h"
 #include "job/points/movewatch.h"
+#include "job/replay/designednotes.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_answers.h"
@@ -44,11 +45,6 @@ std::optional<RecTree> layerFor(const QString &path)
 bool isInside(const QString &folder, const QString &file)
 {
     return QFileInfo(file).canonicalFilePath().startsWith(QFileInfo(folder).canonicalFilePath() + u'/');
-}
-
-bool mayBeTakenFromDesign(int role)
-{
-    return role != EnumSurveyRoleType::measured && role != EnumSurveyRoleType::storedDuringStakeOut;
 }
 
 void sortByName(std::vector<RecTree> &nodes)
@@ -89,11 +85,15 @@ std::optional<PntXYZ> DrawnCorners::givenAs(const PntXYZ &point) const
     return nearest ? at({nearest->x, nearest->y, point.z}) : std::nullopt;
 }
 
-bool DrawnCorners::hasNear(const PntXYZ &place, double reach) const
+std::optional<PntXYZ> DrawnCorners::nearest(const PntXYZ &place, double reach) const
 {
-    const auto first = std::ranges::lower_bound(m_corners, place.x - reach, {}, &PntXYZ::x),
-               last = std::ranges::upper_bound(m_corners, place.x + reach, {}, &PntXYZ::x);
-    return std::any_of(first, last, [&](const PntXYZ &corner) { return dist(corner, place) <= reach; });
+    std::optional<PntXYZ> found;
+    for (auto corner = std::ranges::lower_bound(m_corners, place.x - reach, {}, &PntXYZ::x);
+         corner != m_corners.end() && corner->x <= place.x + reach; ++corner) {
+        if (dist(*corner, place) <= (found ? dist(*found, place) : reach))
+            found = *corner;
+    }
+    return found;
 }
 
 bool DrawnCorners::hasBetween(const PntXYZ &from, const PntXYZ &to) const
@@ -328,7 +328,7 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         emit m_project.designChanged(); // it may be the next version of one that was deleted
     std::vector<const CgPoint *> others;
     for (const CgPoint *point : m_project.points().collection()->points()) {
-        if (mayBeTakenFromDesign(point->getRole()) && !cornersBefore.contains(point->getName()))
+        if (mayBeOfDesign(point->getRole()) && !cornersBefore.contains(point->getName()))
             others.push_back(point);
     }
     for (const auto &failure : {notePointsLeft(cornersBefore), notePointsTaken(others)}) {
@@ -419,10 +419,26 @@ QHash<QString, PntXYZ> BackgroundLayers::pointsOn(const DrawnCorners &corners) c
 {
     QHash<QString, PntXYZ> found;
     for (const CgPoint *point : m_project.points().collection()->points()) {
-        if (!mayBeTakenFromDesign(point->getRole()))
+        if (!mayBeOfDesign(point->getRole()))
             continue;
         if (const auto corner = corners.givenAs({point->getEasting(), point->getNorthing(), point->getElevation()}))
             found.insert(point->getName(), *corner);
+    }
+    return found;
+}
+
+QHash<QString, PntXYZ> BackgroundLayers::pointsFrom(const DrawnCorners &corners) const
+{
+    QHash<QString, PntXYZ> found = pointsOn(corners);
+    QHash<QString, DesignNote> designs;
+    if (readDesigns(m_project.points(), designs) || designs.isEmpty())
+        return found;
+    const DrawnCorners all = this->corners();
+    for (const auto &[name, design] : designs.asKeyValueRange()) {
+        const auto recipe = found.contains(name) ? std::nullopt : CornerRecipe::read(design.recipe);
+        const auto corner = recipe ? corners.at(recipe->corner) : std::nullopt;
+        if (corner && !all.givenAs(m_project.points().pointRecord(name).value_or(Pnt())))
+            found.insert(name, *corner);
     }
     return found;
 }
@@ -435,7 +451,7 @@ std::optional<Failure> BackgroundLayers::followPoints(const std::vector<PointNew
     for (const PointNews &point : news) {
         const bool isPlaced = point.kind == PointNews::Added
             || (point.kind == PointNews::Changed && liesElsewhere(m_project.points(), point.name, *point.before));
-        if (isPlaced && !point.isUndo && mayBeTakenFromDesign(point.role))
+        if (isPlaced && !point.isUndo && mayBeOfDesign(point.role))
             stored.push_back(m_project.points().FindPoint(point.name));
     }
     return notePointsTaken(stored);
@@ -530,7 +546,7 @@ QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree
 {
     const DrawnCorners present = cornersOf(drawing);
     QStringList left;
-    for (const auto &[name, corner] : pointsOn(cornersOf(earlier)).asKeyValueRange()) {
+    for (const auto &[name, corner] : pointsFrom(cornersOf(earlier)).asKeyValueRange()) {
         if (!present.at(corner))
             left << name;
     }
@@ -711,7 +727,7 @@ bool BackgroundLayers::remove(const RecTree &layer)
         if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
             return false;
     }
-    const auto cornersBefore = layer.kind == RecTree::Picture ? QHash<QString, PntXYZ>() : pointsOn(corners());
+    const auto cornersBefore = layer.kind == RecTree::Picture ? QHash<QString, PntXYZ>() : pointsFrom(corners());
     const DrawingSize size = layer.kind == RecTree::DxfFile ? cornersOf(layer).size() : DrawingSize();
     auto failure = takeAway(layer);
     if (!failure)
@@ -752,11 +768,13 @@ std::vector<Path> BackgroundLayers::closedLinesAbout(const PntXYZ &place) const
     return m_dxfLayers ? m_dxfLayers->closedLinesAbout(place) : std::vector<Path>();
 }
 
-std::vector<std::vector<Path>> BackgroundLayers::linesIn(const scene::Box &part) const
+std::vector<std::vector<Path>> BackgroundLayers::linesIn(const scene::Box &part, bool alsoHidden) const
 {
     std::vector<std::vector<Path>> layers;
-    for (const DXFObjectQM *layer : m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>())
-        layers.push_back(layer->linesIn(part));
+    for (const DXFObjectQM *layer : m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>()) {
+        if (alsoHidden || layer->hasBits(Object::visible))
+            layers.push_back(layer->linesIn(part));
+    }
     return layers;
 }
 

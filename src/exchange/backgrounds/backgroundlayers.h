@@ -23,7 +23,8 @@ public:
     std::optional<PntXYZ> at(const PntXYZ &place) const;
     /// The one that the office has given as this point, maybe with fewer decimals.
     std::optional<PntXYZ> givenAs(const PntXYZ &point) const;
-    bool hasNear(const PntXYZ &place, double reach) const;
+    std::optional<PntXYZ> nearest(const PntXYZ &place, double reach) const;
+    bool hasNear(const PntXYZ &place, double reach) const { return nearest(place, reach).has_value(); }
     /// On the straight from one place to the other.
     bool hasBetween(const PntXYZ &from, const PntXYZ &to) const;
     /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
@@ -70,8 +71,8 @@ public:
     /// Lines of the drawings that are shown, each with all its sides, that end where they begin and may reach round a
     /// place.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    /// Of each shown layer of the drawings what reaches into a part of the map.
-    std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
+    /// Of each shown layer of the drawings, or also of the hidden ones, what reaches into a part of the map.
+    std::vector<std::vector<Path>> linesIn(const scene::Box &part, bool alsoHidden = false) const;
     /// Points, straights by their two ends and arcs by three vertices, each as a drawing or the design has it now,
     /// perhaps at another height. Empty where none has it any more.
     std::vector<std::vector<PntXYZ>> present(std::span<const std::vector<PntXYZ>> pieces) const;
@@ -134,6 +135,8 @@ private:
     void tellRevised(const RecTree &layer);
     /// The project's points that lie just on one of these corners, each with this: they were taken from it.
     QHash<QString, PntXYZ> pointsOn(const DrawnCorners &corners) const;
+    /// With those that were taken from one of them and moved since, unless they lie on another corner now.
+    QHash<QString, PntXYZ> pointsFrom(const DrawnCorners &corners) const;
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> notePointsTaken(const std::vector<const CgPoint *> &points);
     [[nodiscard]] std::optional<Failure> notePointsLeft(

@@ -143,7 +143,7 @@ std::vector<Path> DXFObjectQM::closedLinesAbout(const PntXYZ &place) const
 std::vector<Path> DXFObjectQM::linesIn(const scene::Box &part) const
 {
     std::vector<Path> lines;
-    for (const scene::Key item : hasBits(visible) ? items() : std::vector<scene::Key>()) {
+    for (const scene::Key item : items()) {
         const scene::Box reach = scene()->extents(item);
         if (reach.low.x <= part.high.x && part.low.x <= reach.high.x && reach.low.y <= part.high.y
             && part.low.y <= reach.high.y)

@@ -33,7 +33,7 @@ public:
     std::size_t segmentNear(scene::Key item, const PntXYZ &near) const;
     /// The whole lines that end where they begin and may reach round a place; none when the layer is not shown.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    /// All that reach into a part of the map; none when the layer is not shown.
+    /// All that reach into a part of the map, also of a hidden layer.
     std::vector<Path> linesIn(const scene::Box &part) const;
     /// Fills in what this layer, shown or not, has of the wanted pieces: see BackgroundLayers::present.
     void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;

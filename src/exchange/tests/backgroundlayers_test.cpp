@@ -233,8 +233,9 @@ TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
     EXPECT_FALSE(corners.at({1010, 2010}));
     EXPECT_TRUE(corners.hasNear({1010, 2010}, 1.001));
     EXPECT_FALSE(corners.hasNear({1010, 2010}, 0.999));
+    ASSERT_FALSE(project.points().EditPoint("M1", [](CgPointQM &point) { point.setEasting(1010.3); }));
     ASSERT_TRUE(layers.remove(revised));
-    EXPECT_EQ(noted(), taken + " M2 M1 gone");
+    EXPECT_EQ(noted(), taken + " M2 M1 gone") << "though it was moved before";
 }
 
 TEST_F(Layers, TheNextVersionOfADeletedDrawingIsKnownHoweverFarItsCornersMoved)

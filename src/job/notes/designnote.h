@@ -13,7 +13,7 @@
 struct DesignNote {
     QString point; ///< as records have it
     PntXYZ place; ///< of the point, then
-    QString recipe; ///< of its design
+    QString recipe; ///< of its design; empty where the surveyor has put it elsewhere
 
     /// Nothing for another record.
     static std::optional<DesignNote> read(QByteArrayView record);

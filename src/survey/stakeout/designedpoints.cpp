@@ -2,12 +2,11 @@
 
 #include "job/footing/consequences.h"
 #include "job/notes/computednote.h"
-#include "job/notes/designnote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
+#include "job/replay/designednotes.h"
 #include "job/replay/recordedpoints.h"
-#include "survey/stakeout/linestation.h"
 #include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/stakereader.h"
 #include "survey/stakeout/staketarget.h"
@@ -35,8 +34,7 @@ std::optional<Failure> addComputed(CSvPnts &points, std::vector<LeftPoint> &left
         return failure;
     for (const QString &name : std::as_const(found.behind)) {
         const CgPointQM *point = points.FindPoint(name);
-        const int role = point ? point->getRole() : EnumSurveyRoleType::measured;
-        if (role != EnumSurveyRoleType::measured && role != EnumSurveyRoleType::storedDuringStakeOut)
+        if (point && mayBeOfDesign(point->getRole()))
             left.push_back({.name = name, .by = most, .isComputed = true});
     }
     return std::nullopt;
@@ -131,85 +129,79 @@ std::optional<Failure> readLeftBehind(CSvPnts &points, const CSurveyUtility &uni
     return failure;
 }
 
-using DesignNotes = QHash<NamedPoints::Value, DesignNote>;
-
-/// With `followsMoves`, a point that was moved has the note of its former place until it gets another.
-static std::optional<Failure> readDesigns(
-    CSvPnts &points, RecordedPoints &recorded, DesignNotes &designs, bool followsMoves)
+static bool hasChanged(const PresentDesign &present, const DesignNote &before)
 {
-    return readAllFiles(points.raw(), [&](qint64, QByteArrayView record, bool isDamaged) {
-        const RawFields fields(isDamaged ? QByteArrayView() : record);
-        const auto told = recorded.read(fields, record);
-        if (const auto former = told && followsMoves ? designs.constFind(told->before) : designs.cend();
-            former != designs.cend())
-            designs.insert(recorded.use(told->name), DesignNote(*former));
-        if (const auto note = isDamaged ? std::nullopt : DesignNote::read(record))
-            designs.insert(recorded.use(note->point), *note);
-    });
+    return present.isGone || (present.target && !isThere(present.target->design, before.place));
 }
 
-/// Empty where the point does not lie by the present design as it did by the one before.
-static QString recipeAgain(const StakeSources &project, const DesignNote &before, const PntXYZ &now)
+/// Of a point that was moved. Nothing for one that the surveyor has yet to hear of.
+static std::optional<DesignNote> noteAgain(
+    const StakeSources &project, const DesignNote &before, const PresentDesign &present, const Pnt &point, bool isTold)
 {
-    if (CornerRecipe::read(before.recipe)) // a point that comes to lie on a corner is noted at once
-        return {};
-    auto sides = SidesRecipe::read(before.recipe);
-    if (!sides) {
-        const PresentDesign present = project.designOf(before.recipe, before.place);
-        if (present.target && isThere(present.target->design, now))
-            return before.recipe;
-        if (const auto onLine = LineStation::read(before.recipe); onLine && !onLine->drawn.empty())
-            sides = SidesRecipe{{onLine->drawn}};
-    }
-    return sides && project.besideAgain ? project.besideAgain(*sides, before.place, now) : QString();
-}
-
-std::optional<Failure> notePointsFollowing(
-    CSvPnts &points, const StakeSources &project, const QHash<QString, PntXYZ> &formerPlaces)
-{
-    RecordedPoints recorded;
-    DesignNotes designs;
-    if (formerPlaces.isEmpty())
+    const auto recipeAt = [&](const PntXYZ &place, bool isNear) {
+        return project.recipeAgain ? project.recipeAgain(before.recipe, before.place, place, isNear) : QString();
+    };
+    if (present.target && isThere(present.target->design, point))
+        return DesignNote{point.name, point, before.recipe};
+    if (const QString again = recipeAt(point, false); !again.isEmpty())
+        return DesignNote{point.name, point, again};
+    if (!isTold)
         return std::nullopt;
-    if (auto failure = readDesigns(points, recorded, designs, true))
+    if (!present.target)
+        return DesignNote{point.name, point, recipeAt(point, true)};
+    const QString now = recipeAt(present.target->design, false);
+    return DesignNote{point.name, present.target->design, now.isEmpty() ? before.recipe : now};
+}
+
+std::optional<Failure> noteMovedPoints(CSvPnts &points, const StakeSources &project, const QSet<QString> &told)
+{
+    QHash<QString, DesignNote> designs;
+    if (auto failure = readDesigns(points, designs))
         return failure;
     RawRecords records = points.raw().records();
     bool isAny = false;
-    for (const auto &[name, former] : formerPlaces.asKeyValueRange()) {
-        const auto point = points.pointRecord(name);
-        const auto before = designs.constFind(recorded.named().find(inRecord(name)));
-        const bool isOfPoint = point && before != designs.cend() && isThere(former, before->place);
-        const QString recipe = isOfPoint ? recipeAgain(project, *before, *point) : QString();
-        if (recipe.isEmpty())
+    for (const auto &[name, before] : designs.asKeyValueRange()) {
+        const Pnt point = points.pointRecord(name).value_or(Pnt());
+        const PresentDesign present
+            = isThere(point, before.place) ? PresentDesign() : project.designOf(before.recipe, before.place);
+        const auto note = hasChanged(present, before) ? noteAgain(project, before, present, point, told.contains(name))
+                                                      : std::nullopt;
+        if (!note)
             continue;
-        records.WriteComment(DesignNote{name, *point, recipe}.comment());
+        records.WriteComment(note->comment());
         isAny = true;
     }
     return isAny ? points.raw().Append(records) : std::nullopt;
 }
 
+/// The surveyor may have put it elsewhere since. What counts is where it lies by now, and only that which the design
+/// has changed: the rest is his.
+static std::optional<LeftPoint> leftBy(const PntXYZ &design, const PntXYZ &former, const Pnt &point)
+{
+    LeftPoint left{.name = point.name, .raisedBy = design.z - point.z};
+    if (dist(design, former) > stakeRounding && dist(design, point) > stakeRounding)
+        std::tie(left.by, left.towards) = std::pair(dist(design, point), azm(point, design));
+    else if (std::abs(design.z - former.z) > stakeRounding && std::abs(left.raisedBy) > stakeRounding)
+        std::tie(left.by, left.elevation) = std::pair(std::abs(left.raisedBy), design.z);
+    else
+        return std::nullopt;
+    return left;
+}
+
 std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &project, std::vector<LeftPoint> &left)
 {
-    RecordedPoints recorded;
-    DesignNotes designs;
-    if (auto failure = readDesigns(points, recorded, designs, false))
+    QHash<QString, DesignNote> designs;
+    if (auto failure = readDesigns(points, designs))
         return failure;
-    for (const auto &[name, value] : recorded.named().present().asKeyValueRange()) {
-        const auto design = designs.constFind(value);
-        const auto point = design != designs.cend() ? points.pointRecord(points.nameInRecords(name)) : std::nullopt;
-        if (!point || !isThere(*point, design->place))
+    for (const auto &[name, before] : designs.asKeyValueRange()) {
+        const PresentDesign present = project.designOf(before.recipe, before.place);
+        if (!hasChanged(present, before))
             continue;
-        const PresentDesign present = project.designOf(design->recipe, design->place);
-        if (present.isGone)
-            left.push_back({point->name});
-        if (!present.target || isThere(present.target->design, *point))
-            continue;
-        const PntXYZ &now = present.target->design;
-        LeftPoint &found = left.emplace_back(LeftPoint{.name = point->name, .raisedBy = now.z - point->z});
-        if (const double aside = dist(now, *point); aside > stakeRounding)
-            std::tie(found.by, found.towards) = std::pair(aside, azm(*point, now));
-        else
-            std::tie(found.by, found.elevation) = std::pair(std::abs(found.raisedBy), now.z);
+        const Pnt point = points.pointRecord(name).value_or(Pnt());
+        const auto found
+            = present.isGone ? LeftPoint{.name = name} : leftBy(present.target->design, before.place, point);
+        if (found)
+            left.push_back(*found);
     }
     if (auto failure = addComputed(points, left))
         return failure;

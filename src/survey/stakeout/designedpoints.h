@@ -11,13 +11,14 @@ struct LeftPoint {
     double towards = undefined; ///< azimuth from it to its design
     double raisedBy = 0; ///< so far its design is above it
 };
-/// Those that nobody has moved since, though their design lies elsewhere now, or is gone.
+/// Those that do not lie where their design is by now, or whose design is gone. See noteMovedPoints.
 [[nodiscard]] std::optional<Failure> readLeftPoints(
     CSvPnts &points, const StakeSources &project, std::vector<LeftPoint> &left);
-/// These points had stayed where a design was before, and the surveyor has moved them. Those that lie by the present
-/// one as they did by that have this in their records, so that its next revision names them again.
-[[nodiscard]] std::optional<Failure> notePointsFollowing(
-    CSvPnts &points, const StakeSources &project, const QHash<QString, PntXYZ> &formerPlaces);
+/// To be called whenever a design has changed. Points that were moved, and lie by the present design as they did by the
+/// former one, belong to that from now on: their records say so, and its next revision is compared with it. So do those
+/// that the surveyor has put elsewhere once he had been told of them, which are his.
+[[nodiscard]] std::optional<Failure> noteMovedPoints(
+    CSvPnts &points, const StakeSources &project, const QSet<QString> &told);
 /// Those that were computed from points of the project which lie elsewhere now, and that stayed.
 [[nodiscard]] std::optional<Failure> readLeftBehind(
     CSvPnts &points, const CSurveyUtility &units, std::vector<LeftPoint> &left);

@@ -17,7 +17,6 @@
 class PositionConverter;
 struct LastStake;
 struct LineStation;
-struct SidesRecipe;
 struct StakeTarget;
 
 enum class StakeReportType { Points = 1, Stations = 2, PointsAndStations = 3, Slopes = 12, Deltas = 16 };
@@ -56,9 +55,10 @@ struct StakeSources {
     std::function<PresentDesign(
         const LineStation &place, const QStringList &segment, const QStringList &ends, double scale)>
         designOnLine = {};
-    /// The recipe of a point that was beside these sides of a drawn line, and now is beside that line as it runs by
-    /// now, as far as before. Empty where it is not.
-    std::function<QString(const SidesRecipe &before, const PntXYZ &former, const PntXYZ &now)> besideAgain = {};
+    /// The recipe of a point that was moved from one place to another, and there lies on a corner of the present design
+    /// or as far beside one of its lines, as it did by this recipe; or else only near them. Empty where it does not.
+    std::function<QString(const QString &recipe, const PntXYZ &former, const PntXYZ &now, bool isNear)> recipeAgain
+        = {};
     /// How near to its design a stake has been seen that seemed farther off when it was set; undefined for others. The
     /// records only have what it seemed, and the place that all corrections together lead to.
     std::function<double(const LastStake &stake)> leastMiss = {};

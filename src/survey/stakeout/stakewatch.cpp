@@ -488,11 +488,13 @@ void StakeWatch::check()
         [&advice](const LastStake &stake) { return advice.pointsTold.contains(stake.design); });
     m_told.removeIf(
         [&toKeep](const auto &told) { return !toKeep.contains(told.key()) && !told.key().startsWith(ofPoint); });
-    QHash<QString, PntXYZ> leftBefore;
-    for (const auto &[name, former] : std::as_const(moved).asKeyValueRange())
-        if (m_told.remove(ofPoint + name)) // what was told of them was of their old places
-            leftBefore.insert(name, former.place);
-    const auto failure = notePointsFollowing(m_project.points, m_project.sources(), leftBefore);
+    QSet<QString> movedSinceTold;
+    for (const QString &name : std::as_const(moved).keys())
+        if (m_told.remove(ofPoint + name)) // that was of their old places
+            movedSinceTold << name;
+    const auto failure = m_hasNewDesigns || !movedSinceTold.isEmpty()
+        ? noteMovedPoints(m_project.points, m_project.sources(), movedSinceTold)
+        : std::nullopt;
     const QStringList leftPoints = takeLeftPoints();
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);

@@ -1420,7 +1420,17 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     EXPECT_THAT(change(-0.4), testing::HasSubstr(": C2 (now at 100.400m).")) << "he had put it where the road was";
     move("C2", 0, 0.2);
     takeTold();
-    EXPECT_EQ(change(-0.5), "") << "and now elsewhere";
+    EXPECT_THAT(change(-0.5), testing::HasSubstr(": C2 (now at 100.300m).")) << "and then elsewhere";
+
+    EXPECT_EQ(change(-0.1), "");
+    takeFromRoad("C2");
+    move("C2", 0.3, 0);
+    takeTold();
+    EXPECT_EQ(change(-0.1), "") << "the road has not changed";
+    road = StakeTarget::ofPoint({stored.x + 0.5, stored.y, stored.z - 0.1});
+    watch.checkDesigns();
+    QCoreApplication::processEvents();
+    EXPECT_THAT(takeTold(), testing::HasSubstr(": C2 by 0.200m.")) << "from where it lies now";
 
     const auto takeFromCorner = [&] {
         const Pnt place = *points.pointRecord("C2");

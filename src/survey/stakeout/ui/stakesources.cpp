@@ -50,14 +50,15 @@ static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &
 /// Of a point that was taken from a corner. It has moved as far as that has. Where its drawing was deleted, only one
 /// that has a corner beside it, or is as large and lies there, can be the next version.
 static PresentDesign designOfCorner(const Workbench &bench, const DrawnCorners &corners,
-    const std::vector<DrawingSize> &drawings, const CornerRecipe &before, const PntXYZ &point)
+    const std::function<const std::vector<DrawingSize> &()> &drawings, const CornerRecipe &before, const PntXYZ &point)
 {
     const auto now = corners.at(before.corner);
     if (!now && !bench.subjects.get<BackgroundLayers>().areRead())
         return {};
     if (!now)
         return {.isGone = !before.isDrawingGone || corners.hasNear(before.corner, besideInNextVersion(bench.units))
-                || std::ranges::any_of(drawings, [&](const DrawingSize &each) { return each.isLike(before.drawing); })};
+                || std::ranges::any_of(
+                    drawings(), [&](const DrawingSize &each) { return each.isLike(before.drawing); })};
     const bool hasHeight = now->z != 0 || before.corner.z == 0; // 0 may stand for a missing one
     return {std::make_shared<StakeTarget>(
         StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - before.corner.z : undefined}))};
@@ -102,8 +103,10 @@ static PresentDesign designBeside(
                             : nullptr};
 }
 
-/// The nearest line that runs as far beside it counts; of several above each other, that from which its elevation is.
-static QString besideAgain(const Workbench &bench, const SidesRecipe &before, const PntXYZ &former, const PntXYZ &now)
+/// The nearest line counts that runs as far beside it, or else near it; of several above each other, that from which
+/// its elevation is.
+static QString besideAgain(
+    const Workbench &bench, const SidesRecipe &before, const PntXYZ &former, const PntXYZ &now, bool isNear)
 {
     std::vector<std::vector<PntXYZ>> sides = before.sides; // as if the line had moved with the point
     double reach = HUGE_VAL;
@@ -111,13 +114,15 @@ static QString besideAgain(const Workbench &bench, const SidesRecipe &before, co
         vertex.x += now.x - former.x, vertex.y += now.y - former.y;
         reach = std::min(reach, dist(vertex, now));
     }
+    if (isNear)
+        reach += besideInNextVersion(bench.units);
     const scene::Box around{{now.x - reach, now.y - reach, 0}, {now.x + reach, now.y + reach, 0}};
-    std::vector<std::vector<Path>> layers = bench.subjects.get<BackgroundLayers>().linesIn(around);
+    std::vector<std::vector<Path>> layers = bench.subjects.get<BackgroundLayers>().linesIn(around, true);
     layers.push_back(linesOf(bench.project.design()));
     std::pair nearest(HUGE_VAL, true);
     QString recipe;
     for (const Path &line : layers | std::views::join) {
-        if (line.isEmpty() || !isAsFarBeside(line, sides, now))
+        if (line.isEmpty() || !(isNear || isAsFarBeside(line, sides, now)))
             continue;
         const SidesRecipe beside = sidesBeside(line, now);
         const std::size_t start = segmentNear(line, now);
@@ -129,8 +134,36 @@ static QString besideAgain(const Workbench &bench, const SidesRecipe &before, co
     return recipe;
 }
 
+static QString recipeAgain(const Workbench &bench, const std::function<const DrawnCorners &()> &corners,
+    const QString &recipe, const PntXYZ &former, const PntXYZ &now, bool isNear)
+{
+    if (CornerRecipe::read(recipe)) {
+        const auto corner = isNear ? corners().nearest(now, besideInNextVersion(bench.units)) : corners().givenAs(now);
+        return corner ? CornerRecipe{*corner}.text() : QString();
+    }
+    auto sides = SidesRecipe::read(recipe);
+    if (const auto onLine = sides ? std::nullopt : LineStation::read(recipe); onLine && !onLine->drawn.empty())
+        sides = SidesRecipe{{onLine->drawn}};
+    return sides ? besideAgain(bench, *sides, former, now, isNear)
+        : isNear ? recipe // of a road, wherever that comes back
+                 : QString();
+}
+
+/// Made when it is asked for first, and kept.
+template <typename Make> static auto keptOf(Make make)
+{
+    using Made = decltype(make());
+    return [make, made = std::make_shared<std::optional<Made>>()]() -> const Made & {
+        if (!*made)
+            made->emplace(make());
+        return **made;
+    };
+}
+
 StakeSources stakeSourcesOf(Workbench &bench)
 {
+    const auto cornersNow = keptOf([&bench] { return bench.subjects.get<BackgroundLayers>().corners(); });
+    const auto sizesNow = keptOf([&bench] { return bench.subjects.get<BackgroundLayers>().drawingSizes(); });
     return {.positions = bench.project.recordedPositions(),
         .elevationAt
         = [surfaces = surfacesOf(bench)](const QString &name, double easting,
@@ -144,18 +177,11 @@ StakeSources stakeSourcesOf(Workbench &bench)
             },
         .isNewGround = surfacesOf(bench) ? surfacesOf(bench)->newGround() : nullptr,
         .designOf =
-            [&bench, corners = std::make_shared<std::optional<DrawnCorners>>(),
-                drawings = std::make_shared<std::vector<DrawingSize>>()](const QString &recipe, const PntXYZ &former) {
-                const auto corner = CornerRecipe::read(recipe);
-                const auto sides = corner ? std::nullopt : SidesRecipe::read(recipe);
-                if ((corner || sides) && !*corners) {
-                    *corners = bench.subjects.get<BackgroundLayers>().corners();
-                    *drawings = bench.subjects.get<BackgroundLayers>().drawingSizes();
-                }
-                if (corner)
-                    return designOfCorner(bench, **corners, *drawings, *corner, former);
-                if (sides)
-                    return designBeside(bench, **corners, *sides, former);
+            [&bench, cornersNow, sizesNow](const QString &recipe, const PntXYZ &former) {
+                if (const auto corner = CornerRecipe::read(recipe))
+                    return designOfCorner(bench, cornersNow(), sizesNow, *corner, former);
+                if (const auto sides = SidesRecipe::read(recipe))
+                    return designBeside(bench, cornersNow(), *sides, former);
                 if (const auto onLine = LineStation::read(recipe))
                     return designOfDrawing(bench, *onLine);
                 const auto &designOfRoad = stakeoutOf(bench).designOfRoad;
@@ -164,8 +190,8 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .designOnLine = [lines = std::make_shared<PresentLines>(bench.coding.figures())](const LineStation &place,
                             const QStringList &segment, const QStringList &ends,
                             double scale) { return lines->designOf(place, segment, ends, scale); },
-        .besideAgain = [&bench](const SidesRecipe &before, const PntXYZ &former,
-                           const PntXYZ &now) { return besideAgain(bench, before, former, now); },
+        .recipeAgain = [&bench, cornersNow](const QString &recipe, const PntXYZ &former, const PntXYZ &now,
+                           bool isNear) { return recipeAgain(bench, cornersNow, recipe, former, now, isNear); },
         .leastMiss = leastMissesOf(bench.project.settings().toldStakes),
         .lastMove = lastMovesOf(bench.project.settings().toldStakes),
         .hasMetDesign = metDesignsOf(bench.project.settings().toldStakes)};

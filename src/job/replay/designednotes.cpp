@@ -1,0 +1,42 @@
+#include "job/replay/designednotes.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "job/points/pointstore.h"
+#include "job/raw/projectfiles.h"
+#include "job/raw/rawfields.h"
+#include "job/replay/recordedpoints.h"
+
+bool mayBeOfDesign(int role)
+{
+    return role != EnumSurveyRoleType::measured && role != EnumSurveyRoleType::storedDuringStakeOut;
+}
+
+std::optional<Failure> readDesigns(CSvPnts &points, QHash<QString, DesignNote> &designs)
+{
+    RecordedPoints recorded;
+    QHash<NamedPoints::Value, DesignNote> notes;
+    const auto read = [&](qint64, QByteArrayView record, bool isDamaged) {
+        const RawFields fields(isDamaged ? QByteArrayView() : record);
+        const auto told = recorded.read(fields, record);
+        const bool isMoved
+            = told && (told->beginning == RecordedPoints::MovedPoint || told->beginning == RecordedPoints::OtherPoint);
+        if (const auto former = isMoved ? notes.constFind(told->before) : notes.cend(); former != notes.cend())
+            notes.insert(recorded.use(told->name), DesignNote(*former));
+        const auto note = isDamaged ? std::nullopt : DesignNote::read(record);
+        if (note && !note->recipe.isEmpty())
+            notes.insert(recorded.use(note->point), *note);
+        else if (note)
+            notes.remove(recorded.use(note->point));
+    };
+    if (auto failure = readAllFiles(points.raw(), read))
+        return failure;
+    for (const auto &[recordedName, value] : recorded.named().present().asKeyValueRange()) {
+        const auto note = notes.constFind(value);
+        if (note == notes.cend())
+            continue;
+        const CgPointQM *point = points.FindPoint(points.nameInRecords(recordedName));
+        if (point && mayBeOfDesign(point->getRole()))
+            designs.insert(point->getName(), *note);
+    }
+    return std::nullopt;
+}
