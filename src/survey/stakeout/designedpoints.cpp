@@ -2,6 +2,7 @@
 
 #include "job/footing/consequences.h"
 #include "job/notes/computednote.h"
+#include "job/notes/sitemove.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
@@ -45,7 +46,7 @@ class ComputedPoints {
 public:
     void read(const RawFields &fields, QByteArrayView record);
     /// Those that are still there, though one of the others lies farther than this from where it lay then.
-    std::vector<LeftPoint> leftBehind(const CSvPnts &points, double least) const;
+    std::vector<LeftPoint> leftBehind(const CSvPnts &points, double least);
 
 private:
     using Value = RecordedPoints::Value;
@@ -58,15 +59,75 @@ private:
         std::vector<Base> bases;
     };
 
+    /// Many points are moved together, such as a whole plan.
+    struct Step {
+        QString text;
+        QString next; // the point whose record comes
+        QHash<Value, Value> moved; // with those that they were before
+    };
+
+    void readMove(const ReplayNote &note);
+    void takeMoved(const RecordedPoints::Told &told);
+    void finishStep();
+    /// Which of these has the name of one that was corrected or replaced.
+    template <typename Points> Value among(const Points &points, Value point) const
+    {
+        while (!points.contains(point) && m_successors.contains(point))
+            point = m_successors[point];
+        return point;
+    }
+
     RecordedPoints m_recorded;
+    Step m_step;
     QHash<QString, std::vector<Base>> m_next; // by the names of points whose records come next
     QHash<Value, Computed> m_computed;
     QHash<Value, Value> m_successors; // which have the names of points that were corrected or replaced
     QHash<QString, Value> m_deleted; // by names that none has now
 };
 
+void ComputedPoints::readMove(const ReplayNote &note)
+{
+    if (note.text != m_step.text)
+        finishStep();
+    m_step.text = note.text;
+    m_step.next = note.name;
+}
+
+void ComputedPoints::takeMoved(const RecordedPoints::Told &told)
+{
+    if (told.name != std::exchange(m_step.next, {}))
+        return finishStep();
+    const Value now = m_recorded.named().find(told.name), before = told.before != 0 ? told.before : now;
+    if (m_step.moved.contains(before)) // all are moved once more
+        finishStep();
+    if (now != 0)
+        m_step.moved.insert(now, before);
+}
+
+/// A point that was moved together with those that it was computed from lies beside them as before.
+void ComputedPoints::finishStep()
+{
+    const Step step = std::exchange(m_step, {.text = m_step.text});
+    const auto move = step.moved.isEmpty() ? std::nullopt : SiteMove::fromText(step.text);
+    if (!move || !crds_xyDefined(move->from))
+        return;
+    for (const auto &[now, before] : step.moved.asKeyValueRange()) {
+        const auto known = m_computed.constFind(before);
+        const auto isMoved = [&](const Base &base) { return step.moved.contains(among(step.moved, base.point)); };
+        if (known == m_computed.cend() || !std::ranges::all_of(known->bases, isMoved))
+            continue;
+        Computed computed = *known;
+        computed.place = move->placeAfter(computed.place);
+        for (Base &base : computed.bases)
+            base.place = move->placeAfter(base.place);
+        m_computed.insert(now, computed);
+    }
+}
+
 void ComputedPoints::read(const RawFields &fields, QByteArrayView record)
 {
+    if (const auto note = record.startsWith("--QM:Remember") ? ReplayNote::read(record) : std::nullopt)
+        readMove(*note);
     if (const auto note = ComputedNote::read(record)) {
         for (const auto &[name, place] : note->places.asKeyValueRange()) {
             const bool isInPlan = note->backsights.contains(name);
@@ -79,6 +140,7 @@ void ComputedPoints::read(const RawFields &fields, QByteArrayView record)
     const auto told = m_recorded.read(fields, record);
     if (!told)
         return;
+    takeMoved(*told);
     const Value deleted = m_deleted.take(told->name), before = told->before != 0 ? told->before : deleted;
     if (before == 0 && !m_next.contains(told->name)) // as most of a large job
         return;
@@ -91,16 +153,14 @@ void ComputedPoints::read(const RawFields &fields, QByteArrayView record)
                 bases});
 }
 
-std::vector<LeftPoint> ComputedPoints::leftBehind(const CSvPnts &points, double least) const
+std::vector<LeftPoint> ComputedPoints::leftBehind(const CSvPnts &points, double least)
 {
+    finishStep();
     QHash<Value, QString> names;
     for (const auto &[name, value] : m_recorded.named().present().asKeyValueRange())
         names.insert(value, points.nameInRecords(name));
     const auto hasMoved = [&](const Base &base) {
-        Value now = base.point;
-        while (!names.contains(now) && m_successors.contains(now))
-            now = m_successors[now];
-        const auto present = points.pointRecord(names.value(now));
+        const auto present = points.pointRecord(names.value(among(names, base.point)));
         return present && (dist(*present, base.place) > least || std::abs(present->z - base.place.z) > least);
     };
     std::vector<LeftPoint> left;

@@ -1335,6 +1335,18 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
         compute("rim", "centre");
         compute("rail", "rim");
     };
+    const auto moveSite = [this] {
+        const SiteMove move{.turn = 30, .rise = 2, .from = {1500, 2000}, .to = {1600, 2100}};
+        RawRecords records = points.raw().records();
+        std::vector<Pnt> moved;
+        for (const char *name : {"rail", "centre", "rim"}) {
+            Pnt &point = moved.emplace_back(*points.pointRecord(name));
+            static_cast<PntXYZ &>(point) = move.placeAfter(point);
+            records.WriteNote({ReplayNote::Remember, name, move.text()});
+            records.WriteAddPoint(point);
+        }
+        ASSERT_FALSE(points.MovePoints(moved, records, false));
+    };
     const struct {
         const char *name;
         std::function<void()> change;
@@ -1362,6 +1374,11 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
         {"renamed back", [this] { ASSERT_FALSE(points.RenamePoint("middle", "centre")); }, false},
         {"deleted", erase, false},
         {"and typed elsewhere", [this] { add("centre", 1500.3, 2000, 100.2); }, true},
+        {"all moved together", moveSite, true},
+        {"computed again", computeAgain, false},
+        {"all moved together", moveSite, false},
+        {"and once more", moveSite, false},
+        {"and typed anew", [this] { move("centre", 0.25); }, true},
     };
     add("centre", 1500, 2000, 100);
     computeAgain();
