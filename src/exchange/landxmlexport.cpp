@@ -61,16 +61,14 @@ QString remarkOnFormerLines(CQuillmarkDoc &project, const CFigures &figures)
     return lines.isEmpty() ? QString() : CLoadStr(text::ExchangeFormerLines).arg(shortList(lines));
 }
 
-} // namespace
-
-ExchangeOutcome ExportLandXML(
-    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress)
+ExchangeOutcome writeLandXml(
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const QStringList &besideSurface)
 {
-    const QStringList besideSurface = groundBesideSurface(project); // first: the surveyor may leave out more of it
+    Progress::Part work(project.rawFile().progress());
+    work.expect(std::size_t(project.points().GetCount()));
     if (const auto failure = project.ExportLandXML(path))
         return ExchangeOutcome::failed(*failure);
-    if (progress)
-        progress(100);
+    work.reach(0.8);
     ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
     outcome.remark(remarkOnContents(project.points().GetCount(), coding.figures().GetFigureCount()));
     outcome.remark(remarkOnSystem(project.job()));
@@ -79,6 +77,17 @@ ExchangeOutcome ExportLandXML(
     outcome.remark(remarkOnPoints(text::ExchangeNoGround, measuredButNoGround(*project.points().collection())));
     outcome.remark(remarkOnPoints(text::ExchangeGroundWaits, besideSurface));
     outcome.remark(remarkOnFormerLines(project, coding.figures()));
+    return outcome;
+}
+
+} // namespace
+
+ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, const QString &path)
+{
+    const QStringList besideSurface = groundBesideSurface(project); // first: the surveyor may leave out more of it
+    ExchangeOutcome outcome = writeLandXml(project, coding, path, besideSurface);
+    if (!outcome.isDone())
+        return outcome;
     if (const auto &groundInDoubt = project.design().surfaces().groundInDoubt)
         outcome.remark(groundInDoubt());
     return outcome;

@@ -97,8 +97,7 @@ void exportLandXml(Workbench &bench)
         = askForFile({title, help, "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
     if (path.isEmpty())
         return;
-    const ExchangeOutcome outcome = runExchangeSilently(title, path, bench.points.GetCount(),
-        [&](const auto &progress) { return ExportLandXML(bench.project, bench.coding, path, progress); });
+    const ExchangeOutcome outcome = ExportLandXML(bench.project, bench.coding, path);
     if (!outcome.isDone() || bench.project.design().alignments().CountAlignments() == 0)
         tellOutcome(title, outcome);
     else if (wantsMore(title, help, outcome, text::RoadsExportQuestion, text::RoadsExportButton))

@@ -32,8 +32,11 @@ struct SurfaceQM::DatedPoints {
     GroundLines lines;
 };
 
-SurfaceQM::DatedPoints SurfaceQM::datedPoints(const QHash<QString, bool> &said, qint64 settled) const
+SurfaceQM::DatedPoints SurfaceQM::datedPoints(
+    const KeepGoing &keepGoing, const QHash<QString, bool> &said, qint64 settled) const
 {
+    if (keepGoing)
+        keepGoing(0); // all points are looked through
     std::vector<const CgPointQM *> points = m_source == PointDatabase ? groundPoints(said) : decltype(points)();
     std::erase_if(points, [](const CgPointQM *point) { return !isDefined(point->getElevation()); });
     std::vector<DatedGround> ground;
@@ -111,7 +114,7 @@ FormerParts SurfaceQM::formerParts(qint64 settled, const KeepGoing &keepGoing) c
     for (const QString &name : leftOutAlone())
         leftOut.insert(name, true);
     const qint64 settledSecond = (settled + 1) * secondsOfHour - 1;
-    const DatedPoints dated = datedPoints(leftOut, settledSecond);
+    const DatedPoints dated = datedPoints(keepGoing, leftOut, settledSecond);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     const FormerGround found = formerGround(dated.ground, dated.lines, metre, settledSecond, keepGoing);
     FormerParts former;
@@ -130,7 +133,7 @@ FormerParts SurfaceQM::formerParts(qint64 settled, const KeepGoing &keepGoing) c
 
 OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
 {
-    const DatedPoints dated = datedPoints();
+    const DatedPoints dated = datedPoints(keepGoing);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     OtherGround later;
     for (const std::size_t number : supersededGround(dated.ground, metre, keepGoing))

@@ -186,7 +186,8 @@ private:
     std::vector<const CgPointQM *> groundPoints(const QHash<QString, bool> &said = {}) const;
     struct DatedPoints;
     /// Of the ground that was measured since the second `settled`, and of what lies around it.
-    DatedPoints datedPoints(const QHash<QString, bool> &said = {}, qint64 settled = 0) const;
+    DatedPoints datedPoints(
+        const KeepGoing &keepGoing, const QHash<QString, bool> &said = {}, qint64 settled = 0) const;
     struct LinePiece;
     std::vector<LinePiece> piecesWithin(const PlanBox &reach, const QHash<QString, bool> &said) const;
     /// Of points with an elevation, while it is built of them.

@@ -25,8 +25,8 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
     auto surfaces = std::make_unique<ProjectSurfaces>(bench.project, bench.coding, bench.model, bench.questions);
     surfaces->setProgress([&bench] {
         constexpr int steps = 100;
-        const auto window = std::make_shared<PatientProgress>(
-            CLoadStr(text::SurfacesTitle), CLoadStr(text::SurfaceWorking), steps, &bench.frame);
+        const auto window = std::make_shared<PatientProgress>(CLoadStr(text::SurfacesTitle),
+            CLoadStr(text::SurfaceWorking), steps, &bench.frame, bench.points.GetCount());
         return [window](double done) { return (*window)(int(done * steps)); };
     });
     surfaces->setDrawings([&bench](std::span<const DrawnOutline::Piece> pieces) {
