@@ -487,19 +487,20 @@ std::optional<Failure> BaseStep::followGeoid(const std::vector<BaseWord> &words,
     RawRecords records = m_project.rawFile().records();
     Positions former(m_project, m_project.job().station.localization, geoid), present(m_project, m_fit);
     for (const auto &[name, position] : m_before.positions.asKeyValueRange()) {
-        auto point = m_project.points().pointRecord(name);
+        const auto stored = m_project.points().pointRecord(name);
         const PntXYZ byBase = shiftOf(position.base);
-        if (!point || lengthOf(byBase) < sameMetres)
+        if (!stored || lengthOf(byBase) < sameMetres)
             continue;
+        ReprocessedPoint point{*stored, position.isLevelled};
         const PntXYZ was = former.placeOf(position), move = difference(present.placeOf(position, byBase), was);
         const double metres = lengthOf(move) / m_toShown;
         if (!(metres >= recordedPrecision && metres <= adjustedMetres)
-            || lengthOf(difference(*point, was)) > adjustedMetres * m_toShown)
+            || lengthOf(difference(point, was)) > adjustedMetres * m_toShown)
             continue;
-        point->x += move.x;
-        point->y += move.y;
-        point->z += move.z;
-        records.WriteAddPoint(*point);
+        point.x += move.x;
+        point.y += move.y;
+        point.z += point.isLevelled ? 0 : move.z;
+        point.write(records);
     }
     records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
     m_files.coming[m_inUse] += records.lines();

@@ -20,6 +20,7 @@
 #include "survey/stakeout/stakereport.h"
 
 #include <span>
+#include <unordered_map>
 
 using enum RecordedStake::Kind;
 
@@ -71,6 +72,7 @@ private:
     void correctByHand(Point point);
     void moveWithSite(const ReplayNote &note);
     void passOn(Point before, Point now, double elevation = undefined);
+    static void setApart(std::vector<Row *> marks, double elevation);
     static void followTypedElevation(Row &row, Point now, double elevation);
     bool isFromMeasured(const Row &row) const;
     Pnt recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const;
@@ -254,6 +256,23 @@ void StakeRows::moveWithSite(const ReplayNote &note)
     }
 }
 
+/// Their point had no elevation when they were typed, and gets its first one. That is the nearest of theirs; the
+/// others, such as reference marks on the laths, were as far above it or below.
+void StakeRows::setApart(std::vector<Row *> marks, double elevation)
+{
+    std::erase_if(marks, [](const Row *row) { return !row->stake.besidePoint || !row->stake.besidePoint->isForNone; });
+    if (marks.size() < 2 || !isDefined(elevation))
+        return;
+    const auto typedFor = [](const Row *row) { return *row->stake.besidePoint->elevation; };
+    const double nearest = typedFor(
+        *std::ranges::min_element(marks, {}, [&](const Row *row) { return std::abs(typedFor(row) - elevation); }));
+    for (Row *row : marks) {
+        const double above = typedFor(row) - nearest;
+        if (std::abs(above) > stakeRounding)
+            std::tie(row->stake.besidePoint->above, row->stake.besidePoint->isForNone) = std::pair(above, false);
+    }
+}
+
 /// Its point lies there now, or its last step was taken back.
 void StakeRows::followTypedElevation(Row &row, Point now, double elevation)
 {
@@ -272,12 +291,18 @@ void StakeRows::passOn(Point before, Point now, double elevation)
 {
     if (before == 0 || now == 0)
         return;
+    std::vector<Row *> marks;
     for (Row &row : m_rows) {
         std::ranges::replace(row.ofLine, before, now);
-        if (row.designNow == before && row.stake.besidePoint)
-            followTypedElevation(row, now, elevation);
-        row.designNow = row.designNow == before ? now : row.designNow;
+        if (row.designNow == before)
+            marks.push_back(&row);
         row.station = row.station == before ? now : row.station;
+    }
+    setApart(marks, elevation);
+    for (Row *row : marks) {
+        if (row->stake.besidePoint)
+            followTypedElevation(*row, now, elevation);
+        row->designNow = now;
     }
     if (m_stations.contains(before))
         m_stations.insert(now);
@@ -326,9 +351,18 @@ bool StakeRows::needsFormerFiles(const CSvPnts &points) const
         return isDefined(before)
             && std::abs(points.pointRecord(names.value(row.designNow)).value_or(Pnt()).z - before) > recordedPrecision;
     };
+    std::unordered_map<Point, double> typed; // for points without an elevation
+    const auto mayBeApart = [&](const Row &row) {
+        const auto &place = row.stake.besidePoint;
+        if (!place || !place->isForNone)
+            return false;
+        const double first = typed.try_emplace(row.designNow, *place->elevation).first->second;
+        return std::abs(first - *place->elevation) > stakeRounding
+            && isDefined(points.pointRecord(names.value(row.designNow)).value_or(Pnt()).z);
+    };
     return std::ranges::any_of(m_rows, [&](const Row &row) {
         return row.stake.isEarlier
-            && ((row.line < m_reprocessed && !names.contains(row.point)) || mayHaveMetDesign(row));
+            && ((row.line < m_reprocessed && !names.contains(row.point)) || mayHaveMetDesign(row) || mayBeApart(row));
     });
 }
 

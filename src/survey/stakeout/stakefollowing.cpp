@@ -35,7 +35,7 @@ void partLinePoints(RecordedStake &stake)
     const auto onLine = LineStation::read(stake.recipe);
     const QStringList told = stake.linePoints;
     if (const auto place = stake.besidePoint ? PointPlace::read(stake.recipe, told) : std::nullopt)
-        stake.besidePoint = place;
+        stake.besidePoint->givers = place->givers;
     if (onLine && onLine->ends)
         stake.lineEnds = {told.value(onLine->ends->first), told.value(onLine->ends->second)};
     for (const int corner : stake.onSurface ? stake.onSurface->corners : std::vector<int>())
@@ -625,6 +625,17 @@ void followGivers(RecordedStake &stake, const CSvPnts &points, const CSurveyUtil
     setPlaceBeside(stake, place, units);
 }
 
+/// It was typed while its point had none.
+void wordTypedElevation(RecordedStake &stake, const CSurveyUtility &units)
+{
+    const PointPlace &place = *stake.besidePoint;
+    const double typed = place.elevation.value_or(undefined);
+    const QString before = heightWords(undefined, typed, units);
+    QString &code = stake.design.code;
+    if (isDefined(typed - place.above) && code.endsWith(before))
+        code = code.chopped(before.size()) + heightWords(typed - place.above, typed, units);
+}
+
 /// With its words.
 void forgetTypedElevation(RecordedStake &stake, const CSurveyUtility &units)
 {
@@ -643,6 +654,7 @@ void forgetTypedElevation(RecordedStake &stake, const CSurveyUtility &units)
 void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
 {
     const PointPlace &place = *stake.besidePoint;
+    wordTypedElevation(stake, units);
     const bool isRevised = place.elevation && isNewHeight(*place.elevation - place.above, design.z);
     if (stake.hasMetDesign || place.isMetBy(design.z))
         forgetTypedElevation(stake, units);

@@ -523,6 +523,28 @@ TEST_F(Watch, ATypedElevationGoesWithItsDesignUntilThatHasComeToIt)
     EXPECT_EQ(row(), "-1.000,2000.000,1104.000,99.200,0.000,0.000,,");
 }
 
+// From the plan, while the list had none. The lath's mark lies a metre above the cut-off.
+TEST_F(Watch, OfTwoTypedElevationsOneIsThatOfThePointAndTheOtherStaysAsFarAboveIt)
+{
+    add("P4", 1104, 2000, undefined);
+    for (const auto &[elevation, peg] : {std::pair(100.5, "L4"), {99.5, "C4"}}) {
+        const StakeTarget target = StakeTarget::besidePoint(*points.pointRecord("P4"), {0, 0, elevation}, job.units, 1);
+        stake(target, {1104, 2000, 100.2}, peg);
+    }
+    for (const auto &[elevation, lath, cutOff] :
+        {std::tuple(99.5, "0.300,", "-0.700,"), {99.4, "0.200,", "-0.800,"}, {100.3, "1.100,", "0.100,"}}) {
+        SCOPED_TRACE(elevation);
+        EXPECT_FALSE(points.EditPoint("P4", [&](CgPointQM &point) { point.setElevation(elevation); }));
+        QCoreApplication::processEvents();
+        const QByteArray told = QByteArray::fromStdString(takeTold());
+        for (const char *peg : {"P4 (stake L4) by", "P4 (stake C4) by"})
+            EXPECT_EQ(told.contains(peg), elevation != 99.5) << told.constData();
+        lastRow(StakeReportType::Points);
+        EXPECT_TRUE(read("cut.csv").contains(QByteArray("\nP4,L4,") + lath)) << read("cut.csv").constData();
+        EXPECT_TRUE(read("cut.csv").contains(QByteArray("\nP4,C4,") + cutOff));
+    }
+}
+
 TEST_F(Watch, AnOffsetFollowsThePointsThatItWasTakenBetween)
 {
     add("A", 1200, 2000, 100);
