@@ -167,6 +167,29 @@ bool CoordinateImport::convert(CoordinateLine &line, bool isZeroMissing) const
     return place.has_value();
 }
 
+void CoordinateImport::notePosition(const CoordinateLine &line, ImportPlan &plan) const
+{
+    constexpr std::size_t enough = 99;
+    if (!m_positions || !line.hasPosition() || !crds_xyDefined(line.point) || plan.metresBeside.size() == enough)
+        return;
+    const double height = isDefined(line.position.height) ? line.position.height : 0;
+    const auto place = m_positions->toProject(line.position.latitude, line.position.longitude,
+        m_job.units.ConvertDistance(height, unit::Display, unit::Metre));
+    if (place)
+        plan.metresBeside.push_back(m_job.units.ConvertDistance(dist(*place, line.point), unit::Display, unit::Metre));
+}
+
+double ImportPlan::metresOff() const
+{
+    constexpr double otherFit = 0.5; // what is computed anew for a site differs by less
+    if (metresBeside.empty())
+        return 0;
+    std::vector<double> sorted = metresBeside;
+    const auto middle = sorted.begin() + qsizetype(sorted.size() / 2);
+    std::ranges::nth_element(sorted, middle);
+    return *middle > otherFit ? *middle : 0;
+}
+
 /// A file of designs may well give a new point the number that a measured one has by now.
 void CoordinateImport::noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const
 {
@@ -240,6 +263,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         QString problem = problemOf(line, isExisting, options);
         if (problem.isEmpty() && isRepeated && !options.replaces)
             problem = CLoadStr(text::CoordinateLineNameRepeated).arg(line.point.name);
+        if (problem.isEmpty())
+            notePosition(line, plan);
         if (problem.isEmpty() && !convert(line))
             problem = CLoadStr(text::CoordinateLineNotConverted).arg(line.point.name);
         if (problem.isEmpty()) {

@@ -42,9 +42,13 @@ struct ImportPlan {
     QStringList measured = {}; // points of the field, or with attributes, that the file would move
     QHash<QString, PntXYZ> moved = {}; // the other ones, with their places as the file has them
     QStringList broughtBack = {}; // deleted here, or renamed
+    std::vector<double> metresBeside = {}; // how far the first points lie from their latitudes and longitudes
     QStringList ambiguous = {}; // names that the file gives to several places, of which the last one would hold
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
+
+    /// By most of these the file is from another coordinate system, or fitted to another site; else 0.
+    double metresOff() const;
 };
 
 /// Brings the points of a text file into the project, as one step of the point store.
@@ -89,6 +93,7 @@ private:
     {
         return m_file.isOpen() ? std::nullopt : m_file.open(QString(m_file.path()));
     }
+    void notePosition(const CoordinateLine &line, ImportPlan &plan) const;
     void noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const;
     bool isBack(const Pnt &point) const;
     QStringList findAmbiguous(const QSet<QString> &repeated, const CoordinateLayout &layout);

@@ -325,6 +325,15 @@ TEST_F(CoordinateExchange, ConvertsPositionsWithoutCoordinates)
     EXPECT_EQ(points.FindPoint("G1")->getLatitude(), 45);
     EXPECT_TRUE(
         project.read("site.raw").contains("LA45.00000000000,LN10.00000000000,HT500.0000,RN0.0100,RE0.0200,RV0.0300"));
+
+    // One point of its own site's three was moved since.
+    for (const auto &[away, off] : {std::pair(0.1, 0.0), {1.6, 1.6}}) {
+        const QByteArray northing = QByteArray::number(450 + away);
+        ASSERT_FALSE(positions.open(project.write("list.csv",
+            "A1," + northing + ",100,5,A,,45,10,500,0,0,0\nA2," + northing + ",100,5,A,,45,10,500,0,0,0\n"
+                + "A3,480,100,5,A,,45,10,500,0,0,0\n")));
+        EXPECT_NEAR(positions.plan({.layout = {.line = PointLine::Long}}).metresOff(), off, 1e-9);
+    }
 }
 
 TEST_F(CoordinateExchange, RefusesOtherChangesMeanwhile)

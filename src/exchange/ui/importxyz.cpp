@@ -327,7 +327,13 @@ bool CDlgImportXYZ::isAreaSettled()
         m_hasOtherSigns = m_hasOtherSigns != axes->hasOtherSigns;
         makePlan();
     }
-    return axes && !m_plan.isCancelled;
+    if (!axes || m_plan.isCancelled)
+        return false;
+    const double off = m_plan.metresOff();
+    return off == 0
+        || CPrompt(title()).AskYesNo(CLoadStr(text::ImportOffPositions).arg(off, 0, 'f', off < 10 ? 1 : 0), 0, {},
+               CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
+        == 1;
 }
 
 void CDlgImportXYZ::OnOK()
