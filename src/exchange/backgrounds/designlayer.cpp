@@ -292,10 +292,32 @@ QString DesignLayer::findUnlisted() const
     return {};
 }
 
+/// Which of the two feet a file names is often left to its program, whatever the numbers are. Converted, those of a
+/// state's grid would lie some feet off.
+bool DesignLayer::settleFeet(Units &theirs, const Units &ours) const
+{
+    const auto inFeet = [](const Units &units) {
+        auto *imperial = dynamic_cast<Imperial *>(units.getSelectedUnits());
+        const int unit = imperial && imperial->hasValue_LinearUnit() ? imperial->getLinearUnit() : -1;
+        return unit == EnumImpLinear::foot || unit == EnumImpLinear::USSurveyFoot ? imperial : nullptr;
+    };
+    Imperial *said = inFeet(theirs);
+    const Imperial *own = inFeet(ours);
+    if (!said || !own)
+        return false;
+    if (m_questions.askToDo(CLoadStr(text::LayersTitle),
+            CLoadStr(text::DesignInOtherFeet).arg(theirs.getLinearLongDesc(), ours.getLinearLongDesc()),
+            {text::AnswerAsTheyStand, text::AnswerConvert}))
+        said->setLinearUnit(own->getLinearUnit());
+    return true;
+}
+
 bool DesignLayer::acceptsUnits(const LXDocQM &file) const
 {
-    const Units *theirs = file.units().first(), *ours = m_project.design().units().first();
-    if (!theirs || !ours || std::abs(theirs->getLinearScale() - ours->getLinearScale()) <= sameUnit)
+    Units *theirs = file.units().first();
+    const Units *ours = m_project.design().units().first();
+    if (!theirs || !ours || std::abs(theirs->getLinearScale() - ours->getLinearScale()) <= sameUnit
+        || settleFeet(*theirs, *ours))
         return true;
     return m_questions.askToDo(CLoadStr(text::LayersTitle),
         CLoadStr(text::DesignUnitsDiffer).arg(theirs->getLinearLongDesc(), ours->getLinearLongDesc()),

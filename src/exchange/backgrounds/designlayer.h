@@ -11,6 +11,7 @@ class CQuillmarkDoc;
 class JobQuestions;
 class NDCModel;
 class RevisedParts;
+class Units;
 struct PointNews;
 
 /// The LandXML layer of the open project. A file is read aside and then taken over into the project's own design file,
@@ -63,6 +64,7 @@ private:
     void forgetEarlier(const RevisedParts &revised, const DesignMarks &present) const;
     [[nodiscard]] std::optional<Failure> restoreDesign(const QByteArray &xml);
     bool acceptsUnits(const LXDocQM &file) const;
+    bool settleFeet(Units &theirs, const Units &ours) const;
     /// Programs that know no missing elevation write 0.
     void settleZeroHeights(const LXDocQM &file) const;
     double factorOf(const LXDocQM &file, const QString &path) const;

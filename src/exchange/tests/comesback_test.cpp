@@ -316,6 +316,7 @@ TEST_P(ComesBack, AsItWasOrNamed)
     EXPECT_EQ(sent.text().contains("holds no unit"), format.losesUnit);
     EXPECT_EQ(sent.text().contains("US survey feet"),
         day.metres != 1 && (format.losesUnit || format.name == std::string("SDR33")));
+    next.surveyor.refuses = "How are the numbers to be taken?"; // the file has the feet that it names
     back = format.read(day, path, next);
 
     for (const Pnt &point : pointsOf(*day.project.points().collection())) {

@@ -727,12 +727,17 @@ TEST_F(DesignLayerTest, AZeroAmongHeightsMayBeNone)
     }
 }
 
-TEST(DesignLayer, TheTwoFeetAreDifferentUnits)
+TEST(DesignLayer, TheSurveyorSaysWhetherFeetOfTheOtherKindAreConverted)
 {
-    OpenProject job(unit::UsFoot);
-    DesignLayer layer(job.project, job.model, job.surveyor);
-    EXPECT_TRUE(layer.bringIn(job.given("feet.xml", landXml({}, "<Imperial linearUnit='foot'/>"))).isDone());
-    EXPECT_EQ(job.surveyor.asked.size(), 1);
+    for (const auto &[asTheyStand, northing] : {std::pair(true, 2'000'000.0), {false, 1'999'996.0}}) {
+        OpenProject job(unit::UsFoot);
+        job.surveyor.yes = asTheyStand;
+        DesignLayer layer(job.project, job.model, job.surveyor);
+        const QByteArray lane = alignment("Lane", "<Line><Start>2000000 0</Start><End>2000000 1000</End></Line>");
+        EXPECT_TRUE(layer.bringIn(job.given("feet.xml", landXml(lane, "<Imperial linearUnit='foot'/>"))).isDone());
+        EXPECT_EQ(job.surveyor.asked.size(), 1);
+        EXPECT_NEAR(job.project.design().FindAlignment("Lane")->geometry().PointAtDistance(0)->y, northing, 1e-6);
+    }
 }
 
 TEST_F(DesignLayerTest, AFileThatCannotBeKeptChangesNothing)
