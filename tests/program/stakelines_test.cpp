@@ -1,3 +1,4 @@
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "shell/ui/viewcontrolbar.h"
@@ -334,6 +335,9 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
     hand.see("another plan.dxf").tap("Replace");
     hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4, M.").tap("Continue");
     hand.at("Map layers").tap("Done").at({}).then([this] {
+        auto &layers = bench.subjects.get<BackgroundLayers>();
+        layers.layers().back().show(false); // with all their names it is hard to see
+        layers.apply();
         for (const auto &[name, by] : {std::pair("2", 0.5), {"3", 0.5}, {"4", 0.7}}) // as he wants that
             EXPECT_FALSE(bench.points.EditPoint(
                 name, [by = by](CgPointQM &point) { point.setNorthing(point.getNorthing() + by); }));

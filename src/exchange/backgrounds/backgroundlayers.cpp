@@ -768,14 +768,17 @@ std::vector<Path> BackgroundLayers::closedLinesAbout(const PntXYZ &place) const
     return m_dxfLayers ? m_dxfLayers->closedLinesAbout(place) : std::vector<Path>();
 }
 
-std::vector<std::vector<Path>> BackgroundLayers::linesIn(const scene::Box &part, bool alsoHidden) const
+std::vector<std::vector<Path>> BackgroundLayers::linesIn(const scene::Box &part) const
 {
     std::vector<std::vector<Path>> layers;
-    for (const DXFObjectQM *layer : m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>()) {
-        if (alsoHidden || layer->hasBits(Object::visible))
-            layers.push_back(layer->linesIn(part));
-    }
+    for (const DXFObjectQM *layer : m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>())
+        layers.push_back(layer->linesIn(part));
     return layers;
+}
+
+DrawnLines BackgroundLayers::lines() const
+{
+    return {m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>(), linesOf(m_project.design())};
 }
 
 std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::vector<PntXYZ>> pieces) const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "coding/path.h"
+#include "exchange/backgrounds/drawnlines.h"
 #include "exchange/backgrounds/rectree.h"
 #include "exchange/outcome.h"
 #include "job/notes/designnote.h"
@@ -71,8 +72,9 @@ public:
     /// Lines of the drawings that are shown, each with all its sides, that end where they begin and may reach round a
     /// place.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    /// Of each shown layer of the drawings, or also of the hidden ones, what reaches into a part of the map.
-    std::vector<std::vector<Path>> linesIn(const scene::Box &part, bool alsoHidden = false) const;
+    /// Of each shown layer of the drawings what reaches into a part of the map.
+    std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
+    DrawnLines lines() const;
     /// Points, straights by their two ends and arcs by three vertices, each as a drawing or the design has it now,
     /// perhaps at another height. Empty where none has it any more.
     std::vector<std::vector<PntXYZ>> present(std::span<const std::vector<PntXYZ>> pieces) const;

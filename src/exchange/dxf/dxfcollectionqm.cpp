@@ -143,14 +143,23 @@ std::vector<Path> DXFObjectQM::closedLinesAbout(const PntXYZ &place) const
 std::vector<Path> DXFObjectQM::linesIn(const scene::Box &part) const
 {
     std::vector<Path> lines;
-    for (const scene::Key item : items()) {
-        const scene::Box reach = scene()->extents(item);
+    if (!hasBits(visible))
+        return lines;
+    for (const auto &[item, reach] : reaches()) {
         if (reach.low.x <= part.high.x && part.low.x <= reach.high.x && reach.low.y <= part.high.y
             && part.low.y <= reach.high.y)
             if (Path line = LineworkFromSelection(item); !line.isEmpty())
                 lines.push_back(std::move(line));
     }
     return lines;
+}
+
+std::vector<std::pair<scene::Key, scene::Box>> DXFObjectQM::reaches() const
+{
+    std::vector<std::pair<scene::Key, scene::Box>> reaches;
+    for (const scene::Key item : items())
+        reaches.emplace_back(item, scene()->extents(item));
+    return reaches;
 }
 
 std::vector<scene::Key> DXFObjectQM::items() const

@@ -33,7 +33,7 @@ public:
     std::size_t segmentNear(scene::Key item, const PntXYZ &near) const;
     /// The whole lines that end where they begin and may reach round a place; none when the layer is not shown.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    /// All that reach into a part of the map, also of a hidden layer.
+    /// All that reach into a part of the map; none when the layer is not shown.
     std::vector<Path> linesIn(const scene::Box &part) const;
     /// Fills in what this layer, shown or not, has of the wanted pieces: see BackgroundLayers::present.
     void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;
@@ -43,6 +43,9 @@ public:
     std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight) const;
     /// Adds the places of its markers and corners.
     void addCorners(std::vector<PntXYZ> &corners) const;
+
+    /// How far each of its items reaches, shown or not.
+    std::vector<std::pair<scene::Key, scene::Box>> reaches() const;
 
 private:
     std::vector<scene::Key> items() const;

@@ -103,10 +103,10 @@ static PresentDesign designBeside(
                             : nullptr};
 }
 
-/// The nearest line counts that runs as far beside it, or else near it; of several above each other, that from which
+/// The nearest line counts that runs as far beside it, or only `near`; of several above each other, that from which
 /// its elevation is.
 static QString besideAgain(
-    const Workbench &bench, const SidesRecipe &before, const PntXYZ &former, const PntXYZ &now, bool isNear)
+    const DrawnLines &lines, const SidesRecipe &before, const PntXYZ &former, const PntXYZ &now, double near)
 {
     std::vector<std::vector<PntXYZ>> sides = before.sides; // as if the line had moved with the point
     double reach = HUGE_VAL;
@@ -114,15 +114,12 @@ static QString besideAgain(
         vertex.x += now.x - former.x, vertex.y += now.y - former.y;
         reach = std::min(reach, dist(vertex, now));
     }
-    if (isNear)
-        reach += besideInNextVersion(bench.units);
+    reach += near;
     const scene::Box around{{now.x - reach, now.y - reach, 0}, {now.x + reach, now.y + reach, 0}};
-    std::vector<std::vector<Path>> layers = bench.subjects.get<BackgroundLayers>().linesIn(around, true);
-    layers.push_back(linesOf(bench.project.design()));
     std::pair nearest(HUGE_VAL, true);
     QString recipe;
-    for (const Path &line : layers | std::views::join) {
-        if (line.isEmpty() || !(isNear || isAsFarBeside(line, sides, now)))
+    for (const Path &line : lines.in(around)) {
+        if (near == 0 && !isAsFarBeside(line, sides, now))
             continue;
         const SidesRecipe beside = sidesBeside(line, now);
         const std::size_t start = segmentNear(line, now);
@@ -134,19 +131,20 @@ static QString besideAgain(
     return recipe;
 }
 
-static QString recipeAgain(const Workbench &bench, const std::function<const DrawnCorners &()> &corners,
-    const QString &recipe, const PntXYZ &former, const PntXYZ &now, bool isNear)
+static QString recipeAgain(const std::function<const DrawnCorners &()> &corners,
+    const std::function<const DrawnLines &()> &lines, const QString &recipe, const PntXYZ &former, const PntXYZ &now,
+    double near)
 {
     if (CornerRecipe::read(recipe)) {
-        const auto corner = isNear ? corners().nearest(now, besideInNextVersion(bench.units)) : corners().givenAs(now);
+        const auto corner = near > 0 ? corners().nearest(now, near) : corners().givenAs(now);
         return corner ? CornerRecipe{*corner}.text() : QString();
     }
     auto sides = SidesRecipe::read(recipe);
     if (const auto onLine = sides ? std::nullopt : LineStation::read(recipe); onLine && !onLine->drawn.empty())
         sides = SidesRecipe{{onLine->drawn}};
-    return sides ? besideAgain(bench, *sides, former, now, isNear)
-        : isNear ? recipe // of a road, wherever that comes back
-                 : QString();
+    return sides   ? besideAgain(lines(), *sides, former, now, near)
+        : near > 0 ? recipe // of a road, wherever that comes back
+                   : QString();
 }
 
 /// Made when it is asked for first, and kept.
@@ -164,6 +162,7 @@ StakeSources stakeSourcesOf(Workbench &bench)
 {
     const auto cornersNow = keptOf([&bench] { return bench.subjects.get<BackgroundLayers>().corners(); });
     const auto sizesNow = keptOf([&bench] { return bench.subjects.get<BackgroundLayers>().drawingSizes(); });
+    const auto linesNow = keptOf([&bench] { return bench.subjects.get<BackgroundLayers>().lines(); });
     return {.positions = bench.project.recordedPositions(),
         .elevationAt
         = [surfaces = surfacesOf(bench)](const QString &name, double easting,
@@ -190,8 +189,10 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .designOnLine = [lines = std::make_shared<PresentLines>(bench.coding.figures())](const LineStation &place,
                             const QStringList &segment, const QStringList &ends,
                             double scale) { return lines->designOf(place, segment, ends, scale); },
-        .recipeAgain = [&bench, cornersNow](const QString &recipe, const PntXYZ &former, const PntXYZ &now,
-                           bool isNear) { return recipeAgain(bench, cornersNow, recipe, former, now, isNear); },
+        .recipeAgain
+        = [cornersNow, linesNow, near = besideInNextVersion(bench.units)](const QString &recipe, const PntXYZ &former,
+              const PntXYZ &now,
+              bool isNear) { return recipeAgain(cornersNow, linesNow, recipe, former, now, isNear ? near : 0); },
         .leastMiss = leastMissesOf(bench.project.settings().toldStakes),
         .lastMove = lastMovesOf(bench.project.settings().toldStakes),
         .hasMetDesign = metDesignsOf(bench.project.settings().toldStakes)};
