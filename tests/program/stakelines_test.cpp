@@ -370,7 +370,12 @@ TEST_F(StakeLines, CornersThatWereMovedBeforeTheirDrawingAreComparedWithItsNextV
     addDrawing("/back", "1000", "2010", "100");
     hand.see("nothing at the place of A, B.").tap("Replace");
     hand.at("Stakes").see("come from a design that has changed since: A, B.").tap("Continue");
-    hand.at("Map layers").tap("Done").at({});
+    hand.at("Map layers").tap("Done").at({}).then([this] {
+        auto &layers = bench.subjects.get<BackgroundLayers>();
+        EXPECT_TRUE(layers.remove(layers.layers().back()));
+    });
+    addDrawing("/lowered", "1000", "2010", "99.8");
+    hand.at("Stakes").see("C (now at 99.800 m).").tap("Continue").at("Map layers").tap("Done").at({});
     ASSERT_TRUE(run());
 }
 

@@ -331,7 +331,9 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         if (mayBeOfDesign(point->getRole()) && !cornersBefore.contains(point->getName()))
             others.push_back(point);
     }
-    for (const auto &failure : {notePointsLeft(cornersBefore), notePointsTaken(others)}) {
+    QHash<QString, DesignNote> designs; // of the version that was deleted, or the points were moved from
+    for (const auto &failure :
+        {notePointsLeft(cornersBefore), readDesigns(m_project.points(), designs), notePointsTaken(others, designs)}) {
         if (failure)
             outcome.remark(failure->text);
     }
@@ -435,10 +437,11 @@ QHash<QString, PntXYZ> BackgroundLayers::pointsFrom(const DrawnCorners &corners)
         return found;
     const DrawnCorners all = this->corners();
     for (const auto &[name, design] : designs.asKeyValueRange()) {
-        const auto recipe = found.contains(name) ? std::nullopt : CornerRecipe::read(design.recipe);
+        const auto recipe = CornerRecipe::read(design.recipe);
         const auto corner = recipe ? corners.at(recipe->corner) : std::nullopt;
-        if (corner && !all.givenAs(m_project.points().pointRecord(name).value_or(Pnt())))
-            found.insert(name, *corner);
+        const bool isThere = corner && found.contains(name) && dist(found[name], *corner) < sameCorner;
+        if (isThere || (corner && !all.givenAs(m_project.points().pointRecord(name).value_or(Pnt()))))
+            found.insert(name, recipe->corner); // at the height from which the point is
     }
     return found;
 }
@@ -461,7 +464,8 @@ constexpr qsizetype mostTakenByHand = 1000; // more came with a list of their ow
 
 /// The next version of a drawing may take its place while the program is closed. So the records have the corners that
 /// points lie on, as the drawing has them now.
-std::optional<Failure> BackgroundLayers::notePointsTaken(const std::vector<const CgPoint *> &points)
+std::optional<Failure> BackgroundLayers::notePointsTaken(
+    const std::vector<const CgPoint *> &points, const QHash<QString, DesignNote> &designs)
 {
     if (points.empty() || !m_dxfLayers || m_dxfLayers->list().list().empty())
         return std::nullopt;
@@ -472,8 +476,12 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(const std::vector<const
     for (const CgPoint *point : points) {
         const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
         const auto corner = m_drawnCorners->givenAs(place);
-        if (corner && ++taken <= mostTakenByHand)
-            records.WriteComment(DesignNote{point->getName(), place, CornerRecipe{*corner}.text()}.comment());
+        if (!corner || ++taken > mostTakenByHand)
+            continue;
+        const DesignNote before = designs.value(point->getName());
+        const auto former = CornerRecipe::read(before.recipe);
+        const CornerRecipe recipe = former ? former->onNext(*corner, before.place, place) : CornerRecipe{*corner};
+        records.WriteComment(DesignNote{point->getName(), place, recipe.text()}.comment());
     }
     return taken == 0 || taken > mostTakenByHand ? std::nullopt : m_project.points().raw().Append(records);
 }

@@ -140,7 +140,8 @@ private:
     /// With those that were taken from one of them and moved since, unless they lie on another corner now.
     QHash<QString, PntXYZ> pointsFrom(const DrawnCorners &corners) const;
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<PointNews> &news);
-    [[nodiscard]] std::optional<Failure> notePointsTaken(const std::vector<const CgPoint *> &points);
+    [[nodiscard]] std::optional<Failure> notePointsTaken(
+        const std::vector<const CgPoint *> &points, const QHash<QString, DesignNote> &designs = {});
     [[nodiscard]] std::optional<Failure> notePointsLeft(
         const QHash<QString, PntXYZ> &cornersBefore, const std::optional<DrawingSize> &gone = {});
     void listCodes(const QSet<QString> &codes);

@@ -69,6 +69,12 @@ std::optional<CornerRecipe> CornerRecipe::read(const QString &recipe)
         {{size.at(0).toDouble(), size.at(1).toDouble(), undefined}, size.at(2).toDouble(), size.at(3).toInt()}};
 }
 
+CornerRecipe CornerRecipe::onNext(const PntXYZ &next, const PntXYZ &former, const PntXYZ &now) const
+{
+    const double before = corner.z + now.z - former.z;
+    return {{next.x, next.y, isDefined(before) ? before : next.z}};
+}
+
 QString SidesRecipe::text() const
 {
     QJsonArray written;

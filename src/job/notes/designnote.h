@@ -38,6 +38,9 @@ struct CornerRecipe {
     QString text() const;
     /// Nothing for any other recipe.
     static std::optional<CornerRecipe> read(const QString &recipe);
+    /// Of the point once it lies on a corner of the next version. Where that is higher and the point is not, it has yet
+    /// to follow.
+    CornerRecipe onNext(const PntXYZ &next, const PntXYZ &former, const PntXYZ &now) const;
 };
 
 /// The recipe of a point that was computed beside a line of a drawing or a design file.

@@ -135,9 +135,9 @@ static QString recipeAgain(const std::function<const DrawnCorners &()> &corners,
     const std::function<const DrawnLines &()> &lines, const QString &recipe, const PntXYZ &former, const PntXYZ &now,
     double near)
 {
-    if (CornerRecipe::read(recipe)) {
+    if (const auto before = CornerRecipe::read(recipe)) {
         const auto corner = near > 0 ? corners().nearest(now, near) : corners().givenAs(now);
-        return corner ? CornerRecipe{*corner}.text() : QString();
+        return !corner ? QString() : (near > 0 ? CornerRecipe{*corner} : before->onNext(*corner, former, now)).text();
     }
     auto sides = SidesRecipe::read(recipe);
     if (const auto onLine = sides ? std::nullopt : LineStation::read(recipe); onLine && !onLine->drawn.empty())
