@@ -304,12 +304,12 @@ bool LastStake::marksLineStill(double tolerance) const
         || (isDefined(leftAsideBy) && isGoodStake(leftAsideBy, tolerance) && std::abs(lineRise) < tolerance);
 }
 
-/// Nothing where it was not staked to a surface, or to one of the design.
-static std::optional<SurfacePlace> placeOnGround(const RecordedStake &stake, const StakeSources &project)
+/// Nothing where it was not staked to a surface.
+static std::optional<SurfacePlace> placeOnSurface(const RecordedStake &stake, const StakeSources &project)
 {
-    const QString surface = stake.onSurface ? stake.onSurface->surface : QString();
-    if (!stake.onSurface || !project.elevationAt || (project.isOfDesign && project.isOfDesign(surface)))
+    if (!stake.onSurface || !project.elevationAt)
         return std::nullopt;
+    const QString &surface = stake.onSurface->surface;
     const double elevation = project.elevationAt(surface, stake.staked.x, stake.staked.y);
     return SurfacePlace{{stake.staked.x, stake.staked.y, elevation}, surface};
 }
@@ -341,7 +341,8 @@ std::optional<Failure> readLastStakes(
         if (stake->isPoint)
             found.name = points.nameInRecords(stake->staked.name.trimmed());
         found.isEarlier = stake->isEarlier;
-        found.onGround = placeOnGround(*stake, project);
+        found.onSurface = placeOnSurface(*stake, project);
+        found.isOnGround = found.onSurface && !(project.isOfDesign && project.isOfDesign(found.onSurface->surface));
         found.fill = stake->elevationDifference;
         const double nearer = project.leastMiss ? project.leastMiss(found) : undefined;
         found.isCheckBesideLine = stake->isToLine && found.seemedOffBy > 10 * centimetreIn(units);

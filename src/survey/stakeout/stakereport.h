@@ -108,8 +108,9 @@ struct LastStake {
     QStringList linePoints = {}; ///< that it stands on a line through
     bool followsLine = false; ///< it is compared with that line as its points lie by now
     bool isRedesigned = false; ///< its road has been changed since
-    /// On the surface of the project's points, that has this elevation where the stake stands by now.
-    std::optional<SurfacePlace> onGround = {};
+    /// That has this elevation where the stake stands by now.
+    std::optional<SurfacePlace> onSurface = {};
+    bool isOnGround = false; ///< that surface is the one of the project's points
     bool isDesignGone = false; ///< the project has no such road or line any more
     std::optional<DesignMove> designMoved = {}; ///< nothing while the project lacks its design
     bool isStillByLine = false; ///< only the stations of its line have moved along that

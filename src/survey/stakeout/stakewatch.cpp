@@ -240,6 +240,26 @@ void StakeWatch::goOn()
         checkSoon();
 }
 
+void StakeWatch::compareWithSurface(const QString &surface, const QStringList &alike)
+{
+    std::vector<LastStake> stakes;
+    const StakeSources sources = m_project.sources();
+    if (alike.isEmpty() || readLastStakes(m_project.points, m_project.units, sources, stakes))
+        return;
+    QStringList other;
+    for (const LastStake &stake : stakes) {
+        if (!stake.onSurface || !alike.contains(stake.onSurface->surface))
+            continue;
+        const PntXYZ &place = stake.onSurface->place;
+        if (const double rise = sources.elevationAt(surface, place.x, place.y) - place.z;
+            std::abs(rise) > leastMarked(m_project.units))
+            other << entryOf(stake, rise, m_project.units);
+    }
+    if (!other.isEmpty())
+        m_project.questions.tell(CLoadStr(text::StkNowOffTitle),
+            CLoadStr(text::StkOtherSurface).arg(surface, alike.join(QStringLiteral(", ")), shortList(other, mostToDo)));
+}
+
 PntXYZ StakeWatch::moveOf(const QString &name, const QHash<QString, Former> &moved) const
 {
     const auto before = moved.constFind(name);
@@ -340,7 +360,7 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
 {
     if (stake.isDesignGone && !m_hasNewDesigns) // its points were deleted
         return stake.isOff(m_project.tolerance()) || stake.isOffInHeight(m_project.tolerance());
-    if (stake.followsLine || stake.onGround || stake.linePoints.isEmpty())
+    if (stake.followsLine || stake.isOnGround || stake.linePoints.isEmpty())
         return true;
     // Older records do not tell how to find its line again. Who moves the whole site moves that, too.
     return moved.contains(stake.name) && std::ranges::any_of(stake.linePoints, [&](const QString &ofLine) {
@@ -442,8 +462,8 @@ void StakeWatch::check()
         return;
     m_onGround.emplace();
     for (const LastStake &stake : stakes)
-        if (stake.onGround)
-            m_onGround->push_back(*stake.onGround);
+        if (stake.isOnGround)
+            m_onGround->push_back(*stake.onSurface);
     const double tolerance = m_project.tolerance();
     Advice advice;
     QSet<QString> toKeep, pointsOff;

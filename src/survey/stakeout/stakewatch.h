@@ -44,6 +44,9 @@ public:
     void checkDesigns();
     /// The surface of the project's points has been changed. All records are read only where that may concern a stake.
     void checkGround();
+    /// From now on, points are staked to this surface. Others are `alike`, made of the same points: nobody knows
+    /// whether it takes their place or is another layer. Tells of the stakes with the elevations of those.
+    void compareWithSurface(const QString &surface, const QStringList &alike);
     /// With what had to wait.
     void goOn();
     /// Whether it lies where an earlier version of its design was, as the surveyor was told.

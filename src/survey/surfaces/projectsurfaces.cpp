@@ -556,6 +556,21 @@ void ProjectSurfaces::useForPoints(const QString &name)
     m_sources.project.SaveProjectIni();
 }
 
+QStringList ProjectSurfaces::othersOfItsPoints(const QString &name) const
+{
+    const auto isIn = [](const SurfacesQM &set, const QString &surface) {
+        return std::ranges::any_of(set.surfaces, [&](const auto &each) { return each->name() == surface; });
+    };
+    QStringList others;
+    const auto own = std::ranges::find_if(m_sets, [&](const SurfacesQM &set) { return isIn(set, name); });
+    const auto points = own == m_sets.end() || own->file.isEmpty() ? std::nullopt : pointNamesInNvb(own->file);
+    for (const SurfacesQM &set : m_sets)
+        if (points && !set.file.isEmpty() && set.file != own->file && pointNamesInNvb(set.file) == points)
+            for (const auto &each : set.surfaces)
+                others << each->name();
+    return others;
+}
+
 void ProjectSurfaces::takeSettings()
 {
     ProjectSettings::Surfaces &kept = m_sources.project.settings().surfaces;

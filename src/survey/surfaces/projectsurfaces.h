@@ -49,6 +49,9 @@ public:
     QString forPoints() const;
     void useForPoints(const QString &name);
 
+    /// Surfaces in other files that hold the same points by name, such as before they were raised.
+    QStringList othersOfItsPoints(const QString &name) const;
+
     /// Undefined off the surface by more than a peg, and when it is gone. That of the points has none while it is
     /// switched off.
     double elevationAt(const QString &name, double easting, double northing);

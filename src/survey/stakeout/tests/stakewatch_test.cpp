@@ -1488,6 +1488,19 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     }
 }
 
+TEST_F(Watch, ASurfaceOfTheSamePointsTellsWhichStakesHaveOtherHeights)
+{
+    stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 101.5; }), {1150, 2003, 100}, "133");
+    groundAt = [](double, double) { return 101.4; };
+    watch.compareWithSurface(ground, {"Yard"});
+    EXPECT_EQ(takeTold(), "");
+    watch.compareWithSurface(ground, {"Yard", "Pitch"});
+    EXPECT_THAT(takeTold(), testing::HasSubstr("set to that: stake 133 by 0.100m."));
+    groundAt = [](double, double) { return 101.5; };
+    watch.compareWithSurface(ground, {"Pitch"});
+    EXPECT_EQ(takeTold(), "");
+}
+
 TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
 {
     stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 100.0; }), {1150, 2003, 100}, "133");

@@ -261,10 +261,14 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
     };
     sheet.whenAccepted.push_back([=, this] {
         const QString name = names.value(*chosen - 1);
-        if (!needsOne)
-            return surfaces->useForPoints(name);
-        surfaces->selectForStaking(name);
-        ToolBar::of<CStakeBar>(m_bench).course().chooseSurface(name);
+        if (needsOne) {
+            surfaces->selectForStaking(name);
+            ToolBar::of<CStakeBar>(m_bench).course().chooseSurface(name);
+        } else {
+            surfaces->useForPoints(name);
+        }
+        if (name != present)
+            m_memory->watch.compareWithSurface(name, surfaces->othersOfItsPoints(name));
     });
 }
 

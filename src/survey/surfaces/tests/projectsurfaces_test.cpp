@@ -209,6 +209,8 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
     ASSERT_FALSE(surfaces->write("MAY", copy, "Copy"));
     ASSERT_FALSE(surfaces->AddSurfaceSet(copy));
     surfaces->toggle("COPY");
+    EXPECT_EQ(surfaces->othersOfItsPoints("COPY"), QStringList("MAY"));
+    EXPECT_TRUE(surfaces->othersOfItsPoints(ofPoints).isEmpty());
 
     store(named("6", 0, 0, 4)); // a plan has another height there
     ASSERT_FALSE(
