@@ -207,6 +207,7 @@ private:
     void noteOwnFiles(bool isBegun);
     void openDesign();
     void checkCoordinateSystem();
+    void checkClock();
     void applyUnits();
     void takeState(const ReplayResult &result);
     void DeleteContents();

@@ -214,6 +214,7 @@ std::optional<Failure> loadProjectSettings(
     reader.field("TypedLines", lines = QString());
     settings.typedLines = numbersIn(lines);
     reader.field("DrawnLine", settings.drawnLine);
+    reader.field("LastOpened", settings.lastOpened);
     reader.field("ListOrderIn", settings.pointLists.orderIn);
     reader.field("ListOrderOut", settings.pointLists.orderOut);
     reader.field("ListDecimals", settings.pointLists.decimals);
@@ -244,6 +245,7 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("InterruptedLine", textOf(settings.interruptedLines));
     writer.field("TypedLines", textOf(settings.typedLines));
     writer.field("DrawnLine", settings.drawnLine);
+    writer.field("LastOpened", settings.lastOpened);
     writer.field("ListOrderIn", settings.pointLists.orderIn);
     writer.field("ListOrderOut", settings.pointLists.orderOut);
     writer.field("ListDecimals", settings.pointLists.decimals);

@@ -90,6 +90,7 @@ struct ProjectSettings {
     QString stakesAsGiven; // their order before the staking list was sorted; likewise
     QString toldStakes; // that stand off, as the surveyor was told; written by StakeWatch
     ProjectLists pointLists;
+    QString lastOpened; // when, by the clock of that handheld
     std::vector<ProjectLayer> layers;
 };
 
