@@ -113,13 +113,6 @@ void keepUntold(const CgPointQM *before, CoordinateLine &line)
         line.point.z = before->getElevation();
 }
 
-/// A list that comes back from the office has rounded the place, and moves nothing.
-void keepPlace(const CgPointQM &before, CoordinateLine &line)
-{
-    if (isAtPlace(before.NewPnt(), line.point))
-        static_cast<PntXYZ &>(line.point) = before.NewPnt();
-}
-
 /// Measured, or computed from what was: a mean of double measurements is as good as each of them.
 bool isOfTheField(const CgPointQM &point)
 {
@@ -151,6 +144,54 @@ CoordinateLayout CoordinateImport::likelyLayout() const
     CoordinateLayout layout = m_file.likelyLayout();
     layout.isNorthingFirst = m_job.units.coordinateOrder == 1;
     return layout;
+}
+
+/// Spreadsheets and maps often have two decimals. A list of one or none may mean just what it says.
+void CoordinateImport::noteRounding(const CoordinateLayout &layout)
+{
+    constexpr int enough = 500;
+    constexpr double noise = 1e-4, ofThousandths = 0.0005, ofHundredths = 0.005;
+    struct Column {
+        bool hasHundredths = false, hasThousandths = false;
+        void add(double value)
+        {
+            const auto hasMore = [value](double perUnit) {
+                return isDefined(value) && std::abs(value * perUnit - std::round(value * perUnit)) > noise;
+            };
+            hasHundredths |= hasMore(10);
+            hasThousandths |= hasMore(100);
+        }
+        double rounding() const { return hasHundredths && !hasThousandths ? ofHundredths : ofThousandths; }
+    } plan, heights;
+    CoordinateLayout asWritten = layout;
+    asWritten.lengthFactor = 1;
+    m_file.begin(asWritten);
+    CoordinateLine line;
+    for (int i = 0; i < enough && m_file.next(line); ++i) {
+        plan.add(line.point.x);
+        plan.add(line.point.y);
+        heights.add(line.point.z);
+    }
+    m_roundingInPlan = plan.rounding() * layout.lengthFactor;
+    m_roundingOfHeights = heights.rounding() * layout.lengthFactor;
+}
+
+bool CoordinateImport::isSamePlace(const PntXYZ &one, const PntXYZ &other) const
+{
+    constexpr double noise = 1e-7;
+    const auto agree = [](double a, double b, double rounding) {
+        return std::abs(a - b) <= rounding + noise || !(isDefined(a) || isDefined(b));
+    };
+    return isAtPlace(one, other)
+        || (agree(one.x, other.x, m_roundingInPlan) && agree(one.y, other.y, m_roundingInPlan)
+            && agree(one.z, other.z, m_roundingOfHeights));
+}
+
+/// A list that comes back from the office has rounded the place, and moves nothing.
+void CoordinateImport::keepPlace(const CgPointQM &before, CoordinateLine &line) const
+{
+    if (isSamePlace(before.NewPnt(), line.point))
+        static_cast<PntXYZ &>(line.point) = before.NewPnt();
 }
 
 /// Lines that name no place but a GNSS position get the place from there. False: that was not possible.
@@ -194,9 +235,9 @@ double ImportPlan::metresOff() const
 void CoordinateImport::noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const
 {
     const CgPointQM &before = *m_points.FindPoint(point.name);
-    if (isAtPlace(before.NewPnt(), point))
+    if (isSamePlace(before.NewPnt(), point))
         return;
-    const bool isOnlyLifted = isAtPlace({before.getEasting(), before.getNorthing(), 0}, {point.x, point.y, 0});
+    const bool isOnlyLifted = isSamePlace({before.getEasting(), before.getNorthing(), 0}, {point.x, point.y, 0});
     if (!isOfTheField(before) && (isOnlyLifted || !hasAttributes(before.getName())))
         plan.moved.insert(before.getName(), told);
     else if (!isRepeated || !plan.measured.contains(before.getName()))
@@ -208,7 +249,7 @@ bool CoordinateImport::isBack(const Pnt &point) const
 {
     const auto former = m_former.constFind(point.name);
     return former != m_former.cend() && former->reason != FormerPoint::TakenBack
-        && isAtPlace(former->place, {point.x, point.y, isDefined(point.z) ? point.z : former->place.z});
+        && isSamePlace(former->place, {point.x, point.y, isDefined(point.z) ? point.z : former->place.z});
 }
 
 QStringList CoordinateImport::findPutBack(const ImportPlan &plan) const
@@ -247,6 +288,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         plan.problems.push_back({0, failure->text});
         return plan;
     }
+    noteRounding(options.layout);
     SeenNames names;
     QSet<QString> replaced; // by a later line
     std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
@@ -367,6 +409,7 @@ std::optional<Failure> CoordinateImport::run(
     bool hasHeader = false;
     if (const auto failure = reopen())
         return failure;
+    noteRounding(options.layout);
     std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
     const auto next = [&](RawRecords &records) -> std::optional<PointToStore> {
         while (CoordinateLine *read = lines->next()) {

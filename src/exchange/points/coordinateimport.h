@@ -12,6 +12,7 @@
 #include <functional>
 
 class CSvPnts;
+class CgPointQM;
 class PositionConverter;
 class RawRecords;
 struct JobState;
@@ -93,6 +94,9 @@ private:
     {
         return m_file.isOpen() ? std::nullopt : m_file.open(QString(m_file.path()));
     }
+    void noteRounding(const CoordinateLayout &layout);
+    bool isSamePlace(const PntXYZ &one, const PntXYZ &other) const;
+    void keepPlace(const CgPointQM &before, CoordinateLine &line) const;
     void notePosition(const CoordinateLine &line, ImportPlan &plan) const;
     void noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const;
     bool isBack(const Pnt &point) const;
@@ -107,5 +111,6 @@ private:
     JobState &m_job;
     PositionConverter *m_positions;
     CoordinateFile m_file;
+    double m_roundingInPlan = 0, m_roundingOfHeights = 0; // in the project's unit
     QHash<QString, FormerPoint> m_former;
 };

@@ -188,6 +188,24 @@ TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
     open("STN,5,6.001,7\n");
     EXPECT_EQ(run({.replaces = true}), 1);
     EXPECT_EQ(points.pointRecord("STN")->x, 6.001);
+
+    const struct {
+        const char *list;
+        double northing, elevation; // afterwards
+        double lengthFactor = 1;
+    } rows[] = {{"5.12,6.25,7.79", 5.1249, 7.7851}, {"5.12,6.253,7.79", 5.12, 7.79},
+        {"5.1,6.3,7.8", 5.1, 7.8}, // a design may have moved there
+        {"5.12,6.25,7.795", 5.12, 7.795}, {"5.11,6.25,7.79", 5.11, 7.79},
+        {"1.562,1.905,2.373", 5.1249, 7.7851, 1 / 0.3048}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.list);
+        const QString name = "A" + QString::number(points.GetCount());
+        project.add(name, 6.25, 5.1249, 7.7851);
+        open(name.toLatin1() + ',' + row.list);
+        EXPECT_EQ(run({.layout = {.lengthFactor = row.lengthFactor}, .replaces = true}), 1);
+        EXPECT_NEAR(points.pointRecord(name)->y, row.northing, 1e-9);
+        EXPECT_NEAR(points.pointRecord(name)->z, row.elevation, 1e-9);
+    }
 }
 
 TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
