@@ -133,8 +133,23 @@ QString tooLong(const QString &text, qsizetype room)
 
 } // namespace
 
+/// Without the zeros before a number, which spreadsheets drop; empty for a name that has none.
+static QString withoutZeros(const QString &name)
+{
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    if (name.size() < 2 || name[0] != u'0' || !std::ranges::all_of(name, isDigit))
+        return {};
+    const auto first = std::ranges::find_if(name, [](QChar c) { return c != u'0'; });
+    return first == name.end() ? QStringLiteral("0") : name.sliced(first - name.begin());
+}
+
 std::optional<Failure> CoordinateImport::open(const QString &path)
 {
+    m_withZeros.clear();
+    for (const CgPoint *point : m_points.collection()->points()) {
+        if (const QString number = withoutZeros(point->getName()); !number.isEmpty())
+            m_withZeros[number] = m_withZeros.contains(number) ? QString() : point->getName();
+    }
     m_former = readFormerPoints(m_points);
     return m_file.open(path);
 }
@@ -192,6 +207,17 @@ void CoordinateImport::keepPlace(const CgPointQM &before, CoordinateLine &line) 
 {
     if (isSamePlace(before.NewPnt(), line.point))
         static_cast<PntXYZ &>(line.point) = before.NewPnt();
+}
+
+/// Point 007 comes back from a spreadsheet as 7, and would lie there twice.
+void CoordinateImport::restoreName(CoordinateLine &line) const
+{
+    const QString name = m_withZeros.value(line.point.name);
+    if (name.isEmpty() || m_points.PointExists(line.point.name))
+        return;
+    const Pnt known = m_points.FindPoint(name)->NewPnt();
+    if (isSamePlace(known, {line.point.x, line.point.y, isDefined(line.point.z) ? line.point.z : known.z}))
+        line.point.name = name;
 }
 
 /// Lines that name no place but a GNSS position get the place from there. False: that was not possible.
@@ -298,6 +324,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
             plan.isCancelled = true;
             break;
         }
+        restoreName(line);
         const bool isRepeated = line.problem.isEmpty() && !names.add(line.point.name);
         const bool isExisting = line.problem.isEmpty() && m_points.PointExists(line.point.name);
         plan.repeated += isRepeated;
@@ -420,6 +447,7 @@ std::optional<Failure> CoordinateImport::run(
             }
             if (upToLine && line.number >= upToLine)
                 return std::nullopt;
+            restoreName(line);
             const bool isExisting = m_points.PointExists(line.point.name);
             if (!problemOf(line, isExisting, options).isEmpty() || !convert(line, options.isZeroMissing))
                 continue;

@@ -94,6 +94,7 @@ private:
     {
         return m_file.isOpen() ? std::nullopt : m_file.open(QString(m_file.path()));
     }
+    void restoreName(CoordinateLine &line) const;
     void noteRounding(const CoordinateLayout &layout);
     bool isSamePlace(const PntXYZ &one, const PntXYZ &other) const;
     void keepPlace(const CgPointQM &before, CoordinateLine &line) const;
@@ -113,4 +114,5 @@ private:
     CoordinateFile m_file;
     double m_roundingInPlan = 0, m_roundingOfHeights = 0; // in the project's unit
     QHash<QString, FormerPoint> m_former;
+    QHash<QString, QString> m_withZeros; // names such as 007, by their number; empty where several have it
 };

@@ -208,6 +208,19 @@ TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
     }
 }
 
+TEST_F(CoordinateExchange, APointWhoseNameHasLostItsZerosComesBackAsItself)
+{
+    for (const char *name : {"007", "08", "008", "009"})
+        project.add(name, 6, 5, 7, "TREE");
+    open("7,5,6,7,OAK\n8,5,6,7,OAK\n9,5.1,6,7,OAK\n");
+    EXPECT_EQ(import.plan({.replaces = true}).existing, 1);
+    EXPECT_EQ(run({.replaces = true}), 3);
+    EXPECT_EQ(points.FindPoint("007")->getCode(), "OAK");
+    EXPECT_FALSE(points.PointExists("7"));
+    EXPECT_TRUE(points.PointExists("8")) << "it may be either of the two";
+    EXPECT_TRUE(points.PointExists("9")) << "another point";
+}
+
 TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
 {
     project.add("1", 1, 1, 9, "TREE", "oak");
