@@ -19,6 +19,7 @@
 #include "survey/stakeout/stakereader.h"
 #include "survey/stakeout/stakereport.h"
 
+#include <set>
 #include <span>
 #include <unordered_map>
 
@@ -65,6 +66,7 @@ private:
         std::optional<Pnt> corrected = {};
     };
     bool isToldAgain(const RecordedStake &stake);
+    Row *rowAt(qint64 line);
     Row *rowOf(Point point);
     void endPoint(Point point);
     void rename(Point point, const QString &name);
@@ -80,6 +82,7 @@ private:
     QHash<Point, QString> presentNames(const CSvPnts &points) const;
 
     std::vector<Row> m_rows;
+    std::unordered_map<Point, std::set<qint64>> m_rowsOf; // by line: those that mark it, or follow it otherwise
     RecordedPoints m_points;
     QStringList m_linePoints; // of the next stake
     QSet<QString> m_recorded; // stakes that are no points
@@ -146,6 +149,12 @@ void StakeRows::read(
         m_rows.back().lineThen = m_rows.back().ofLine;
         m_rows.back().lineNamesThen = m_rows.back().lineNames = m_linePoints;
         m_rows.back().isFromMeasured = isFromMeasured(m_rows.back());
+        std::vector<Point> followed = m_rows.back().ofLine;
+        followed.insert(followed.end(), {m_rows.back().design, m_rows.back().station});
+        for (const Point each : followed) {
+            if (each != 0)
+                m_rowsOf[each].insert(line);
+        }
     }
     if (fields.is("SK") || fields.is("GK") || StakedNote::read(record))
         m_linePoints.clear();
@@ -191,13 +200,16 @@ void StakeRows::rename(Point point, const QString &name)
     }
 }
 
+StakeRows::Row *StakeRows::rowAt(qint64 line)
+{
+    const auto row = std::ranges::lower_bound(m_rows, line, {}, &Row::line);
+    return row == m_rows.end() || row->line != line ? nullptr : &*row;
+}
+
 StakeRows::Row *StakeRows::rowOf(Point point)
 {
     const auto place = m_places.constFind(point);
-    if (point == 0 || place == m_places.cend())
-        return nullptr;
-    const auto row = std::ranges::lower_bound(m_rows, place->line, {}, &Row::line);
-    return row == m_rows.end() || row->line != place->line ? nullptr : &*row;
+    return point == 0 || place == m_places.cend() ? nullptr : rowAt(place->line);
 }
 
 /// It was deleted, or the same peg was set anew.
@@ -289,15 +301,22 @@ void StakeRows::followTypedElevation(Row &row, Point now, double elevation)
 /// A line runs on through the point that has the place of one of its own, and a stake marks it.
 void StakeRows::passOn(Point before, Point now, double elevation)
 {
-    if (before == 0 || now == 0)
+    if (before == 0 || now == 0 || before == now)
+        return;
+    auto followers = m_rowsOf.extract(before);
+    if (followers.empty())
         return;
     std::vector<Row *> marks;
-    for (Row &row : m_rows) {
-        std::ranges::replace(row.ofLine, before, now);
-        if (row.designNow == before)
-            marks.push_back(&row);
-        row.station = row.station == before ? now : row.station;
+    for (const qint64 line : followers.mapped()) {
+        Row *const row = rowAt(line);
+        if (!row) // taken back
+            continue;
+        std::ranges::replace(row->ofLine, before, now);
+        if (row->designNow == before)
+            marks.push_back(row);
+        row->station = row->station == before ? now : row->station;
     }
+    m_rowsOf[now].merge(followers.mapped());
     setApart(marks, elevation);
     for (Row *row : marks) {
         if (row->stake.besidePoint)
