@@ -22,6 +22,17 @@ quint64 markOfPoint(const CgPoint &point)
     return markOf(hash);
 }
 
+DesignMarks originsOf(const AlignmentQM &road)
+{
+    QCryptographicHash name(QCryptographicHash::Sha1);
+    name.addData("road ");
+    name.addData(road.rawName());
+    DesignMarks marks{markOf(name)};
+    if (const CoordGeom *line = road.child<CoordGeom>())
+        marks.insert(markOf(*line));
+    return marks;
+}
+
 /// The collections whose children are sets of named objects.
 std::vector<Element *> collectionsOfSets(const LXDocQM &design)
 {
@@ -131,10 +142,11 @@ DesignMarks marksOf(const LXDocQM &design)
         for (const CgPoint *point : set->points())
             marks.insert(markOfPoint(*point));
     for (const AlignmentQM *road : allRoads(design))
-        if (const CoordGeom *line = road->child<CoordGeom>())
-            marks.insert(markOf(*line));
+        marks.unite(originsOf(*road));
     return marks;
 }
+
+bool hasOriginIn(const DesignMarks &marks, const AlignmentQM &road) { return marks.intersects(originsOf(road)); }
 
 void removeMarked(LXDocQM &design, const DesignMarks &marks)
 {

@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+class AlignmentQM;
 class LXDocQM;
 class Object;
 
@@ -13,8 +14,10 @@ quint64 markOf(const Object &object);
 quint64 contentMarkOf(const Object &object);
 
 /// Of every point, alignment, grade model, parcel, plan feature, roadway and surface that files can bring, and of the
-/// lines of alignments, which tell where one comes from when its profile was changed here.
+/// names and lines of alignments, which tell where one comes from that was changed here.
 DesignMarks marksOf(const LXDocQM &design);
+/// It was changed since, but still has the line or the name.
+bool hasOriginIn(const DesignMarks &marks, const AlignmentQM &road);
 
 /// Removes the objects that have these marks, except points and alignments that the remaining ones refer to.
 void removeMarked(LXDocQM &design, const DesignMarks &marks);

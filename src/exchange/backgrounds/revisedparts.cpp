@@ -87,13 +87,6 @@ Object *put(std::unique_ptr<Object> part, Element &set)
 /// Without one, a file only has other parts of a road, such as its profile.
 bool hasLine(const Element &road) { return !road.childList<CoordGeom>().isEmpty(); }
 
-bool hasLineOf(const DesignMarks &marks, const Object &part)
-{
-    const auto road = dynamic_cast<const AlignmentQM *>(&part);
-    const CoordGeom *line = road ? road->child<CoordGeom>() : nullptr;
-    return line && marks.contains(markOf(*line));
-}
-
 /// Whether the file says anything about the road that the design does not. What was added to the road here is none;
 /// station equations only come from files.
 bool isRevised(const Object &ours, const Object &theirs)
@@ -232,7 +225,7 @@ RevisedParts::RevisedParts(
             return;
         if (earlier.contains(markOf(*own)))
             m_superseded << own;
-        else if (hasLineOf(earlier, *own))
+        else if (const auto road = dynamic_cast<const AlignmentQM *>(own); road && hasOriginIn(earlier, *road))
             m_changedHere << own;
     };
     for (const RoadRenaming &names : m_renamed) {

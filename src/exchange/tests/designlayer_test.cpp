@@ -350,7 +350,7 @@ TEST_F(DesignLayerTest, ARenamedRoadTakesThePlaceOfTheFormerOneUnderItsTemplates
 }
 
 // Stakes would be right again as marked first, though nobody has taken the revision back.
-TEST_F(DesignLayerTest, ARoadWithATypedHeightStaysInTheOfficesLastVersion)
+TEST_F(DesignLayerTest, ARoadThatWasChangedHereStaysInTheOfficesLastVersion)
 {
     const auto version = [this](const QByteArray &name, const QByteArray &end, const QByteArray &elevation) {
         return given("lane.xml",
@@ -359,9 +359,11 @@ TEST_F(DesignLayerTest, ARoadWithATypedHeightStaysInTheOfficesLastVersion)
                 + "</PVI><PVI>100 " + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments>"));
     };
     const QString other = given("plots.xml", landXml("<Parcels><Parcel name='Lot 1'/></Parcels>"));
-    const auto beginWithTypedHeight = [&] {
+    const auto beginWithChange = [&](bool isOfLine) {
         ASSERT_TRUE(layer->bringIn(version("Lane", "100", "10")).isDone());
         road("Lane")->currentProfile()->PVIElements().first()->setElevation(12);
+        if (isOfLine)
+            road("Lane")->RotateElementsFrom(road("Lane")->ElementAt(0), {0, 0}, {0.5, 0}, 0);
         ASSERT_FALSE(project.design().SaveDesign());
     };
     const auto expectRoad = [this](const char *name, double elevation) {
@@ -372,10 +374,12 @@ TEST_F(DesignLayerTest, ARoadWithATypedHeightStaysInTheOfficesLastVersion)
     const struct {
         const char *name;
         QByteArray end;
-    } revisions[] = {{"Lane", "100"}, {"Lane", "140"}, {"Lane B", "100"}};
-    for (const auto &[name, end] : revisions) {
-        SCOPED_TRACE(name + end.toStdString());
-        beginWithTypedHeight();
+        bool isLineChanged = false;
+    } revisions[]
+        = {{"Lane", "100"}, {"Lane", "140"}, {"Lane B", "100"}, {"Lane", "140", true}, {"Lane B", "100", true}};
+    for (const auto &[name, end, isLineChanged] : revisions) {
+        SCOPED_TRACE(testing::Message() << name << ' ' << end.constData() << ' ' << isLineChanged);
+        beginWithChange(isLineChanged);
         for (const char *elevation : {"20", "30", "30"}) {
             EXPECT_EQ(layer->replaceBy(version(name, end, elevation)).text(), QString());
             reopenWithLayer();
@@ -389,7 +393,7 @@ TEST_F(DesignLayerTest, ARoadWithATypedHeightStaysInTheOfficesLastVersion)
         static_cast<Element *>(road(name)->parent())->takeChild(road(name));
         ASSERT_FALSE(project.design().SaveDesign());
 
-        beginWithTypedHeight();
+        beginWithChange(isLineChanged);
         ASSERT_TRUE(layer->replaceBy(version(name, end, "20")).isDone());
         reopenWithLayer();
         EXPECT_EQ(layer->replacedParts(), QStringList("Lane"));
