@@ -482,7 +482,7 @@ void JobSoFar::readComment(const QString &record)
     else if (const auto depth = DepthNote::read(comment))
         std::tie(m_nextFound, m_isSight) = std::pair(depth->point, false);
     else if (const auto computed = ComputedNote::read(comment))
-        m_arrivesFrom = computed->backsights.value(0);
+        noteBases(*computed);
     if (isFormerFileNote(comment)) {
         if (isJoinedFileNote(comment))
             beginCrew();
@@ -518,8 +518,27 @@ void JobSoFar::readComment(const QString &record)
         if (const QString name = nameIn(note->name); isTypedOver && m_typedOver.value(name).session != m_session)
             m_typedOver.insert(name, {m_session, place(name)});
         m_note = note;
+        if (note->kind == ReplayNote::Remember)
+            m_siteMove = *note;
         m_isStep = m_isStep || note->kind == ReplayNote::Step;
     }
+}
+
+void JobSoFar::noteBases(const ComputedNote &computed)
+{
+    m_arrivesFrom = computed.backsights.value(0);
+    if (std::exchange(m_areBasesNew, false))
+        m_computedFrom.clear();
+    for (const QString &base : computed.bases + computed.backsights) {
+        if (!m_computedFrom.contains(base))
+            m_computedFrom.insert(base, place(base).value_or(PntXYZ()));
+    }
+}
+
+std::optional<JobSoFar::Moving> JobSoFar::moving(const QString &point) const
+{
+    const auto move = m_siteMove.name == point.trimmed() ? SiteMove::fromText(m_siteMove.text) : std::nullopt;
+    return move && crds_xyDefined(move->from) ? std::optional(Moving{*move, m_computedFrom}) : std::nullopt;
 }
 
 void JobSoFar::readRecord(const QString &record)
@@ -563,6 +582,8 @@ void JobSoFar::readRecord(const QString &record)
         m_position = {};
     noteGiven(record);
     m_note = std::exchange(m_nextNote, std::nullopt);
+    m_siteMove = {};
+    m_areBasesNew = true;
     m_isPutByHand = m_isSameTarget = false;
     m_isMeanLeg = m_isMeanLeg && !isRecord(record, "TR");
 }

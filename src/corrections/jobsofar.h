@@ -1,6 +1,7 @@
 #pragma once
 
 #include "corrections/resection.h"
+#include "job/notes/sitemove.h"
 #include "job/replay/rawreplay.h"
 #include "job/replay/replaypoints.h"
 
@@ -11,6 +12,7 @@
 #include <map>
 
 class CTDSRaw;
+struct ComputedNote;
 
 /// A point that was measured by GNSS, and has not been put elsewhere since, lies in plan where its position is.
 constexpr double asMeasuredMetres = 0.03;
@@ -131,6 +133,12 @@ public:
     const std::vector<ResectionObs> &sightsOfStation() const { return m_sightsOfStation; }
     /// Those among them that are sights to the backsight of this set-up, on either face.
     std::vector<std::size_t> sightsToBacksight(const QString &setup) const;
+    /// The next record of the point puts it where this takes it.
+    struct Moving {
+        SiteMove move;
+        QHash<QString, PntXYZ> onto; ///< the points that say where, as they lay before it
+    };
+    std::optional<Moving> moving(const QString &point) const;
     /// On face 1, of the set-up in force; nothing where it stands on no free station.
     const std::optional<Shot> &sightToBacksight() const { return m_sightToBacksight; }
     /// By these sights, with the present places of their points. Nothing where they do not fix it.
@@ -189,6 +197,7 @@ private:
     void noteBase(const BaseTie &base);
     void beginCrew();
     void readComment(const QString &record);
+    void noteBases(const ComputedNote &computed);
     void readRecord(const QString &record);
     void readSight(const QString &record);
     void readSetup(const QString &record);
@@ -206,6 +215,9 @@ private:
     QString m_heightsRecord;
     bool m_areHeightsNew = false; // nothing was recorded since
     std::optional<ReplayNote> m_note, m_nextNote;
+    ReplayNote m_siteMove; // of the next point
+    QHash<QString, PntXYZ> m_computedFrom; // of the points computed next, one step behind the other
+    bool m_areBasesNew = true; // the next ones
     QString m_occupied;
     QStringList m_setup;
     QString m_day;

@@ -171,6 +171,26 @@ void tellCheck(Both &both, const QString &comment, const QString &right)
         tellMeasured(both, comment, both.job.measured(), both.right.measured());
 }
 
+/// A point that was moved with others goes on from where it lay. Where these were laid onto points that lie elsewhere
+/// in plan, nobody knows which of them was meant.
+bool tellMoved(Both &both, const QString &point)
+{
+    const auto was = both.job.moving(point), is = both.right.moving(point);
+    const auto before = both.job.place(point), now = both.right.place(point);
+    const double factor = both.job.state().scale.cogoCalc_getScaleFactor();
+    const auto move
+        = is ? is->move.withFactor(both.right.state().scale.cogoCalc_getScaleFactor(), factor) : std::nullopt;
+    if (!was || !move || !before || !now)
+        return false;
+    for (const auto &[base, place] : was->onto.asKeyValueRange()) {
+        const PntXYZ right = is->onto.value(base);
+        if (!(std::hypot(right.x - place.x, right.y - place.y) < 2 * recordedPrecision))
+            return false;
+    }
+    both.place(was->move.placeAfter(*before), move->placeAfter(*now), ofPlace);
+    return true;
+}
+
 bool isToldAgain(const JobSoFar &job, const QString &point)
 {
     return job.isNoted(ReplayNote::Keep, point) || job.isNoted(ReplayNote::TakeBack, point)
@@ -186,6 +206,8 @@ void tellPoint(Both &both, const QString &record)
         return both.place(job.placeBefore(name), right.placeBefore(name), ofPlace);
     if (isToldAgain(job, name))
         return both.place(job.place(name), right.place(name), ofPlace);
+    if (isRecord(record, "AP") && tellMoved(both, name))
+        return;
     const auto adjusted = [&](const JobSoFar &by) { // by a site fit
         auto place = by.measured(name);
         if (place && isNoted(ReplayNote::InPlan))

@@ -31,7 +31,7 @@ public:
         if (note.kind != ReplayNote::Remember && note.kind != ReplayNote::Restore)
             return;
         const auto move = SiteMove::fromText(note.text);
-        const bool counts = move && move->countsLengths;
+        const bool counts = move && move->lengths != SiteMove::None;
         if (!counts && !m_moves.contains(note.name))
             return;
         auto &[before, now] = m_moves[note.name];

@@ -43,6 +43,13 @@ public:
     {
         return PointOrigin(Adjusted, OfGround, 0, onto).withoutLengths();
     }
+    /// None of these has given it its elevation.
+    static PointOrigin fittedInPlan(const QStringList &onto)
+    {
+        PointOrigin origin = fitted(onto);
+        origin.m_isInPlan = true;
+        return origin;
+    }
     /// From the records.
     static PointOrigin replayed(int role) { return {Replayed, OfGround, role}; }
 
@@ -99,6 +106,8 @@ public:
     QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
     /// Its place counts distances on the ground, which the scale factor makes grid distances.
     bool countsLengths() const { return m_countsLengths; }
+    /// Though it may have got another elevation, too.
+    bool isFittedInPlan() const { return m_isInPlan; }
     /// The point that it stakes out; empty for none.
     QString stakedPoint() const { return m_kind == Staked ? m_from.value(0) : QString(); }
 
@@ -136,4 +145,5 @@ private:
     int m_role;
     QStringList m_from;
     bool m_countsLengths = true;
+    bool m_isInPlan = false;
 };

@@ -725,11 +725,14 @@ void FootingNotes::noteSiteMove(const ReplayNote &note)
     const auto moves = m_siteMoves.find(point);
     if (note.kind == ReplayNote::Restore && moves != m_siteMoves.end())
         moves->second.all = moves->second.beforeLast;
+    const auto move = note.kind == ReplayNote::Remember ? SiteMove::fromText(note.text) : std::nullopt;
+    if (move && move->lengths != SiteMove::None && isKept())
+        m_forNamed[note.name].push_back(m_inForce[ScaleFactor]);
     if (note.kind != ReplayNote::Remember || point == 0)
         return;
     SiteMoves &known = m_siteMoves[point];
     known.beforeLast = known.all;
-    if (const auto move = SiteMove::fromText(note.text))
+    if (move)
         known.all = known.all.value_or(SiteMove()).followedBy(*move);
 }
 

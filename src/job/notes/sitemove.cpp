@@ -4,6 +4,7 @@
 
 #include <QStringList>
 
+#include <algorithm>
 #include <cmath>
 
 static const QString byLengths = QStringLiteral("GL");
@@ -17,6 +18,19 @@ PntXYZ SiteMove::placeAfter(const PntXYZ &place) const
     return moved;
 }
 
+std::optional<SiteMove> SiteMove::withFactor(double now, double before) const
+{
+    constexpr double same = 1e-7;
+    const auto scaleBy = [this](double factor) { return lengths == OffMap ? 1 / factor : factor; };
+    if (lengths == None || now == before)
+        return *this;
+    if (lengths == OfShift || std::abs(scale - scaleBy(before)) > same) // the surveyor has scaled it otherwise
+        return std::nullopt;
+    SiteMove move = *this;
+    move.scale = scaleBy(now);
+    return move;
+}
+
 QString SiteMove::text() const
 {
     const auto number = [](double value) { return QString::number(value, 'g', 12); };
@@ -24,15 +38,15 @@ QString SiteMove::text() const
     for (const double coordinate :
         crds_xyDefined(from) ? std::vector{from.x, from.y, to.x, to.y} : std::vector<double>())
         fields << QString::number(coordinate, 'f', 5);
-    if (countsLengths)
-        fields << byLengths;
+    if (lengths != None)
+        fields << byLengths + QString::number(lengths);
     return fields.join(u',');
 }
 
 std::optional<SiteMove> SiteMove::fromText(const QString &text)
 {
     QStringList fields = text.split(u',');
-    const bool countsLengths = fields.removeAll(byLengths) > 0;
+    const int lengths = fields.last().startsWith(byLengths) ? fields.takeLast().sliced(byLengths.size()).toInt() : None;
     const bool hasPlaces = fields.size() == 7;
     if (fields.size() != 3 && !hasPlaces)
         return std::nullopt;
@@ -43,7 +57,10 @@ std::optional<SiteMove> SiteMove::fromText(const QString &text)
         areNumbers = areNumbers && isNumber && std::isfinite(value);
         return value;
     };
-    SiteMove move{.turn = number(0), .scale = number(1), .rise = number(2), .countsLengths = countsLengths};
+    SiteMove move{.turn = number(0),
+        .scale = number(1),
+        .rise = number(2),
+        .lengths = Lengths(std::clamp<int>(lengths, None, OfShift))};
     if (hasPlaces) {
         move.from = {number(3), number(4)};
         move.to = {number(5), number(6)};

@@ -12,12 +12,22 @@ struct SiteMove {
     double scale = 1;
     double rise = 0;
     PntXYZ from = {}, to = {}; ///< one of its points in plan, before and after; older records do not tell
-    bool countsLengths = false; ///< on the ground, which the project's scale factor makes those of the map
+    /// On the ground, which the project's scale factor makes those of the map.
+    enum Lengths {
+        None,
+        OntoMap, ///< of a plan of its own coordinates
+        OffMap, ///< into such a plan
+        OfShift, ///< the distance of the move
+    };
+    Lengths lengths = None;
 
     SiteMove followedBy(const SiteMove &next) const { return {turn + next.turn, scale * next.scale, rise + next.rise}; }
+    SiteMove reversed() const { return {.turn = -turn, .scale = 1 / scale, .rise = -rise, .from = to, .to = from}; }
     /// Where it takes what was measured on the site, and is no point that the step has moved.
     PntXYZ placeAfter(const PntXYZ &place) const;
-    /// As in records: "10,0.3048,0", and behind it the easting and northing of both places, and "GL" where it counts
+    /// The same step in a project with another scale factor; nothing where nobody knows.
+    std::optional<SiteMove> withFactor(double now, double before) const;
+    /// As in records: "10,0.3048,0", and behind it the easting and northing of both places, and "GL1" where it counts
     /// lengths. Nothing for any other text.
     QString text() const;
     static std::optional<SiteMove> fromText(const QString &text);

@@ -580,7 +580,7 @@ static QStringList basesInPlan(const CSvPnts &points, const PointToStore &point)
     };
     const bool isBorrowed
         = point.origin.elevation() == PointOrigin::OfOther && std::ranges::any_of(bases, gaveElevation),
-        isKept = point.origin.isAdjusted() && gaveElevation(point.record.name);
+        isKept = point.origin.isFittedInPlan() || (point.origin.isAdjusted() && gaveElevation(point.record.name));
     QStringList inPlan;
     for (const QString &base : isBorrowed || isKept ? bases : QStringList()) {
         if (isKept || !gaveElevation(base))
@@ -933,7 +933,7 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
 }
 
 std::optional<Failure> CSvPnts::MovePoints(
-    const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &fittedOnto)
+    const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &fittedOnto, bool isInPlan)
 {
     std::vector<PointToStore> moved;
     for (const Pnt &place : places) {
@@ -944,7 +944,7 @@ std::optional<Failure> CSvPnts::MovePoints(
         if (!isAtPlace(change.record, place)) {
             QStringList others = fittedOnto;
             others.removeAll(place.name);
-            change.origin = PointOrigin::fitted(others);
+            change.origin = isInPlan ? PointOrigin::fittedInPlan(others) : PointOrigin::fitted(others);
         }
         change.record.code = point->getCode();
         static_cast<PntXYZ &>(change.record) = place;

@@ -73,6 +73,7 @@ QStringList PointMove::points() const
         points << vectorFrom;
     if (scales())
         points << base << scaleFrom;
+    points.removeAll(QString());
     return points;
 }
 

@@ -13,6 +13,32 @@
 #include <cmath>
 #include <unordered_map>
 
+PointMover::PointMover(CQuillmarkDoc &project) : m_project(project)
+{
+    QObject::connect(&project.points(), &CSvPnts::pointsChanged, &m_listener,
+        [this](const std::vector<PointNews> &news) { followCorrections(news); });
+}
+
+/// Whoever corrects the records moves these points, too, and they can be put back all the same.
+void PointMover::followCorrections(const std::vector<PointNews> &news)
+{
+    const auto isCorrected = [](const PointNews &point) {
+        return point.kind == PointNews::Changed && !point.isMoveOpen && !point.isMoveSettled && !point.isUndo;
+    };
+    if (m_after.empty() || std::ranges::none_of(news, isCorrected))
+        return;
+    std::unordered_map<QString, Pnt *> moved;
+    for (Pnt &point : m_after)
+        moved.emplace(point.name, &point);
+    for (const PointNews &point : news) {
+        const auto after = isCorrected(point) ? moved.find(point.name) : moved.end();
+        if (after == moved.end() || !after->second->IsNear(*point.before, recordedPrecision))
+            continue;
+        if (const auto now = m_project.points().pointRecord(point.name))
+            static_cast<PntXYZ &>(*after->second) = *now;
+    }
+}
+
 std::optional<Failure> PointMover::findPoints(const QString &list, QStringList &names) const
 {
     PointList parsed(m_project.points());
@@ -84,6 +110,16 @@ std::optional<PointMover::CarriedLength> PointMover::carriedLength(
     return carried;
 }
 
+/// What the surveyor has put in its place, and stays there whatever the scale is; else the plan's zero.
+Pnt PointMover::pinnedBy(const PointMove &move, const CarriedLength &carried) const
+{
+    const QString pinned = move.translatesByPoints() ? move.from : move.rotates() ? move.pivot : QString();
+    if (const auto point = m_project.points().pointRecord(pinned))
+        return *point;
+    const PntXYZ shift = move.typedVector(m_project.job().scale.cogoCalc_getScaleFactor());
+    return carried.isTakenBack ? Pnt(-shift.x, -shift.y) : Pnt(0, 0);
+}
+
 std::optional<PointMover::PlanLengths> PointMover::lengthsOfPlan(
     const PointMove &move, const CarriedLength &carried, double factorBefore) const
 {
@@ -97,13 +133,30 @@ std::optional<PointMover::PlanLengths> PointMover::lengthsOfPlan(
     if (carried.from.name.isEmpty() || move.hasScaling()
         || job.units.FormatDistance(found.now) == job.units.FormatDistance(found.moved))
         return std::nullopt;
-    // What the surveyor has put in its place stays there.
-    const QString pinned = move.translatesByPoints() ? move.from : move.rotates() ? move.pivot : QString();
-    if (const auto point = m_project.points().pointRecord(pinned))
-        found.scaled.basePlace = movedPoints({*point}, move, m_project.points(), factor).front();
-    else
-        found.scaled.basePlace = carried.isTakenBack ? PntXYZ{0, 0} : move.typedVector(factor);
+    found.scaled.basePlace = movedPoints({pinnedBy(move, carried)}, move, m_project.points(), factor).front();
     return found;
+}
+
+SiteMove PointMover::ofSite(const PointMove &move, const std::vector<Pnt> &before, const std::vector<Pnt> &after) const
+{
+    const double groundToGrid = m_project.job().scale.cogoCalc_getScaleFactor();
+    SiteMove ofSite = move.ofSite(groundToGrid);
+    const auto known = std::ranges::find_if(before, crds_xyDefined);
+    if (known != before.end())
+        std::tie(ofSite.from, ofSite.to) = std::pair(*known, after[std::size_t(known - before.begin())]);
+    QStringList names;
+    for (const Pnt &point : before)
+        names << point.name;
+    const auto carried = carriedLength(move, names);
+    if (!carried)
+        return ofSite;
+    const bool isOfPlan = !carried->from.name.isEmpty();
+    ofSite.lengths = !isOfPlan ? SiteMove::OfShift : carried->isTakenBack ? SiteMove::OffMap : SiteMove::OntoMap;
+    if (isOfPlan) {
+        ofSite.from = pinnedBy(move, *carried);
+        ofSite.to = movedPoints({Pnt(ofSite.from)}, move, m_project.points(), groundToGrid).front();
+    }
+    return ofSite;
 }
 
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)
@@ -125,17 +178,12 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     RawRecords records = m_project.rawFile().records();
     for (const QString &line : move.description(m_project.job().units))
         records.WriteLine(line);
-    SiteMove ofSite = move.ofSite(groundToGrid);
-    ofSite.countsLengths = carriedLength(move, names).has_value();
-    const auto known = std::ranges::find_if(before, crds_xyDefined);
-    if (known != before.end())
-        std::tie(ofSite.from, ofSite.to) = std::pair(*known, after[std::size_t(known - before.begin())]);
-    const QString remembered = ofSite.text();
+    const QString remembered = ofSite(move, before, after).text();
     for (const Pnt &point : after) {
         records.WriteNote({ReplayNote::Remember, point.name, remembered});
         records.WriteAddPoint(point);
     }
-    if (const auto failure = m_project.points().MovePoints(after, records, false, move.points()))
+    if (const auto failure = m_project.points().MovePoints(after, records, false, move.points(), true))
         return {.failure = failure};
     m_before = std::move(before);
     m_after = std::move(after);

@@ -3,16 +3,19 @@
 #include "foundation/failure.h"
 #include "survey/localization/pointmove.h"
 
+#include <QObject>
+
 #include <vector>
 
 class CQuillmarkDoc;
+struct PointNews;
 class RawRecords;
 
 /// Rotates, shifts and scales points of the open project as one step, and takes the last such step back. It ends with
 /// the project.
 class PointMover {
 public:
-    explicit PointMover(CQuillmarkDoc &project) : m_project(project) { }
+    explicit PointMover(CQuillmarkDoc &project);
 
     struct Outcome {
         std::optional<Failure> failure = {}; // then nothing has changed
@@ -49,10 +52,14 @@ public:
     Outcome undo();
 
 private:
+    Pnt pinnedBy(const PointMove &move, const CarriedLength &carried) const;
+    SiteMove ofSite(const PointMove &move, const std::vector<Pnt> &before, const std::vector<Pnt> &after) const;
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
+    void followCorrections(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> correctBefore();
 
     CQuillmarkDoc &m_project;
     std::vector<Pnt> m_before;
     std::vector<Pnt> m_after;
+    QObject m_listener;
 };

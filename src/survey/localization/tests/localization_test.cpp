@@ -792,3 +792,68 @@ TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)
             expectAt(shot, {1100, 2000, 50.2});
     });
 }
+
+// Whoever moves a whole site takes its faults along, and may learn of them later.
+TEST_F(Site, WhatIsCorrectedBeforeAMoveGoesAlongWithIt)
+{
+    type("control", 1000, 2000, 50), type("beside", 1000, 2050, 50);
+    for (const char *shot : {"shot", "other"})
+        shoot("control", shot);
+    PointMover mover(project);
+    const QStringList site{"control", "beside", "shot", "other"};
+    ASSERT_EQ(mover.ApplyToPoints({.pivot = "control", .angle = 90, .offset = {10, 0, 7}}, site).count, 4);
+    const auto correct = [&](const char *record, const char *wrong, const char *right) {
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
+        const qsizetype line = lines.indexOf(QRegularExpression(QStringLiteral("^%1.*").arg(record)));
+        ASSERT_GE(line, 0);
+        const QString now = QString(lines[line]).replace(wrong, right);
+        ASSERT_NE(now, lines[line]);
+        ASSERT_FALSE(applyRawEdit(project.rawFile(), {.line = line, .text = now}, lines));
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+    };
+    correct("LS,", "HI0.0", "HI0.2");
+    expectAt("shot", {1010, 1900, 57.2});
+    expectAt("beside", {1060, 2000, 57});
+    correct("SP,PNcontrol", "EL50.0", "EL51.0");
+    expectAt("control", {1010, 2000, 58});
+    expectAt("other", {1010, 1900, 58.2});
+    expectAt("beside", {1060, 2000, 57});
+    correct("SP,PNcontrol", "N 2000.0", "N 2000.5"); // the pivot: nobody knows where the others were to lie
+    expectAt("other", {1010, 1900, 58.2});
+    EXPECT_EQ(mover.undo().left, QStringList());
+    expectAlways([&] {
+        expectAt("control", {1000, 2000.5, 51});
+        expectAt("other", {1100, 2000.5, 51.2});
+    });
+}
+
+TEST_F(Site, APlanFollowsTheScaleFactorThatWasWrongFromTheStart)
+{
+    const struct {
+        const char *name;
+        bool isScaled; // as the surveyor was asked
+        double factor, reached;
+    } rows[] = {{"nobody had chosen", true, 1, 0.9996}, {"another factor", true, 0.9997, 0.9996},
+        {"lengths of the map", false, 0.9997, 1}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        type("A", 10, 5), type("B", 1010, 5), type("T", 536390, 5455371, 512);
+        UnitChoice units = project.units();
+        units.scaleFactor = row.factor;
+        ASSERT_FALSE(project.changeBasis({.units = units}));
+        PointMover mover(project);
+        const PointMove move{.from = "A", .to = "T"};
+        const auto plan = mover.lengthsOfPlan(move, *mover.carriedLength(move, {"A", "B"}), 1);
+        ASSERT_EQ(mover.ApplyToPoints(plan && row.isScaled ? plan->scaled : move, {"A", "B"}).count, 2);
+        units.scaleFactor = 0.9996;
+        Consequences consequences;
+        ASSERT_FALSE(correctReduction(project, units, [&](const Consequences &found) {
+            consequences = found;
+            return true;
+        }));
+        expectAt("A", {536390, 5455371});
+        expectAt("B", {536390 + 1000 * row.reached, 5455371});
+        EXPECT_EQ(consequences.held.contains("B"), !row.isScaled);
+    }
+}
