@@ -312,6 +312,13 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
         kept.insert(notes.planOf(pointOf(name)));
         found.ofBorrowed |= notes.elevationOf(pointOf(name)) == FootingNotes::Another;
     }
+    std::unordered_set<Footing::Value> first; // places of those that have got other elevations since
+    for (const Footing::Value point : onlyLifted) {
+        if (const auto beforeLifts = notes.beforeLifts(point); !beforeLifts.empty())
+            first.insert(beforeLifts.back());
+    }
+    // One that was computed in plan may have got the elevation of a design, and the others keep that of the ground.
+    const std::unordered_set<Footing::Value> typed = notes.footing().withoutBase(std::move(first));
     std::vector<Footing::Value> changed;
     std::unordered_set<Footing::Value> renamed;
     for (const QString &name : points) {
@@ -320,14 +327,15 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
             changed.push_back(point);
         if (notes.isRenamed(point, name))
             renamed.insert(point);
-        const std::vector<Footing::Value> beforeLifts = notes.beforeLifts(point);
-        if (!onlyLifted.contains(point))
-            std::ranges::copy(beforeLifts, std::back_inserter(changed));
         // What was observed from where it lay before that is off by both moves, unless it has come back there.
         const Footing::Value now = notes.named().find(name);
+        const auto isOff = [&](Footing::Value former) { return now == point || notes.lieApart(now, former); };
+        const std::vector<Footing::Value> beforeLifts = notes.beforeLifts(point);
+        const bool isTyped = !beforeLifts.empty() && typed.contains(beforeLifts.back());
+        std::ranges::copy_if(beforeLifts, std::back_inserter(changed),
+            [&](Footing::Value former) { return !onlyLifted.contains(point) || (isTyped && isOff(former)); });
         std::ranges::copy_if(notes.formerOf(point), std::back_inserter(changed), [&](Footing::Value former) {
-            return (now == point || notes.lieApart(now, former))
-                && std::ranges::find(beforeLifts, former) == beforeLifts.end();
+            return isOff(former) && std::ranges::find(beforeLifts, former) == beforeLifts.end();
         });
     }
     if (lifted.size() == points.size()) {

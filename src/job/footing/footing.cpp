@@ -56,6 +56,15 @@ std::unordered_map<Footing::Value, qint64> Footing::lastLines() const
     return lines;
 }
 
+std::unordered_set<Footing::Value> Footing::withoutBase(std::unordered_set<Value> among) const
+{
+    if (!among.empty()) {
+        for (const auto &[value, on] : m_pairs)
+            among.erase(value);
+    }
+    return among;
+}
+
 void Footing::join(const Footing &other)
 {
     m_pairs.reserve(m_pairs.size() + other.m_pairs.size());

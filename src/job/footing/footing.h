@@ -34,6 +34,8 @@ public:
     const std::unordered_map<Value, Value> &last() const { return m_last; }
     /// By value, the line of the last record that has told or adjusted it.
     std::unordered_map<Value, qint64> lastLines() const;
+    /// Those of these values that rest on none, such as typed points.
+    std::unordered_set<Value> withoutBase(std::unordered_set<Value> among) const;
     /// What rests on what there, too.
     void join(const Footing &other);
 

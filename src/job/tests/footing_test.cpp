@@ -648,6 +648,31 @@ TEST(Footing, ATypedElevationHidesNothingOfWhatWasComputedBefore)
     EXPECT_EQ(found.behind, QStringList("3"));
 }
 
+// The control's elevation was corrected twice: neither time did anything follow.
+TEST(Footing, ASecondElevationNamesWhatTheFirstOneLeftBehind)
+{
+    Job job;
+    const Pnt control = makePoint("control", 1000, 2000, 100);
+    job.raw.WriteStorePoint(control);
+    job.raw.WriteHeights(1.5, 1.5, true);
+    job.raw.WriteSetup(control, std::nullopt, 0, {0, 90, 10, 1.5});
+    job.raw.WriteSideshot(control, makePoint("shot", 1000, 2010, 100), {0, 90, 10, 1.5});
+    job.raw.WriteNote({ReplayNote::Elevation, "control"});
+    job.raw.WriteStorePoint(makePoint("control", 1000, 2000, 100.1));
+    const auto behind = [&job](std::optional<qint64> since) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, {"control"}, found, since, {"control"}));
+        return found.behind;
+    };
+    EXPECT_EQ(behind({}), QStringList("shot"));
+    for (const double elevation : {100.2, 100.0}) {
+        const qint64 since = job.written().size();
+        job.raw.WriteNote({ReplayNote::Elevation, "control"});
+        job.raw.WriteStorePoint(makePoint("control", 1000, 2000, elevation));
+        EXPECT_EQ(behind(since), elevation == 100 ? QStringList() : QStringList("shot")) << elevation;
+    }
+}
+
 // Its new elevation turns no shot. Moved in plan it would, as if it had never been lifted.
 // The mark is corrected only in its elevation, or in plan. What was computed from it stays.
 TEST(Footing, ATypedElevationHoldsBesideAPointThatIsHeldTooLow)
