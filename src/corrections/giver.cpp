@@ -299,28 +299,62 @@ Correction correctionOf(
     return Givers(raw, lines, line, record, positions).find();
 }
 
-std::optional<Correction> correctionOfPlace(
-    const CTDSRaw &raw, const QStringList &lines, const Pnt &point, PositionConverter *positions)
+namespace {
+
+/// A step that moved a point, by the line of its record, and who gave its place until then.
+using Moves = std::map<qint64, std::pair<ReplayPoints::Lines, SiteMove>>;
+
+void givePlace(Correction &correction, const QStringList &lines, const ReplayPoints::Lines &given, const PntXYZ &right)
+{
+    const auto give = [&](qint64 giver, int field, double value) {
+        QString &record = correction.given.try_emplace(giver - 1, lines[giver - 1]).first->second;
+        QStringList fields = record.split(u',');
+        if (std::abs(numberIn(record, field) - value) < 2 * recordedPrecision)
+            return;
+        fields[field] = fields[field].left(2) + QString::number(toStored(value), 'f', decimalsOf(fields[field]));
+        record = fields.join(u',');
+    };
+    give(given.place, northField, right.y);
+    give(given.place, eastField, right.x);
+    give(given.elevation, elevationField, right.z);
+}
+
+} // namespace
+
+std::optional<Correction> correctionOfPlaces(
+    const CTDSRaw &raw, const QStringList &lines, const std::vector<Pnt> &points, PositionConverter *positions)
 {
     ShotsAlone alone(lines, raw.progress()); // most of a large file, and nothing rests on them
     JobSoFar job(raw, positions);
     job.beginPass();
-    for (qsizetype line = 0; line < lines.size(); ++line)
+    QSet<QString> names;
+    for (const Pnt &point : points)
+        names.insert(point.name);
+    Moves moves;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (const QString name = isRecord(lines[line], "AP") ? job.nameIn(fieldOf(lines[line], 1)) : QString();
+            names.contains(name)) {
+            if (const auto moving = job.moving(fieldOf(lines[line], 1)))
+                moves.emplace(line + 1, std::pair(job.linesOf(name), moving->move));
+        }
         job.read(alone.contains(line) ? QString() : lines[line]);
-    const ReplayPoints::Lines given = job.linesOf(point.name);
-    if (given.place <= 0 || given.isObserved)
-        return std::nullopt;
+    }
     Correction correction{.alone = std::move(alone)};
-    const auto give = [&](qint64 giver, int field, double right) {
-        QString &record = correction.given.try_emplace(giver - 1, lines[giver - 1]).first->second;
-        QStringList fields = record.split(u',');
-        if (std::abs(numberIn(record, field) - right) < 2 * recordedPrecision)
-            return;
-        fields[field] = fields[field].left(2) + QString::number(toStored(right), 'f', decimalsOf(fields[field]));
-        record = fields.join(u',');
-    };
-    give(given.place, northField, point.y);
-    give(given.place, eastField, point.x);
-    give(given.elevation, elevationField, point.z);
-    return correction;
+    for (const Pnt &point : points) {
+        ReplayPoints::Lines given = job.linesOf(point.name);
+        if (given.place <= 0 || given.isObserved)
+            continue;
+        PntXYZ right = point;
+        givePlace(correction, lines, given, right);
+        // It was wrong before it was moved with the site, too.
+        for (auto move = moves.find(given.place); move != moves.end(); move = moves.find(given.place)) {
+            const auto &[before, step] = move->second;
+            if (given.elevation != given.place || before.place <= 0 || before.isObserved)
+                break;
+            right = step.reversed().placeAfter(right);
+            given = before;
+            givePlace(correction, lines, given, right);
+        }
+    }
+    return correction.given.empty() ? std::nullopt : std::optional(std::move(correction));
 }

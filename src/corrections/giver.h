@@ -8,6 +8,6 @@
 Correction correctionOf(
     const CTDSRaw &raw, const QStringList &lines, qsizetype line, const QString &record, PositionConverter *positions);
 
-/// The point of this name lies there, and always has. Nothing where no record has given it its place by itself.
-std::optional<Correction> correctionOfPlace(
-    const CTDSRaw &raw, const QStringList &lines, const Pnt &point, PositionConverter *positions);
+/// These points lie there, and always have. Nothing where no record has given one of them its place by itself.
+std::optional<Correction> correctionOfPlaces(
+    const CTDSRaw &raw, const QStringList &lines, const std::vector<Pnt> &points, PositionConverter *positions);

@@ -1,5 +1,6 @@
 // Changing one's mind: a point is taken back, replaced, deleted or corrected while lines hang on it.
 #include "finger.h"
+#include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "mapview/ndcview.h"
@@ -491,8 +492,27 @@ TEST_P(SecondThoughts, WhatWasMeasuredFollowsAStationThatWasTypedWrongly)
     hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
     shootCorners(5, 5); // the set-up holds
     ASSERT_TRUE(run());
-    const auto lifted = [](int number) { return PntXYZ{corner(number).x, corner(number).y, corner(number).z + 2}; };
-    expectForGood({{"3", lifted(3)}, {"4", lifted(4)}, {"5", lifted(5)}}, 0.003);
+    const auto lifted = [](int number, double by) {
+        return PntXYZ{corner(number).x, corner(number).y, corner(number).z + by};
+    };
+    expectForGood({{"3", lifted(3, 2)}, {"4", lifted(4, 2)}, {"5", lifted(5, 2)}}, 0.003);
+
+    // The office has a better elevation, too.
+    const Pnt station = *bench.points.pointRecord("1");
+    const bool isNorthFirst = bench.units.coordinateOrder == 1;
+    QStringList fields{"1"};
+    for (const double value : {isNorthFirst ? station.y : station.x, isNorthFirst ? station.x : station.y,
+             station.z + bench.units.ConvertDistance(1, unit::Metre, unit::Display)})
+        fields << QString::number(value, 'f', 6);
+    const QString list = bench.project.place().folder + "control.csv";
+    ASSERT_FALSE(writeWholeFile(list, fields.join(',').toUtf8()));
+    hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+    hand.at("Import points").then([&] { program.chooseFile(list); }).tap("Open");
+    hand.at("Import points").tap("Replace points of the same name").tap("Import");
+    hand.at("*").see("stay where they are: 3, 4, 5").tap("Correct all");
+    hand.at("Import points").see("One point").tap("Continue").backToMap();
+    ASSERT_TRUE(run());
+    expectForGood({{"3", lifted(3, 3)}, {"4", lifted(4, 3)}, {"5", lifted(5, 3)}}, 0.003);
 }
 
 INSTANTIATE_TEST_SUITE_P(InAllProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));

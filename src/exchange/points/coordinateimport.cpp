@@ -401,6 +401,7 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
     const CgPointQM *before = options.replaces ? m_points.FindPoint(line.point.name) : nullptr;
     if (!before)
         return point;
+    point.isMoveSettled = options.settled.contains(before->getName());
     const bool isSame = isAtPlace(before->NewPnt(), line.point);
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
     int role = options.role;

@@ -22,6 +22,7 @@ struct ImportOptions {
     int role = EnumSurveyRoleType::userEnteredPoint;
     bool replaces = false; // points of the project that have the same name
     QSet<QString> kept = {}; // names of points that stay as they are, or stay deleted
+    QSet<QString> settled = {}; // names of points about whose new places the surveyor was asked
     bool writesRecords = true; // into the raw data file
     bool isZeroMissing = false; // an elevation of 0 stands for none
 };

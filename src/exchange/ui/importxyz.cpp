@@ -5,17 +5,22 @@
 #include "exchange/outcome.h"
 #include "exchange/ui/axesquestion.h"
 #include "exchange/ui/pointlayouts.h"
+#include "foundation/somenames.h"
 #include "foundation/writtennumbers.h"
+#include "job/footing/consequences.h"
 #include "job/jobstate.h"
+#include "job/points/movewatch.h"
 #include "job/points/pointreport.h"
 #include "job/points/pointstore.h"
 #include "job/points/pointwords.h"
+#include "points/ui/storedialogs.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
 #include "text_exchange.h"
+#include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -341,16 +346,45 @@ void CDlgImportXYZ::OnOK()
     if (!isAreaSettled())
         return;
     const qint64 upToLine = askAboutLines();
-    const QSet<QString> kept = askWhatStays();
+    ImportOptions chosen = options();
+    chosen.kept = askWhatStays();
     DialogQuestions questions;
-    ImportFile(upToLine, kept, m_plan.heights.areMissing(questions, title()));
+    chosen.isZeroMissing = m_plan.heights.areMissing(questions, title());
+    if (isMoveSettled(chosen))
+        ImportFile(upToLine, chosen);
 }
 
-void CDlgImportXYZ::ImportFile(qint64 upToLine, const QSet<QString> &kept, bool isZeroMissing)
+bool CDlgImportXYZ::isMoveSettled(ImportOptions &options)
 {
-    ImportOptions chosen = options();
-    chosen.kept = kept;
-    chosen.isZeroMissing = isZeroMissing;
+    std::vector<Pnt> points;
+    QStringList names, lifted;
+    for (const auto &[name, place] : m_plan.moved.asKeyValueRange()) {
+        auto point = m_desk.points.pointRecord(name);
+        if (!point || options.kept.contains(name))
+            continue;
+        const Pnt before = *point;
+        const double elevation = options.isZeroMissing && place.z == 0 ? undefined : place.z;
+        static_cast<PntXYZ &>(*point) = {place.x, place.y, isDefined(elevation) ? elevation : before.z};
+        names << name;
+        if (isAtPlaceInPlan(before, *point))
+            lifted << name;
+        points.push_back(*point);
+    }
+    Consequences found;
+    if (names.isEmpty() || !m_desk.correctPlaces
+        || findConsequences(m_desk.points.raw(), names, found, std::nullopt, lifted) || found.corrected.isEmpty())
+        return true;
+    noteSetup(found, m_desk.job.orientation, points);
+    sortNames(names);
+    const auto answer = askForPlaces(
+        m_desk, title(), CLoadStr(text::StationMoveQuestion).arg(namedPoints(names)) + "\n\n" + found.text(), points);
+    if (answer == StoreQuestions::MovesAlone)
+        options.settled = {names.begin(), names.end()};
+    return answer != StoreQuestions::StaysThere;
+}
+
+void CDlgImportXYZ::ImportFile(qint64 upToLine, const ImportOptions &chosen)
+{
     CoordinateImport::Result result;
     std::optional<Failure> failure;
     CFeatureDB &attributes = m_desk.coding.attributes();

@@ -50,7 +50,10 @@ private:
     /// Asks whether points of the field stay where the file has them elsewhere, and those that the file has as they
     /// were before a correction. Answers their names.
     QSet<QString> askWhatStays();
-    void ImportFile(qint64 upToLine, const QSet<QString> &kept, bool isZeroMissing);
+    /// A list may correct control from which points were measured, and these follow if the surveyor says so. False: he
+    /// does not want it.
+    bool isMoveSettled(ImportOptions &options);
+    void ImportFile(qint64 upToLine, const ImportOptions &chosen);
 
     PointDesk &m_desk;
     ListHabits &m_habits;

@@ -23,6 +23,13 @@ bool isSeenFromSetup(const PointOrigin &origin, bool isReceived)
     return origin.role() == EnumSurveyRoleType::measured && !origin.isStoredPoint() && !isReceived;
 }
 
+void noteSetup(Consequences &found, const COrientate &setup, const std::vector<Pnt> &places)
+{
+    const bool holds = setup.holdsWith(places);
+    found.standsOnThese = found.standsOnThese && holds;
+    found.ofSetup = setup.azimuthSet && setup.holds() && (found.standsOnThese || !holds);
+}
+
 QStringList pairsTakenFrom(const JobState &job, const PntXYZ &place)
 {
     QStringList pairs;

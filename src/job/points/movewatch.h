@@ -4,15 +4,19 @@
 
 #include <functional>
 
+class COrientate;
 class CSvPnts;
 class JobQuestions;
 class PointOrigin;
+struct Consequences;
 struct JobState;
 
 /// A point of this name is there, but no longer at this place.
 bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &before);
 /// A set-up that has seen a point elsewhere is right itself, although it may rest on the old place: the peg was hit.
 bool isSeenFromSetup(const PointOrigin &origin, bool isReceived);
+/// What becomes of the set-up in force once these points lie there.
+void noteSetup(Consequences &found, const COrientate &setup, const std::vector<Pnt> &places);
 /// The control points of those pairs of the local transformation that were given the coordinates of a point there.
 QStringList pairsTakenFrom(const JobState &job, const PntXYZ &place);
 

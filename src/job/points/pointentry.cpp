@@ -158,10 +158,8 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
         for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
             names->removeIf(wasComputed);
     found.pairs = pairsTakenFrom(job, stored->NewPnt());
-    const COrientate &setup = job.orientation;
-    found.standsOnThese
-        = found.standsOnThese && setup.holdsWith({point}) && !isSeenFromSetup(origin, position.has_value());
-    found.ofSetup = setup.azimuthSet && setup.holds() && (found.standsOnThese || !setup.holdsWith({point}));
+    found.standsOnThese = found.standsOnThese && !isSeenFromSetup(origin, position.has_value());
+    noteSetup(found, job.orientation, {point});
     return found;
 }
 

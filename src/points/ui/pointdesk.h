@@ -43,9 +43,9 @@ public:
     std::vector<PointCommand> commands;
     /// Shows the list of points to choose some for one of these, by its caption.
     std::function<void(int caption)> chooseFor;
-    /// This place of a typed point was wrong from the start: all that was measured from there follows. False when
-    /// everything stays as it is; none where nobody can.
-    std::function<bool(const QString &title, const Pnt &point)> correctPlace;
+    /// Typed points lay elsewhere from the start: all that was measured from there follows. False when everything stays
+    /// as it is; none where nobody can.
+    std::function<bool(const QString &title, const std::vector<Pnt> &points)> correctPlaces;
     /// Shows those that were deleted, to bring them back; none where nobody can.
     std::function<void()> showDeleted;
     /// As if the points were chosen in the list, and this button tapped.

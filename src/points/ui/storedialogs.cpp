@@ -47,17 +47,23 @@ bool StoreDialogs::isCodeMeant(const QString &code)
 
 StoreQuestions::PlaceChange StoreDialogs::changesPlace(const QString &question, const Pnt &point, bool isTyped)
 {
-    CPrompt box(m_title);
-    if (!isTyped || !m_desk.correctPlace)
-        return box.AskYesNo(question, 0, {}, CLoadStr(text::AnswerChange), CLoadStr(text::Cancel)) == 1 ? MovesAlone
-                                                                                                        : StaysThere;
+    if (isTyped)
+        return askForPlaces(m_desk, m_title, question, {point});
+    const int answer = CPrompt(m_title).AskYesNo(question, 0, {}, CLoadStr(text::AnswerChange), CLoadStr(text::Cancel));
+    return answer == 1 ? MovesAlone : StaysThere;
+}
+
+StoreQuestions::PlaceChange askForPlaces(
+    PointDesk &desk, const QString &title, const QString &question, const std::vector<Pnt> &points)
+{
+    CPrompt box(title);
     box.SetOkButton(CLoadStr(text::PlaceCorrectAll));
     box.SetExtraButton(CLoadStr(text::AnswerChange));
     box.SetCancelButton(CLoadStr(text::Cancel));
     const int answer = box.PromptWithExtraButton(question + "\n\n" + CLoadStr(text::PlaceWasWrong), 0);
     if (answer == CPrompt::Extra)
-        return MovesAlone;
-    return answer == 1 && m_desk.correctPlace(m_title, point) ? IsCorrected : StaysThere;
+        return StoreQuestions::MovesAlone;
+    return answer == 1 && desk.correctPlaces(title, points) ? StoreQuestions::IsCorrected : StoreQuestions::StaysThere;
 }
 
 void StoreDialogs::settleAttributes(const QString &point, const QString &code)

@@ -31,5 +31,10 @@ private:
     QString m_title;
 };
 
+/// Of typed points, which may have lain elsewhere from the start. The answer has corrected them then, with all that
+/// rests on them.
+StoreQuestions::PlaceChange askForPlaces(
+    PointDesk &desk, const QString &title, const QString &question, const std::vector<Pnt> &points);
+
 /// Without a page that shows it: the point was stored, and under which name if the surveyor wanted another.
 void sayStored(const TopoState &topo, const QString &name);

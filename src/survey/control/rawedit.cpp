@@ -187,30 +187,48 @@ bool isGivenElsewhere(const QString &name, const QStringList &lines, qsizetype e
 
 } // namespace
 
-std::vector<qsizetype> otherPlacesOf(const QStringList &lines, qsizetype line)
+std::map<qsizetype, qsizetype> otherPlacesOf(const QStringList &lines, const std::vector<qsizetype> &places)
 {
-    const QString name = isRecord(lines[line], "SP") ? fieldOf(lines[line], 1).trimmed() : QString();
-    const auto isOfPoint = [&](const QString &record, const char *kind) {
-        return isRecord(record, kind) && fieldOf(record, 1).trimmed() == name;
+    struct Point {
+        qsizetype line;
+        bool isPast = false; // its name is another one's
+        std::vector<qsizetype> others = {};
     };
-    const auto isElsewhere = [&](const QString &record) {
+    QHash<QString, Point> points;
+    for (const qsizetype line : places) {
+        if (isRecord(lines[line], "SP"))
+            points.insert(fieldOf(lines[line], 1).trimmed(), {line});
+    }
+    const auto isElsewhere = [&](const QString &record, qsizetype place) {
         return std::ranges::any_of(std::initializer_list<int>{northField, eastField, elevationField}, [&](int field) {
-            return std::abs(numberIn(record, field) - numberIn(lines[line], field)) > 2 * recordedPrecision;
+            return std::abs(numberIn(record, field) - numberIn(lines[place], field)) > 2 * recordedPrecision;
         });
     };
-    const QString takenBack = ReplayNote{ReplayNote::TakeBack, name}.line();
-    std::vector<qsizetype> others;
-    for (qsizetype other = 0; !name.isEmpty() && other < lines.size(); ++other) {
-        if (isOfPoint(lines[other], "DP") && other > line) // its name is another one's from there on
-            break;
-        if (isOfPoint(lines[other], "DP"))
-            others.clear();
-        else if (lines[other] == takenBack && !others.empty())
-            others.pop_back();
-        else if (isOfPoint(lines[other], "SP") && isElsewhere(lines[other]))
-            others.push_back(other);
+    for (qsizetype other = 0; !points.isEmpty() && other < lines.size(); ++other) {
+        const QString &record = lines[other];
+        const auto note = ReplayNote::isNote(record.toUtf8()) ? ReplayNote::read(record.toUtf8()) : std::nullopt;
+        const bool isPlace = isRecord(record, "SP"), isEnd = isRecord(record, "DP"),
+                   isTakenBack = note && note->kind == ReplayNote::TakeBack;
+        const auto point = isPlace || isEnd ? points.find(fieldOf(record, 1).trimmed())
+            : isTakenBack                   ? points.find(note->name)
+                                            : points.end();
+        if (point == points.end() || point->isPast)
+            continue;
+        if (isEnd && other > point->line)
+            point->isPast = true;
+        else if (isEnd)
+            point->others.clear();
+        else if (isTakenBack && !point->others.empty())
+            point->others.pop_back();
+        else if (isPlace && isElsewhere(record, point->line))
+            point->others.push_back(other);
     }
-    return others;
+    std::map<qsizetype, qsizetype> found;
+    for (const Point &point : std::as_const(points)) {
+        for (const qsizetype other : point.others)
+            found.emplace(other, point.line);
+    }
+    return found;
 }
 
 /// Nothing for records without coordinates.

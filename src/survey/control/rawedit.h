@@ -57,9 +57,9 @@ QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit);
 /// later correction.
 std::optional<std::pair<QString, QString>> recodedPoint(
     const QStringList &lines, const RawEdit &edit, const CSvPnts &points);
-/// Other lines, counted from 0, that give the point of this record another place. It was typed anew since, or before,
-/// and what was measured from there keeps to that one.
-std::vector<qsizetype> otherPlacesOf(const QStringList &lines, qsizetype line);
+/// Other lines, counted from 0, that give the points of these records other places, each with that record's line. They
+/// were typed anew since, or before, and what was measured from there keeps to that one.
+std::map<qsizetype, qsizetype> otherPlacesOf(const QStringList &lines, const std::vector<qsizetype> &places);
 /// The station and the backsight that the edit gives to a record, as far as no record tells where they are.
 QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit);
 

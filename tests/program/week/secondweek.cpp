@@ -166,11 +166,11 @@ void officeDay(Crew &crew)
     const QString fit = "Local transformation";
     crew.openProject().tap("None").tap("No instrument");
     importOver(crew, "revised control.csv");
-    hand.at("Moved points")
-        .see("C1, C2, C3, C4")
+    hand.at("*")
+        .see("points C1, C2, C3, C4")
         .see("The local transformation was computed from the old place")
         .see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2");
-    hand.picture("second-imported").tap("Continue").at("Import points").press(Qt::Key_Return);
+    hand.picture("second-imported").tap("Change").at("Import points").press(Qt::Key_Return);
     crew.backToMap();
     hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
     hand.at(fit).tap("Apply").see("3 points will move").see("stay").picture("second-fit").tap("Apply").tap("Done");

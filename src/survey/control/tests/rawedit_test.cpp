@@ -1039,10 +1039,11 @@ TEST(RawEdit, KnowsWhereElseItsPointWasTyped)
     const QStringList lines{place.arg("8000"), "--QM:Replace,PN2", place.arg("2000"),
         "SP,PN1,N 1.0000,E 2.0000,EL3.0000,--", "--QM:Replace,PN2", place.arg("5000"), "--QM:TakeBack,PN2",
         place.arg("2000"), "DP,PN2", place.arg("9000")};
-    EXPECT_EQ(otherPlacesOf(lines, 2), std::vector<qsizetype>{0});
-    EXPECT_EQ(otherPlacesOf(lines, 0), (std::vector<qsizetype>{2, 7}));
-    EXPECT_TRUE(otherPlacesOf(lines, 3).empty());
-    EXPECT_TRUE(otherPlacesOf(lines, 9).empty()) << "another point";
+    using Others = std::map<qsizetype, qsizetype>;
+    EXPECT_EQ(otherPlacesOf(lines, {2}), (Others{{0, 2}}));
+    EXPECT_EQ(otherPlacesOf(lines, {0}), (Others{{2, 0}, {7, 0}}));
+    EXPECT_TRUE(otherPlacesOf(lines, {3}).empty());
+    EXPECT_TRUE(otherPlacesOf(lines, {9}).empty()) << "another point";
 }
 
 // A new raw data file tells the mark of a base like a point of the rover.

@@ -69,8 +69,9 @@ public:
         };
         QObject::connect(&manager.station(), &TotalStationTools::prismConstantCorrected, &manager,
             [&manager](const QString &prism, double metres) { offerPrismCorrection(manager, prism, metres); });
-        bench.pointDesk.correctPlace
-            = [&manager](const QString &title, const Pnt &point) { return correctPlace(manager, title, point); };
+        bench.pointDesk.correctPlaces = [&manager](const QString &title, const std::vector<Pnt> &points) {
+            return correctPlaces(manager, title, points);
+        };
         bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
         QObject::connect(&bench.pointDesk, &PointDesk::pointsDeleted, &bench.frame,
             [&bench](const QStringList &names) { offerWayBack(bench, names); });

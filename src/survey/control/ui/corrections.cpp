@@ -335,29 +335,40 @@ static bool offerCorrection(CSetupManager &manager, const QString &title, const 
     return writeCorrection(manager, title, files, corrected, false);
 }
 
-/// The point was typed over before, and others were measured from where it lay then. Only the surveyor knows whether
-/// the mark has moved in between.
+/// Points were typed over before, and others were measured from where they lay then. Only the surveyor knows whether
+/// the marks have moved in between.
 static bool wereFormerPlacesWrong(Workbench &bench, const QString &title, RecordChange change, Correction &correction)
 {
-    const qsizetype place = correction.given.begin()->first;
-    const QString &right = change.after[place];
-    for (const qsizetype line : otherPlacesOf(change.after, place)) {
+    std::vector<qsizetype> given;
+    std::map<QString, QStringList> places; // a later record may only have given the elevation
+    for (const auto &[line, record] : correction.given) {
+        given.push_back(line);
+        const QStringList fields = change.after[line].split(u',');
+        if (isRecord(change.after[line], "SP"))
+            places.try_emplace(fieldOf(change.after[line], 1), fields).first->second[elevationField]
+                = fields[elevationField];
+    }
+    QStringList typedOver;
+    for (const auto [line, place] : otherPlacesOf(change.after, given)) {
+        const QString name = fieldOf(change.after[place], 1);
         QStringList fields = change.after[line].split(u',');
         for (const int field : {northField, eastField, elevationField})
-            fields[field] = right.section(u',', field, field);
+            fields[field] = places[name][field];
+        typedOver << name.trimmed();
         change.alike.emplace_back(line, fields.join(u','));
     }
     if (change.alike.empty())
         return false;
-    std::ranges::sort(change.alike);
+    typedOver.removeDuplicates();
     const auto positions = bench.project.recordedPositions();
     QStringList points = findConsequences(bench.project.rawFile(), change, positions.get()).alike;
     points.removeIf(
         [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
     if (points.isEmpty()
         || CPrompt(title).AskYesNo(
-               CLoadStr(text::PlaceOfBeforeAsked).arg(fieldOf(right, 1).trimmed(), shortList(points)), 0, {},
-               CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+               (typedOver.size() == 1 ? CLoadStr(text::PlaceOfBeforeAsked) : CLoadStr(text::PlacesOfBeforeAsked))
+                   .arg(shortList(typedOver), shortList(points)),
+               0, {}, CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
             != 1)
         return false;
     for (const auto &[line, record] : change.alike)
@@ -365,7 +376,7 @@ static bool wereFormerPlacesWrong(Workbench &bench, const QString &title, Record
     return true;
 }
 
-bool correctPlace(CSetupManager &manager, const QString &title, const Pnt &point)
+bool correctPlaces(CSetupManager &manager, const QString &title, const std::vector<Pnt> &points)
 {
     Workbench &bench = manager.bench();
     const CTDSRaw &raw = bench.project.rawFile();
@@ -377,9 +388,12 @@ bool correctPlace(CSetupManager &manager, const QString &title, const Pnt &point
         return false;
     }
     work->expect(std::size_t(files.lines.size()));
-    auto correction = correctionOfPlace(raw, files.lines, point, positions.get());
+    auto correction = correctionOfPlaces(raw, files.lines, points, positions.get());
     if (!correction) {
-        bench.questions.tell(title, CLoadStr(text::PlaceWithoutRecord).arg(point.name));
+        QStringList names;
+        for (const Pnt &point : points)
+            names << point.name;
+        bench.questions.tell(title, CLoadStr(text::PlaceWithoutRecord).arg(namedPoints(names)));
         return false;
     }
     Corrected corrected = correct(raw, files.lines, *correction, positions.get());

@@ -32,9 +32,9 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
 /// when it stays as it was.
 bool correctBase(Workbench &bench, const QString &title, const QString &question, const BaseWord &word);
 
-/// These coordinates of a typed point were wrong from the start. All that was measured from there follows, as when its
-/// record is corrected. False when everything stays as it is.
-bool correctPlace(CSetupManager &manager, const QString &title, const Pnt &point);
+/// The coordinates of these typed points were wrong from the start. All that was measured from there follows, as when
+/// their records are corrected. False when everything stays as it is.
+bool correctPlaces(CSetupManager &manager, const QString &title, const std::vector<Pnt> &points);
 
 // The pole or the antenna that is in use may have had the wrong height, or another one by now. Only the surveyor knows
 // what the next shot is measured with.

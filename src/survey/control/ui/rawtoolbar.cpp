@@ -392,7 +392,7 @@ QStringList CRawToolbar::askChange(AskedEdit &asked, RawEdit &edit) const
     if (edit.kind == RawEdit::Replace) {
         const QStringList after = change.after.mid(files.begin, before.size());
         QStringList numbers;
-        for (const qsizetype line : otherPlacesOf(after, edit.line)) {
+        for (const auto &[line, place] : otherPlacesOf(after, {edit.line})) {
             const auto comments // of the new file, each above a changed record
                 = std::inner_product(before.begin(), before.begin() + line + 1, after.begin(), qsizetype(0),
                     std::plus(), std::not_equal_to<QString>());
