@@ -1,6 +1,9 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
+
+/// The name as lists have it that have lost its leading zeros, or got some: P1 and P001 for P01.
+QStringList withOtherZeros(const QString &name);
 
 /// The next name after a point's name, and the order of names, in which numbers sort by size.
 class CPntNames {

@@ -75,6 +75,17 @@ CornerRecipe CornerRecipe::onNext(const PntXYZ &next, const PntXYZ &former, cons
     return {{next.x, next.y, isDefined(before) ? before : next.z}};
 }
 
+QString PointRecipe::text() const
+{
+    return QString::fromUtf8(QJsonDocument(QJsonObject{{"point", point}}).toJson(QJsonDocument::Compact));
+}
+
+std::optional<PointRecipe> PointRecipe::read(const QString &recipe)
+{
+    const QJsonValue point = QJsonDocument::fromJson(recipe.toUtf8()).object()["point"];
+    return point.isString() ? std::optional(PointRecipe{point.toString()}) : std::nullopt;
+}
+
 QString SidesRecipe::text() const
 {
     QJsonArray written;

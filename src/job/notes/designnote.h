@@ -43,6 +43,15 @@ struct CornerRecipe {
     CornerRecipe onNext(const PntXYZ &next, const PntXYZ &former, const PntXYZ &now) const;
 };
 
+/// The recipe of a point that the office has given another name: both are one design.
+struct PointRecipe {
+    QString point; ///< as records have it
+
+    QString text() const;
+    /// Nothing for any other recipe.
+    static std::optional<PointRecipe> read(const QString &recipe);
+};
+
 /// The recipe of a point that was computed beside a line of a drawing or a design file.
 struct SidesRecipe {
     /// Of the line, the nearest ones: two vertices each, or the three of an arc. Older records have them in plan alone.

@@ -189,6 +189,25 @@ std::optional<Failure> readLeftBehind(CSvPnts &points, const CSurveyUtility &uni
     return failure;
 }
 
+std::optional<Failure> noteOtherNames(CSvPnts &points, const QHash<QString, QString> &namesNow)
+{
+    RawRecords records = points.raw().records();
+    for (const auto &[name, now] : namesNow.asKeyValueRange()) {
+        if (const auto point = points.pointRecord(name))
+            records.WriteComment(DesignNote{name, *point, PointRecipe{inRecord(now)}.text()}.comment());
+    }
+    return namesNow.isEmpty() ? std::nullopt : points.raw().Append(records);
+}
+
+static PresentDesign presentDesign(const CSvPnts &points, const StakeSources &project, const DesignNote &before)
+{
+    const auto other = PointRecipe::read(before.recipe);
+    if (!other)
+        return project.designOf(before.recipe, before.place);
+    const auto point = points.pointRecord(points.nameInRecords(other->point));
+    return {point ? std::make_shared<StakeTarget>(StakeTarget::ofPoint(*point)) : nullptr};
+}
+
 static bool hasChanged(const PresentDesign &present, const DesignNote &before)
 {
     return present.isGone || (present.target && !isThere(present.target->design, before.place));
@@ -223,7 +242,7 @@ std::optional<Failure> noteMovedPoints(CSvPnts &points, const StakeSources &proj
     for (const auto &[name, before] : designs.asKeyValueRange()) {
         const Pnt point = points.pointRecord(name).value_or(Pnt());
         const PresentDesign present
-            = isThere(point, before.place) ? PresentDesign() : project.designOf(before.recipe, before.place);
+            = isThere(point, before.place) ? PresentDesign() : presentDesign(points, project, before);
         const auto note = hasChanged(present, before) ? noteAgain(project, before, present, point, told.contains(name))
                                                       : std::nullopt;
         if (!note)
@@ -254,7 +273,7 @@ std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &proje
     if (auto failure = readDesigns(points, designs))
         return failure;
     for (const auto &[name, before] : designs.asKeyValueRange()) {
-        const PresentDesign present = project.designOf(before.recipe, before.place);
+        const PresentDesign present = presentDesign(points, project, before);
         if (!hasChanged(present, before))
             continue;
         const Pnt point = points.pointRecord(name).value_or(Pnt());

@@ -19,6 +19,9 @@ struct LeftPoint {
 /// that the surveyor has put elsewhere once he had been told of them, which are his.
 [[nodiscard]] std::optional<Failure> noteMovedPoints(
     CSvPnts &points, const StakeSources &project, const QSet<QString> &told);
+/// The points that the office has given another name, each with that: both are one design from now on. Nobody stakes
+/// the former one by its old place without hearing of it.
+[[nodiscard]] std::optional<Failure> noteOtherNames(CSvPnts &points, const QHash<QString, QString> &namesNow);
 /// Those that were computed from points of the project which lie elsewhere now, and that stayed.
 [[nodiscard]] std::optional<Failure> readLeftBehind(
     CSvPnts &points, const CSurveyUtility &units, std::vector<LeftPoint> &left);

@@ -1,12 +1,14 @@
 #include "survey/stakeout/stakewatch.h"
 
 #include "coding/stakinglist.h"
+#include "foundation/pointnames.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/points/formerpoints.h"
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
+#include "job/replay/designednotes.h"
 #include "survey/stakeout/countedstakes.h"
 #include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/designpoints.h"
@@ -178,12 +180,37 @@ void StakeWatch::note(const std::vector<PointNews> &news)
         if (!m_moved.contains(point.name))
             m_moved.insert(point.name, *former);
     }
+    takeOtherNames(news);
     const auto isOtherName = [](const PointNews &point) { return point.kind >= PointNews::Renamed; };
     if (news.empty() || hasMoved || std::ranges::any_of(news, isOtherName))
         m_leftBehind.reset();
     // Recomputing that moves no point may still move stakes that were only recorded.
     if (news.empty() || hasMoved)
         checkSoon();
+}
+
+/// A spreadsheet makes 1 of 01. The new list then leaves the old points behind, with their stakes.
+void StakeWatch::takeOtherNames(const std::vector<PointNews> &news)
+{
+    const double near = m_project.units.ConvertDistance(1, unit::Metre, unit::Display);
+    const auto isDesign = [](const PointNews &point) {
+        return point.kind == PointNews::Added && !point.isUndo && mayBeOfDesign(point.role);
+    };
+    QHash<QString, QString> namesNow;
+    for (const PointNews &point : news) {
+        for (const QString &other : isDesign(point) ? withOtherZeros(point.name) : QStringList()) {
+            const CgPointQM *former = m_project.points.FindPoint(other);
+            if (former && mayBeOfDesign(former->getRole())
+                && dist(former->NewPnt(), m_project.points.pointRecord(point.name).value_or(Pnt())) < near)
+                namesNow.insert(other, point.name);
+        }
+    }
+    for (const PointNews &point : namesNow.isEmpty() ? std::vector<PointNews>() : news)
+        namesNow.remove(point.name); // both are of this list
+    if (namesNow.isEmpty())
+        return;
+    m_namesNow.insert(namesNow);
+    checkDesigns();
 }
 
 /// Without a new name it is forgotten.
@@ -512,9 +539,9 @@ void StakeWatch::check()
     for (const QString &name : std::as_const(moved).keys())
         if (m_told.remove(ofPoint + name)) // that was of their old places
             movedSinceTold << name;
-    const auto failure = m_hasNewDesigns || !movedSinceTold.isEmpty()
-        ? noteMovedPoints(m_project.points, m_project.sources(), movedSinceTold)
-        : std::nullopt;
+    auto failure = noteOtherNames(m_project.points, std::exchange(m_namesNow, {}));
+    if (!failure && (m_hasNewDesigns || !movedSinceTold.isEmpty()))
+        failure = noteMovedPoints(m_project.points, m_project.sources(), movedSinceTold);
     const QStringList leftPoints = takeLeftPoints();
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);

@@ -70,6 +70,7 @@ private:
     };
 
     void note(const std::vector<PointNews> &news);
+    void takeOtherNames(const std::vector<PointNews> &news);
     void recallDeleted();
     void renameTold(const QString &before, const QString &now);
     void checkSoon();
@@ -89,6 +90,7 @@ private:
     QHash<QString, Former> m_deleted;
     QSet<QString> m_deletedStakes, m_returnedStakes; // since the last check
     std::optional<std::vector<SurfacePlace>> m_onGround; // the stakes there, unless others have been set since
+    QHash<QString, QString> m_namesNow; // of designs that came under other names since the last check
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, ToldStake> m_told; // by stakes, or by what those mark that were only recorded
     QHash<QString, DesignMove> m_designMoves; // by LastStake::set, as the project had their designs last

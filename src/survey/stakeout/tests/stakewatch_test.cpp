@@ -1501,6 +1501,31 @@ TEST_F(Watch, ASurfaceOfTheSamePointsTellsWhichStakesHaveOtherHeights)
     EXPECT_EQ(takeTold(), "");
 }
 
+TEST_F(Watch, ADesignIsTheSameThoughItsNextListHasLostTheZerosOfItsName)
+{
+    const auto bring = [this](const std::vector<std::pair<QString, PntXYZ>> &list) {
+        std::vector<PointToStore> points;
+        for (const auto &[name, place] : list) {
+            Pnt &point = points.emplace_back(PointToStore{.record = {}, .origin = PointOrigin::designed()}).record;
+            static_cast<PntXYZ &>(point) = place;
+            point.name = name;
+        }
+        EXPECT_FALSE(this->points.AddOrReplacePoints(points));
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    EXPECT_EQ(bring({{"P01", {1400, 2000, 100}}, {"P02", {1410, 2000, 100}}, {"P2", {1410, 2000, 96}}}), "")
+        << "two of one list";
+    stake(StakeTarget::ofPoint(*points.pointRecord("P01")), {1400, 2000, 100}, "140");
+    EXPECT_THAT(bring({{"P1", {1400, 2000, 99.8}}, {"P002", {1430, 2000, 99.8}}}),
+        testing::HasSubstr("has changed since: P01 (now at 99.800m). They stay"));
+    EXPECT_TRUE(lastRow(StakeReportType::Points).ends_with(",from an earlier version of its design,"));
+    move("P01", 0, -0.2);
+    takeTold();
+    EXPECT_FALSE(watch.isLeftPoint("P01"));
+    EXPECT_FALSE(lastRow(StakeReportType::Points).ends_with(",from an earlier version of its design,"));
+}
+
 TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
 {
     stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 100.0; }), {1150, 2003, 100}, "133");
