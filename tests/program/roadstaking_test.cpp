@@ -579,11 +579,24 @@ TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
         stake("FG B")->at("Stakes").see("stake 2 by 1.000 m").tap("Continue").at(page).tap("Done").at({});
         sheet("1.000|10.000|11.000|Main");
         const auto choose = [&](const char *design) {
-            hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).select(row, design).tap("Save").at({});
+            hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).select(row, design).tap("Save");
         };
-        choose("EG");
+        const char *other = "Main goes by another design now";
+        choose("EG"); // by mistake
+        hand.at("Main").see(other).tap("Compare").at("Stakes").see("by 2.000 m").tap("Continue").at({});
+        sheet("-2.000|10.000|8.000|Main");
+        choose("FG B");
+        hand.at("Stakes").see("by 1.000 m").tap("Continue").at({});
+        sheet("1.000|10.000|11.000|Main");
+        choose("EG"); // beside the other one
+        hand.at("Main").see(other).tap("Keep").at({});
         sheet(QString("1.000|10.000|11.000|Main; ") + (hasSections ? "Sections: FG B" : "Profile: FG B"));
         choose("FG B");
+        hand.at({});
+        choose("EG");
+        hand.at({});
+        choose("FG B");
+        hand.at({});
 
         // Only the existing ground is left, which is no new version of the road.
         hand.then([&] { revise({"EG"}, 0); }).at("Stakes").see(gone).tap("Continue");

@@ -20,6 +20,7 @@
 #include "text_survey_roads.h"
 
 #include <QCryptographicHash>
+#include <QJsonDocument>
 
 /// The steps of one change to the design. They are undone, the last one first, when the design cannot be written.
 class ProjectRoads::Change {
@@ -255,7 +256,7 @@ ProjectRoads::Contents ProjectRoads::contentsOf(const AlignmentQM &road, Elevati
     return contents;
 }
 
-RoadChoices ProjectRoads::present(const AlignmentQM &road, RoadChoices chosen) const
+RoadChoices ProjectRoads::byPresentNames(const AlignmentQM &road, RoadChoices chosen) const
 {
     chosen.replaced = m_choices.value(road.getName()).replaced;
     for (const ElevationSource source :
@@ -270,9 +271,47 @@ RoadChoices ProjectRoads::present(const AlignmentQM &road, RoadChoices chosen) c
     return chosen;
 }
 
+RoadChoices ProjectRoads::present(const AlignmentQM &road, RoadChoices chosen) const
+{
+    const QMap<QString, QString> successors = m_choices.value(road.getName()).successors;
+    chosen = byPresentNames(road, chosen);
+    for (qsizetype step = 0; step < successors.size(); ++step) { // names may lead round
+        const QString next = successors.value(sourceInWords(chosen));
+        auto successor = roadChoicesOf(QJsonDocument::fromJson(next.toUtf8()).object());
+        if (successor)
+            successor = byPresentNames(road, *successor);
+        if (!successor || isOpen(road, *successor)) // the office may have taken away what was typed beside its own
+            break;
+        chosen = *successor;
+    }
+    return chosen;
+}
+
+bool ProjectRoads::isLeft(const AlignmentQM &road, const RoadChoices &chosen) const
+{
+    const RoadChoices now = choicesOf(road);
+    const QString words = sourceInWords(chosen);
+    return words != sourceInWords(now) && !isOpen(road, chosen) && !isOpen(road, now)
+        && m_choices.value(road.getName()).successors.value(words) != words;
+}
+
+std::optional<Failure> ProjectRoads::settleLeft(const AlignmentQM &road, const RoadChoices &left, bool isReplaced)
+{
+    ChoicesByRoad all = m_choices;
+    RoadChoices choices = choicesOf(road);
+    choices.successors = all.value(road.getName()).successors;
+    choices.formerNames = all.value(road.getName()).formerNames;
+    choices.successors[sourceInWords(left)] = sourceInWords(isReplaced ? choices : left);
+    all[road.getName()] = choices;
+    auto failure = keepChoices(all);
+    if (!failure && isReplaced)
+        emit m_project.designRevised(road.getName());
+    return failure;
+}
+
 RoadChoices ProjectRoads::choicesOf(const AlignmentQM &road) const
 {
-    RoadChoices choices = present(road, m_choices.value(road.getName()));
+    RoadChoices choices = byPresentNames(road, m_choices.value(road.getName()));
     const bool hasTemplate = !namesFor(road, ElevationSource::Template).isEmpty(),
                hasSections = !namesFor(road, ElevationSource::CrossSections).isEmpty();
     if (!m_choices.contains(road.getName()))
@@ -295,7 +334,7 @@ bool ProjectRoads::isOpen(const AlignmentQM &road, RoadChoices choices) const
 QString ProjectRoads::lostChoice(const AlignmentQM &road) const
 {
     RoadChoices chosen = m_choices.value(road.getName());
-    RoadChoices now = present(road, chosen);
+    RoadChoices now = byPresentNames(road, chosen);
     for (const ElevationSource source : {chosen.source, ElevationSource::Profile})
         if (now.name(source).isEmpty() && !chosen.name(source).isEmpty())
             return chosen.name(source);
@@ -394,6 +433,7 @@ std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, RoadChoices choic
     ChoicesByRoad all = m_choices;
     RoadChoices before = m_choices.value(road.getName());
     choices.replaced = before.replaced;
+    choices.successors = before.successors;
     for (const ElevationSource source : allSources) {
         QString &name = choices.name(source);
         const QStringList names = namesFor(road, source);
@@ -407,6 +447,9 @@ std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, RoadChoices choic
         replaced.remove(name);
         replaced[former] = name;
     }
+    const QString source = sourceInWords(choices);
+    if (choices.successors.value(source) != source)
+        choices.successors.remove(source); // it counts again
     all[road.getName()] = choices;
     if (all == m_choices)
         return std::nullopt;

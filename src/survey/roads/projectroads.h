@@ -39,8 +39,13 @@ public:
     /// What counts for the road: what was chosen, or the only one of its kind. Of several the first is as likely the
     /// existing ground as the design: then the name is empty, until the surveyor chooses.
     RoadChoices choicesOf(const AlignmentQM &road) const;
-    /// What was chosen on another day, by the names that stand for it now.
+    /// What was chosen on another day, by the names that stand for it now, or what has taken its place since.
     RoadChoices present(const AlignmentQM &road, RoadChoices chosen) const;
+    /// The road goes by another profile or template, say, and nobody has said what becomes of stakes that were set by
+    /// this one.
+    bool isLeft(const AlignmentQM &road, const RoadChoices &chosen) const;
+    /// They go by what counts now, or keep theirs, as where two profiles are staked in turn.
+    [[nodiscard]] std::optional<Failure> settleLeft(const AlignmentQM &road, const RoadChoices &left, bool isReplaced);
     /// The surveyor has to choose before anything is staked, or compared, by the road's elevations.
     bool isOpen(const AlignmentQM &road, RoadChoices choices) const;
     /// What he had chosen, if that is gone; else empty.
@@ -85,6 +90,7 @@ private:
     using Contents = QHash<QString, QByteArray>;
     /// What each name of that kind stands for.
     Contents contentsOf(const AlignmentQM &road, ElevationSource source) const;
+    RoadChoices byPresentNames(const AlignmentQM &road, RoadChoices chosen) const;
     QString choicesFile() const;
     void takeChoices();
     [[nodiscard]] std::optional<Failure> keepChoices(const ChoicesByRoad &choices);

@@ -22,6 +22,15 @@ QJsonObject toJson(const RoadChoices &choices)
         {"template", choices.roadTemplate}, {"sections", choices.sectionSurface}, {"surface", choices.surface}};
 }
 
+QString sourceInWords(const RoadChoices &choices)
+{
+    RoadChoices counting{.source = choices.source};
+    counting.name(choices.source) = RoadChoices(choices).name(choices.source);
+    if (choices.source == ElevationSource::Template)
+        counting.profile = choices.profile;
+    return QString::fromUtf8(QJsonDocument(toJson(counting)).toJson(QJsonDocument::Compact));
+}
+
 std::optional<RoadChoices> roadChoicesOf(const QJsonObject &json)
 {
     const qsizetype source = sourceWords.indexOf(json["elevations"].toString());
@@ -73,6 +82,9 @@ std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
         all[name] = *choices;
         readReplaced(roads[name].toObject()["replaced"].toObject(), all[name]);
         all[name].formerNames = roads[name].toObject()["formerNames"].toVariant().toStringList();
+        const QJsonObject successors = roads[name].toObject()["successors"].toObject();
+        for (const QString &former : successors.keys())
+            all[name].successors[former] = successors[former].toString();
     }
     return all;
 }
@@ -86,6 +98,11 @@ std::optional<Failure> writeRoadChoices(const QString &path, const ChoicesByRoad
             written["replaced"] = replaced;
         if (!road->formerNames.isEmpty())
             written["formerNames"] = QJsonArray::fromStringList(road->formerNames);
+        QJsonObject successors;
+        for (const auto &[former, now] : road->successors.asKeyValueRange())
+            successors[former] = now;
+        if (!successors.isEmpty())
+            written["successors"] = successors;
         roads[road.key()] = written;
     }
     return writeWholeFile(path, QJsonDocument(roads).toJson());

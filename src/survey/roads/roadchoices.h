@@ -25,12 +25,18 @@ struct RoadChoices {
     QStringList formerNames = {};
     /// By source: names that are gone, each with the one that stands for it. Empty: the surveyor has to say so first.
     std::array<QMap<QString, QString>, std::size(allSources)> replaced = {};
+    /// Stakes that were set by one source go by the other since that took its place, or keep it where both are the
+    /// same. By sourceInWords().
+    QMap<QString, QString> successors = {};
 
     QString &name(ElevationSource source);
 
     bool operator==(const RoadChoices &) const = default;
 };
 using ChoicesByRoad = QMap<QString, RoadChoices>;
+
+/// Only what counts for the elevations; roadChoicesOf() takes it apart again.
+QString sourceInWords(const RoadChoices &choices);
 
 /// Without names that are gone.
 QJsonObject toJson(const RoadChoices &choices);

@@ -1,10 +1,13 @@
 #include "survey/roads/ui/roadstakingtools.h"
 
+#include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/roadpoints.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/movewatch.h"
 #include "project/perproject.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
@@ -15,6 +18,8 @@
 #include "survey/roads/ui/alignstakedlg.h"
 #include "survey/roads/ui/cutsheetrpt.h"
 #include "survey/roads/ui/roadtools.h"
+#include "survey/stakeout/countedstakes.h"
+#include "survey/stakeout/ui/stakesources.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -26,12 +31,17 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
+#include <QTimer>
+
 namespace {
+
+void settleLeftSources(Workbench &bench);
 
 /// Where the surveyor stopped, also when the battery ended the work.
 struct LastRoadStake : QObject, RoadStake {
     explicit LastRoadStake(const QString &file) : RoadStake(readRoadStake(file)) { }
     double knownGap = 0; // its width, when the surveyor stakes the road in spite of it
+    QTimer roadsChanged;
 };
 
 struct RoadStakingSubject {
@@ -39,8 +49,12 @@ struct RoadStakingSubject {
     static std::unique_ptr<LastRoadStake> make(Workbench &bench)
     {
         auto last = std::make_unique<LastRoadStake>(fileOf(bench));
-        QObject::connect(
-            roadsOf(bench), &ProjectRoads::changed, last.get(), [&bench] { stakeoutOf(bench).followRoads(); });
+        last->roadsChanged.setSingleShot(true);
+        last->roadsChanged.callOnTimeout(last.get(), [&bench] {
+            settleLeftSources(bench); // before the stakes are compared
+            stakeoutOf(bench).followRoads();
+        });
+        QObject::connect(roadsOf(bench), &ProjectRoads::changed, &last->roadsChanged, qOverload<>(&QTimer::start));
         return last;
     }
     static QString fileOf(const Workbench &bench)
@@ -291,6 +305,60 @@ PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntX
         return !isDefined(distanceNow(staking.line(), *stake.choice, former)) || (stake.isSlope && hadElevation);
     });
     return {.isGone = lacksPlace};
+}
+
+/// Stakes that were set by another profile or template, say, than the road goes by now, and would be elsewhere by that.
+struct LeftSource {
+    QString road;
+    RoadChoices choices;
+    QStringList stakes;
+};
+
+std::vector<LeftSource> findLeftSources(Workbench &bench)
+{
+    const ProjectRoads &roads = *roadsOf(bench);
+    std::vector<RecordedStake> stakes;
+    if (allRoads(roads.design()).empty() || readCountedStakes(bench.points, bench.units, stakeSourcesOf(bench), stakes))
+        return {};
+    const int unit = CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
+    std::vector<LeftSource> left;
+    for (const RecordedStake &each : stakes) {
+        auto [stake, choices] = fromRecipe(each.recipe);
+        const AlignmentQM *road = stake.choice && stake.unit == unit ? roads.findRenamed(stake.road) : nullptr;
+        if (!road || !roads.isLeft(*road, choices = roads.present(*road, choices)))
+            continue;
+        const auto then = presentTarget(bench, stake, each.design, choices),
+                   now = presentTarget(bench, stake, each.design, roads.choicesOf(*road));
+        if (!then || !now || (!stake.isSlope && Pnt(then->design).IsNear(now->design, stakeRounding)))
+            continue;
+        const auto isSame = [&, words = sourceInWords(choices)](const LeftSource &other) {
+            return other.road == road->getName() && sourceInWords(other.choices) == words;
+        };
+        auto source = std::ranges::find_if(left, isSame);
+        if (source == left.end())
+            source = left.insert(left.end(), {road->getName(), choices, {}});
+        source->stakes << (each.isPoint ? bench.points.nameInRecords(each.staked.name.trimmed())
+                                        : bench.units.FormatDistance(each.station, true));
+    }
+    return left;
+}
+
+/// Only the surveyor knows whether a second profile takes the place of the first one, or is staked beside it.
+void settleLeftSources(Workbench &bench)
+{
+    ProjectRoads &roads = *roadsOf(bench);
+    for (const auto &[name, choices, stakes] : findLeftSources(bench)) {
+        const AlignmentQM *road = roads.find(name);
+        if (!road)
+            continue;
+        const RoadChoices now = roads.choicesOf(*road);
+        const bool isReplaced = bench.questions.askToDo(name,
+            CLoadStr(text::RoadStakesLeft)
+                .arg(name, formerSource(now, choices), formerSource(choices, now), shortList(stakes)),
+            {text::RoadCompareStakes, text::AnswerKeep});
+        if (const auto failure = roads.settleLeft(*road, choices, isReplaced))
+            return bench.questions.tell(name, failure->text);
+    }
 }
 
 void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
