@@ -205,7 +205,8 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
     const bool restsOnSomething = m_footing.hasUsed();
     const auto known = m_places.find(before);
     const bool isKnown = beginning == OtherPoint && known != m_places.end();
-    if (beginning == OtherPoint && !isKnown && (planOf(before) != 0 || m_marked.contains(before))
+    const bool isElsewhere = beginning == OtherPoint || beginning == MovedPoint;
+    if (isElsewhere && known == m_places.end() && (planOf(before) != 0 || m_marked.contains(before))
         && !m_replacedPoints.contains(name)) {
         m_replacedPoints.insert(name);
         m_lacksPlaces = true;
@@ -215,6 +216,8 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
         beginning = SamePoint;
     const Value plan = isKnown && isAtPlaceInPlan(known->second, place) ? planOf(before) : 0;
     m_footing.give(here());
+    if (std::exchange(m_movedWithSite, QString()) == name && beginning == MovedPoint)
+        m_adjusted.insert(here());
     if (beginning == AdjustedPoint && before != 0) {
         m_footing.addLast(before, here());
     } else if (beginning == SamePoint && before != 0) {
@@ -728,6 +731,8 @@ void FootingNotes::noteSiteMove(const ReplayNote &note)
     const auto move = note.kind == ReplayNote::Remember ? SiteMove::fromText(note.text) : std::nullopt;
     if (move && move->lengths != SiteMove::None && isKept())
         m_forNamed[note.name].push_back(m_inForce[ScaleFactor]);
+    if (move && crds_xyDefined(move->from))
+        m_movedWithSite = note.name;
     if (note.kind != ReplayNote::Remember || point == 0)
         return;
     SiteMoves &known = m_siteMoves[point];

@@ -301,7 +301,8 @@ private:
     Value m_raised = 0; // by the heights of the next set-up, if that is on this point
     Value m_adjustment = 0;
     bool m_isAdjusting = false, m_isFollowed = false;
-    std::unordered_set<Value> m_adjusted; // by adjustments that are computed again, as free stations are
+    std::unordered_set<Value> m_adjusted; // by adjustments that are computed again, as free stations and moves are
+    QString m_movedWithSite; // the next point, whose place is where the move takes it
     qint64 m_lineAfter = 0;
     qint64 m_expected = 0;
     QSet<QString> m_replacedPoints; // backsights and marked ones, known from an earlier reading, too

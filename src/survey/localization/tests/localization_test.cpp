@@ -857,3 +857,21 @@ TEST_F(Site, APlanFollowsTheScaleFactorThatWasWrongFromTheStart)
         EXPECT_EQ(consequences.held.contains("B"), !row.isScaled);
     }
 }
+
+TEST_F(Site, ControlCorrectedAfterAMoveNamesWhatWasMeasuredBeforeIt)
+{
+    type("control", 1000, 2000, 50), type("beside", 1000, 2050, 50);
+    shoot("control", "shot", "beside");
+    ASSERT_EQ(PointMover(project).ApplyToPoints({.offset = {10, 0, 0}}, {"control", "beside", "shot"}).count, 3);
+    for (const char *name : {"beside", "control"}) {
+        SCOPED_TRACE(name);
+        Consequences before, after;
+        ASSERT_FALSE(findConsequences(project.rawFile(), {name}, before));
+        const Pnt at = *points.pointRecord(name);
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = namedPoint(name, at.x + 0.05, at.y, at.z), .origin = PointOrigin::imported(), .replace = true}));
+        ASSERT_FALSE(findConsequences(project.rawFile(), {name}, after, points.lastStep()));
+        EXPECT_EQ(before.corrected, QStringList("shot")) << "a correction of the records reaches it";
+        EXPECT_EQ(after.behind, QStringList("shot"));
+    }
+}
