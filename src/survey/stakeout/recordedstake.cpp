@@ -436,8 +436,10 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             carryRecorded(
                 stake, row.stake.staked, row.point == 0 ? PntXYZ(now) : m_adjusted.value(row.point, row.stake.staked));
         // One that a receiver had measured would lie elsewhere under a later local transformation.
-        if (!row.isFromMeasured && !names.contains(row.designNow) && m_deleted.contains(row.designNow))
-            stake.deletedDesign = m_deleted[row.designNow];
+        const bool isElevationOfPoint = row.designNow == 0 && row.ofLine.size() == 1;
+        const Point design = isElevationOfPoint ? row.ofLine.front() : row.designNow;
+        if (!row.isFromMeasured && !names.contains(design) && m_deleted.contains(design))
+            stake.deletedDesign = m_deleted[design];
         stake.designThen = stake.design;
         later.scale = row.stake.scale; // that of the file in use is not theirs
         followCorrections(stake, point.has_value(), now, points, units, row.line > inUse.last ? later : project);

@@ -48,7 +48,7 @@ struct RecordedStake : TscStat::Stake {
     /// An elevation was typed beside that of its design, which has another one by now: so far it is compared with one
     /// above that, and 0 where that has come to the typed one.
     std::optional<double> typedAbove;
-    std::optional<Pnt> deletedDesign; // where that point lay last
+    std::optional<Pnt> deletedDesign; // where that point lay last, or the one that gave its elevation
     bool hasReplacedDesign = false; // stored under its name: only the records still have the design
     double scale = 1; // of the ground, when it was set
     bool followsLine = false; // it is compared with the line as its points lie now, or with what gave its offset

@@ -561,7 +561,8 @@ void followElevation(RecordedStake &stake, const CSvPnts &points, const CSurveyU
         = stake.kind == PointStake && !stake.besideLine && !stake.onSurface && stake.linePoints.size() == 1;
     if (!isOfPoint || crds_xyDefined(stake.design))
         return;
-    const double now = points.pointRecord(stake.linePoints.first()).value_or(Pnt()).z;
+    const auto point = points.pointRecord(stake.linePoints.first());
+    const double now = (point ? *point : stake.deletedDesign.value_or(Pnt())).z;
     stake.followsLine = isDefined(now);
     if (!isNewHeight(stake.design.z, now))
         return;

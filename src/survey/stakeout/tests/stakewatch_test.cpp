@@ -793,6 +793,10 @@ TEST_F(Watch, StakesAtTheElevationOfAPointFollowIt)
     EXPECT_EQ(lastRow(StakeReportType::Points), ",122,0.420,2000.000,1210.000,100.620,,,Elevation 100.620m,");
     move("S", 0, -0.12);
     EXPECT_EQ(lastRow(StakeReportType::Points), ",122,0.300,2000.000,1210.000,100.500,,,Elevation 100.500m,");
+    move("S", 0, 0.05);
+    ASSERT_TRUE(points.DeletePoint("S", false));
+    EXPECT_EQ(lastRow(StakeReportType::Points),
+        ",122,0.350,2000.000,1210.000,100.550,,,Elevation 100.550m; design no longer in the project,");
 }
 
 TEST_F(Watch, AStakeIsComparedWithTheLastPlaceOfItsDeletedDesign)
