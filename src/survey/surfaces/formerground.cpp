@@ -28,7 +28,6 @@ struct Survey {
     const std::vector<DatedGround> &points;
     const GroundLines &lines;
     LinePieces pieces = {};
-    std::vector<GroundOutline> days = {};
     double metre;
     const KeepGoing &keepGoing;
 };
@@ -50,6 +49,13 @@ struct EarlierPiece {
     Earlier farthest;
 };
 
+std::vector<PntXYZ> placesOf(const std::vector<PresentGround> &points)
+{
+    std::vector<PntXYZ> places;
+    std::ranges::transform(points, std::back_inserter(places), &PresentGround::place);
+    return places;
+}
+
 /// The ground as it was before a day's work, and what that makes of it.
 class Day {
 public:
@@ -57,20 +63,20 @@ public:
         : m_survey(survey),
           m_least(leastMetres * survey.metre),
           m_was(before, survey.pieces, survey.keepGoing),
-          m_is(measured, survey.pieces, survey.keepGoing)
+          m_is(measured, survey.pieces, survey.keepGoing),
+          m_measured(placesOf(measured))
     {
         const double edge = 0.25 * survey.metre, beyond = 3 * edge; // sections never end quite alike
         const GroundOutline outline(measured);
         for (const PresentGround &point : measured)
             m_numbers.emplace(std::pair(point.place.x, point.place.y), point.number);
         findLines(measured);
-        std::vector<PntXYZ> places;
-        std::ranges::transform(before, std::back_inserter(places), &PresentGround::place);
+        std::vector<PntXYZ> places = placesOf(before);
         std::vector<TinIndex> neighbours(places.size()); // one behind the other: the way to the next is short
         std::iota(neighbours.begin(), neighbours.end(), TinIndex(0));
         sortAlongHilbertCurve(places, neighbours);
         for (const TinIndex i : neighbours) {
-            const auto &[number, day, place] = before[i];
+            const auto &[number, session, place] = before[i];
             if (!outline.reachesAround(place, -beyond))
                 continue;
             const bool isAtEdge = !outline.reachesAround(place, edge);
@@ -78,8 +84,7 @@ public:
                                         : m_is.standOf(place);
             if (stand && isDefined(stand->above))
                 m_earlier.push_back({number, place, stand->triangle, stand->above, hasMovedFrom(*stand), isAtEdge,
-                    !outline.reachesAround(place, edge / 5) && survey.days[day].reachesAround(place, edge)
-                        && !isMeasuredAgain(number, stand->triangle)});
+                    !outline.reachesAround(place, edge / 5) && goesOnBehind(place, stand->above, outline)});
         }
         findPieces(before, measured, outline);
     }
@@ -122,7 +127,28 @@ private:
             if (standsOut(*point))
                 former.insert(point->number);
         addEnds(former);
+        addMeasuredAgain(former);
         return former;
+    }
+    /// The old foot of a slope may lie on the new one by chance. Between two sections it would still stand before the
+    /// foot that was measured since.
+    void addMeasuredAgain(std::set<std::size_t> &former)
+    {
+        constexpr double part = 0.75; // of what has changed: what lies farther off has its own reasons
+        const double beside = m_survey.metre;
+        if (former.empty())
+            return;
+        for (const Earlier &point : m_earlier) {
+            if (former.contains(point.number))
+                continue;
+            for (const auto &[away, place] : m_measured.to(point.place, 1)) {
+                const auto before
+                    = isDefined(m_was.at(place)) ? m_was.standOf(place) : m_was.standAtEdge(place, beside);
+                const double change = before ? std::abs(before->above) : 0;
+                if (away < beside && change > m_least && std::abs(point.above) < part * change)
+                    former.insert(point.number);
+            }
+        }
     }
     void findPieces(const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured,
         const GroundOutline &outline)
@@ -210,6 +236,7 @@ private:
     /// of its lines, and the next one with its code.
     void addEnds(std::set<std::size_t> &former)
     {
+        constexpr double highestEnd = 0.75; // metres above or below the new ground, where the old one goes on behind
         std::map<std::size_t, PntXYZ> places;
         std::map<QString, std::vector<PntXYZ>> byCode;
         for (std::size_t i = 0; i < m_earlier.size(); ++i) {
@@ -222,7 +249,8 @@ private:
         std::multimap<std::size_t, const Earlier *> besides; // what may follow each point
         for (std::size_t i = 0; i < m_earlier.size(); ++i) {
             const Earlier &point = m_earlier[i];
-            if (former.contains(point.number) || !(point.isAtEdge || isFarOff(point)))
+            const bool isOnWall = point.isAtWall && std::abs(point.above) > highestEnd * m_survey.metre;
+            if (former.contains(point.number) || isOnWall || !(point.isAtEdge || isFarOff(point)))
                 continue;
             const auto [from, to] = m_survey.pieces.equal_range(point.number);
             for (auto piece = from; piece != to; ++piece)
@@ -327,14 +355,13 @@ private:
         const double rise = leastRise(point.place, m_was.cornersTowards(is, point.place), is);
         return rise * point.above > 0 && std::abs(rise) > m_least / 3;
     }
-    /// The bed of a ditch, say, and not the top of a wall above its foot.
-    bool isMeasuredAgain(std::size_t number, TinIndex triangle) const
+    /// Away from what was measured since, the old ground was as high as the point that lies so far above the new one.
+    /// So it is on the top of a wall and at its foot, but not beside the old floor of a pit or the bed of a ditch.
+    bool goesOnBehind(const PntXYZ &place, double above, const GroundOutline &outline)
     {
-        const QString &code = m_survey.points[number].code;
-        return !code.isEmpty() && std::ranges::any_of(m_is.corners(triangle), [&](const PntXYZ &corner) {
-            const auto found = m_numbers.find({corner.x, corner.y});
-            return found != m_numbers.end() && m_survey.points[found->second].code == code;
-        });
+        constexpr double behind = 1, part = 0.3; // metres, and of the difference: the ground may slope
+        const double there = m_was.at(outline.farther(place, behind * m_survey.metre));
+        return std::abs(there - place.z) <= std::max(m_least, part * std::abs(above));
     }
     /// Rough ground lies above its points on hills and below them in hollows, whichever were measured first. Then few
     /// of the points around seem to be former ones, and none lies much farther off than the others.
@@ -428,6 +455,7 @@ private:
     const Survey &m_survey;
     double m_least;
     GroundSheet m_was, m_is;
+    NearestPlaces m_measured;
     std::map<std::pair<double, double>, std::size_t> m_numbers; // of what was measured since, by place
     std::map<std::size_t, std::size_t> m_lines; // on which they lie
     std::vector<Earlier> m_earlier;
@@ -559,7 +587,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
         if (isFirst)
             return;
         std::vector<PresentGround> older = around(changed, ground, metre);
-        std::erase_if(older, [&](const PresentGround &point) { return point.day >= changed.front().day; });
+        std::erase_if(older, [&](const PresentGround &point) { return point.session >= changed.front().session; });
         compare(older, std::vector(changed));
     };
     const std::vector<std::vector<std::size_t>> sessions = sessionsOf(points);
@@ -567,7 +595,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
         std::vector<PresentGround> measured, listed;
         for (const std::size_t i : session)
             (points[i].isMeasured ? measured : listed)
-                .push_back({i, survey.days.size() + !points[i].isMeasured, points[i].place});
+                .push_back({i, std::size_t(&session - sessions.data()), points[i].place});
         if (!ground.empty() && points[session.front()].second > settled) {
             const std::size_t before = former.points.size();
             compare(around(measured, ground, metre), measured);
@@ -580,10 +608,8 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
         }
         if (&session == &sessions.back())
             break;
-        for (const std::vector<PresentGround> &each : {measured, listed}) {
-            survey.days.emplace_back(each);
-            std::ranges::copy(each, std::back_inserter(ground));
-        }
+        std::ranges::copy(measured, std::back_inserter(ground));
+        std::ranges::copy(listed, std::back_inserter(ground));
     }
     for (const std::size_t number : onSlopes)
         if (!isFormer[number]) {

@@ -162,6 +162,21 @@ bool GroundOutline::reachesAround(const PntXYZ &place, double far) const
     }) == m_corners.end();
 }
 
+PntXYZ GroundOutline::farther(const PntXYZ &place, double far) const
+{
+    double least = std::numeric_limits<double>::infinity();
+    PntXYZ there = place;
+    for (std::size_t i = 1; i < m_corners.size(); ++i) {
+        const PntXYZ &from = m_corners[i - 1], &to = m_corners[i];
+        const double side = std::sqrt(planDistanceSquared(from, to)), inside = orientation(from, to, place) / side;
+        if (inside < least) {
+            least = inside;
+            there = {place.x + far * (to.y - from.y) / side, place.y - far * (to.x - from.x) / side, place.z};
+        }
+    }
+    return there;
+}
+
 std::optional<std::pair<double, double>> GroundOutline::partInside(
     const PntXYZ &from, const PntXYZ &to, double far) const
 {

@@ -8,7 +8,7 @@
 /// A point of the ground as it is so far.
 struct PresentGround {
     std::size_t number;
-    std::size_t day;
+    std::size_t session;
     PntXYZ place;
 };
 
@@ -65,6 +65,8 @@ public:
     explicit GroundOutline(std::vector<PresentGround> points);
     /// So far. With a negative distance, whether the place lies no farther outside.
     bool reachesAround(const PntXYZ &place, double far) const;
+    /// From this place so far straight away from its nearest side.
+    PntXYZ farther(const PntXYZ &place, double far) const;
     /// Of a straight piece what lies so far inside: from and to which parts of its length. Nothing where it doesn't.
     std::optional<std::pair<double, double>> partInside(const PntXYZ &from, const PntXYZ &to, double far) const;
 

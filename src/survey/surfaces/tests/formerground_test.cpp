@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <numbers>
+#include <numeric>
 #include <random>
 
 namespace {
@@ -116,6 +117,29 @@ TEST(FormerGround, IsAlsoWhatStandsOnTheSlopesOfASmallPitAmidAGridAndThePitOnceI
     }
 }
 
+TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
+{
+    for (const double beside : {-0.08, 0.08}) { // of the old floor's edge
+        SCOPED_TRACE(beside);
+        std::vector<DatedGround> points;
+        const auto measure = [&points](int day, double half, double step, double height) {
+            for (double along = -half; along < half; along += step)
+                for (const auto &[x, y] : {std::pair(along, -half), {half, along}, {-along, half}, {-half, -along}})
+                    points.push_back({{x, y, height}, secondsOfDay * day, true, "GR"});
+        };
+        for (const double half : {45, 36, 27, 18})
+            measure(1, half, 9, 100);
+        measure(3, 6.5, 3.25, 100);
+        const std::size_t floor = points.size();
+        measure(3, 6, 3, 98.5);
+        const std::size_t deeper = points.size();
+        measure(5, 6 + beside, 4, 97.5);
+        std::vector<std::size_t> expected(deeper - floor);
+        std::iota(expected.begin(), expected.end(), floor);
+        EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(expected));
+    }
+}
+
 TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
 {
     std::vector<DatedGround> points;
@@ -212,6 +236,27 @@ TEST(FormerGround, IsADeepenedDitchUpToItsEnds)
     strip.measure(1, ditch, 20);
     strip.measure(3, {{"BED", 0, 98.5}}, 10);
     EXPECT_EQ(strip.former(), (std::map<QString, int>{{"BED", 5}})) << "the banks are as they were";
+}
+
+TEST(FormerGround, IsTheWholeBedOfADitchWhoseSectionsWereMeasuredAgainBesideTheFirst)
+{
+    constexpr std::array offsets{-3.4, -1.9, 0., 1.8, 3.3};
+    for (const double beside : {-0.4, -0.3, 0.1, 0.4}) {
+        SCOPED_TRACE(beside);
+        std::vector<DatedGround> points;
+        const auto measure = [&](int day, double bed, double along) {
+            for (int section = 0; section < 6; ++section)
+                for (const double offset : offsets)
+                    points.push_back({{20 * section + along, offset + along / 2, std::abs(offset) > 3 ? 62.95 : bed},
+                        secondsOfDay * day, true, "XS"});
+        };
+        measure(2, 61.62, 0);
+        const std::size_t first = points.size();
+        measure(9, 61.2, beside);
+        const std::vector<std::size_t> former = formerGround(points, {}, 1).points;
+        for (std::size_t i = 0; i < first; ++i)
+            EXPECT_TRUE(points[i].place.z > 62 || std::ranges::count(former, i)) << i;
+    }
 }
 
 TEST(FormerGround, IsNotWhatWasMeasuredOnAnotherDayThanTheRest)
