@@ -33,6 +33,14 @@ QStringList NewPoints::names() const
     return names;
 }
 
+std::vector<Pnt> NewPoints::points() const
+{
+    std::vector<Pnt> points;
+    for (const PointToStore &point : m_points)
+        points.push_back(point.record);
+    return points;
+}
+
 int NewPoints::countDoubled() const
 {
     constexpr double grain = 0.001, rounding = 0.0001; // the records have four decimals

@@ -20,6 +20,7 @@ public:
     void add(std::unique_ptr<figure_rec> figure);
     int count() const { return int(m_points.size()); }
     QStringList names() const;
+    std::vector<Pnt> points() const;
     /// How many of them lie where the project has a point already, as when a file comes twice.
     int countDoubled() const;
 

@@ -1,7 +1,9 @@
 #include "exchange/shapefile/importshape.h"
 
 #include "exchange/companionfile.h"
+#include "exchange/stakesbeside.h"
 #include "exchange/zeroheights.h"
+#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
@@ -142,7 +144,11 @@ ExchangeOutcome CImportShape::takeShapes(
         ++taken;
     }
     outcome.remark(CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()).arg(m_new.count()));
-    if (const int doubled = m_new.countDoubled())
+    // What comes again in part is a revised plan, and no mistake.
+    if (const QStringList stakes = stakesBeside(m_project.points(), m_project.job().units, m_new.points());
+        !stakes.isEmpty())
+        outcome.remark(CLoadStr(text::ShapeBesideStaked).arg(shortList(stakes, mostToDo)));
+    else if (const int doubled = m_new.countDoubled())
         outcome.remark(CLoadStr(text::ShapePointsDoubled).arg(doubled));
     if (reader.isTableCutShort())
         outcome.remark(CLoadStr(text::ShapeTableCutShort));
