@@ -66,6 +66,7 @@ private:
         QHash<Value, Value> moved; // with those that they were before
     };
 
+    void follow(Value now, const PntXYZ &place, const Computed &before);
     void readMove(const ReplayNote &note);
     void takeMoved(const RecordedPoints::Told &told);
     void finishStep();
@@ -81,9 +82,31 @@ private:
     Step m_step;
     QHash<QString, std::vector<Base>> m_next; // by the names of points whose records come next
     QHash<Value, Computed> m_computed;
+    QHash<Value, PntXYZ> m_places; // of points that have taken the place of others
     QHash<Value, Value> m_successors; // which have the names of points that were corrected or replaced
     QHash<QString, Value> m_deleted; // by names that none has now
 };
+
+/// Whoever hears that the others have moved may move the point along. It lies beside them as before then.
+void ComputedPoints::follow(Value now, const PntXYZ &place, const Computed &before)
+{
+    constexpr double same = 2 * stakeRounding;
+    const auto isAlike = [](double one, double other) { return !(std::abs(one - other) > same); };
+    Computed computed{place, before.bases};
+    for (Base &base : computed.bases) {
+        const PntXYZ former = base.place;
+        const Value last = among(QSet<Value>(), base.point);
+        base.place = m_places.value(last, former);
+        if (!isDefined(former.z)) // only its place in plan counts
+            base.place.z = undefined;
+        const bool isShifted = isAlike(place.x - base.place.x, before.place.x - former.x)
+            && isAlike(place.y - base.place.y, before.place.y - former.y),
+                   isTurned = computed.bases.size() > 1 && isAlike(dist(place, base.place), dist(before.place, former));
+        if (!(isShifted || isTurned) || !isAlike(place.z - base.place.z, before.place.z - former.z))
+            return;
+    }
+    m_computed.insert(now, computed);
+}
 
 void ComputedPoints::readMove(const ReplayNote &note)
 {
@@ -147,10 +170,14 @@ void ComputedPoints::read(const RawFields &fields, QByteArrayView record)
     const Value now = m_recorded.use(told->name);
     if (before != 0 && now != before)
         m_successors.insert(before, now);
+    const PntXYZ place{
+        recordedNumber(fields, 3, "E "), recordedNumber(fields, 2, "N "), recordedNumber(fields, 4, "EL")};
+    if (crds_xyDefined(place))
+        m_places.insert(now, place);
     if (const auto bases = m_next.take(told->name); !bases.empty())
-        m_computed.insert(now,
-            {{recordedNumber(fields, 3, "E "), recordedNumber(fields, 2, "N "), recordedNumber(fields, 4, "EL")},
-                bases});
+        m_computed.insert(now, {place, bases});
+    else if (m_computed.contains(before) && now != before)
+        follow(now, place, Computed(m_computed[before]));
 }
 
 std::vector<LeftPoint> ComputedPoints::leftBehind(const CSvPnts &points, double least)
@@ -159,16 +186,28 @@ std::vector<LeftPoint> ComputedPoints::leftBehind(const CSvPnts &points, double 
     QHash<Value, QString> names;
     for (const auto &[name, value] : m_recorded.named().present().asKeyValueRange())
         names.insert(value, points.nameInRecords(name));
+    QHash<Value, bool> areLeft; // one may be computed from another
+    std::function<bool(Value)> isLeft;
     const auto hasMoved = [&](const Base &base) {
-        const auto present = points.pointRecord(names.value(among(names, base.point)));
-        return present && (dist(*present, base.place) > least || std::abs(present->z - base.place.z) > least);
+        const Value now = among(names, base.point);
+        const auto present = points.pointRecord(names.value(now));
+        return present
+            && (dist(*present, base.place) > least || std::abs(present->z - base.place.z) > least || isLeft(now));
+    };
+    isLeft = [&](Value value) {
+        const auto computed = m_computed.constFind(value);
+        if (computed == m_computed.cend() || areLeft.contains(value))
+            return areLeft.value(value);
+        areLeft.insert(value, false);
+        const auto point = points.pointRecord(names.value(value));
+        const bool isLeft = point && isThere(*point, computed->place) && std::ranges::any_of(computed->bases, hasMoved);
+        areLeft.insert(value, isLeft);
+        return isLeft;
     };
     std::vector<LeftPoint> left;
-    for (const auto &[value, computed] : m_computed.asKeyValueRange()) {
-        const auto point = points.pointRecord(names.value(value));
-        if (point && isThere(*point, computed.place) && std::ranges::any_of(computed.bases, hasMoved))
-            left.push_back({point->name});
-    }
+    for (const Value value : m_computed.keys())
+        if (isLeft(value))
+            left.push_back({names.value(value)});
     return left;
 }
 

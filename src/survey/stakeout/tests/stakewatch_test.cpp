@@ -1404,6 +1404,13 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
         {"computed again", computeAgain, false},
         {"all moved together", moveSite, false},
         {"and once more", moveSite, false},
+        {"and typed anew", [this] { move("centre", 0.25, 0.1); }, true},
+        {"the others moved along",
+            [this] {
+                move("rim", 0.25, 0.1);
+                move("rail", 0.25, 0.1);
+            },
+            false},
         {"and typed anew", [this] { move("centre", 0.25); }, true},
     };
     add("centre", 1500, 2000, 100);
