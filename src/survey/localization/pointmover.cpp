@@ -78,6 +78,7 @@ std::optional<PointMover::CarriedLength> PointMover::carriedLength(
     const PointMove &move, const QStringList &names) const
 {
     constexpr double farAwayMetres = 10'000; // no site is moved as far to correct it
+    constexpr double tellingMetres = 10; // no map changes a shorter distance by 5 mm
     const CSurveyUtility &units = m_project.job().units;
     std::vector<Pnt> places;
     CarriedLength carried;
@@ -101,7 +102,8 @@ std::optional<PointMover::CarriedLength> PointMover::carriedLength(
         carried.to = *std::ranges::max_element(places, {}, [&first](const Pnt &point) { return dist(first, point); });
         carried.length = dist(first, carried.to);
         carried.isTakenBack = isOfSite && !wasOfSite;
-    } else if (move.countsDistance()) {
+    } else if (move.countsDistance()
+        && std::abs(move.polarDistance) > units.ConvertDistance(tellingMetres, unit::Metre, unit::Display)) {
         carried.length = std::abs(move.polarDistance);
     } else {
         return std::nullopt;
