@@ -389,6 +389,38 @@ TEST_P(Exchange, ARevisedListAsksBeforeItTakesTheNumberOfAStake)
     }
 }
 
+TEST_P(Exchange, ARevisedListOfASmallSiteIsReadAsItsPointsLie)
+{
+    const double other = GetParam() == Trial::Plain ? 3937.0 / 1200 : 1200.0 / 3937;
+    const struct {
+        QString names;
+        double factor;
+        bool isEastingFirst;
+    } rows[] = {{"A", 1, true}, {"B", other, false}, {"C", other, true}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.names.toStdString());
+        QByteArray list;
+        const auto add = [&](const char *number, double north, double east, double movedBy) {
+            program.addPoint(row.names + number, PntXYZ(east, north, 100), "PEG");
+            std::pair numbers(row.factor * north, row.factor * (east + movedBy));
+            if (row.isEastingFirst)
+                std::swap(numbers.first, numbers.second);
+            list += row.names.toLatin1() + number + ',' + QByteArray::number(numbers.first, 'f', 3) + ','
+                + QByteArray::number(numbers.second, 'f', 3) + ",,PEG\n";
+        };
+        add("1", 110, 105, 0);
+        add("2", 130, 105, 0);
+        add("3", 130, 145, 0.5);
+        hand.menu(exchangePage, "Import points").at("Import points").tap("Choose a file");
+        choose("Import points", given("revised.csv", list));
+        hand.at("Import points").see("were chosen by points").tap("Replace points of the same name");
+        hand.tap("Import").see("imported").tap("1").backToMap();
+        ASSERT_TRUE(program.run());
+        EXPECT_TRUE(bench.points.pointRecord(row.names + "2")->IsNearXYZ(105, 130, 100, 1e-9));
+        EXPECT_TRUE(bench.points.pointRecord(row.names + "3")->IsNearXYZ(145.5, 130, 100, 0.002));
+    }
+}
+
 TEST_P(Exchange, TheUnitInTheHeadingsOfOneListIsNotThatOfTheNext)
 {
     const QString other = GetParam() == Trial::Plain ? "Northing (US ft),Easting (US ft)" : "Northing (m),Easting (m)";

@@ -234,6 +234,30 @@ bool CoordinateImport::convert(CoordinateLine &line, bool isZeroMissing) const
     return place.has_value();
 }
 
+/// A revised list has new heights, and has moved some of the points.
+void CoordinateImport::noteReadings(const CoordinateLine &line, ImportPlan &plan) const
+{
+    const Pnt known = m_points.FindPoint(line.point.name)->NewPnt();
+    const auto liesAt = [&](double east, double north, double factor) {
+        constexpr double noise = 1e-7;
+        const double rounding = m_roundingInPlan * factor + noise;
+        return std::abs(known.x - east * factor) <= rounding && std::abs(known.y - north * factor) <= rounding;
+    };
+    if (liesAt(line.point.x, line.point.y, 1)) {
+        ++plan.unmoved;
+        return;
+    }
+    for (ImportPlan::Reading &reading : plan.otherReadings)
+        reading.points += reading.isExchanged ? liesAt(line.point.y, line.point.x, reading.factor)
+                                              : liesAt(line.point.x, line.point.y, reading.factor);
+}
+
+std::optional<ImportPlan::Reading> ImportPlan::betterReading() const
+{
+    const auto best = std::ranges::max_element(otherReadings, {}, &Reading::points);
+    return best != otherReadings.end() && best->points > unmoved ? std::optional(*best) : std::nullopt;
+}
+
 void CoordinateImport::notePosition(const CoordinateLine &line, ImportPlan &plan) const
 {
     constexpr std::size_t enough = 99;
@@ -315,6 +339,11 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         return plan;
     }
     noteRounding(options.layout);
+    const int own = CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits());
+    for (const int length : std::initializer_list<int>{own, unit::Metre, unit::Foot, unit::UsFoot})
+        for (const bool isExchanged : {true, false})
+            plan.otherReadings.push_back({length, isExchanged,
+                m_job.units.ConvertDistance(1, length, unit::Display) / options.layout.lengthFactor});
     SeenNames names;
     QSet<QString> replaced; // by a later line
     std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
@@ -329,6 +358,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         const bool isExisting = line.problem.isEmpty() && m_points.PointExists(line.point.name);
         plan.repeated += isRepeated;
         plan.existing += isExisting && !isRepeated;
+        if (isExisting)
+            noteReadings(line, plan);
         QString problem = problemOf(line, isExisting, options);
         if (problem.isEmpty() && isRepeated && !options.replaces)
             problem = CLoadStr(text::CoordinateLineNameRepeated).arg(line.point.name);

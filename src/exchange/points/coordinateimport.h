@@ -44,6 +44,15 @@ struct ImportPlan {
     QStringList measured = {}; // points of the field, or with attributes, that the file would move
     QHash<QString, PntXYZ> moved = {}; // the other ones, with their places as the file has them
     QStringList broughtBack = {}; // deleted here, or renamed
+    /// How many existing points lie where the file has them if it is read so.
+    struct Reading {
+        int unit; // of lengths
+        bool isExchanged; // the other coordinate comes first
+        double factor; // from the lengths as they are read now
+        qint64 points = 0;
+    };
+    qint64 unmoved = 0; // as the file is read now
+    std::vector<Reading> otherReadings = {};
     std::vector<double> metresBeside = {}; // how far the first points lie from their latitudes and longitudes
     QStringList ambiguous = {}; // names that the file gives to several places, of which the last one would hold
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
@@ -51,6 +60,8 @@ struct ImportPlan {
 
     /// By most of these the file is from another coordinate system, or fitted to another site; else 0.
     double metresOff() const;
+    /// The other reading by which more of them stay where they are.
+    std::optional<Reading> betterReading() const;
 };
 
 /// Brings the points of a text file into the project, as one step of the point store.
@@ -99,6 +110,7 @@ private:
     void noteRounding(const CoordinateLayout &layout);
     bool isSamePlace(const PntXYZ &one, const PntXYZ &other) const;
     void keepPlace(const CgPointQM &before, CoordinateLine &line) const;
+    void noteReadings(const CoordinateLine &line, ImportPlan &plan) const;
     void notePosition(const CoordinateLine &line, ImportPlan &plan) const;
     void noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const;
     bool isBack(const Pnt &point) const;

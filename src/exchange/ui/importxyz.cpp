@@ -144,11 +144,16 @@ bool CDlgImportXYZ::openFile(const QString &path)
     takeHeadings();
     m_isOrderByPlace = m_hasOtherSigns = false;
     makePlan();
-    if (liesOnlyTheOtherWayRound(m_plan.area)) {
+    const auto better = m_plan.betterReading();
+    m_isOrderByNames = better.has_value();
+    if (!better && !liesOnlyTheOtherWayRound(m_plan.area))
+        return true;
+    if (!better || better->isExchanged)
         m_order->setCurrentIndex(!m_order->currentIndex());
-        m_isOrderByPlace = true;
-        makePlan();
-    }
+    if (better)
+        m_unit->SelectData(better->unit);
+    m_isOrderByPlace = true;
+    makePlan();
     return true;
 }
 
@@ -228,9 +233,9 @@ void CDlgImportXYZ::showPlan()
             : m_zoneInEasting != 0          ? CLoadStr(text::ImportZoneTaken)
             : haveElevationsOther()         ? CLoadStr(text::ImportElevationUnit)
             : m_hasOtherSigns               ? CLoadStr(text::ImportSignsChanged)
-            : m_isOrderByPlace              ? CLoadStr(text::ImportOrderByPlace)
-            : isOrderOpen()                 ? CLoadStr(text::ImportOrderOpen)
-                                            : QString());
+            : m_isOrderByPlace ? CLoadStr(m_isOrderByNames ? text::ImportOrderByNames : text::ImportOrderByPlace)
+            : isOrderOpen()    ? CLoadStr(text::ImportOrderOpen)
+                               : QString());
     form()->setShown(m_orderNote, !m_orderNote->text().isEmpty());
     form()->setShown(m_counts, m_isOpen);
     form()->setShown(m_remark, m_isOpen);

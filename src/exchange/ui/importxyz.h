@@ -69,6 +69,7 @@ private:
     int m_chosenOrder = 0; // by the surveyor; headings of one file do not stand for the next
     QLabel *m_orderNote;
     bool m_isOrderByPlace = false;
+    bool m_isOrderByNames = false; // that the project has, too
     int m_elevationUnit = 0; // by the headings
     bool m_hasLetters = false; // X and Y stand over the coordinates, and the surveyor has not chosen their order
     bool m_hasOtherSigns = false; // than the project's, said the surveyor of this file
