@@ -1,6 +1,7 @@
 #include "exchange/points/coordinateimport.h"
 
 #include "datamodel/points/pointorigin.h"
+#include "foundation/pointnames.h"
 #include "foundation/text.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
@@ -133,23 +134,9 @@ QString tooLong(const QString &text, qsizetype room)
 
 } // namespace
 
-/// Without the zeros before a number, which spreadsheets drop; empty for a name that has none.
-static QString withoutZeros(const QString &name)
-{
-    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
-    if (name.size() < 2 || name[0] != u'0' || !std::ranges::all_of(name, isDigit))
-        return {};
-    const auto first = std::ranges::find_if(name, [](QChar c) { return c != u'0'; });
-    return first == name.end() ? QStringLiteral("0") : name.sliced(first - name.begin());
-}
-
 std::optional<Failure> CoordinateImport::open(const QString &path)
 {
-    m_withZeros.clear();
-    for (const CgPoint *point : m_points.collection()->points()) {
-        if (const QString number = withoutZeros(point->getName()); !number.isEmpty())
-            m_withZeros[number] = m_withZeros.contains(number) ? QString() : point->getName();
-    }
+    m_isFirst = m_points.GetCount() == 0;
     m_former = readFormerPoints(m_points);
     return m_file.open(path);
 }
@@ -212,12 +199,15 @@ void CoordinateImport::keepPlace(const CgPointQM &before, CoordinateLine &line) 
 /// Point 007 comes back from a spreadsheet as 7, and would lie there twice.
 void CoordinateImport::restoreName(CoordinateLine &line) const
 {
-    const QString name = m_withZeros.value(line.point.name);
-    if (name.isEmpty() || m_points.PointExists(line.point.name))
+    if (m_isFirst || m_points.PointExists(line.point.name))
         return;
-    const Pnt known = m_points.FindPoint(name)->NewPnt();
-    if (isSamePlace(known, {line.point.x, line.point.y, isDefined(line.point.z) ? line.point.z : known.z}))
-        line.point.name = name;
+    for (const QString &other : withOtherZeros(line.point.name)) {
+        const CgPointQM *known = m_points.FindPoint(other);
+        if (known && isSamePlace({known->getEasting(), known->getNorthing(), 0}, {line.point.x, line.point.y, 0})) {
+            line.point.name = other;
+            return;
+        }
+    }
 }
 
 /// Lines that name no place but a GNSS position get the place from there. False: that was not possible.

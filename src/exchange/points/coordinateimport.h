@@ -127,5 +127,5 @@ private:
     CoordinateFile m_file;
     double m_roundingInPlan = 0, m_roundingOfHeights = 0; // in the project's unit
     QHash<QString, FormerPoint> m_former;
-    QHash<QString, QString> m_withZeros; // names such as 007, by their number; empty where several have it
+    bool m_isFirst = false; // the project had no points before
 };

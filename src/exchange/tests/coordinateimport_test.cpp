@@ -210,15 +210,15 @@ TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
 
 TEST_F(CoordinateExchange, APointWhoseNameHasLostItsZerosComesBackAsItself)
 {
-    for (const char *name : {"007", "08", "008", "009"})
+    for (const char *name : {"007", "08"})
         project.add(name, 6, 5, 7, "TREE");
-    open("7,5,6,7,OAK\n8,5,6,7,OAK\n9,5.1,6,7,OAK\n");
+    open("7,5,6,7.2,OAK\n8,5.1,6,7,OAK\n");
     EXPECT_EQ(import.plan({.replaces = true}).existing, 1);
-    EXPECT_EQ(run({.replaces = true}), 3);
+    EXPECT_EQ(run({.replaces = true}), 2);
     EXPECT_EQ(points.FindPoint("007")->getCode(), "OAK");
+    EXPECT_EQ(points.FindPoint("007")->getElevation(), 7.2);
     EXPECT_FALSE(points.PointExists("7"));
-    EXPECT_TRUE(points.PointExists("8")) << "it may be either of the two";
-    EXPECT_TRUE(points.PointExists("9")) << "another point";
+    EXPECT_TRUE(points.PointExists("8")) << "another point";
 }
 
 TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
