@@ -42,6 +42,7 @@ struct nv_surface {
     QStringList point_names; // of the first points, as far as known
     QDateTime saved_on; // unless it is the present ground
     int length_unit = 0; // of its numbers, for its file
+    QString height_reference; // what its heights rest on; empty where that is not known
     std::vector<TinIndex> break_vertices;
     std::vector<TinIndex> break_line_starts;
     std::vector<TinFace> stored_faces; // of a design or a file; they are the surface as they stand

@@ -717,8 +717,11 @@ std::optional<Failure> ProjectSurfaces::write(const QString &name, const QString
     const Work work(*this);
     if (SurfaceQM *written = surface(name))
         written->namePoints();
-    if (nv_surface *stored = m_module->store().nv_surface_find(name))
+    if (nv_surface *stored = m_module->store().nv_surface_find(name)) {
         stored->length_unit = lengthUnit();
+        if (name == ofPoints().name())
+            stored->height_reference = heightReference(m_sources.project);
+    }
     if (const auto failure = m_module->nvWriteNVBfile(name, path, newName))
         return failure;
     if (const QString remark = name == ofPoints().name() ? remarkOnFormerGround() : QString(); !remark.isEmpty())

@@ -87,6 +87,12 @@ QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
         const SurfaceQM::CommonPoints common = ofPoints().pointsAlsoIn(*saved);
         if (common.recoded > 0)
             faults << CLoadStr(text::VolumeRecoded).arg(common.recoded).arg(saved->name());
+        const nv_surface *file = m_module->store().nv_surface_find(saved->name());
+        const QString theirs = file ? file->height_reference : QString(), ours = heightReference(m_sources.project);
+        // Points of this project tell by their heights whether anything has changed.
+        if (common.changed + common.kept == 0 && !theirs.isEmpty() && !ours.isEmpty() && theirs != ours)
+            faults << CLoadStr(text::VolumeOtherHeights)
+                          .arg(saved->name(), shownHeightReference(theirs), shownHeightReference(ours));
         if (common.changed == 0)
             continue;
         const QString inHeight = job.units.FormatDistance(common.mostInHeight);

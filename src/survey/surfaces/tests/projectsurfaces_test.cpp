@@ -237,6 +237,34 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
     EXPECT_THAT(failure->text.toStdString(), HasSubstr("may.nvb was saved in Metres"));
 }
 
+TEST_F(ProjectSurfacesTest, TheSurfaceOfAProjectWithAnotherGeoidIsNamed)
+{
+    JobState &job = project.job();
+    std::tie(job.coordinateSystem, job.geoid) = std::tuple("UTM83-32", "old.gtx");
+    const QString march = folder.filePath("march.nvb"), copy = folder.filePath("copy.nvb");
+    ASSERT_FALSE(surfaces->write(ofPoints, march, "March"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(march));
+    surfaces->toggle("MARCH");
+    job.geoid = "new.gtx";
+    ASSERT_FALSE(surfaces->write("MARCH", copy, "Copy")) << "it keeps its heights";
+    ASSERT_FALSE(surfaces->AddSurfaceSet(copy));
+    surfaces->toggle("COPY");
+    for (const char *saved : {"MARCH", "COPY"})
+        EXPECT_TRUE(surfaces->faultsOf({ofPoints, saved}).isEmpty()) << "the points tell that nothing has changed";
+    for (const auto &[name, x, y] : {std::tuple("1", 1, 1), {"2", 19, 1}, {"3", 19, 19}, {"4", 1, 19}, {"5", 9, 11}}) {
+        ASSERT_TRUE(project.points().DeletePoint(name, false));
+        store(named(QString("N") + name, x, y, 0.5));
+    }
+    for (const char *saved : {"MARCH", "COPY"})
+        EXPECT_THAT(surfaces->faultsOf({ofPoints, saved}).join(u'|').toStdString(),
+            HasSubstr(std::string("in ") + saved + " (old.gtx) than in this project (new.gtx)"));
+    job.geoid = "old.gtx";
+    EXPECT_TRUE(surfaces->faultsOf({ofPoints, "MARCH"}).isEmpty());
+    job.station.localization.heightShift = 0.05;
+    EXPECT_THAT(
+        surfaces->faultsOf({ofPoints, "MARCH"}).join(u'|').toStdString(), HasSubstr("(fitted to known points)"));
+}
+
 TEST_F(ProjectSurfacesTest, ASavedSurfaceWithAPostInItIsNamedOnceThatHasItsCode)
 {
     const auto measure = [this](const QString &name, double x, double z, const QString &code) {
