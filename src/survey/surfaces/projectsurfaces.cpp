@@ -354,6 +354,14 @@ std::function<bool(const QStringList &, const QString &, const PntXYZ &)> Projec
             const CgPoint *point = all.FindPoint(name);
             return point && isMeasured(*point) && rule.includes(*point);
         });
+        // For a volume, the ground may have been chosen in place of the yard that was staked. Who leaves out single
+        // points corrects the surface.
+        const bool isOtherSurface = std::ranges::none_of(points, [&](const QString &name) {
+            const CgPoint *point = all.FindPoint(name);
+            return point && rule.includes(*point);
+        });
+        if (isOtherSurface)
+            return true;
         const QString anHourLater = QDateTime::fromString(time, Qt::ISODate).addSecs(oneHour).toString(Qt::ISODate);
         const auto corners = cornersAround(ofPoints().name(), place.x, place.y);
         return corners && std::ranges::any_of(*corners, [&](const PntXYZ &corner) {

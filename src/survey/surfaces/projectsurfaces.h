@@ -61,8 +61,9 @@ public:
     /// or has another corner there, such as on a curve.
     QStringList pointsAround(const QString &name, double easting, double northing);
     /// Tells whether the ground at a place is another one than that which lay between these points at that time: the
-    /// next layer, the bottom of a pit, or what was built on a design of typed points. Lines, corrections and what was
-    /// measured in the same hour leave it the same. It is asked about many places, while nothing changes.
+    /// next layer, the bottom of a pit, what was built on a design of typed points, or another choice of codes. Lines,
+    /// corrections and what was measured in the same hour leave it the same. It is asked about many places, while
+    /// nothing changes.
     std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> newGround();
     /// elevationAt() as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);

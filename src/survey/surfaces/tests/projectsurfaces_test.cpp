@@ -1539,6 +1539,14 @@ TEST_F(ProjectSurfacesTest, TellsOtherGroundFromThatWhichIsOnlyKnownBetter)
     ASSERT_FALSE(project.points().EditPoint(
         "peg", [](CgPointQM &point) { point.setDTMAttribute(EnumDTMAttributeType::ground); }));
     EXPECT_TRUE(isNew({"B", "C", "D"}, 115, 5)) << "the next layer consists of stakes";
+
+    measure(named("yard", 10, 2, 3, "YARD"), PointOrigin::typed());
+    EXPECT_FALSE(isNew({"1", "2", "5"}, 10, 1, "2999-12-31"));
+    std::vector<GroundGroup> groups = groundGroups(project, coding);
+    for (GroundGroup &group : groups)
+        group.isIn = group.code == "YARD";
+    ASSERT_FALSE(chooseGround(project, coding, groups));
+    EXPECT_TRUE(isNew({"1", "2", "5"}, 10, 1, "2999-12-31")) << "another surface was chosen";
 }
 
 TEST_F(ProjectSurfacesTest, TellsOnceWhenTheGroundHasChanged)
