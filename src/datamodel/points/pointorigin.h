@@ -38,16 +38,11 @@ public:
     static PointOrigin imported(int role = 0) { return {Imported, OfGround, role}; }
     /// The stored point, corrected. An adjusted one has only got a better place.
     static PointOrigin asBefore(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited, OfGround}; }
-    /// The stored point, moved together with others so that they fit these.
-    static PointOrigin fitted(const QStringList &onto)
+    /// The stored point, moved together with others so that they fit these, some of them only in plan.
+    static PointOrigin fitted(const QStringList &onto, const QStringList &inPlan = {})
     {
-        return PointOrigin(Adjusted, OfGround, 0, onto).withoutLengths();
-    }
-    /// None of these has given it its elevation.
-    static PointOrigin fittedInPlan(const QStringList &onto)
-    {
-        PointOrigin origin = fitted(onto);
-        origin.m_isInPlan = true;
+        PointOrigin origin = PointOrigin(Adjusted, OfGround, 0, onto + inPlan).withoutLengths();
+        origin.m_inPlan = inPlan;
         return origin;
     }
     /// From the records.
@@ -106,8 +101,8 @@ public:
     QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
     /// Its place counts distances on the ground, which the scale factor makes grid distances.
     bool countsLengths() const { return m_countsLengths; }
-    /// Though it may have got another elevation, too.
-    bool isFittedInPlan() const { return m_isInPlan; }
+    /// Those that it was fitted onto in plan, though it may have got another elevation, too.
+    QStringList basesInPlan() const { return m_inPlan; }
     /// The point that it stakes out; empty for none.
     QString stakedPoint() const { return m_kind == Staked ? m_from.value(0) : QString(); }
 
@@ -145,5 +140,5 @@ private:
     int m_role;
     QStringList m_from;
     bool m_countsLengths = true;
-    bool m_isInPlan = false;
+    QStringList m_inPlan = {};
 };

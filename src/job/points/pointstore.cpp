@@ -580,8 +580,8 @@ static QStringList basesInPlan(const CSvPnts &points, const PointToStore &point)
     };
     const bool isBorrowed
         = point.origin.elevation() == PointOrigin::OfOther && std::ranges::any_of(bases, gaveElevation),
-        isKept = point.origin.isFittedInPlan() || (point.origin.isAdjusted() && gaveElevation(point.record.name));
-    QStringList inPlan;
+        isKept = point.origin.isAdjusted() && gaveElevation(point.record.name);
+    QStringList inPlan = point.origin.basesInPlan();
     for (const QString &base : isBorrowed || isKept ? bases : QStringList()) {
         if (isKept || !gaveElevation(base))
             inPlan << base;
@@ -932,8 +932,8 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
     return !failure;
 }
 
-std::optional<Failure> CSvPnts::MovePoints(
-    const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &fittedOnto, bool isInPlan)
+std::optional<Failure> CSvPnts::MovePoints(const std::vector<Pnt> &places, RawRecords records, bool endsSetup,
+    const QStringList &onto, const QStringList &inPlan)
 {
     std::vector<PointToStore> moved;
     for (const Pnt &place : places) {
@@ -942,9 +942,11 @@ std::optional<Failure> CSvPnts::MovePoints(
             return problem(text::PointUnknown, place.name);
         PointToStore change{.record = point->NewPnt(), .origin = PointOrigin::asBefore(true), .replace = true};
         if (!isAtPlace(change.record, place)) {
-            QStringList others = fittedOnto;
-            others.removeAll(place.name);
-            change.origin = isInPlan ? PointOrigin::fittedInPlan(others) : PointOrigin::fitted(others);
+            const auto withoutItself = [&place](QStringList names) {
+                names.removeAll(place.name);
+                return names;
+            };
+            change.origin = PointOrigin::fitted(withoutItself(onto), withoutItself(inPlan));
         }
         change.record.code = point->getCode();
         static_cast<PntXYZ &>(change.record) = place;

@@ -77,6 +77,15 @@ QStringList PointMove::points() const
     return points;
 }
 
+QStringList PointMove::raisedOnto(const PointSource &project) const
+{
+    constexpr double rounded = 0.01; // as elevations are read off
+    if (!translatesByPoints() || !isShift({0, 0, orZero(offset.z)}))
+        return {};
+    const double rise = project.pointRecord(to).value_or(Pnt()).z - project.pointRecord(from).value_or(Pnt()).z;
+    return std::abs(rise - offset.z) < rounded ? QStringList(to) : QStringList();
+}
+
 SiteMove PointMove::ofSite(double groundToGrid) const
 {
     return {rotates() ? rotation() : 0, scales() ? scale : 1, typedVector(groundToGrid).z};

@@ -48,6 +48,9 @@ struct PointMove {
     bool isActive() const { return rotates() || hasTranslation() || scales(); }
     /// All points that say where the moved ones come to lie.
     QStringList points() const;
+    /// Those among them whose elevations the others have got, too: a plan whose elevations count from a sill is laid
+    /// onto it, and raised by what is typed. The points must exist.
+    QStringList raisedOnto(const PointSource &project) const;
     SiteMove ofSite(double groundToGrid) const;
     /// What was asked for, as lines for the raw data file.
     QStringList description(const CSurveyUtility &units) const;

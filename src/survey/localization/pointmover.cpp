@@ -185,7 +185,10 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
         records.WriteNote({ReplayNote::Remember, point.name, remembered});
         records.WriteAddPoint(point);
     }
-    if (const auto failure = m_project.points().MovePoints(after, records, false, move.points(), true))
+    const QStringList raisedOnto = move.raisedOnto(m_project.points());
+    QStringList inPlan = move.points();
+    inPlan.removeIf([&raisedOnto](const QString &point) { return raisedOnto.contains(point); });
+    if (const auto failure = m_project.points().MovePoints(after, records, false, raisedOnto, inPlan))
         return {.failure = failure};
     m_before = std::move(before);
     m_after = std::move(after);

@@ -554,6 +554,29 @@ TEST_F(Site, PointsFittedOntoAMonumentRestOnIt)
     EXPECT_EQ(restOn("control"), "corner") << "the site's fit is that of its pairs";
 }
 
+// The architect's elevations count from the old sill.
+TEST_F(Site, APlanIsRaisedWithTheSillThatItWasLaidOnto)
+{
+    type("sill", 500, 600, 251.635);
+    type("ground floor", 10, 20, 0);
+    type("wing", 10, 30, -0.15);
+    const auto restsOnElevation = [this] {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(project.rawFile(), lines));
+        RecordChange change{.before = lines, .after = lines};
+        change.after[lines.indexOf(QRegularExpression("^SP,PNsill,.*"))].replace("EL251.6350", "EL251.7350");
+        return findConsequences(project.rawFile(), change, nullptr).held.contains("wing");
+    };
+    PointMover mover(project);
+    for (const auto &[rise, rests] : {std::pair(251.64, true), std::pair(250.0, false), std::pair(0.0, false)}) {
+        SCOPED_TRACE(rise);
+        const PointMove move{.from = "ground floor", .to = "sill", .offset = {0, 0, rise}};
+        ASSERT_EQ(mover.ApplyToPoints(move, {"ground floor", "wing"}).count, 2);
+        EXPECT_EQ(restsOnElevation(), rests);
+        ASSERT_EQ(mover.undo().count, 2);
+    }
+}
+
 // The corner of an old plan lies on its monument afterwards, whatever was typed for it. The others don't.
 TEST_F(Site, WhatMovedWithAPointRestsOnItsOldRecordAlone)
 {
