@@ -255,6 +255,8 @@ private:
             const auto [from, to] = m_survey.pieces.equal_range(point.number);
             for (auto piece = from; piece != to; ++piece)
                 besides.emplace(piece->second, &point);
+            if (point.isAtWall && from != to) // the rim of a pit has its own line, and often the code of the floor
+                continue;
             for (const auto &near : alike.at(codeOf(point)).to({point.place.x, point.place.y, double(i)}, 1))
                 besides.emplace(m_earlier[std::size_t(near.place.z)].number, &point);
         }

@@ -90,8 +90,7 @@ TEST(FormerGround, IsAlsoWhatStandsOnTheSlopesOfASmallPitAmidAGridAndThePitOnceI
         }
     }
     using Places = std::vector<std::pair<double, double>>;
-    const Places grid{{23, 32}, {23, 41}, {32, 32}, {32, 41}}, floor{{23, 30}, {23, 42}, {31, 42}, {31, 30}},
-        rim{{21, 28}, {21, 44}, {33, 44}, {33, 28}};
+    const Places grid{{23, 32}, {23, 41}, {32, 32}, {32, 41}}, floor{{23, 30}, {23, 42}, {31, 42}, {31, 30}};
     const struct {
         const char *name;
         double north, above;
@@ -101,7 +100,7 @@ TEST(FormerGround, IsAlsoWhatStandsOnTheSlopesOfASmallPitAmidAGridAndThePitOnceI
         {"dug", 0, 0, {}, {grid}},
         {"filled a little too high", 6, 0.3, {{-1, -1}, {-1, 1}, {1, 1}, {1, -1}}, {grid, floor}},
         {"filled up to its rim", 8, 0, {{-1, -1}, {-1, 0}, {-1, 1}, {0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}, {0, 0}},
-            {grid, floor, rim}},
+            {grid, floor}},
     };
     for (const auto &[name, north, above, fill, former] : rows) {
         SCOPED_TRACE(name);
@@ -138,6 +137,28 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
         std::iota(expected.begin(), expected.end(), floor);
         EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(expected));
     }
+}
+
+TEST(FormerGround, IsTheFormationBelowGravelButNotTheRimOfItsBox)
+{
+    std::vector<DatedGround> points;
+    GroundLines lines;
+    const auto measure = [&](int day, double half, double height) {
+        const std::size_t first = points.size();
+        for (const auto &[x, y] : {std::pair(-1, -1), {0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}}) {
+            if (half < 9)
+                lines.pieces.push_back({points.size(), first + (points.size() - first + 1) % 8});
+            points.push_back({{half * x, half * y, height}, secondsOfDay * day, true, "G"});
+        }
+        return first;
+    };
+    measure(1, 9, 250);
+    measure(1, 7, 250);
+    const std::size_t formation = measure(1, 6.5, 249.5), gravel = measure(2, 6.8, 249.8);
+    points.push_back({{1, 1, 249.8}, secondsOfDay * 2, true, "G"});
+    std::vector<std::size_t> expected(gravel - formation);
+    std::iota(expected.begin(), expected.end(), formation);
+    EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAreArray(expected));
 }
 
 TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
