@@ -519,6 +519,28 @@ TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
     }
 }
 
+// Some offices give a file for each line, and the project has one at a time.
+TEST_F(RoadStakes, APipeUnderARoadIsNoNextVersionOfIt)
+{
+    const auto lay = [this](const QByteArray &name, const QByteArray &elevation) {
+        bench.project.design().alignments().clearChildren();
+        load("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='" + name
+            + "' staStart='0'><CoordGeom><Line><Start>5000 1000</Start><End>5000 1100</End></Line></CoordGeom><Profile "
+              "name='P'><ProfAlign name='P'><PVI>0 "
+            + elevation + "</PVI><PVI>100 " + elevation
+            + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>");
+    };
+    program.newProject("Yard");
+    useFakeReceiver();
+    lay("Main", "10");
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("50", "0").tap("Stake");
+    walk({1050, 5000, 9.9}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
+    ASSERT_TRUE(run());
+    hand.at({}).then([&] { lay("Pipe", "8"); }).at("Stakes").see("no longer in the project").tap("Continue").at({});
+    ASSERT_TRUE(run());
+}
+
 // Design programs put the existing ground first, and name their revisions.
 TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
 {

@@ -60,6 +60,11 @@ qsizetype sameLetters(const QString &a, const QString &b)
 
 } // namespace
 
+bool areAlike(const RoadRenaming &names)
+{
+    return 2 * sameLetters(names.first, names.second) >= std::min(names.first.size(), names.second.size());
+}
+
 std::vector<RoadRenaming> findRenamedRoads(
     const std::vector<NamedRoad> &gone, const std::vector<NamedRoad> &added, double farthest)
 {

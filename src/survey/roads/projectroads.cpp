@@ -361,7 +361,8 @@ void ProjectRoads::takeNames(const std::vector<RoadRenaming> &names)
         m_untoldFailure = std::move(failure);
 }
 
-/// Roads that are gone may only have got another name: then a new one runs where they did.
+/// Roads that are gone may only have got another name: then a new one runs where they did. So does a pipe under its
+/// kerb, and nobody is asked.
 std::vector<RoadRenaming> ProjectRoads::findRenamed() const
 {
     std::vector<NamedRoad> gone, added;
@@ -372,7 +373,9 @@ std::vector<RoadRenaming> ProjectRoads::findRenamed() const
         if (!m_counted.value(road->getName()).isThere)
             added.push_back({road->getName(), road->geometry()});
     const double beside = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    return findRenamedRoads(gone, added, beside);
+    std::vector<RoadRenaming> renamed = findRenamedRoads(gone, added, beside);
+    std::erase_if(renamed, [](const RoadRenaming &names) { return !areAlike(names); });
+    return renamed;
 }
 
 /// A road goes on by what counted before the office revised it, also where nobody had to choose. What stood beside
