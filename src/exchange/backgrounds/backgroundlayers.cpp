@@ -789,11 +789,19 @@ DrawnLines BackgroundLayers::lines() const
     return {m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>(), linesOf(m_project.design())};
 }
 
-std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::vector<PntXYZ>> pieces) const
+bool BackgroundLayers::isOfDrawing(const std::vector<PntXYZ> &line, const QString &layer) const
+{
+    return m_dxfLayers && !m_dxfLayers->layersNear(line, layer).empty();
+}
+
+std::vector<std::vector<PntXYZ>> BackgroundLayers::present(
+    std::span<const std::vector<PntXYZ>> pieces, const QString &layer) const
 {
     std::vector<std::vector<PntXYZ>> found(pieces.size());
     if (m_dxfLayers)
-        m_dxfLayers->findPieces(pieces, found);
+        m_dxfLayers->findPieces(pieces, found, layer);
+    if (!pieces.empty() && isOfDrawing(pieces.front(), layer))
+        return found;
     for (const PntXYZ &place : placesOfDesign(m_project)) {
         for (std::size_t i = 0; i < pieces.size(); ++i)
             if (pieces[i].size() == 1 && found[i].empty() && dist(place, pieces[i].front()) < sameCorner)
@@ -807,19 +815,20 @@ std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::
     return found;
 }
 
-std::vector<PntXYZ> BackgroundLayers::lengthened(const std::vector<PntXYZ> &straight) const
+std::vector<PntXYZ> BackgroundLayers::lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const
 {
-    std::vector<PntXYZ> found = m_dxfLayers ? m_dxfLayers->lengthened(straight) : std::vector<PntXYZ>();
-    for (const Path &line : found.empty() ? linesOf(m_project.design()) : std::vector<Path>()) {
+    std::vector<PntXYZ> found = m_dxfLayers ? m_dxfLayers->lengthened(straight, layer) : std::vector<PntXYZ>();
+    const bool isInDesign = found.empty() && !isOfDrawing(straight, layer);
+    for (const Path &line : isInDesign ? linesOf(m_project.design()) : std::vector<Path>()) {
         if (found.empty())
             found = lengthenedOn(line, straight);
     }
     return found;
 }
 
-Path BackgroundLayers::lineWith(const std::vector<PntXYZ> &piece) const
+Path BackgroundLayers::lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const
 {
-    if (Path line = m_dxfLayers ? m_dxfLayers->lineWith(piece) : Path(); !line.isEmpty())
+    if (Path line = m_dxfLayers ? m_dxfLayers->lineWith(piece, layer) : Path(); !line.isEmpty())
         return line;
     return lineThrough(piece, linesOf(m_project.design()));
 }

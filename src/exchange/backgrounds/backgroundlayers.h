@@ -76,10 +76,11 @@ public:
     std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
     DrawnLines lines() const;
     /// Points, straights by their two ends and arcs by three vertices, each as a drawing or the design has it now,
-    /// perhaps at another height. Empty where none has it any more.
-    std::vector<std::vector<PntXYZ>> present(std::span<const std::vector<PntXYZ>> pieces) const;
+    /// perhaps at another height. Empty where none has it any more. `layer` had them: see DXFCollectionQM.
+    std::vector<std::vector<PntXYZ>> present(
+        std::span<const std::vector<PntXYZ>> pieces, const QString &layer = {}) const;
     /// What has taken the place of a straight that is gone: see lengthenedOn.
-    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight) const;
+    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer = {}) const;
     DrawnCorners corners() const;
     /// Of each drawing.
     std::vector<DrawingSize> drawingSizes() const;
@@ -89,7 +90,7 @@ public:
         return std::ranges::none_of(m_layers, [](const RecTree &layer) { return layer.unreadState.has_value(); });
     }
     /// The whole line of a drawing that has such a piece, in its direction; empty where none has it.
-    Path lineWith(const std::vector<PntXYZ> &piece) const;
+    Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
 
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &project) override;
     void close() override;
@@ -110,6 +111,7 @@ signals:
     void changed();
 
 private:
+    bool isOfDrawing(const std::vector<PntXYZ> &line, const QString &layer) const;
     bool mayOpen(const QString &path) const;
     /// A layer of the project's settings. Returns what the surveyor must hear when it could not be read.
     QString AddLayerFile(const QString &path, const QString &state);

@@ -401,12 +401,38 @@ std::vector<Path> DXFCollectionQM::closedLinesAbout(const PntXYZ &place) const
     return lines;
 }
 
+std::vector<DXFObjectQM *> DXFCollectionQM::layersNear(const std::vector<PntXYZ> &line, const QString &name) const
+{
+    constexpr double beside = 5;
+    scene::Box around;
+    for (const PntXYZ &vertex : line) {
+        around.add(scenePoint({vertex.x - beside, vertex.y - beside}));
+        around.add(scenePoint({vertex.x + beside, vertex.y + beside}));
+    }
+    const auto isNear = [&around](const auto &item) {
+        const scene::Box &reach = item.second;
+        return reach.low.x <= around.high.x && around.low.x <= reach.high.x && reach.low.y <= around.high.y
+            && around.low.y <= reach.high.y;
+    };
+    std::vector<DXFObjectQM *> layers = name.isEmpty() ? std::vector<DXFObjectQM *>() : list().list();
+    std::erase_if(layers, [&](const DXFObjectQM *layer) {
+        return layer->getName() != name || std::ranges::none_of(layer->reaches(), isNear);
+    });
+    return layers;
+}
+
+std::vector<DXFObjectQM *> DXFCollectionQM::layersFor(const std::vector<PntXYZ> &line, const QString &name) const
+{
+    std::vector<DXFObjectQM *> own = layersNear(line, name);
+    return own.empty() ? list().list() : own;
+}
+
 /// Of several drawings the latest tells: the office may send a revised part alone.
 void DXFCollectionQM::findPieces(
-    std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const
+    std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found, const QString &layer) const
 {
     std::vector<std::vector<PntXYZ>> flat(wanted.size()), ofDrawing(wanted.size());
-    const std::vector<DXFObjectQM *> &layers = list().list();
+    const std::vector<DXFObjectQM *> layers = wanted.empty() ? list().list() : layersFor(wanted.front(), layer);
     for (std::size_t i = layers.size(); i-- > 0;) {
         layers[i]->findPieces(wanted, ofDrawing);
         if (i > 0 && layers[i - 1]->getFile() == layers[i]->getFile())
@@ -424,14 +450,14 @@ void DXFCollectionQM::findPieces(
     }
 }
 
-Path DXFCollectionQM::lineWith(const std::vector<PntXYZ> &piece) const
+Path DXFCollectionQM::lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const
 {
     const auto isAtHeight = [&piece](const PathVertex &vertex) {
         return vertex.point.z == piece.front().z && dist(vertex.point, piece.front()) < sameCorner;
     };
     Path found;
-    for (const DXFObjectQM *layer : list().list() | std::views::reverse) {
-        Path line = layer->lineWith(piece);
+    for (const DXFObjectQM *each : layersFor(piece, layer) | std::views::reverse) {
+        Path line = each->lineWith(piece);
         if (std::ranges::any_of(line.vertices, isAtHeight))
             return line;
         if (!line.isEmpty())
@@ -440,10 +466,10 @@ Path DXFCollectionQM::lineWith(const std::vector<PntXYZ> &piece) const
     return found;
 }
 
-std::vector<PntXYZ> DXFCollectionQM::lengthened(const std::vector<PntXYZ> &straight) const
+std::vector<PntXYZ> DXFCollectionQM::lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const
 {
-    for (const DXFObjectQM *layer : list().list())
-        if (auto found = layer->lengthened(straight); !found.empty())
+    for (const DXFObjectQM *each : layersFor(straight, layer))
+        if (auto found = each->lengthened(straight); !found.empty())
             return found;
     return {};
 }

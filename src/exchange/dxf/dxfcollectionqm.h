@@ -70,11 +70,15 @@ public:
         const FileAxes &axes = {});
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
-    /// Of all drawings; see DXFObjectQM.
+    /// The layers of this name that have something beside the place of a line.
+    std::vector<DXFObjectQM *> layersNear(const std::vector<PntXYZ> &line, const QString &name) const;
+    /// Of all drawings; see DXFObjectQM. A line of a layer that is still there beside it is sought in that layer alone:
+    /// others may run where it ran, such as a boundary, or what designers keep of their former version.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;
-    Path lineWith(const std::vector<PntXYZ> &piece) const;
-    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight) const;
+    void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found,
+        const QString &layer = {}) const;
+    Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
+    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer = {}) const;
     std::vector<PntXYZ> corners() const;
     void SetTextVisible(const QString &file, bool isOn);
     /// The layer is named by its segment.
@@ -82,5 +86,6 @@ public:
     void removeFile(const QString &file);
 
 private:
+    std::vector<DXFObjectQM *> layersFor(const std::vector<PntXYZ> &line, const QString &name) const;
     void draw(const DxfDrawing &drawing, const QString &file);
 };

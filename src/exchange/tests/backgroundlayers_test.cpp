@@ -62,9 +62,10 @@ void writeTiff(const QString &path, bool isTiled)
     TIFFClose(file);
 }
 
-QByteArray kerb(const QByteArray &height)
+QByteArray kerb(const QByteArray &height, const QByteArray &layer = "KERB", const QByteArray &north = "2000")
 {
-    return "0\nLINE\n8\nKERB\n10\n1000\n20\n2000\n30\n" + height + "\n11\n1080\n21\n2000\n31\n" + height + '\n';
+    return "0\nLINE\n8\n" + layer + "\n10\n1000\n20\n" + north + "\n30\n" + height + "\n11\n1080\n21\n" + north
+        + "\n31\n" + height + '\n';
 }
 QByteArray drawingOf(const QByteArray &lines) { return "0\nSECTION\n2\nENTITIES\n" + lines + "0\nENDSEC\n0\nEOF\n"; }
 
@@ -453,6 +454,33 @@ TEST_F(Layers, OfALineInSeveralDrawingsTheLatestWithHeightsTells)
         ASSERT_EQ(now.size(), 2u);
         EXPECT_EQ(now.front().z, expected);
         EXPECT_EQ(layers.lineWith(now).vertices.at(0).point.z, expected);
+    }
+}
+
+// Designers keep the former version, and the land registry has its boundary there.
+TEST_F(Layers, WhatRunsWhereAKerbRanIsNotTheKerb)
+{
+    const std::vector<PntXYZ> staked{{1000, 2000, 99}, {1080, 2000, 99}};
+    const struct {
+        const char *name;
+        QByteArray lines;
+        std::size_t found;
+        double height;
+    } rows[] = {
+        {"as before", kerb("99"), 2, 99},
+        {"over its bed", kerb("98.6", "BED") + kerb("99.1"), 2, 99.1},
+        {"lower than its bed was", kerb("99", "BED") + kerb("98.5"), 2, 98.5},
+        {"moved aside", kerb("99", "KERB_OLD") + kerb("99", "KERB", "2000.3"), 0, 0},
+        {"on another layer", kerb("99", "KERB_NORTH") + kerb("99", "KERB", "2100"), 2, 99},
+    };
+    for (const auto &[name, lines, count, height] : rows) {
+        SCOPED_TRACE(name);
+        added("street.dxf", drawingOf(lines));
+        const std::vector<PntXYZ> found = layers.present({&staked, 1}, "KERB").front();
+        ASSERT_EQ(found.size(), count);
+        EXPECT_EQ(count == 0 ? 0 : found.front().z, height);
+        EXPECT_EQ(layers.lineWith(staked, "KERB").isEmpty(), count == 0);
+        EXPECT_TRUE(layers.lengthened(staked, "KERB").empty() || count > 0);
     }
 }
 

@@ -88,6 +88,7 @@ std::optional<LineStation> LineStation::on(
     if (!lengths.areOnGround) {
         for (const PathVertex &vertex : segment.vertices)
             place.drawn.push_back(vertex.point);
+        place.layer = segment.vertices.front().point.code;
         place.hasOtherSegments = path.vertices.size() > segment.vertices.size();
         return place;
     }
@@ -126,6 +127,7 @@ std::optional<LineStation> LineStation::read(const QString &recipe)
     }
     for (const QJsonValue vertex : read["drawn"].toArray())
         place.drawn.push_back(placeOf(vertex.toArray()));
+    place.layer = read["layer"].toString();
     place.hasOtherSegments = read["partOfLine"].toBool();
     place.isCorner = read["corner"].toBool();
     place.beyond = read["beyond"].toDouble(read["beyond"].toBool() ? undefined : 0);
@@ -142,6 +144,8 @@ QString LineStation::recipe() const
         segment.append(toJson(vertex));
     if (!drawn.empty())
         written["drawn"] = segment;
+    if (!layer.isEmpty())
+        written["layer"] = layer;
     if (hasOtherSegments)
         written["partOfLine"] = true;
     if (isCorner)

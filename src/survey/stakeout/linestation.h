@@ -13,6 +13,7 @@ struct LineStation {
     double station = 0;
     double offset = 0;
     std::vector<PntXYZ> drawn = {}; ///< the segment of a line that came with a drawing; its lengths are the drawing's
+    QString layer = {}; ///< of the drawing
     bool hasOtherSegments = false; ///< the line of a drawing
     bool isCorner = false; ///< the station is that of a point of the line
     /// So far the station lies behind the end of the line, as nails of a batter board do, or below 0 before its first

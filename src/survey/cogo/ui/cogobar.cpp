@@ -169,7 +169,8 @@ QString CogoBar::entryProblem() const
 
 DrawnOutline::Find CogoBar::findDrawn() const
 {
-    return std::bind_front(&BackgroundLayers::present, &m_bench.subjects.get<BackgroundLayers>());
+    return [layers = &m_bench.subjects.get<BackgroundLayers>()](
+               std::span<const std::vector<PntXYZ>> pieces) { return layers->present(pieces); };
 }
 
 void CogoBar::markKnown(scene::Key sketch, const PntXYZ &place)

@@ -30,15 +30,15 @@ static double presentHeight(double now, double before) { return now == 0 && befo
 static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &place)
 {
     const auto &layers = bench.subjects.get<BackgroundLayers>();
-    std::vector<PntXYZ> piece = layers.present({&place.drawn, 1}).front();
+    std::vector<PntXYZ> piece = layers.present({&place.drawn, 1}, place.layer).front();
     if (piece.empty())
-        piece = layers.lengthened(place.drawn);
+        piece = layers.lengthened(place.drawn, place.layer);
     if (piece.empty())
         return {.isGone = layers.areRead()};
     LineStation now = place;
     for (std::size_t i = 0; i < piece.size(); ++i)
         now.drawn[i] = {piece[i].x, piece[i].y, presentHeight(piece[i].z, place.drawn[i].z)};
-    Path line = place.hasOtherSegments ? layers.lineWith(piece) : Path();
+    Path line = place.hasOtherSegments ? layers.lineWith(piece, place.layer) : Path();
     if (line.isEmpty())
         return {now.target({}, 1)};
     for (PathVertex &vertex : line.vertices)
