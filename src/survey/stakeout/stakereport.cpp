@@ -314,6 +314,15 @@ static std::optional<SurfacePlace> placeOnSurface(const RecordedStake &stake, co
     return SurfacePlace{{stake.staked.x, stake.staked.y, elevation}, surface};
 }
 
+/// Of the points from which its surface was saved, where that is more than a centimetre, else 0.
+static double riseSinceSaved(const RecordedStake &stake, const StakeSources &project, const CSurveyUtility &units)
+{
+    const double rise = stake.onSurface && project.riseSinceSaved
+        ? project.riseSinceSaved(stake.onSurface->surface, stake.staked)
+        : 0;
+    return std::abs(rise) > centimetreIn(units) + 2 * stakeRounding ? rise : 0;
+}
+
 std::optional<Failure> readLastStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last)
 {
@@ -343,6 +352,7 @@ std::optional<Failure> readLastStakes(
         found.isEarlier = stake->isEarlier;
         found.onSurface = placeOnSurface(*stake, project);
         found.isOnGround = found.onSurface && !(project.isOfDesign && project.isOfDesign(found.onSurface->surface));
+        found.riseSinceSaved = riseSinceSaved(*stake, project, units);
         found.fill = stake->elevationDifference;
         const double nearer = project.leastMiss ? project.leastMiss(found) : undefined;
         found.isCheckBesideLine = stake->isToLine && found.seemedOffBy > 10 * centimetreIn(units);
@@ -441,6 +451,9 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
         return failure;
     markDesigns(stakes, behind, points, text::StkLeftBehindMark);
     markDesigns(stakes, left, points, text::StkLeftMark);
+    for (RecordedStake &stake : stakes)
+        if (riseSinceSaved(stake, project, units) != 0)
+            stake.designSource = CLoadStr(text::StkSavedMark);
     takePlacesByLine(stakes, centimetreIn(units));
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     QStringList headings;

@@ -47,6 +47,8 @@ struct StakeSources {
     std::function<bool(const QString &surface)> isOfDesign = {};
     /// Whether the ground at a place is another one than that which lay between these points at that time.
     std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> isNewGround = {};
+    /// So far the points from which a surface was saved to its file lie higher at a place by now.
+    std::function<double(const QString &surface, const PntXYZ &place)> riseSinceSaved = {};
     /// Of several places that have the station, the one nearest to where the design lay counts. Without it, stakes keep
     /// the design that they were set for.
     std::function<PresentDesign(const QString &recipe, const PntXYZ &former)> designOf = {};
@@ -110,6 +112,7 @@ struct LastStake {
     bool isRedesigned = false; ///< its road has been changed since
     /// That has this elevation where the stake stands by now.
     std::optional<SurfacePlace> onSurface = {};
+    double riseSinceSaved = 0; ///< of the points from which that surface was saved, where it is more than a centimetre
     bool isOnGround = false; ///< that surface is the one of the project's points
     bool isDesignGone = false; ///< the project has no such road or line any more
     std::optional<DesignMove> designMoved = {}; ///< nothing while the project lacks its design

@@ -108,6 +108,20 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
     return parts.join(QStringLiteral("\n\n"));
 }
 
+QString adviceOnSaved(const std::vector<LastStake> &stakes, const CSurveyUtility &units)
+{
+    QStringList surfaces, entries;
+    for (const LastStake &stake : stakes) {
+        if (stake.riseSinceSaved == 0)
+            continue;
+        surfaces << stake.onSurface->surface;
+        entries << entryOf(stake, stake.riseSinceSaved, units);
+    }
+    surfaces.removeDuplicates();
+    return entries.isEmpty() ? QString()
+                             : CLoadStr(text::StkSavedSurface).arg(shortList(surfaces), shortList(entries, mostToDo));
+}
+
 StakeWatch::StakeWatch(Project project)
     : m_project(std::move(project)),
       m_told(toldIn(m_project.told)),
@@ -407,6 +421,17 @@ QStringList StakeWatch::takeTyped(const LastStake &stake)
                 .arg(shownName(stake, m_project.units), m_project.units.FormatDistance(stake.typedAndRevised))};
 }
 
+/// A surface file keeps the heights that its points had, and so do its stakes. Returns whether that is news.
+bool StakeWatch::takeSaved(const LastStake &stake)
+{
+    const QString key = ofSaved + keyOf(stake);
+    const double before = m_told.value(key, {.by = 0}).by;
+    if (stake.riseSinceSaved == 0 || std::abs(stake.riseSinceSaved - before) <= centimetreIn(m_project.units))
+        return false;
+    m_told.insert(key, {.by = stake.riseSinceSaved});
+    return true;
+}
+
 /// In plan, since the surveyor was told. Anchor bolts are set to the millimetre: the tolerance tells how near a stake
 /// has to be set, and not how far its design may move afterwards.
 bool StakeWatch::hasLeft(const LastStake &stake, const ToldStake &told, const QHash<QString, Former> &moved) const
@@ -518,6 +543,10 @@ void StakeWatch::check()
         }
         if (isDefined(stake.typedAndRevised))
             toKeep << ofTyped + keyOf(stake);
+        if (stake.riseSinceSaved != 0)
+            toKeep << ofSaved + keyOf(stake);
+        if (takeSaved(stake))
+            advice.onSaved.push_back(stake);
         if (isDefined(stake.typedAndRevised) && stake.typedAbove == 0 && stake.design.isEmpty()) {
             toKeep << ofMet + markOf(stake);
             m_told.insert(ofMet + markOf(stake), {});
@@ -553,6 +582,7 @@ void StakeWatch::check()
         told << CLoadStr(text::StkTypedAndRevised).arg(shortList(advice.typed, mostToDo));
     if (!advice.aboveSurface.isEmpty())
         told << CLoadStr(text::StkAboveSurface).arg(shortList(advice.aboveSurface, mostToDo));
+    told << adviceOnSaved(advice.onSaved, m_project.units);
     if (!leftPoints.isEmpty())
         told << CLoadStr(text::StkLeftPoints).arg(shortList(leftPoints, mostToDo));
     if (!unmarked.isEmpty())

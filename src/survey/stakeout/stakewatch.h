@@ -13,6 +13,9 @@ class StakingListQM;
 /// What to do about stakes that are at fault.
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units);
 
+/// Of these, the ones that were set to a surface file whose points have other heights there by now; empty for none.
+QString adviceOnSaved(const std::vector<LastStake> &stakes, const CSurveyUtility &units);
+
 /// A stake stands where it was driven, whatever is corrected later. After each step that gives stakes or their design
 /// another place, tells which of them stand off since and has them staked again; those that stand right again are done
 /// with. So no correction of a set-up, a height, a base, a local transformation or a road can forget its stakes.
@@ -63,7 +66,7 @@ private:
     /// What has changed for the surveyor since he was told last.
     struct Advice {
         std::vector<LastStake> wrong, toldBefore;
-        std::vector<LastStake> stillWithoutDesign;
+        std::vector<LastStake> stillWithoutDesign, onSaved;
         bool isDesignBack = false; ///< of another one
         QStringList within, typed, aboveSurface, markedRight;
         QSet<QString> pointsTold; ///< whose stakes are among these
@@ -79,6 +82,7 @@ private:
     PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
     bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
     QStringList takeTyped(const LastStake &stake);
+    bool takeSaved(const LastStake &stake);
     bool hasLeft(const LastStake &stake, const ToldStake &told, const QHash<QString, Former> &moved) const;
     bool judge(LastStake &stake, const QHash<QString, Former> &moved, Advice &advice);
     QStringList takeUnmarked();

@@ -84,7 +84,7 @@ QString keyOfNearer(const LastStake &stake)
 
 QString nameIn(const QString &key)
 {
-    for (const QString &kind : {ofPoint, ofTyped, ofMet})
+    for (const QString &kind : {ofPoint, ofTyped, ofMet, ofSaved})
         if (key.startsWith(kind))
             return key.sliced(kind.size());
     return key.startsWith(ofNearer) ? key.sliced(key.indexOf(u' ', ofNearer.size()) + 1) : key;

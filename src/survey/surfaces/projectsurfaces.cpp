@@ -7,6 +7,7 @@
 #include "project/formerlines.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
+#include "surface/engine/grids.h"
 #include "surface/engine/predicates.h"
 #include "surface/records/nvbfile.h"
 #include "survey/surfaces/groundchoice.h"
@@ -242,12 +243,30 @@ void ProjectSurfaces::selectForStaking(const QString &name)
 
 void ProjectSurfaces::tellOfFormerGround(const QString &name)
 {
-    if (name != ofPoints().name())
-        return;
-    if (const auto failure = settleFormerGround())
+    const bool isOfPoints = name == ofPoints().name();
+    if (const auto failure = isOfPoints ? settleFormerGround() : std::nullopt)
         m_host->tell(CLoadStr(text::SurfacesTitle), failure->text);
-    if (const QString remark = remarkOnFormerGround(); std::exchange(m_toldInDoubt, remark) != remark)
+    const QString remark = isOfPoints ? remarkOnFormerGround() : remarkOnSaved(name);
+    if (std::exchange(m_toldInDoubt, remark) != remark && !remark.isEmpty())
         m_host->tell(CLoadStr(text::SurfacesTitle), remark);
+}
+
+SurfaceQM::CommonPoints ProjectSurfaces::pointsSinceSaved(const QString &name) const
+{
+    const SurfaceQM *saved = surface(name);
+    return saved && saved->source() == SurfaceQM::SurfaceFile ? ofPoints().pointsAlsoIn(*saved)
+                                                              : SurfaceQM::CommonPoints();
+}
+
+QString ProjectSurfaces::remarkOnSaved(const QString &name) const
+{
+    const SurfaceQM::CommonPoints common = pointsSinceSaved(name);
+    const CSurveyUtility &units = m_sources.project.job().units;
+    return common.changed == 0
+        ? QString()
+        : CLoadStr(text::SurfaceSavedBefore)
+              .arg(common.changed)
+              .arg(name, units.FormatDistance(common.mostInPlan), units.FormatDistance(common.mostInHeight));
 }
 
 /// The way from a peg beside the edge to a place on the surface that goes on behind it.
@@ -307,8 +326,7 @@ std::optional<std::array<PntXYZ, 3>> ProjectSurfaces::cornersAround(
     const QString &name, double easting, double northing)
 {
     catchUp();
-    const auto built
-        = name == ofPoints().name() && !m_host->isWorking ? m_module->nvGetPointsCurrentSurface(name) : nullptr;
+    const auto built = m_host->isWorking ? nullptr : m_module->nvGetPointsCurrentSurface(name);
     if (!built)
         return std::nullopt;
     TinWalker walker;
@@ -323,7 +341,7 @@ std::optional<std::array<PntXYZ, 3>> ProjectSurfaces::cornersAround(
 
 QStringList ProjectSurfaces::pointsAround(const QString &name, double easting, double northing)
 {
-    const auto corners = cornersAround(name, easting, northing);
+    const auto corners = name == ofPoints().name() ? cornersAround(name, easting, northing) : std::nullopt;
     if (!corners)
         return {};
     QStringList names(qsizetype(corners->size()));
@@ -372,6 +390,29 @@ std::function<bool(const QStringList &, const QString &, const PntXYZ &)> Projec
             const bool isOther = !isSameGround || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
             return isMeasured(point) && point.getTimeStamp() >= (isOther ? time : anHourLater);
         });
+    };
+}
+
+std::function<double(const QString &, const PntXYZ &)> ProjectSurfaces::riseSinceSaved()
+{
+    using Moves = std::map<std::pair<double, double>, PntXYZ>;
+    return [this, kept = std::make_shared<QHash<QString, Moves>>()](const QString &name, const PntXYZ &place) {
+        if (!kept->contains(name)) {
+            Moves &moves = (*kept)[name];
+            for (const auto &[before, now] : pointsSinceSaved(name).moves)
+                moves.emplace(std::pair(before.x, before.y), now);
+        }
+        const Moves &moves = (*kept)[name];
+        if (moves.empty() || !isDefined(elevationAt(name, place.x, place.y))) // which builds it
+            return 0.0;
+        const auto before = cornersAround(name, place.x, place.y);
+        if (!before)
+            return 0.0;
+        auto now = *before;
+        for (PntXYZ &corner : now)
+            if (const auto moved = moves.find({corner.x, corner.y}); moved != moves.end())
+                corner = moved->second;
+        return TrendPlane(now)(place.x, place.y) - TrendPlane(*before)(place.x, place.y);
     };
 }
 

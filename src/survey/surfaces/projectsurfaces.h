@@ -65,6 +65,9 @@ public:
     /// corrections and what was measured in the same hour leave it the same. It is asked about many places, while
     /// nothing changes.
     std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> newGround();
+    /// So far the points from which a surface file was saved lie higher at a place by now; 0 where they have stayed,
+    /// and for other surfaces. It is asked about many places, while nothing changes.
+    std::function<double(const QString &name, const PntXYZ &place)> riseSinceSaved();
     /// elevationAt() as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);
 
@@ -139,6 +142,10 @@ private:
     std::vector<SurfaceQM *> surfaces() const;
     /// Before points are staked to this surface.
     void tellOfFormerGround(const QString &name);
+    /// What has become of the points of a surface file since it was saved.
+    SurfaceQM::CommonPoints pointsSinceSaved(const QString &name) const;
+    /// Empty where they have stayed.
+    QString remarkOnSaved(const QString &name) const;
     void leaveOutLines(const std::vector<std::array<QString, 2>> &pieces);
     void takeSettings();
     void leaveLostSurface();

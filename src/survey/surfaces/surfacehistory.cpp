@@ -287,6 +287,7 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
                 name != place.name && m_sources.project.points().PointExists(name)) // another point there
                 continue;
             ++common.changed;
+            common.moves.push_back({*same, place});
             common.mostInHeight = std::max(common.mostInHeight, rise);
         } else if (const auto before = isLater ? std::nullopt : saved.named(place.name);
                    before && isDefined(before->z)) {
@@ -300,6 +301,7 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
         return common;
     common.changed += int(moves.size());
     for (const PointMove &move : moves) {
+        common.moves.push_back({move.before, move.now});
         common.mostInPlan = std::max(common.mostInPlan, move.inPlan());
         common.mostInHeight = std::max(common.mostInHeight, move.inHeight());
     }

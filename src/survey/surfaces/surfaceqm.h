@@ -170,6 +170,7 @@ public:
         int changed = 0; // their place or elevation was corrected
         double mostInPlan = 0, mostInHeight = 0; // by which they were
         int recoded = 0; // they got a code since that was no ground then either
+        std::vector<std::array<PntXYZ, 2>> moves = {}; // of those that were changed, from their place in the other one
     };
     CommonPoints pointsAlsoIn(const SurfaceQM &other) const;
     /// A file tells of its points by name. To be called before it is written.

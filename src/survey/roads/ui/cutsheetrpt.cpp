@@ -114,8 +114,8 @@ QString CCutSheetRpt::remarkOnStakesOff() const
         || readLeftPoints(m_bench.points, stakeSourcesOf(m_bench), left)
         || readLeftBehind(m_bench.points, m_bench.units, behind))
         return {};
-    QStringList remarks{
-        remarkOnDesigns(stakes, left, text::StkLeftPoints), remarkOnDesigns(stakes, behind, text::StkLeftBehind)};
+    QStringList remarks{remarkOnDesigns(stakes, left, text::StkLeftPoints),
+        remarkOnDesigns(stakes, behind, text::StkLeftBehind), adviceOnSaved(stakes, m_bench.units)};
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
     std::erase_if(stakes, [tolerance](const LastStake &stake) {
         return (!stake.isOff(tolerance) || stake.isCheckBesideLine) && !stake.isDesignGone;

@@ -127,6 +127,7 @@ struct Watch : testing::Test, PointProject {
             .hasSurface = [this](const QString &) { return isDefined(surface); },
             .isOfDesign = [this](const QString &name) { return name != ground && isDefined(surface); },
             .isNewGround = [this](const QStringList &, const QString &, const PntXYZ &) { return isNewGround; },
+            .riseSinceSaved = [this](const QString &, const PntXYZ &) { return riseSinceSaved; },
             .designOf =
                 [this](const QString &, const PntXYZ &) {
                     return PresentDesign{road ? std::make_shared<StakeTarget>(*road) : nullptr, !road};
@@ -136,7 +137,7 @@ struct Watch : testing::Test, PointProject {
     }
 
     std::optional<StakeTarget> road;
-    double surface = 101.5, fall = 0, scale = 1;
+    double surface = 101.5, fall = 0, scale = 1, riseSinceSaved = 0;
     bool reachesStakes = true, isBeingBuilt = false; // the surface
     const QString ground{"Ground"};
     ElevationAt groundAt = [](double, double) { return 101; };
@@ -1510,6 +1511,31 @@ TEST_F(Watch, ASurfaceOfTheSamePointsTellsWhichStakesHaveOtherHeights)
     groundAt = [](double, double) { return 101.5; };
     watch.compareWithSurface(ground, {"Pitch"});
     EXPECT_EQ(takeTold(), "");
+}
+
+TEST_F(Watch, StakesOnASavedSurfaceAreNamedWhenItsPointsHaveLeftIt)
+{
+    stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 101.5; }), {1150, 2003, 100}, "133");
+    const auto raise = [this](double rise) {
+        riseSinceSaved = rise;
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    const auto isMarked = [this] {
+        return lastRow(StakeReportType::Points).find("surface saved before its points were changed")
+            != std::string::npos;
+    };
+    EXPECT_EQ(raise(0.005), "");
+    EXPECT_FALSE(isMarked());
+    const auto isNamed = testing::AllOf(testing::HasSubstr("Points of Pitch have been changed since it was saved"),
+        testing::HasSubstr("other heights now: stake 133 by 0.400m."));
+    EXPECT_THAT(raise(-0.4), isNamed);
+    EXPECT_TRUE(isMarked());
+    EXPECT_EQ(raise(-0.4), "") << "told before";
+    EXPECT_EQ(raise(0), "") << "saved again";
+    EXPECT_FALSE(isMarked());
+    EXPECT_THAT(raise(-0.4), isNamed);
 }
 
 TEST_F(Watch, ADesignIsTheSameThoughItsNextListHasLostTheZerosOfItsName)

@@ -175,6 +175,7 @@ StakeSources stakeSourcesOf(Workbench &bench)
                 return found && found->source() != SurfaceQM::PointDatabase; // a design may be kept in a file
             },
         .isNewGround = surfacesOf(bench) ? surfacesOf(bench)->newGround() : nullptr,
+        .riseSinceSaved = surfacesOf(bench) ? surfacesOf(bench)->riseSinceSaved() : nullptr,
         .designOf =
             [&bench, cornersNow, sizesNow](const QString &recipe, const PntXYZ &former) {
                 if (const auto corner = CornerRecipe::read(recipe))

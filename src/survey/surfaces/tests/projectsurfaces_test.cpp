@@ -1590,6 +1590,30 @@ TEST_F(ProjectSurfacesTest, WhatWasStakedIsStakedAgainWhateverAVolumeNeeds)
     EXPECT_EQ(surfaces->toStakeAgain(), "PAD B");
 }
 
+TEST_F(ProjectSurfacesTest, ASavedSurfaceTellsHowFarItsPointsHaveLeftIt)
+{
+    ASSERT_FALSE(surfaces->write(ofPoints, file("PAD.nvb"), "Pad"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(file("PAD.nvb")));
+    surfaces->toggle("PAD");
+    const auto riseAt = [this](double x, double y, const QString &name = "PAD") {
+        return surfaces->riseSinceSaved()(name, {east + x, north + y, 0});
+    };
+    surfaces->selectForStaking("PAD");
+    EXPECT_TRUE(surveyor.told.isEmpty());
+    EXPECT_EQ(riseAt(10, 5), 0);
+    project.points().TransformSelected({"1"}, [](const PntXYZ &place) {
+        return PntXYZ{place.x, place.y, place.z - 0.4};
+    });
+    EXPECT_NEAR(riseAt(5, 4), -0.4 * 0.55, 1e-6) << "in the triangle of 1, 2 and 5";
+    EXPECT_EQ(riseAt(15, 10), 0) << "its three points have stayed";
+    EXPECT_EQ(riseAt(5, 4, ofPoints), 0) << "it follows";
+    for (int i = 0; i < 2; ++i)
+        surfaces->selectForStaking("PAD");
+    ASSERT_EQ(surveyor.told.size(), 1) << "once";
+    EXPECT_THAT(surveyor.told.first().toStdString(),
+        HasSubstr("Points of PAD have been changed since it was saved: 1, by up to 0.000m in plan and 0.400m"));
+}
+
 TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)
 {
     surfaces->setDisplay(ofPoints, SurfaceQM::Contours);
