@@ -800,15 +800,15 @@ std::vector<std::vector<PntXYZ>> BackgroundLayers::present(
     std::vector<std::vector<PntXYZ>> found(pieces.size());
     if (m_dxfLayers)
         m_dxfLayers->findPieces(pieces, found, layer);
-    if (!pieces.empty() && isOfDrawing(pieces.front(), layer))
+    const auto isAllFound = [&found] { return std::ranges::none_of(found, &std::vector<PntXYZ>::empty); };
+    if (isAllFound() || isOfDrawing(pieces.front(), layer))
         return found;
     for (const PntXYZ &place : placesOfDesign(m_project)) {
         for (std::size_t i = 0; i < pieces.size(); ++i)
             if (pieces[i].size() == 1 && found[i].empty() && dist(place, pieces[i].front()) < sameCorner)
                 found[i] = {place};
     }
-    const bool isAllFound = std::ranges::none_of(found, &std::vector<PntXYZ>::empty);
-    const std::vector<Path> lines = isAllFound ? std::vector<Path>() : linesOf(m_project.design());
+    const std::vector<Path> lines = isAllFound() ? std::vector<Path>() : linesOf(m_project.design());
     for (std::size_t i = 0; i < pieces.size(); ++i)
         if (found[i].empty())
             found[i] = pieceOf(lineThrough(pieces[i], lines), pieces[i]);

@@ -140,14 +140,19 @@ std::vector<Path> DXFObjectQM::closedLinesAbout(const PntXYZ &place) const
     return lines;
 }
 
+static bool meet(const scene::Box &one, const scene::Box &other)
+{
+    return one.low.x <= other.high.x && other.low.x <= one.high.x && one.low.y <= other.high.y
+        && other.low.y <= one.high.y;
+}
+
 std::vector<Path> DXFObjectQM::linesIn(const scene::Box &part) const
 {
     std::vector<Path> lines;
     if (!hasBits(visible))
         return lines;
     for (const auto &[item, reach] : reaches()) {
-        if (reach.low.x <= part.high.x && part.low.x <= reach.high.x && reach.low.y <= part.high.y
-            && part.low.y <= reach.high.y)
+        if (meet(reach, part))
             if (Path line = LineworkFromSelection(item); !line.isEmpty())
                 lines.push_back(std::move(line));
     }
@@ -409,11 +414,7 @@ std::vector<DXFObjectQM *> DXFCollectionQM::layersNear(const std::vector<PntXYZ>
         around.add(scenePoint({vertex.x - beside, vertex.y - beside}));
         around.add(scenePoint({vertex.x + beside, vertex.y + beside}));
     }
-    const auto isNear = [&around](const auto &item) {
-        const scene::Box &reach = item.second;
-        return reach.low.x <= around.high.x && around.low.x <= reach.high.x && reach.low.y <= around.high.y
-            && around.low.y <= reach.high.y;
-    };
+    const auto isNear = [&around](const auto &item) { return meet(item.second, around); };
     std::vector<DXFObjectQM *> layers = name.isEmpty() ? std::vector<DXFObjectQM *>() : list().list();
     std::erase_if(layers, [&](const DXFObjectQM *layer) {
         return layer->getName() != name || std::ranges::none_of(layer->reaches(), isNear);
