@@ -38,8 +38,7 @@ std::vector<Path> DrawnLines::in(const scene::Box &part) const
         for (auto line
              = std::ranges::lower_bound(lines, part.low.x - widest, {}, [](const Line &each) { return west(each); });
              line != lines.end() && west(*line) <= part.high.x; ++line) {
-            const scene::Box &reach = line->reach;
-            if (part.low.x <= reach.high.x && part.low.y <= reach.high.y && reach.low.y <= part.high.y)
+            if (line->reach.meets(part))
                 found.push_back(line->layer ? line->layer->LineworkFromSelection(line->item) : m_ofDesign[line->item]);
         }
     }

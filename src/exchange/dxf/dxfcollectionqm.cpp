@@ -140,19 +140,13 @@ std::vector<Path> DXFObjectQM::closedLinesAbout(const PntXYZ &place) const
     return lines;
 }
 
-static bool meet(const scene::Box &one, const scene::Box &other)
-{
-    return one.low.x <= other.high.x && other.low.x <= one.high.x && one.low.y <= other.high.y
-        && other.low.y <= one.high.y;
-}
-
 std::vector<Path> DXFObjectQM::linesIn(const scene::Box &part) const
 {
     std::vector<Path> lines;
     if (!hasBits(visible))
         return lines;
     for (const auto &[item, reach] : reaches()) {
-        if (meet(reach, part))
+        if (reach.meets(part))
             if (Path line = LineworkFromSelection(item); !line.isEmpty())
                 lines.push_back(std::move(line));
     }
@@ -414,7 +408,7 @@ std::vector<DXFObjectQM *> DXFCollectionQM::layersNear(const std::vector<PntXYZ>
         around.add(scenePoint({vertex.x - beside, vertex.y - beside}));
         around.add(scenePoint({vertex.x + beside, vertex.y + beside}));
     }
-    const auto isNear = [&around](const auto &item) { return meet(item.second, around); };
+    const auto isNear = [&around](const auto &item) { return item.second.meets(around); };
     std::vector<DXFObjectQM *> layers = name.isEmpty() ? std::vector<DXFObjectQM *>() : list().list();
     std::erase_if(layers, [&](const DXFObjectQM *layer) {
         return layer->getName() != name || std::ranges::none_of(layer->reaches(), isNear);

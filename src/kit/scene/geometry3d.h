@@ -59,6 +59,11 @@ struct Box {
             || (low.x <= other.low.x && low.y <= other.low.y && high.x >= other.high.x && high.y >= other.high.y
                 && (!other.hasElevation() || (low.z <= other.low.z && high.z >= other.high.z)));
     }
+    /// Whether the two share a place in plan.
+    bool meets(const Box &other) const
+    {
+        return low.x <= other.high.x && other.low.x <= high.x && low.y <= other.high.y && other.low.y <= high.y;
+    }
     /// The middle; elevation 0 when none is known.
     Point middle() const
     {

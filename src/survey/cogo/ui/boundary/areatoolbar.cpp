@@ -258,8 +258,7 @@ static bool reachesInto(const Path &line, const scene::Box &part)
     scene::Box reach;
     for (const PathVertex &vertex : line.vertices)
         reach.add(scenePoint(vertex.point));
-    return reach.low.x <= part.high.x && part.low.x <= reach.high.x && reach.low.y <= part.high.y
-        && part.low.y <= reach.high.y;
+    return reach.meets(part);
 }
 
 /// None where so much is in sight that no finger means one of the plots.
