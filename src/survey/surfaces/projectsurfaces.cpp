@@ -68,6 +68,12 @@ static ProjectLayer layerOf(const SurfacesQM &set, const SurfaceManager &known)
     return {set.file, state.join(u',')};
 }
 
+static FileState stateOf(const QString &path)
+{
+    QFile file(path);
+    return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? FileState::of(file.handle()) : FileState();
+}
+
 static void keepNames(const ProjectLayer &layer, SurfaceManager &known)
 {
     const auto decoded = [](const QString &text) { return QUrl::fromPercentEncoding(text.toLatin1()); };
@@ -100,7 +106,8 @@ ProjectSurfaces::ProjectSurfaces(
         const auto failure = layer.isSurfaceSet() ? LoadSurfaceFile(layer.file) : std::nullopt;
         if (failure) {
             // It stays in the list, where it can be removed; it may only be on a card that is not put in.
-            m_sets.push_back({QFileInfo(layer.file).fileName(), SurfaceQM::SurfaceFile, layer.file});
+            m_sets.push_back(
+                {QFileInfo(layer.file).fileName(), SurfaceQM::SurfaceFile, layer.file, stateOf(layer.file)});
             m_host->cad_alert(failure->text);
         }
     }
@@ -171,10 +178,11 @@ ProjectSurfaces::~ProjectSurfaces()
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.
 QString ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
-    QStringList waiting, names, level;
+    QStringList waiting, names, level, inDoubt;
     if (ofPoints().display() & SurfaceQM::Contours)
         if (const auto failure = settleFormerGround())
             m_host->tell(CLoadStr(text::SurfacesTitle), failure->text);
+    readReplacedFiles();
     catchUp();
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
@@ -184,6 +192,7 @@ QString ProjectSurfaces::handOutContours(const std::function<void(double, const 
         for (const ContourLine &line : lines)
             receive(line.elevation, line.points);
         (lines.empty() ? level : names) << each->name();
+        inDoubt << remarkOn(each->name());
     }
     m_host->tellMessages();
     QStringList remarks;
@@ -193,8 +202,7 @@ QString ProjectSurfaces::handOutContours(const std::function<void(double, const 
         remarks << CLoadStr(text::SurfaceWithoutContours).arg(level.join(QStringLiteral(", ")));
     if (!waiting.isEmpty())
         remarks << CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
-    if (ofPoints().display() & SurfaceQM::Contours)
-        remarks << remarkOnFormerGround();
+    remarks << inDoubt;
     remarks.removeAll(QString());
     return remarks.join(QStringLiteral("\n\n"));
 }
@@ -243,12 +251,20 @@ void ProjectSurfaces::selectForStaking(const QString &name)
 
 void ProjectSurfaces::tellOfFormerGround(const QString &name)
 {
-    const bool isOfPoints = name == ofPoints().name();
-    if (const auto failure = isOfPoints ? settleFormerGround() : std::nullopt)
+    if (const auto failure = name == ofPoints().name() ? settleFormerGround() : std::nullopt)
         m_host->tell(CLoadStr(text::SurfacesTitle), failure->text);
-    const QString remark = isOfPoints ? remarkOnFormerGround() : remarkOnSaved(name);
-    if (std::exchange(m_toldInDoubt, remark) != remark && !remark.isEmpty())
+    tellInDoubt(remarkOn(name));
+}
+
+void ProjectSurfaces::tellInDoubt(const QString &remark)
+{
+    if (std::exchange(m_toldInDoubt, remark) != remark)
         m_host->tell(CLoadStr(text::SurfacesTitle), remark);
+}
+
+QString ProjectSurfaces::remarkOn(const QString &name)
+{
+    return name == ofPoints().name() ? remarkOnFormerGround() : remarkOnSaved(name);
 }
 
 SurfaceQM::CommonPoints ProjectSurfaces::pointsSinceSaved(const QString &name) const
@@ -262,11 +278,11 @@ QString ProjectSurfaces::remarkOnSaved(const QString &name) const
 {
     const SurfaceQM::CommonPoints common = pointsSinceSaved(name);
     const CSurveyUtility &units = m_sources.project.job().units;
-    return common.changed == 0
-        ? QString()
-        : CLoadStr(text::SurfaceSavedBefore)
-              .arg(common.changed)
-              .arg(name, units.FormatDistance(common.mostInPlan), units.FormatDistance(common.mostInHeight));
+    return common.changed == 0 ? QString()
+                               : CLoadStr(text::SurfaceSavedBefore)
+                                     .arg(common.changed)
+                                     .arg(name, units.FormatDistance(common.mostInPlan),
+                                         units.FormatDistance(common.mostInHeight), ofPoints().name());
 }
 
 /// The way from a peg beside the edge to a place on the surface that goes on behind it.
@@ -418,6 +434,8 @@ std::function<double(const QString &, const PntXYZ &)> ProjectSurfaces::riseSinc
 
 std::function<double(double, double)> ProjectSurfaces::elevationFunction(const QString &name)
 {
+    // Not at once, as it may tell something.
+    QMetaObject::invokeMethod(this, &ProjectSurfaces::readReplacedFiles, Qt::QueuedConnection);
     return [self = QPointer(this), name](double easting, double northing) {
         return self ? self->elevationAt(name, easting, northing) : undefined;
     };
@@ -549,8 +567,13 @@ void ProjectSurfaces::takeFromBeside(quint64 state)
 
 void ProjectSurfaces::setDisplay(const QString &name, int display)
 {
-    if (SurfaceQM *switched = surface(name)) {
+    bool isShownNow = false;
+    {
         const Work work(*this);
+        SurfaceQM *switched = surface(name);
+        if (!switched)
+            return;
+        isShownNow = switched->display() == 0;
         switched->setDisplay(display);
         std::optional<::Progress::Part> drawing; // anew takes a moment
         if (const auto built = switched->isBuilt() ? m_module->nvGetPointsCurrentSurface(name) : nullptr) {
@@ -566,7 +589,10 @@ void ProjectSurfaces::setDisplay(const QString &name, int display)
             std::tie(kept.pointsDisplay, kept.shown) = now;
             m_sources.project.SaveProjectIni();
         }
+        isShownNow &= switched->isBuilt();
     }
+    if (isShownNow)
+        tellInDoubt(remarkOnSaved(name));
 }
 
 void ProjectSurfaces::toggle(const QString &name)
@@ -708,8 +734,9 @@ std::optional<Failure> ProjectSurfaces::LoadSurfaceFile(const QString &path)
     }
     removeSets([&](const SurfacesQM &set) { return set.file == path; });
     QStringList known;
+    const FileState present = stateOf(path);
     const auto failure = m_module->nvReadNvb(path, known);
-    m_sets.push_back({QFileInfo(path).fileName(), SurfaceQM::SurfaceFile, path});
+    m_sets.push_back({QFileInfo(path).fileName(), SurfaceQM::SurfaceFile, path, present});
     for (const QString &name : known) {
         m_sets.back().surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::SurfaceFile));
         if (const int display = m_displays.value(name)) {
@@ -748,12 +775,29 @@ std::optional<Failure> ProjectSurfaces::AddSurfaceSet(const QString &path)
     return std::nullopt;
 }
 
+void ProjectSurfaces::readReplacedFiles()
+{
+    if (m_host->isWorking)
+        return;
+    QStringList replaced;
+    for (SurfacesQM &set : m_sets) {
+        if (const FileState now = stateOf(set.file); now.size() >= 0 && std::exchange(set.read, now) != now)
+            replaced << set.file;
+    }
+    for (const QString &file : replaced) {
+        const auto failure = AddSurfaceSet(file);
+        m_host->tell(CLoadStr(text::SurfacesTitle),
+            failure ? CLoadStr(text::SurfaceFileStays).arg(QFileInfo(file).fileName(), failure->text)
+                    : CLoadStr(text::SurfaceFileReadAgain).arg(QFileInfo(file).fileName()));
+    }
+}
+
 void ProjectSurfaces::RemoveSurfaceSet(const QString &path)
 {
     if (path.isEmpty())
         return;
-    const Work work(*this);
     const QString file = path; // the caller's may be the set's own
+    const Work work(*this);
     removeSets([&](const SurfacesQM &set) { return set.file == file; });
     forgetFile(file);
     m_sources.project.SaveProjectIni();
@@ -773,7 +817,7 @@ std::optional<Failure> ProjectSurfaces::write(const QString &name, const QString
     }
     if (const auto failure = m_module->nvWriteNVBfile(name, path, newName))
         return failure;
-    if (const QString remark = name == ofPoints().name() ? remarkOnFormerGround() : QString(); !remark.isEmpty())
+    if (const QString remark = remarkOn(name); !remark.isEmpty())
         m_host->cad_alert(remark);
     const bool isOpen = std::ranges::find(m_sets, path, &SurfacesQM::file) != m_sets.end();
     return isOpen ? LoadSurfaceFile(path) : std::nullopt;
@@ -802,7 +846,7 @@ QString ProjectSurfaces::infoText(const QString &name)
     const Work work(*this);
     const SurfaceQM *asked = surface(name);
     const QString info = asked ? asked->GetInfoText() : QString();
-    const QString remark = name == ofPoints().name() ? remarkOnFormerGround() : QString();
+    const QString remark = remarkOn(name);
     return remark.isEmpty() ? info : info + u'\n' + remark;
 }
 

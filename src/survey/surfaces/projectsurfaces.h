@@ -146,6 +146,12 @@ private:
     SurfaceQM::CommonPoints pointsSinceSaved(const QString &name) const;
     /// Empty where they have stayed.
     QString remarkOnSaved(const QString &name) const;
+    /// For whoever uses a surface: what may be former in it. Empty where nothing is.
+    QString remarkOn(const QString &name);
+    /// Not twice in a row.
+    void tellInDoubt(const QString &remark);
+    /// The office may have written over a surface file since it was read, or its card has been put in.
+    void readReplacedFiles();
     void leaveOutLines(const std::vector<std::array<QString, 2>> &pieces);
     void takeSettings();
     void leaveLostSurface();

@@ -3,6 +3,7 @@
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
 #include "job/points/ellipsoidalheight.h"
+#include "kit/table/openfile.h"
 #include "survey/surfaces/surfacepicture.h"
 
 #include <QDeadlineTimer>
@@ -231,5 +232,6 @@ struct SurfacesQM {
     QString name;
     SurfaceQM::Source source;
     QString file = {};
+    FileState read = {}; // as it was then
     std::vector<std::unique_ptr<SurfaceQM>> surfaces = {};
 };

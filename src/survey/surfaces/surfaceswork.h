@@ -75,6 +75,7 @@ class ProjectSurfaces::Work {
 public:
     explicit Work(ProjectSurfaces &owner) : m_owner(owner)
     {
+        owner.readReplacedFiles();
         owner.catchUp();
         owner.m_host->isWorking = true;
     }

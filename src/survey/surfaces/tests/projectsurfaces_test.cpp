@@ -1610,8 +1610,60 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceTellsHowFarItsPointsHaveLeftIt)
     for (int i = 0; i < 2; ++i)
         surfaces->selectForStaking("PAD");
     ASSERT_EQ(surveyor.told.size(), 1) << "once";
-    EXPECT_THAT(surveyor.told.first().toStdString(),
-        HasSubstr("Points of PAD have been changed since it was saved: 1, by up to 0.000m in plan and 0.400m"));
+    const auto isNamed
+        = HasSubstr("Points of PAD have been changed since it was saved: 1, by up to 0.000m in plan and 0.400m");
+    EXPECT_THAT(surveyor.told.first().toStdString(), isNamed);
+    const auto contours = [this] { return project.design().surfaces().shownContours([](double, const auto &) {}); };
+    EXPECT_THAT(contours().toStdString(), isNamed);
+    EXPECT_THAT(surfaces->infoText("PAD").toStdString(), isNamed);
+    surfaces->toggle("PAD");
+    EXPECT_THAT(contours().toStdString(), testing::Not(isNamed)) << "it has none there";
+    surfaces->selectForStaking(ofPoints);
+    surfaces->toggle("PAD");
+    EXPECT_THAT(surveyor.told.last().toStdString(), isNamed) << "as the map shows it";
+    ASSERT_FALSE(surfaces->write("PAD", file("COPY.nvb"), "Copy"));
+    EXPECT_THAT(surveyor.told.last().toStdString(), isNamed) << "the heights are as old in the copy";
+}
+
+TEST_F(ProjectSurfacesTest, ASurfaceFileThatTheOfficeReplacesIsReadAgain)
+{
+    const QString pad = file("PAD.nvb"), next = folder.filePath("PAD.nvb");
+    ASSERT_FALSE(surfaces->write(ofPoints, pad, "Pad"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(pad));
+    surfaces->toggle("PAD");
+    const auto replaceBy = [&](double height) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named("5", 10, 10, height), .origin = PointOrigin::asBefore(), .replace = true}));
+        ASSERT_FALSE(surfaces->write(ofPoints, next, "Pad"));
+        QFile::remove(pad);
+        ASSERT_TRUE(QFile::copy(next, pad));
+        surveyor.told.clear();
+    };
+    const auto isTold = HasSubstr("PAD.nvb has changed since it was read. It was read again.");
+    replaceBy(9);
+    EXPECT_THAT(report({"PAD"}), HasSubstr("Net: 1200.0 m³ cut"));
+    EXPECT_THAT(surveyor.told.join(u'|').toStdString(), isTold);
+    EXPECT_THAT(report({"PAD"}), HasSubstr("Net: 1200.0 m³ cut"));
+    EXPECT_EQ(surveyor.told.size(), 1) << "once";
+
+    replaceBy(12);
+    int highest = 0;
+    project.design().surfaces().shownContours([&](double elevation, const auto &) { highest += elevation == 11; });
+    EXPECT_EQ(highest, 2) << "of the points, and of the file";
+
+    replaceBy(15);
+    const auto elevation = surfaces->elevationFunction("PAD");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(elevation(east + 10, north + 10), 15);
+    EXPECT_THAT(surveyor.told.join(u'|').toStdString(), isTold) << "who begins to stake hears it";
+
+    given("PAD.nvb", "\x05\x0b");
+    QFile::remove(pad);
+    EXPECT_THAT(report({"PAD"}), HasSubstr("Net: 2000.0 m³ cut")) << "its card was taken out";
+    surveyor.told.clear();
+    ASSERT_TRUE(QFile::copy(next, pad));
+    EXPECT_THAT(report({"PAD"}), HasSubstr("Net: 2000.0 m³ cut"));
+    EXPECT_THAT(surveyor.told.join(u'|').toStdString(), HasSubstr("cannot be read now. Its surfaces stay"));
 }
 
 TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)
