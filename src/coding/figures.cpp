@@ -369,7 +369,9 @@ void CFigures::tellNews()
     if (!std::exchange(m_hasNews, false))
         return;
     emit figuresChanged();
-    if (const auto courses = std::exchange(m_courses, {}); std::exchange(m_hasRerouted, false))
+    auto courses = std::exchange(m_courses, {});
+    findDrawnAnew(courses);
+    if (std::exchange(m_hasRerouted, false) || !courses.empty())
         emit linesRerouted(courses);
     emit activeFigureChanged();
 }

@@ -286,7 +286,8 @@ signals:
     /// Figures came, went or changed. Vertices looked up before are no longer valid.
     void figuresChanged();
     /// Some line runs through other points than before. One that has only grown longer at its end does not. The courses
-    /// are those that the surveyor has changed himself; of a line that is gone there is none.
+    /// are those that the surveyor has changed himself; of a line that is gone there is none until another one runs
+    /// between its ends.
     void linesRerouted(const std::vector<ReroutedCourse> &courses);
     void activeFigureChanged();
     /// The line command bar is to be shown for pickedVertex().
@@ -335,6 +336,7 @@ private:
     /// Tells the surveyor when it failed.
     bool finish();
     void noteCourse(const figure_rec &now, const Change &change);
+    void findDrawnAnew(std::vector<ReroutedCourse> &courses);
     void tellNews();
 
     // Following the points
@@ -468,6 +470,7 @@ private:
     bool m_hasNews = false;
     bool m_hasRerouted = false;
     std::vector<ReroutedCourse> m_courses; // of these, for the news
+    std::vector<Path> m_deletedLines; // for as long as no other one runs between their ends
     scene::Key m_segment = 0;
     QHash<QString, scene::Key> m_codeSegments;
 };

@@ -199,6 +199,7 @@ void CFigures::RemoveAll()
     m_rests.clear();
     m_leftAlone.clear();
     m_takenOut.clear();
+    m_deletedLines.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();

@@ -114,6 +114,32 @@ TEST_F(Figures, ALineThatLosesItsEndRunsElsewhere)
     EXPECT_EQ(told, 1);
 }
 
+TEST_F(Figures, ALineThatIsDeletedAndDrawnAnewRunsElsewhereOnceItIsWhole)
+{
+    const figure_rec *line = draw("A-B-C");
+    put("X", 5, 5);
+    ASSERT_TRUE(figures.DeleteFigure(*line));
+    QStringList told;
+    const auto runOf = [](const Path &path) {
+        QStringList names;
+        for (const PathVertex &vertex : path.vertices)
+            names << vertex.point.name;
+        return names.join(u'-');
+    };
+    QObject::connect(&figures, &CFigures::linesRerouted, [&](const std::vector<ReroutedCourse> &courses) {
+        for (const ReroutedCourse &course : courses)
+            told << runOf(course.before) + u' ' + runOf(course.now);
+    });
+    line = nullptr;
+    for (const char *name : {"A", "B", "X", "C", "A"}) {
+        EXPECT_EQ(told, QStringList());
+        line = figures.AddPointToFigure(*points.pointRecord(name), DrawLine, nullptr, line);
+        if (QLatin1StringView(name) == u"C")
+            EXPECT_EQ(std::exchange(told, {}), QStringList("A-B-C A-B-X-C"));
+    }
+    EXPECT_EQ(told, QStringList()) << "it has only become longer";
+}
+
 TEST_F(Figures, RemoveSegments)
 {
     const struct {

@@ -131,7 +131,6 @@ ProjectSurfaces::ProjectSurfaces(
     connect(this, &ProjectSurfaces::changed, this, &ProjectSurfaces::tellOfGround);
     connect(&coding.figures(), &CFigures::figuresChanged, this, &ProjectSurfaces::markStale);
     connect(&coding.figures(), &CFigures::linesRerouted, this, &ProjectSurfaces::followLines);
-    connect(&coding.figures(), &CFigures::figuresChanged, this, [this] { followLines({}); });
     connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::groundChosen, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
@@ -455,14 +454,12 @@ void ProjectSurfaces::build(SurfaceQM &surface, bool force)
         m_host->cad_alert(surface.name() + u'\n' + remarks.join(u'\n'));
 }
 
-/// The boundary of the last volume goes along, also where a line was deleted and drawn anew.
-void ProjectSurfaces::followLines(std::vector<ReroutedCourse> courses)
+/// The boundary of the last volume goes along.
+void ProjectSurfaces::followLines(const std::vector<ReroutedCourse> &courses)
 {
-    const CFigures &figures = m_sources.coding.figures();
-    courses = m_deletedLines.settle(std::move(courses), figures);
     if (courses.empty() || !m_lastVolume.boundary)
         return;
-    followRerouted(*m_lastVolume.boundary, courses, figures, m_sources.project.points());
+    followRerouted(*m_lastVolume.boundary, courses, m_sources.coding.figures(), m_sources.project.points());
     keepLastVolume();
 }
 

@@ -192,7 +192,7 @@ private:
     std::variant<Volumes, Failure> volumeOnFoot(
         const Path &corners, const std::vector<PntXYZ> &foot, QStringList &remarks);
     QString handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
-    void followLines(std::vector<ReroutedCourse> courses);
+    void followLines(const std::vector<ReroutedCourse> &courses);
     void markStale();
     quint64 state() const;
     /// Answers are never those of an older state.
@@ -208,7 +208,6 @@ private:
     QHash<QString, int> m_displays; // of surfaces whose design or file is not there: it comes again, or a newer version
     QString m_selected, m_staked;
     VolumeQuestion m_lastVolume;
-    DeletedLines m_deletedLines;
     QStringList m_leftOutOfVolume;
     HeightWatch m_heights;
     std::function<double(const PntXYZ &)> m_otherScaleAt = [](const PntXYZ &) { return undefined; };

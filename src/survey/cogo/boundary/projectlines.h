@@ -44,17 +44,6 @@ void followRerouted(
 /// Empty for none. Courses that differ by less than `least` count as one.
 QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least);
 
-/// Lines that were deleted, for as long as no other one runs between their ends: who has forgotten a corner may draw
-/// the whole line anew.
-class DeletedLines {
-public:
-    /// The courses that lines have got, and those of lines that are back otherwise.
-    std::vector<ReroutedCourse> settle(std::vector<ReroutedCourse> courses, const CFigures &figures);
-
-private:
-    std::vector<Path> m_lines;
-};
-
 struct LineStoring {
     bool hasFigures = true;
     /// Of the figures and their new points. Without one the figures get that of the next measured point.

@@ -655,9 +655,8 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     put("besideP", 30, 5, {"P"});
     addFigure({}, {{a, Straight}, {c, Straight}, {d, Straight}});
     QString told;
-    DeletedLines deleted;
     QObject::connect(&coding.figures(), &CFigures::linesRerouted, [&](const std::vector<ReroutedCourse> &courses) {
-        told += computedFromFormer(deleted.settle(courses, coding.figures()), project.points(), 0.01);
+        told += computedFromFormer(courses, project.points(), 0.01);
     });
     CFigures &figures = coding.figures();
     const auto line = [&]() -> const figure_rec & { return *figures.figures().front(); };

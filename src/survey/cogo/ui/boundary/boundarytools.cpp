@@ -23,21 +23,14 @@
 /// Names what was computed from a line as it ran before.
 static void watchLines(Workbench &bench)
 {
-    using Courses = std::vector<ReroutedCourse>;
-    bench.subjects.make<PerProject<DeletedLines>>(bench.project, [] { return std::make_unique<DeletedLines>(); });
-    const auto settle = [&bench](const Courses &changed) {
-        DeletedLines *deleted = bench.subjects.get<PerProject<DeletedLines>>().get();
-        const Courses courses = deleted ? deleted->settle(changed, bench.coding.figures()) : Courses();
+    const auto tell = [&bench](const std::vector<ReroutedCourse> &courses) {
         const double centimetre = bench.units.ConvertDistance(0.01, unit::Metre, unit::Display);
         const QString told = courses.empty() ? QString() : computedFromFormer(courses, bench.points, centimetre);
         if (!told.isEmpty())
             bench.questions.tell(CLoadStr(text::FiguresTitle), told);
     };
     // Later: the line is changed in a step that others are still to hear of.
-    const CFigures *figures = &bench.coding.figures();
-    QObject::connect(figures, &CFigures::linesRerouted, &bench.frame, settle, Qt::QueuedConnection);
-    QObject::connect(
-        figures, &CFigures::figuresChanged, &bench.frame, [settle] { settle({}); }, Qt::QueuedConnection);
+    QObject::connect(&bench.coding.figures(), &CFigures::linesRerouted, &bench.frame, tell, Qt::QueuedConnection);
 }
 
 void installBoundaryTools(Workbench &bench)

@@ -1,0 +1,79 @@
+// A line that is deleted and drawn anew: who has forgotten a corner may do so.
+#include "coding/figures.h"
+
+#include <set>
+
+namespace {
+
+VertexId newestOf(const Path &line) { return std::ranges::max(line.vertices, {}, &PathVertex::id).id; }
+
+std::ptrdiff_t sharedCorners(const Path &line, const Path &other)
+{
+    std::set<QString> names;
+    for (const PathVertex &vertex : line.vertices)
+        names.insert(vertex.point.name);
+    return std::ranges::count_if(names, [&other](const QString &name) {
+        return std::ranges::any_of(
+            other.vertices, [&name](const PathVertex &vertex) { return vertex.point.name == name; });
+    });
+}
+
+/// A closed line that was drawn since through most corners of one that is gone. A neighbour's has one side of it.
+Path ringDrawnAnew(const Path &gone, const CFigures &figures)
+{
+    for (const PathVertex &corner : {gone.vertices[0], gone.vertices[1]}) { // one of them may have been wrong
+        for (const figure_rec *figure : figures.linesThrough(corner.point.name)) {
+            const Path ring = Path::of(*figure);
+            const bool isNew = std::ranges::min(ring.vertices, {}, &PathVertex::id).id > newestOf(gone);
+            if (isNew && ring.isClosed() && 2 * sharedCorners(gone, ring) > std::ptrdiff_t(gone.pointCount()))
+                return ring;
+        }
+    }
+    return {};
+}
+
+/// Between the ends of a line that is gone, as another one runs that was drawn since. Of the two ways round a loop it
+/// is the one that passes more of its points.
+Path drawnAnew(const Path &gone, const CFigures &figures)
+{
+    const QString first = gone.vertices.front().point.name, last = gone.vertices.back().point.name;
+    const VertexId newest = newestOf(gone);
+    const auto likeness
+        = [&gone](const Path &way) { return std::pair(sharedCorners(gone, way), -std::ssize(way.vertices)); };
+    Path nearest;
+    for (const figure_rec *figure : figures.linesThrough(first)) {
+        std::vector<PathVertex> vertices = figure->vertices;
+        if (figure->isClosed()) // one way round may pass the corner where it begins
+            vertices.insert(vertices.end(), figure->vertices.begin() + 1, figure->vertices.end());
+        auto before = vertices.end(); // the end that was passed last
+        for (auto vertex = vertices.begin(); vertex != vertices.end(); ++vertex) {
+            const QString &name = vertex->point.name;
+            if (vertex->id <= newest || (name != first && name != last))
+                continue;
+            const bool isOther = before != vertices.end() && before->point.name != name;
+            if (Path way = isOther ? Path{{before, vertex + 1}} : Path();
+                !way.isEmpty() && likeness(way) > likeness(nearest))
+                nearest = std::move(way);
+            before = vertex;
+        }
+    }
+    return nearest;
+}
+
+} // namespace
+
+void CFigures::findDrawnAnew(std::vector<ReroutedCourse> &courses)
+{
+    constexpr std::size_t mostKept = 50;
+    for (ReroutedCourse &course : courses) {
+        if (course.now.isEmpty() && !course.before.isEmpty() && m_deletedLines.size() < mostKept)
+            m_deletedLines.push_back(std::move(course.before));
+    }
+    std::erase_if(courses, [](const ReroutedCourse &course) { return course.now.isEmpty(); });
+    std::erase_if(m_deletedLines, [&](const Path &line) {
+        const Path now = line.isClosed() ? ringDrawnAnew(line, *this) : drawnAnew(line, *this);
+        if (!now.isEmpty())
+            courses.push_back({line, now});
+        return !now.isEmpty();
+    });
+}
