@@ -429,7 +429,11 @@ TEST_F(StakeLines, AnElevationTakenFromAPointFollowsIt)
         .type("99")
         .tap("Stake");
     reads("Design 99.000 | Elevation 101.000! | Cut 2.000!").then([this] { correct("2", {1100, 2000, 102}); });
-    reads("Design 99.000 | Elevation 101.000! | Cut 2.000!").tap("Stop").at("Stake elevation").tap("Cancel");
+    reads("Design 99.000 | Elevation 101.000! | Cut 2.000!").tap("Stop").at("Stake elevation").tap("From a point");
+    hand.at("Points").row("2").tap("Use").at("Stake elevation").enter("Elevation", "103").tap("Stake"); // a mark
+    reads("Design 103.000 | Elevation 101.000! | Fill 2.000!").then([this] { correct("2", {1100, 2000, 101.9}); });
+    reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").tap("Stop").at("Stake elevation").tap("Stake");
+    reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").tap("Stop").at("Stake elevation").tap("Cancel");
     ASSERT_TRUE(run());
 }
 

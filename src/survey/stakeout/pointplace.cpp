@@ -106,7 +106,7 @@ QString PointPlace::recipe() const
     if (elevation)
         written["elevation"] = isDefined(*elevation) ? QJsonValue(*elevation) : QJsonValue();
     if (isDefined(above))
-        written["above"] = above;
+        written["above"] = std::round(above * 1e6) / 1e6;
     const auto put = [&written, told = givers.points()](const char *name, const QStringList &taken, double factor) {
         if (!taken.isEmpty())
             written[QLatin1StringView(name)] = QJsonArray{told.indexOf(taken[0]), told.indexOf(taken[1]), factor};

@@ -475,8 +475,13 @@ RecordedStake earlierStake(RecordedStake stake, const StakedNote &note)
 /// Where it was to stand beside its point.
 void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
 {
-    if (stake.kind != PointStake || stake.design.name.trimmed().isEmpty())
+    if (stake.kind != PointStake)
         return;
+    if (stake.design.name.trimmed().isEmpty()) {
+        if (stake.overPoint = PointPlace::read(stake.recipe); stake.overPoint)
+            stake.recipe.clear(); // it marks no place
+        return;
+    }
     stake.besidePoint = PointPlace::read(stake.recipe);
     if (!stake.besidePoint)
         stake.besidePoint = PointPlace::inWords(stake.design.code, stake.design.z, units);

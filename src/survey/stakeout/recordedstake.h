@@ -44,6 +44,7 @@ struct RecordedStake : TscStat::Stake {
     QString recipe; // of its design
     QString designSource; // where its road has another one by now
     std::optional<PointPlace> besidePoint; // of the project, whose name the design has
+    std::optional<PointPlace> overPoint; // whose elevation it marks at any place, or what was typed over that
     bool hasMetDesign = false; // what was typed for that point has become its own elevation (PointPlace::isMetBy)
     /// An elevation was typed beside that of its design, which has another one by now: so far it is compared with one
     /// above that, and 0 where that has come to the typed one.

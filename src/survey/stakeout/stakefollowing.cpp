@@ -80,6 +80,8 @@ void moveDesign(RecordedStake &stake, const SiteMove &move, const CSurveyUtility
 {
     if (stake.besidePoint)
         setPlaceBeside(stake, stake.besidePoint->after(move), units);
+    if (stake.overPoint)
+        stake.overPoint = stake.overPoint->after(move);
 }
 
 void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to)
@@ -554,15 +556,31 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     stake.isRedesigned |= target->isRoad || !present.isEmpty() || stake.linePoints.isEmpty() || isRescaled;
 }
 
+/// An elevation may have been typed over that of its point, which is `now`.
+double markedOver(RecordedStake &stake, double now, const CSvPnts &points, const StakeSources &project)
+{
+    const PointPlace place = stake.overPoint.value_or(PointPlace());
+    if (!place.elevation)
+        return now;
+    if (!isNewHeight(*place.elevation - place.above, now))
+        return now + place.above;
+    const QString name = stake.isPoint ? points.nameInRecords(stake.staked.name.trimmed()) : stake.mark();
+    const bool hasMet = place.isMetBy(now) || (project.hasMetDesign && project.hasMetDesign(name));
+    stake.typedAbove = hasMet ? 0 : place.above;
+    return now + *stake.typedAbove;
+}
+
 /// One that marks the elevation of a point, wherever it stands, has no place in its design.
-void followElevation(RecordedStake &stake, const CSvPnts &points, const CSurveyUtility &units)
+void followElevation(
+    RecordedStake &stake, const CSvPnts &points, const CSurveyUtility &units, const StakeSources &project)
 {
     const bool isOfPoint
         = stake.kind == PointStake && !stake.besideLine && !stake.onSurface && stake.linePoints.size() == 1;
     if (!isOfPoint || crds_xyDefined(stake.design))
         return;
     const auto point = points.pointRecord(stake.linePoints.first());
-    const double now = (point ? *point : stake.deletedDesign.value_or(Pnt())).z;
+    const double ofPoint = (point ? *point : stake.deletedDesign.value_or(Pnt())).z,
+                 now = markedOver(stake, ofPoint, points, project);
     stake.followsLine = isDefined(now);
     if (!isNewHeight(stake.design.z, now))
         return;
@@ -731,7 +749,7 @@ void follow(RecordedStake &stake, const RecordedStake &recorded, bool isPoint, c
     if (stake.onSurface)
         followSurface(stake, now, points, centimetre, project);
     followRecipe(stake, now, units, points, project);
-    followElevation(stake, points, units);
+    followElevation(stake, points, units, project);
     if (stake.kind >= SlopeStake && tellsOwnSlope(recorded))
         followSlope(stake, recorded);
     if (stake.kind < SlopeStake)

@@ -44,7 +44,7 @@ StakeTarget StakeTarget::besidePoint(
         std::tie(target.design.id, target.besideId) = std::pair(0, point.id);
     PointPlace told = place;
     if (place.elevation && isDefined(*place.elevation + point.z))
-        told.above = std::round((*place.elevation - point.z) * 1e6) / 1e6;
+        told.above = *place.elevation - point.z;
     if (place.distance == 0)
         told.givers = {};
     if (!point.name.isEmpty())
@@ -79,10 +79,12 @@ StakeTarget StakeTarget::ofSurface(const QString &name, ElevationAt elevationAt)
     return {.kind = Surface, .surface = std::move(elevationAt), .surfaceName = name};
 }
 
-StakeTarget StakeTarget::ofElevation(double elevation, const QString &point)
+StakeTarget StakeTarget::ofElevation(double elevation, const QString &point, double above)
 {
     StakeTarget target{.kind = Elevation, .design = Pnt(undefined, undefined, elevation)};
-    if (!point.isEmpty())
-        target.linePoints = [point](double) { return QStringList(point); };
+    if (point.isEmpty())
+        return target;
+    target.linePoints = [point](double) { return QStringList(point); };
+    target.recipe = (above == 0 ? PointPlace() : PointPlace{.elevation = elevation, .above = above}).recipe();
     return target;
 }

@@ -64,8 +64,8 @@ struct StakeTarget {
     /// The hinge lies square to the line at the station.
     static StakeTarget ofSlope(const StakeLine &line, double station, const SlopeDesign &slope);
     static StakeTarget ofSurface(const QString &name, ElevationAt elevationAt);
-    /// That of a point of the project, if it has a name: the stake follows that point's elevation.
-    static StakeTarget ofElevation(double elevation, const QString &point = {});
+    /// That of a point of the project, if it has a name, or so far above it: the stake follows that point's elevation.
+    static StakeTarget ofElevation(double elevation, const QString &point = {}, double above = 0);
 
     /// A station and an offset are staked, not the line as a whole.
     bool isLinePoint() const { return line && isDefined(station); }

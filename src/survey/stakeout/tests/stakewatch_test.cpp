@@ -133,7 +133,8 @@ struct Watch : testing::Test, PointProject {
                     return PresentDesign{road ? std::make_shared<StakeTarget>(*road) : nullptr, !road};
                 },
             .leastMiss = leastMissesOf(remembered),
-            .lastMove = lastMovesOf(remembered)};
+            .lastMove = lastMovesOf(remembered),
+            .hasMetDesign = metDesignsOf(remembered)};
     }
 
     std::optional<StakeTarget> road;
@@ -798,6 +799,29 @@ TEST_F(Watch, StakesAtTheElevationOfAPointFollowIt)
     ASSERT_TRUE(points.DeletePoint("S", false));
     EXPECT_EQ(lastRow(StakeReportType::Points),
         ",122,0.350,2000.000,1210.000,100.550,,,Elevation 100.550m; design no longer in the project,");
+}
+
+TEST_F(Watch, AMarkOverTheElevationOfAPointStaysAsFarAboveItUntilThatHasComeToIt)
+{
+    add("FLOOR", 1200, 2000, 11.95);
+    for (const char *name : {"M1", "M2"})
+        stake(StakeTarget::ofElevation(12.95, "FLOOR", 1), {1210, 2000, 12.9}, name);
+    const auto lift = [&](double to) {
+        EXPECT_FALSE(points.EditPoint("FLOOR", [to](CgPointQM &point) { point.setElevation(to); }));
+        QCoreApplication::processEvents();
+        const std::string row = lastRow(StakeReportType::Points);
+        return takeTold() + " | " + row.substr(row.rfind(",,,") + 3);
+    };
+    const auto typed = [](const std::string &elevation) {
+        return "\n\nAnother elevation was typed for these stakes, and their design has a new one since. By now the cut "
+               "sheet compares them with: stake M1 ("
+            + elevation + "m), stake M2 (" + elevation + "m). If you meant something else, stake again. | Elevation "
+            + elevation + "m,";
+    };
+    EXPECT_EQ(lift(11.89), markedWrong("stake M1 by 0.060m, stake M2 by 0.060m") + typed("12.890"));
+    EXPECT_TRUE(lift(11.95).starts_with("The cut or fill that was marked first on these stakes is right again"));
+    EXPECT_EQ("\n\n" + lift(12.96), typed("12.960")) << "it was typed";
+    EXPECT_EQ(lift(13.06), markedWrong("stake M1 by 0.110m, stake M2 by 0.110m") + " | Elevation 13.060m,");
 }
 
 TEST_F(Watch, AStakeIsComparedWithTheLastPlaceOfItsDeletedDesign)

@@ -8,35 +8,48 @@
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "units/surveyutility.h"
 
-CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, double &elevation, QString &point)
-    : m_bench(bench),
-      m_elevation(elevation),
-      m_point(point),
-      m_picked(point)
+void ChosenElevation::follow(const CSvPnts &points)
+{
+    const auto from = points.pointRecord(point);
+    if (!from)
+        *this = {elevation};
+    else if (isDefined(from->z))
+        elevation = from->z + above;
+}
+
+CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, ChosenElevation &chosen) : m_units(bench.units), m_chosen(chosen)
 {
     SetTitle(CLoadStr(text::StkElevationDialog));
     SetHelpPage(QStringLiteral("Stake_Elevation.htm"));
     SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
     m_field = addField<DistanceField>(*form(), CLoadStr(text::StkElevation), bench.units, CEditEx::FromCalculator);
-    if (!point.isEmpty()) // it may have been corrected since
-        elevation = bench.points.pointRecord(point).value_or(Pnt()).z;
-    m_field->setValue(elevation);
+    chosen.follow(bench.points);
+    m_shown = chosen;
+    m_field->setValue(m_shown.elevation);
     const CBtn *fromPoint = form()->addButtons({{CLoadStr(text::StkFromPoint), QStringLiteral("list-ul")}}).first();
     connect(fromPoint, &CBtn::clicked, this, [this, &bench] {
         CCgPointDBFDlg list(bench.pointDesk);
         if (list.DoModalInMode(CCgPointDBFDlg::Pick) != Ok)
             return;
-        m_picked = list.pickedPoint();
-        m_field->setValue(bench.points.pointRecord(m_picked).value_or(Pnt()).z);
+        m_shown = {.point = list.pickedPoint()};
+        m_shown.follow(bench.points);
+        m_field->setValue(m_shown.elevation);
     });
 }
 
 void CStakeHgtDlg::OnOK()
 {
-    if (!m_field->readInto(m_elevation))
+    double typed = undefined;
+    if (!m_field->readInto(typed))
         return;
-    const double ofPicked = m_bench.points.pointRecord(m_picked).value_or(Pnt()).z;
-    m_point = std::abs(ofPicked - m_elevation) <= stakeRounding ? m_picked : QString(); // another one was typed
+    if (const double above = typed - m_shown.elevation; !(std::abs(above) <= stakeRounding)) {
+        // Marks of a floor lie in its storey. What is farther off is likely to be of something else.
+        const double storey = m_units.ConvertDistance(3, unit::Metre, unit::Display);
+        const bool isOverPoint = !m_shown.point.isEmpty() && m_shown.above == 0 && std::abs(above) <= storey;
+        m_shown = isOverPoint ? ChosenElevation{typed, m_shown.point, above} : ChosenElevation{typed};
+    }
+    m_chosen = m_shown;
     CXGDialog::OnOK();
 }

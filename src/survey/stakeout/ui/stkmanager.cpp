@@ -91,11 +91,7 @@ private:
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
     explicit Memory(Workbench &bench)
-        : heights(bench.project,
-            [this] {
-                elevation = undefined;
-                elevationOf.clear();
-            }),
+        : heights(bench.project, [this] { elevation = {}; }),
           watch({.points = bench.points,
               .list = bench.coding.stakingList(),
               .staked = staked,
@@ -124,7 +120,7 @@ struct StkManager::Memory : QObject {
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
                 staked.pointRenamed(from, to);
-                for (QString *name : {&underWay, &elevationOf})
+                for (QString *name : {&underWay, &elevation.point})
                     *name = *name == from ? to : *name;
                 stations.offsetFrom.pointRenamed(from, to);
             });
@@ -154,8 +150,7 @@ struct StkManager::Memory : QObject {
     PointOffset offset;
     Path line; // the one that these are of
     LineStations stations;
-    double elevation = undefined;
-    QString elevationOf; // this point, if it was not typed
+    ChosenElevation elevation;
     HeightWatch heights;
     StakeWatch watch;
     ScaleWatch scale;
@@ -733,15 +728,17 @@ bool StkManager::StakeSurface()
 
 bool StkManager::StakeElevation()
 {
-    if (CStakeHgtDlg(m_bench, m_memory->elevation, m_memory->elevationOf).DoModal() != CXGDialog::Ok)
+    if (CStakeHgtDlg(m_bench, m_memory->elevation).DoModal() != CXGDialog::Ok)
         return false;
     whenReady([this] {
-        StakeTarget target = StakeTarget::ofElevation(m_memory->elevation, m_memory->elevationOf);
-        if (const auto taken = m_bench.points.pointRecord(m_memory->elevationOf))
-            target.renewed = [&points = m_bench.points, target, id = taken->id] {
+        const ChosenElevation &chosen = m_memory->elevation;
+        StakeTarget target = StakeTarget::ofElevation(chosen.elevation, chosen.point, chosen.above);
+        if (const auto taken = m_bench.points.pointRecord(chosen.point))
+            target.renewed = [&points = m_bench.points, target, id = taken->id, above = chosen.above] {
                 const CgPointQM *point = points.PointFromHandle(id);
                 const Pnt now = point ? point->NewPnt() : Pnt();
-                return std::optional(isDefined(now.z) ? StakeTarget::ofElevation(now.z, now.name) : target);
+                return std::optional(
+                    isDefined(now.z) ? StakeTarget::ofElevation(now.z + above, now.name, above) : target);
             };
         stake(target, [this](StakeEnd) { StakeElevation(); });
     });
