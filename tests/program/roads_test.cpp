@@ -557,6 +557,42 @@ TEST_F(RoadTools, AStartPointThatIsTypedAnewElsewhereCarriesTheRoad)
     ASSERT_TRUE(program.run());
 }
 
+// First the start, then the length up to the bend: in between the whole road lies elsewhere.
+TEST_F(RoadTools, AfterANewStartTheSurveyorSaysWhetherHeightsKeepTheirPlaces)
+{
+    program.newProject("Plain");
+    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start northing", "5000");
+    hand.enter("Start easting", "1000").tap("Centre line").at(centreLine);
+    for (const char *direction : {"0", "90"}) {
+        hand.tap("Add").choose("Line").at("Line").enter("Direction", direction).enter("Length", "100").tap("Use");
+        hand.at(centreLine);
+    }
+    hand.tap("Save").at(settings).tap("Profile").at("New profile").press(Qt::Key_Return);
+    addProfileRow("Profile: Profile 1", "PVI", "0", "10");
+    addProfileRow("Profile: Profile 1", "PVI", "200", "14");
+    hand.tap("Save").at(settings);
+    const auto beginAt = [&](const char *northing, const char *length) {
+        hand.enter("Start northing", northing).tap("Centre line").at(centreLine).then([this] {
+            bench.frame.pages().top()->findChild<QTableView *>()->selectRow(0);
+        });
+        hand.tap("Edit").at("Line").enter("Length", length).tap("Use").at(centreLine).tap("Save");
+    };
+    const auto expectHeight = [this](double height) {
+        hand.at(settings).then([this, height] {
+            const auto place = road().geometry().DistanceOffsetOfPoint({1000, 5050});
+            EXPECT_NEAR(road().currentProfile()->ElevationAtDistance(place->station), height, 1e-9);
+        });
+    };
+    beginAt("4980", "120");
+    hand.at("Roads").see("moved along it by 20.000 m").tap("Keep places");
+    expectHeight(11);
+    beginAt("4990", "110");
+    hand.at("Roads").see("moved along it by 10.000 m").tap("Keep stations");
+    expectHeight(10.8);
+    hand.tap("Save").at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+}
+
 TEST_F(RoadTools, ALengthBetweenPointsReachesTheSecondOne)
 {
     program.newProject("Awkward", Trial::Awkward);

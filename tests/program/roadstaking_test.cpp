@@ -449,11 +449,11 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
 TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
 {
     const auto add = [&](const QByteArray &name, const QByteArray &end, const QByteArray &elevation,
-                         const QByteArray &start = "0") {
+                         const QByteArray &start = "0", const QByteArray &begin = "1000") {
         QFile file(program.projectFolder("Yard") + '/' + name + ".xml");
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         file.write("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='"
-            + name + "' staStart='" + start + "'><CoordGeom><Line><Start>5000 1000</Start><End>5000 " + end
+            + name + "' staStart='" + start + "'><CoordGeom><Line><Start>5000 " + begin + "</Start><End>5000 " + end
             + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>" + start + " " + elevation
             + "</PVI><PVI>999 " + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>");
         file.close();
@@ -473,10 +473,10 @@ TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
     useFakeReceiver();
     add("Main", "1100", "10");
     hand.tap("Done").at({}).then([this] {
-        load(
-            "<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><GradeModel name='T'><GradeSurface "
-            "alignmentRef='Main' name='T'><Zones side='right'><Zone priority='1' staStart='0' staEnd='100' "
-            "startWidth='2' startVertValue='-5' startVertType='slope'/></Zones></GradeSurface></GradeModel></LandXML>");
+        load("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><GradeModel name='T'><GradeSurface "
+             "alignmentRef='Main' name='T'><Zones side='right'><Zone priority='1' staStart='0' staEnd='100' "
+             "startWidth='2' startVertValue='-9' startVertType='slope'><ZoneSlope staStart='0' staEnd='65' "
+             "startVertValue='-5' startVertType='slope'/></Zone></Zones></GradeSurface></GradeModel></LandXML>");
         StakeAlignment(bench, "Main");
     });
     choose("50", "2").tap("Stake");
@@ -488,19 +488,19 @@ TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
     hand.tap("Replace").at("Stakes").see("stake 1 by 0.300 m").tap("Continue").at("Map layers").tap("Done").at({});
     expectSheet("50.000|Right|2.000|-0.300|9.900|9.600|Main");
     hand.then([this] { StakeAlignment(bench, {}); }).at("Stake Main B").enter("Station", "130").press(Qt::Key_Tab);
-    fieldHas("Design elevation", "9.600").tap("Done").at({}); // its template reaches as far as the longer road
+    fieldHas("Design elevation", "9.520").tap("Done").at({}); // its template reaches as far as the longer road
     ASSERT_TRUE(run());
 
-    add("Main C", "1140", "9.6", "500"); // and goes with its stations
+    add("Main C", "1140", "9.6", "500", "980"); // and goes with its stations
     hand.see("one LandXML layer at a time").tap("Replace").see("Main C (until now Main B)").tap("Replace");
     hand.at("Stakes").see("stake 1 by 0.400 m").tap("Continue").at("Map layers").tap("Done").at({});
-    expectSheet("550.000|Right|2.000|-0.400|9.900|9.500|Main");
+    expectSheet("570.000|Right|2.000|-0.400|9.900|9.500|Main");
 
     program.reopenProject();
     useFakeReceiver();
     hand.then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); }).at("Map layers");
     hand.row("+  Main C.xml").tap("Delete").see("stays").tap("Delete").at("Map layers").tap("Done").at({});
-    expectSheet("550.000|Right|2.000|-0.400|9.900|9.500|Main"); // nobody wants the superseded road back
+    expectSheet("570.000|Right|2.000|-0.400|9.900|9.500|Main"); // nobody wants the superseded road back
     hand.then([this] { StakeAlignment(bench, {}); }).at("Stake Main C").tap("Done").at({});
     ASSERT_TRUE(run());
 

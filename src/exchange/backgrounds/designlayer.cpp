@@ -410,6 +410,10 @@ ExchangeOutcome DesignLayer::take(
     }
     if (replacesLayer)
         forgetEarlier(*revised, present);
+    if (!revised->turnedRound().isEmpty())
+        outcome.remarks << CLoadStr(text::DesignRoadsTurned).arg(shortList(revised->turnedRound()));
+    if (!revised->besideOffice().isEmpty())
+        outcome.remarks << CLoadStr(text::DesignProfilesBeside).arg(shortList(revised->besideOffice()));
     revised.reset(); // the old roads leave the map
     QStringList renamedPoints;
     for (const auto &[name, newName] : newNames.asKeyValueRange())

@@ -141,8 +141,11 @@ DesignMarks marksOf(const LXDocQM &design)
     for (const CgPoints *set : pointSets(design))
         for (const CgPoint *point : set->points())
             marks.insert(markOfPoint(*point));
-    for (const AlignmentQM *road : allRoads(design))
+    for (const AlignmentQM *road : allRoads(design)) {
         marks.unite(originsOf(*road));
+        for (const Profile *profile : road->profile())
+            marks.insert(markOf(*profile));
+    }
     return marks;
 }
 

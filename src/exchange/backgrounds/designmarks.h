@@ -14,7 +14,7 @@ quint64 markOf(const Object &object);
 quint64 contentMarkOf(const Object &object);
 
 /// Of every point, alignment, grade model, parcel, plan feature, roadway and surface that files can bring, and of the
-/// names and lines of alignments, which tell where one comes from that was changed here.
+/// names, lines and profiles of alignments, which tell where one comes from that was changed here.
 DesignMarks marksOf(const LXDocQM &design);
 /// It was changed since, but still has the line or the name.
 bool hasOriginIn(const DesignMarks &marks, const AlignmentQM &road);

@@ -4,6 +4,8 @@
 #include "document/roads/allroads.h"
 #include "document/roads/crosssectsqm.h"
 #include "document/roads/grademodelqm.h"
+#include "document/roads/listname.h"
+#include "document/roads/movedstations.h"
 #include "document/roads/roadpoints.h"
 
 #include <QFile>
@@ -218,6 +220,7 @@ RevisedParts::RevisedParts(
     LXDocQM &file, LXDocQM &design, const DesignMarks &earlier, std::vector<RoadRenaming> renamed)
     : m_file(file),
       m_design(design),
+      m_earlier(earlier),
       m_renamed(std::move(renamed))
 {
     const auto noteSuperseded = [&](const Object *own) {
@@ -274,13 +277,50 @@ void RevisedParts::removeEmptySets()
                 setsOf(m_file, kind).takeChild(set);
 }
 
+/// What lies along the line and is not in the file, at its places on the ground. A profile that was typed before the
+/// file had any gives way to those.
+void RevisedParts::keepAlong(const AlignmentQM &own, AlignmentQM &next)
+{
+    const AlignmentGeometry former = own.geometry(), now = next.geometry();
+    const double movedBy = stationsMovedBy(former, now);
+    const QStringList names = namesOf(next.namedProfiles());
+    QSet<const Object *> ofOffice;
+    for (const auto &[name, design] : own.namedProfiles())
+        if (names.contains(name) || m_earlier.contains(markOf(*design->parent())))
+            ofOffice << design->parent();
+    const bool hasProfiles = !next.profile().isEmpty(), hasSections = next.crossSects();
+    bool hasKept = false;
+    for (const Profile *profile : own.profile()) {
+        const bool isTyped = !ofOffice.contains(profile);
+        if (hasProfiles && (!isTyped || ofOffice.isEmpty()))
+            continue;
+        auto &copy = static_cast<Profile &>(*next.addChild(profile->newOfKind()));
+        copy.Copy(*profile);
+        moveStations(copy, movedBy);
+        hasKept = true;
+        if (isTyped)
+            m_typed.insert(markOf(copy));
+        if (hasProfiles)
+            m_besideOffice << QStringLiteral("%1 (%2)").arg(profile->getName(), next.getName());
+    }
+    copyMissing<CrossSectsQM>(own, next);
+    CrossSectsQM *sections = hasSections ? nullptr : next.crossSects();
+    if (sections)
+        moveStations(*sections, movedBy);
+    hasKept |= sections != nullptr;
+    for (const GradeModel *set : m_design.gradeModels())
+        for (const GradeSurface *each : set->gradeSurfaces())
+            hasKept |= each->getAlignmentRef() == next.getName();
+    if (hasKept && isTurnedRound(former, now))
+        m_turnedRound << next.getName();
+}
+
 void RevisedParts::takeOver(Part &part)
 {
     if (const auto road = dynamic_cast<AlignmentQM *>(part.theirs)) {
         const auto &own = static_cast<const AlignmentQM &>(*part.ours);
         copyMissingLine(own, *road);
-        copyMissing<Profile>(own, *road);
-        copyMissing<CrossSectsQM>(own, *road);
+        keepAlong(own, *road);
     }
     Element &set = setOf(*part.ours);
     part.replaced = take(*part.ours);
@@ -360,7 +400,7 @@ std::optional<Failure> RevisedParts::keepReplaced(const QString &path) const
 
 DesignMarks RevisedParts::staying() const
 {
-    DesignMarks marks;
+    DesignMarks marks = m_typed;
     for (const Part &part : m_parts[Roads])
         if (part.replaced && m_changedHere.contains(part.ours))
             marks.insert(markOf(*part.theirs));

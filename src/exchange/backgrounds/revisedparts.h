@@ -10,6 +10,7 @@
 #include <memory>
 #include <vector>
 
+class AlignmentQM;
 class Element;
 
 /// What a file has that the design has under the same name in another version. Templates, choices and staking know a
@@ -42,8 +43,12 @@ public:
     /// that nobody changed here is superseded, and does not come back.
     [[nodiscard]] std::optional<Failure> keepReplaced(const QString &path) const;
     /// Of the next versions of the office's roads that were changed here. Like those, they stay when another file
-    /// comes.
+    /// comes. And of profiles that were typed for them.
     DesignMarks staying() const;
+    /// Profiles that were typed here, and now stand beside those of the file.
+    const QStringList &besideOffice() const { return m_besideOffice; }
+    /// Roads that run the other way now, under what was typed for them.
+    const QStringList &turnedRound() const { return m_turnedRound; }
 
 private:
     struct Part {
@@ -52,13 +57,17 @@ private:
         std::unique_ptr<Object> replaced = nullptr;
     };
     void takeOver(Part &part);
+    void keepAlong(const AlignmentQM &own, AlignmentQM &next);
     void removeEmptySets();
     QString formerName(const QString &road) const;
 
     LXDocQM &m_file;
     const LXDocQM &m_design;
+    const DesignMarks m_earlier;
     std::vector<RoadRenaming> m_renamed;
     QSet<const Object *> m_superseded, m_changedHere;
+    DesignMarks m_typed;
+    QStringList m_besideOffice, m_turnedRound;
     std::array<std::vector<Part>, allKinds.size()> m_parts;
 };
 

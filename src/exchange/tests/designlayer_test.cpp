@@ -268,6 +268,99 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     EXPECT_TRUE(layer->replacedParts().isEmpty());
 }
 
+// The office lets a road begin elsewhere. Its file has no heights: they were typed from a list.
+TEST_F(DesignLayerTest, WhatWasTypedByStationsKeepsItsPlaceOnTheGround)
+{
+    using Corners = std::vector<std::pair<double, double>>; // northing and easting
+    const auto version = [this](const Corners &corners, double station, const QByteArray &parts = {}) {
+        QByteArray lines;
+        const auto place = [](const auto &corner) {
+            return QByteArray::number(corner.first) + ' ' + QByteArray::number(corner.second);
+        };
+        for (std::size_t i = 1; i < corners.size(); ++i)
+            lines += "<Line><Start>" + place(corners[i - 1]) + "</Start><End>" + place(corners[i]) + "</End></Line>";
+        return given("path.xml",
+            landXml("<Alignments><Alignment name='Path' staStart='" + QByteArray::number(station) + "'><CoordGeom>"
+                + lines + "</CoordGeom>" + parts + "</Alignment></Alignments>"));
+    };
+    const QByteArray typed = "<Profile name='Typed'><ProfAlign name='Typed'><PVI>0 100</PVI><PVI>400 108</PVI>"
+                             "</ProfAlign></Profile>",
+                     section = "<CrossSects><CrossSect sta='30'><CrossSectSurf name='Top'><PntList2D>0 5 1 5"
+                               "</PntList2D></CrossSectSurf></CrossSect></CrossSects>";
+    const auto heightAt = [this](const PntXYZ &place) {
+        const auto there = road("Path")->geometry().DistanceOffsetOfPoint(place);
+        return there ? road("Path")->currentProfile()->ElevationAtDistance(there->station) : undefined;
+    };
+    const Corners first{{0, 0}, {0, 100}, {300, 100}};
+    const struct {
+        const char *what;
+        Corners corners;
+        double station = 0;
+        double eastingOf30 = 30; // where the height of station 30 lies now
+        double behindCorner = 104; // at 200
+    } rows[] = {{"begins further back", {{0, -20}, {0, 100}, {300, 100}}},
+        {"begins later", {{0, 3.5}, {0, 100}, {300, 100}}},
+        {"is longer at both ends", {{0, -20}, {0, 100}, {350, 100}}},
+        {"begins and ends earlier", {{0, -20}, {0, 100}, {280, 100}}}, {"is numbered anew", first, 1000},
+        {"begins further back, and is numbered anew", {{0, -20}, {0, 100}, {300, 100}}, 1000},
+        {"begins further back, and counts as before", {{0, -20}, {0, 100}, {300, 100}}, -20},
+        {"comes from elsewhere", {{-80, 40}, {0, 100}, {300, 100}}, 0, undefined},
+        {"begins further back, and lies aside", {{0.3, -20}, {0.3, 100.3}, {300, 100.3}}},
+        {"was moved as a whole", {{0, 20}, {0, 120}, {300, 120}}, 0, 50, undefined},
+        {"has another corner", {{0, 0}, {0, 110}, {300, 110}}, 0, 30, undefined}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        ASSERT_TRUE(layer->bringIn(version(first, 0)).isDone());
+        LandXML field;
+        ASSERT_FALSE(field.ParseFile(version(first, 0, typed + section)));
+        for (Element *part :
+            std::initializer_list<Element *>{field.document()->FindAlignment("Path")->profile().first(),
+                field.document()->FindAlignment("Path")->crossSects()})
+            road("Path")->addChild(part->newOfKind())->Copy(*part);
+        ASSERT_FALSE(project.design().SaveDesign());
+
+        EXPECT_EQ(layer->replaceBy(version(row.corners, row.station)).text(), "");
+        if (isDefined(row.eastingOf30)) {
+            EXPECT_NEAR(heightAt({row.eastingOf30, 0}), 100.6, 1e-9);
+            const auto place = road("Path")->crossSects()->CrossSectList().first()->Surfaces().first()->SectionPoint(0);
+            ASSERT_TRUE(place);
+            EXPECT_NEAR(place->x, row.eastingOf30, 1e-9);
+        }
+        if (isDefined(row.behindCorner))
+            EXPECT_NEAR(heightAt({100, 100}), row.behindCorner, 1e-9);
+
+        EXPECT_EQ(layer->replaceBy(version(Corners(row.corners.rbegin(), row.corners.rend()), 0)).text(),
+            "These roads run the other way now: Path. Profiles and templates that were typed for them still count from "
+            "the former start. Type them anew.");
+        // Those of the office count as they stand.
+        ASSERT_TRUE(layer->replaceBy(version({{0, -40}, {0, 100}, {300, 100}}, 0, typed)).isDone());
+        EXPECT_NEAR(heightAt({-10, 0}), 100.6, 1e-9);
+        static_cast<Element *>(road("Path")->parent())->takeChild(road("Path"));
+        ASSERT_FALSE(project.design().SaveDesign());
+    }
+
+    // One that was typed beside the office's stays beside its next versions.
+    ASSERT_TRUE(layer->bringIn(version(first, 0, QByteArray(typed).replace("Typed", "Grade"))).isDone());
+    LandXML field;
+    ASSERT_FALSE(field.ParseFile(version(first, 0, QByteArray(typed).replace("Typed", "Gutter"))));
+    const Profile *gutter = field.document()->FindAlignment("Path")->profile().first();
+    road("Path")->addChild(gutter->newOfKind())->Copy(*gutter);
+    road("Path")->setCurrentProfile("Gutter");
+    ASSERT_FALSE(project.design().SaveDesign());
+    for (const auto &[name, start] : {std::pair("Grade", -20.0), {"Grade B", -30.0}, {"Grade C", -10.0}}) {
+        SCOPED_TRACE(name);
+        const auto revised = version({{0, start}, {0, 100}, {300, 100}}, 0,
+            "<Profile><ProfAlign name='" + QByteArray(name)
+                + "'><PVI>0 50</PVI><PVI>400 51</PVI></ProfAlign></Profile>");
+        EXPECT_THAT(
+            layer->replaceBy(revised).text().toStdString(), HasSubstr("beside those of the file: Gutter (Path)"));
+        reopenWithLayer();
+        road("Path")->setCurrentProfile("Gutter");
+        EXPECT_EQ(road("Path")->namedProfiles().size(), 2u);
+        EXPECT_NEAR(heightAt({30, 0}), 100.6, 1e-9);
+    }
+}
+
 // Offices write the version into the name. What was made here for a road goes on with its next version.
 TEST_F(DesignLayerTest, ARenamedRoadTakesThePlaceOfTheFormerOneUnderItsTemplates)
 {

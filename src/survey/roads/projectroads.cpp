@@ -4,6 +4,7 @@
 #include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/listname.h"
+#include "document/roads/movedstations.h"
 #include "document/roads/roadpoints.h"
 #include "drawing/ndcmodel.h"
 #include "foundation/somenames.h"
@@ -159,6 +160,7 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
     connect(this, &ProjectRoads::changed, this, &ProjectRoads::noteDesigns);
     connect(&project, &CQuillmarkDoc::roadsRenamed, this, &ProjectRoads::takeNames);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
+        m_beforeEdits.clear();
         keepShapes();
         takeNames(findRenamed());
         followRevisions();
@@ -319,6 +321,11 @@ RoadChoices ProjectRoads::choicesOf(const AlignmentQM &road) const
             : hasTemplate                           ? ElevationSource::Template
                                                     : ElevationSource::CrossSections;
     return choices;
+}
+
+bool ProjectRoads::hasStations(const AlignmentQM &road) const
+{
+    return !road.profile().isEmpty() || road.crossSects() || !templatesOf(road).empty();
 }
 
 bool ProjectRoads::isOpen(const AlignmentQM &road, RoadChoices choices) const
@@ -637,6 +644,15 @@ QString ProjectRoads::tellLeft(const std::vector<Pnt> &marks) const
     return left.isEmpty() ? QString() : CLoadStr(text::RoadsLeft).arg(someNames(left));
 }
 
+/// Templates have stations of their own.
+static void moveAlong(AlignmentQM &road, double by)
+{
+    for (Profile *profile : road.profile())
+        moveStations(*profile, by);
+    if (CrossSectsQM *sections = road.crossSects())
+        moveStations(*sections, by);
+}
+
 void ProjectRoads::followPoints(const std::vector<PointNews> &news)
 {
     bool hasFollowed = false;
@@ -645,8 +661,10 @@ void ProjectRoads::followPoints(const std::vector<PointNews> &news)
     for (AlignmentQM *road : allRoads(m_design))
         if (takeNews(*road, news, m_project.points(), sameMark, told)) {
             hasFollowed = true;
-            if (lostPointOf(*road).isEmpty()) // else it would become shorter
+            if (lostPointOf(*road).isEmpty()) { // else it would become shorter
                 measureAnew(*road);
+                moveAlong(*road, stationsMovedBy(m_counted.value(road->getName()).line, road->geometry()));
+            }
             draw(*road);
         }
     if (!hasFollowed)
@@ -727,16 +745,6 @@ void ProjectRoads::tellEdited(const QString &name)
         emit m_project.designRevised(name);
 }
 
-/// So far the office has moved the internal stations of a road's places. One that begins elsewhere by another station
-/// may count as before.
-static double stationsMovedBy(const AlignmentGeometry &former, const AlignmentGeometry &now)
-{
-    const double by = now.stations().distanceToInternal(0) - former.stations().distanceToInternal(0);
-    const auto start = by == 0 ? std::nullopt : former.PointAtDistance(0);
-    const auto there = start ? now.DistanceOffsetOfPoint(*start) : std::nullopt;
-    return there && std::abs(by + there->station) < std::abs(there->station) ? 0 : by;
-}
-
 void ProjectRoads::followRevisions()
 {
     Change change(m_design);
@@ -759,8 +767,20 @@ void ProjectRoads::followRevisions()
 std::optional<Failure> ProjectRoads::store(AlignmentQM &road, RoadDraft &draft, QStringList *shortZones)
 {
     AlignmentQM &edited = draft.road();
+    const QString name = road.getName();
     const double oldLength = road.geometry().length();
+    const AlignmentGeometry former = m_beforeEdits.value(name, road.geometry());
+    const bool isNumberedAnew = edited.getStaStart() != road.stations().distanceToInternal(0);
+    const double by = isNumberedAnew ? 0 : stationsMovedBy(former, edited.geometry());
+    const double movedBy = by != 0 && hasStations(road) && keepsPlaces(name, by) ? by : 0;
     Change change(m_design);
+    if (movedBy != 0) {
+        for (Profile *profile : road.profile())
+            change.remember(*profile);
+        if (CrossSectsQM *sections = road.crossSects())
+            change.remember(*sections);
+        moveAlong(road, movedBy);
+    }
     change.toggle([&] { swapAttributes(road, edited); });
     if (const Start *start = edited.getStart()) {
         if (Start *old = road.getStart())
@@ -773,9 +793,11 @@ std::optional<Failure> ProjectRoads::store(AlignmentQM &road, RoadDraft &draft, 
         change.swap(*line, draft.centreLine());
     for (const Profile *profile : edited.profile())
         change.add(road, workingCopyOf(*profile, &road));
-    followGrowth(change, road, {road.getStaStart(), road.getStaStart() + oldLength}, shortZones);
+    const double start = road.getStaStart() + movedBy;
+    followGrowth(change, road, {start, start + oldLength}, shortZones, nullptr, movedBy);
     if (auto failure = change.save())
         return failure;
+    m_beforeEdits.insert(name, isNumberedAnew || by != 0 ? road.geometry() : former);
     draft.centreLine().clearChildren(); // the old elements leave the map
     draw(road);
     tellEdited(road.getName());
@@ -793,6 +815,7 @@ std::optional<Failure> ProjectRoads::store(AlignmentQM &road, ProfAlignQM *store
     change.swap(*stored, edited);
     if (auto failure = change.save())
         return failure;
+    m_beforeEdits.remove(road.getName());
     draw(road);
     tellEdited(road.getName());
     return std::nullopt;
@@ -810,6 +833,7 @@ std::optional<Failure> ProjectRoads::store(GradeSurfaceQM *stored, GradeSurfaceQ
     change.swap(*stored, edited);
     if (auto failure = change.save())
         return failure;
+    m_beforeEdits.remove(stored->getAlignmentRef());
     tellEdited(stored->getAlignmentRef());
     return std::nullopt;
 }

@@ -52,6 +52,10 @@ public:
     QString lostChoice(const AlignmentQM &road) const;
     /// Whether the project has that surface, for elevations from one.
     std::function<bool(const QString &name)> hasSurface = [](const QString &) { return true; };
+    /// After an edit by hand the line runs as before, but its stations have moved along it. Whether what was made by
+    /// stations keeps its places on the ground, and not its stations: nobody else can tell a new start from a mended
+    /// one.
+    std::function<bool(const QString &road, double movedBy)> keepsPlaces = [](const QString &, double) { return true; };
     /// Null without one. The chosen profile is the road's currentProfile().
     GradeSurfaceQM *currentTemplate(const AlignmentQM &road) const;
     /// What is chosen in place of a name that is gone stands for it from now on.
@@ -92,6 +96,7 @@ private:
     Contents contentsOf(const AlignmentQM &road, ElevationSource source) const;
     RoadChoices byPresentNames(const AlignmentQM &road, RoadChoices chosen) const;
     QString choicesFile() const;
+    bool hasStations(const AlignmentQM &road) const; // by which something lies on it
     void takeChoices();
     [[nodiscard]] std::optional<Failure> keepChoices(const ChoicesByRoad &choices);
     void keepWhatCounted();
@@ -128,5 +133,8 @@ private:
         std::array<Contents, std::size(allSources)> contents;
     };
     QHash<QString, Counted> m_counted; // by road, also of those that a revision has taken away
+    /// By road, the line for which all was made that lies on it by stations. A new start and the length up to the next
+    /// bend are typed one after the other.
+    QHash<QString, AlignmentGeometry> m_beforeEdits;
     std::optional<Failure> m_untoldFailure;
 };

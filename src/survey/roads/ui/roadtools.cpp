@@ -1,6 +1,7 @@
 #include "survey/roads/ui/roadtools.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/perproject.h"
 #include "project/ui/dialogquestions.h"
@@ -30,6 +31,11 @@ std::unique_ptr<ProjectRoads> makeRoads(Workbench &bench)
     roads->hasSurface = [&bench](const QString &name) {
         const ProjectSurfaces *surfaces = surfacesOf(bench);
         return surfaces && surfaces->find(name);
+    };
+    roads->keepsPlaces = [&bench](const QString &road, double movedBy) {
+        return bench.questions.askToDo(CLoadStr(text::RoadsTitle),
+            CLoadStr(text::RoadStationsMoved).arg(road, bench.job.units.FormatDistance(std::abs(movedBy))),
+            {text::RoadKeepPlaces, text::RoadKeepStations});
     };
     return roads;
 }
