@@ -37,18 +37,23 @@ struct StakeLines : StakeoutByFake {
     {
         return hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap(button);
     }
-    /// A kerb from there over 1010 to 1100 east.
-    void addDrawing(const QString &folder, const QByteArray &begin, const QByteArray &north, const QByteArray &height)
+    /// A kerb from there over 1010 to 1100 east. Its designer may have kept the former one.
+    void addDrawing(const QString &folder, const QByteArray &begin, const QByteArray &north, const QByteArray &height,
+        const QByteArray &formerNorth = {})
     {
         const QString path = program.projectFolder("Yard") + folder + "/plan.dxf";
         QDir().mkpath(QFileInfo(path).path());
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        QByteArray vertices;
-        for (const QByteArray &east : {begin, QByteArray("1010"), QByteArray("1100")})
-            vertices += "\n0\nVERTEX\n8\nKERB\n10\n" + east + "\n20\n" + north + "\n30\n" + height + "\n70\n32";
-        file.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8" + vertices
-            + "\n0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
+        const auto kerb = [&](const QByteArray &layer, const QByteArray &aside) {
+            QByteArray vertices;
+            for (const QByteArray &east : {begin, QByteArray("1010"), QByteArray("1100")})
+                vertices
+                    += "\n0\nVERTEX\n8\n" + layer + "\n10\n" + east + "\n20\n" + aside + "\n30\n" + height + "\n70\n32";
+            return "0\nPOLYLINE\n8\n" + layer + "\n66\n1\n70\n8" + vertices + "\n0\nSEQEND\n";
+        };
+        file.write("0\nSECTION\n2\nENTITIES\n" + (formerNorth.isEmpty() ? "" : kerb("KERB_OLD", formerNorth))
+            + kerb("KERB", north) + "0\nENDSEC\n0\nEOF\n");
         file.close();
         hand.at({}).then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); });
         hand.at("Map layers").tap("Add").at("Add layer").then([=, this] { program.chooseFile(path); }).tap("Open");
@@ -343,7 +348,7 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
                 name, [by = by](CgPointQM &point) { point.setNorthing(point.getNorthing() + by); }));
     });
     hand.at("Moved points").see("2, 3, 4").tap("Continue").at({});
-    addDrawing("/revised again", "998", "2010.2", "100");
+    addDrawing("/revised again", "998", "2010.2", "100", "2010.5");
     hand.see("another plan.dxf").tap("Replace");
     hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4.").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
@@ -367,7 +372,7 @@ TEST_F(StakeLines, CornersThatWereMovedBeforeTheirDrawingAreComparedWithItsNextV
     hand.see("nothing at the place of A, C.").tap("Replace");
     hand.at("Stakes").see("come from a design that has changed since: A, C.").tap("Continue");
     hand.at("Map layers").tap("Done").at({}).then([this] { correct("A", {998.02, 2010.51, 100}); });
-    addDrawing("/back", "1000", "2010", "100");
+    addDrawing("/back", "1000", "2010", "100", "2010.5");
     hand.see("nothing at the place of A, B.").tap("Replace");
     hand.at("Stakes").see("come from a design that has changed since: A, B.").tap("Continue");
     hand.at("Map layers").tap("Done").at({}).then([this] {

@@ -55,88 +55,6 @@ void sortByName(std::vector<RecTree> &nodes)
 
 } // namespace
 
-DrawnCorners::DrawnCorners(std::vector<PntXYZ> corners) : m_corners(std::move(corners))
-{
-    std::ranges::sort(m_corners, {}, &PntXYZ::x);
-}
-
-std::optional<PntXYZ> DrawnCorners::at(const PntXYZ &place) const
-{
-    std::optional<PntXYZ> found;
-    const auto isNearer
-        = [&](const PntXYZ &corner) { return !found || std::abs(corner.z - place.z) < std::abs(found->z - place.z); };
-    for (auto corner = std::ranges::lower_bound(m_corners, place.x - sameCorner, {}, &PntXYZ::x);
-         corner != m_corners.end() && corner->x <= place.x + sameCorner; ++corner) {
-        if (dist(*corner, place) < sameCorner && isNearer(*corner))
-            found = *corner;
-    }
-    return found;
-}
-
-std::optional<PntXYZ> DrawnCorners::givenAs(const PntXYZ &point) const
-{
-    constexpr double farthest = 0.01;
-    const PntXYZ *nearest = nullptr;
-    for (auto corner = std::ranges::lower_bound(m_corners, point.x - farthest, {}, &PntXYZ::x);
-         corner != m_corners.end() && corner->x <= point.x + farthest; ++corner) {
-        if (dist(*corner, point) < (nearest ? dist(*nearest, point) : std::max(roundingOf(point), roundingOf(*corner))))
-            nearest = &*corner;
-    }
-    return nearest ? at({nearest->x, nearest->y, point.z}) : std::nullopt;
-}
-
-std::optional<PntXYZ> DrawnCorners::nearest(const PntXYZ &place, double reach) const
-{
-    std::optional<PntXYZ> found;
-    for (auto corner = std::ranges::lower_bound(m_corners, place.x - reach, {}, &PntXYZ::x);
-         corner != m_corners.end() && corner->x <= place.x + reach; ++corner) {
-        if (dist(*corner, place) <= (found ? dist(*found, place) : reach))
-            found = *corner;
-    }
-    return found;
-}
-
-bool DrawnCorners::hasBetween(const PntXYZ &from, const PntXYZ &to) const
-{
-    const auto [west, east] = std::minmax(from.x, to.x);
-    const auto first = std::ranges::lower_bound(m_corners, west - sameCorner, {}, &PntXYZ::x),
-               last = std::ranges::upper_bound(m_corners, east + sameCorner, {}, &PntXYZ::x);
-    return std::any_of(first, last, [&](const PntXYZ &corner) {
-        return distanceToSegment(corner, from, to) < sameCorner
-            && std::min(dist(corner, from), dist(corner, to)) >= sameCorner;
-    });
-}
-
-double DrawnCorners::shareNear(const DrawnCorners &others, double reach) const
-{
-    constexpr std::size_t mostTried = 500;
-    const std::size_t step = m_corners.size() / mostTried + 1;
-    int tried = 0, near = 0;
-    for (std::size_t i = 0; i < m_corners.size(); i += step, ++tried)
-        near += others.hasNear(m_corners[i], reach);
-    return tried == 0 ? 0 : double(near) / tried;
-}
-
-DrawingSize DrawnCorners::size() const
-{
-    if (m_corners.empty())
-        return {};
-    std::vector<double> eastings, northings;
-    for (const PntXYZ &corner : m_corners) {
-        eastings.push_back(corner.x);
-        northings.push_back(corner.y);
-    }
-    std::ranges::sort(northings);
-    const auto at = [](const std::vector<double> &sorted, double share) { // between two, where there are only some
-        const double place = share * double(sorted.size() - 1);
-        const auto before = std::size_t(place);
-        return std::lerp(sorted[before], sorted[std::min(before + 1, sorted.size() - 1)], place - double(before));
-    };
-    const auto innerHalf = [&at](const std::vector<double> &sorted) { return at(sorted, 0.75) - at(sorted, 0.25); };
-    return {{at(eastings, 0.5), at(northings, 0.5), undefined}, std::hypot(innerHalf(eastings), innerHalf(northings)),
-        int(m_corners.size())};
-}
-
 double besideInNextVersion(const CSurveyUtility &units) { return units.ConvertDistance(1, unit::Metre, unit::Display); }
 
 BackgroundLayers::BackgroundLayers(
@@ -246,8 +164,8 @@ void BackgroundLayers::ClearLayers()
         m_model.scene().remove(layer.segment);
     }
     m_layers.clear();
+    m_drawings.reset();
     m_dxfLayers.reset();
-    m_drawnCorners.reset();
     m_design.reset();
 }
 
@@ -309,7 +227,7 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     layer->axes = wasSeen ? before->axes : FileAxes();
     const bool mayRevise = layer->kind != RecTree::Picture
         && (before != m_layers.end() || std::ranges::count(m_layers, layer->kind, &RecTree::kind) > 0);
-    const auto cornersBefore = mayRevise ? pointsOn(corners()) : QHash<QString, PntXYZ>();
+    const auto cornersBefore = mayRevise ? pointsOn(drawn()) : QHash<QString, DrawnCorner>();
     ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
@@ -380,32 +298,46 @@ ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, c
     return outcome;
 }
 
-static void addPlaces(const CgPoints &set, std::vector<PntXYZ> &places)
+static void addPoints(const CgPoints &set, std::vector<Path> &lines)
 {
     for (const CgPoint *point : set.points())
-        places.push_back({point->getEasting(), point->getNorthing(), point->getElevation()});
+        lines.push_back({{{{point->getEasting(), point->getNorthing(), point->getElevation()}}}});
     for (const CgPoints *inner : set.childList<CgPoints>())
-        addPlaces(*inner, places);
+        addPoints(*inner, lines);
 }
 
-/// Of the points and the corners of lines that are the design's own, and not the surveyor's.
-static std::vector<PntXYZ> placesOfDesign(CQuillmarkDoc &project)
+/// The points and lines that are the design file's own, and not the surveyor's.
+static DrawnLines readDesignFile(CQuillmarkDoc &project)
 {
-    std::vector<PntXYZ> places;
+    std::vector<Path> lines = linesOf(project.design());
     for (const CgPoints *set : project.design().cgPoints())
         if (set != project.points().collection())
-            addPlaces(*set, places);
-    for (const Path &line : linesOf(project.design()))
-        for (const PathVertex &vertex : line.vertices)
-            places.push_back(vertex.point);
-    return places;
+            addPoints(*set, lines);
+    return DrawnLines(std::move(lines));
 }
 
-DrawnCorners BackgroundLayers::corners() const
+DrawnDesign BackgroundLayers::drawingsIn(std::vector<DXFObjectQM *> layers) const
 {
-    std::vector<PntXYZ> corners = m_dxfLayers ? m_dxfLayers->corners() : std::vector<PntXYZ>();
-    std::ranges::copy(placesOfDesign(m_project), std::back_inserter(corners));
-    return DrawnCorners(std::move(corners));
+    constexpr double farthest = 5; // as many times as corners may move
+    return {
+        std::make_shared<const DrawnLines>(std::move(layers)), farthest * besideInNextVersion(m_project.job().units)};
+}
+
+const DrawnDesign &BackgroundLayers::drawings() const
+{
+    if (!m_drawings)
+        m_drawings.emplace(drawingsIn(m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>()));
+    return *m_drawings;
+}
+
+DrawnDesign BackgroundLayers::drawn() const
+{
+    return drawings().with([&project = m_project] { return readDesignFile(project); });
+}
+
+DrawnDesign BackgroundLayers::drawingOf(const RecTree &layer) const
+{
+    return drawingsIn(m_dxfLayers->layersOf(layer.file));
 }
 
 std::vector<DrawingSize> BackgroundLayers::drawingSizes() const
@@ -413,35 +345,36 @@ std::vector<DrawingSize> BackgroundLayers::drawingSizes() const
     std::vector<DrawingSize> sizes;
     for (const RecTree &layer : m_layers)
         if (layer.kind == RecTree::DxfFile)
-            sizes.push_back(cornersOf(layer).size());
+            sizes.push_back(drawingOf(layer).corners().size());
     return sizes;
 }
 
-QHash<QString, PntXYZ> BackgroundLayers::pointsOn(const DrawnCorners &corners) const
+QHash<QString, DrawnCorner> BackgroundLayers::pointsOn(const DrawnDesign &drawn) const
 {
-    QHash<QString, PntXYZ> found;
+    QHash<QString, DrawnCorner> found;
     for (const CgPoint *point : m_project.points().collection()->points()) {
         if (!mayBeOfDesign(point->getRole()))
             continue;
-        if (const auto corner = corners.givenAs({point->getEasting(), point->getNorthing(), point->getElevation()}))
+        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
+        if (const auto corner = drawn.corners().givenAs(place, point->getCode()))
             found.insert(point->getName(), *corner);
     }
     return found;
 }
 
-QHash<QString, PntXYZ> BackgroundLayers::pointsFrom(const DrawnCorners &corners) const
+QHash<QString, DrawnCorner> BackgroundLayers::pointsFrom(const DrawnDesign &drawn) const
 {
-    QHash<QString, PntXYZ> found = pointsOn(corners);
+    QHash<QString, DrawnCorner> found = pointsOn(drawn);
     QHash<QString, DesignNote> designs;
     if (readDesigns(m_project.points(), designs) || designs.isEmpty())
         return found;
-    const DrawnCorners all = this->corners();
+    const DrawnDesign all = this->drawn();
     for (const auto &[name, design] : designs.asKeyValueRange()) {
         const auto recipe = CornerRecipe::read(design.recipe);
-        const auto corner = recipe ? corners.at(recipe->corner) : std::nullopt;
+        const auto corner = recipe ? drawn.cornerAt(recipe->corner, recipe->corner.layer) : std::nullopt;
         const bool isThere = corner && found.contains(name) && dist(found[name], *corner) < sameCorner;
-        if (isThere || (corner && !all.givenAs(m_project.points().pointRecord(name).value_or(Pnt()))))
-            found.insert(name, recipe->corner); // at the height from which the point is
+        if (isThere || (corner && !all.corners().givenAs(m_project.points().pointRecord(name).value_or(Pnt()))))
+            found.insert(name, {recipe->corner, corner->layer}); // at the height from which the point is
     }
     return found;
 }
@@ -469,17 +402,17 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(
 {
     if (points.empty() || !m_dxfLayers || m_dxfLayers->list().list().empty())
         return std::nullopt;
-    if (!m_drawnCorners)
-        m_drawnCorners.emplace(m_dxfLayers->corners());
     RawRecords records = m_project.points().raw().records();
     qsizetype taken = 0;
     for (const CgPoint *point : points) {
         const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
-        const auto corner = m_drawnCorners->givenAs(place);
-        if (!corner || ++taken > mostTakenByHand)
-            continue;
         const DesignNote before = designs.value(point->getName());
         const auto former = CornerRecipe::read(before.recipe);
+        const QString layer = former ? former->corner.layer : QString();
+        const auto corner = drawings().corners().givenAs(place, layer.isEmpty() ? point->getCode() : layer);
+        const bool isTaken = corner && (layer.isEmpty() || drawings().cornerAt(*corner, layer));
+        if (!isTaken || ++taken > mostTakenByHand)
+            continue;
         const CornerRecipe recipe = former ? former->onNext(*corner, before.place, place) : CornerRecipe{*corner};
         records.WriteComment(DesignNote{point->getName(), place, recipe.text()}.comment());
     }
@@ -489,15 +422,15 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(
 /// Those that stay where the version before had their corners have this in their records, so that they are named
 /// whenever that counts.
 std::optional<Failure> BackgroundLayers::notePointsLeft(
-    const QHash<QString, PntXYZ> &cornersBefore, const std::optional<DrawingSize> &gone)
+    const QHash<QString, DrawnCorner> &cornersBefore, const std::optional<DrawingSize> &gone)
 {
     if (cornersBefore.isEmpty() || (gone && cornersBefore.size() > mostTakenByHand))
         return std::nullopt;
-    const DrawnCorners present = corners();
+    const DrawnDesign present = drawn();
     RawRecords records = m_project.points().raw().records();
     for (const auto &[name, corner] : cornersBefore.asKeyValueRange()) {
         const auto point = m_project.points().pointRecord(name);
-        const auto now = present.at(corner);
+        const auto now = present.cornerAt(corner, corner.layer);
         const bool isLifted = now && point && std::abs(point->z - corner.z) < roundingOf(point->z)
             && std::abs(now->z - corner.z) >= sameCorner;
         if (point && (!now || isLifted))
@@ -524,14 +457,6 @@ std::list<RecTree>::iterator BackgroundLayers::namesakeOf(const RecTree &drawing
     });
 }
 
-DrawnCorners BackgroundLayers::cornersOf(const RecTree &drawing) const
-{
-    std::vector<PntXYZ> corners;
-    for (const DXFObjectQM *layer : m_dxfLayers->layersOf(drawing.file))
-        layer->addCorners(corners);
-    return DrawnCorners(std::move(corners));
-}
-
 /// Offices write the version into the name. The new one may show more, but a plan of the whole site is no version of a
 /// part.
 std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
@@ -541,21 +466,22 @@ std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
         return namesake;
     constexpr double most = 0.75, atLeast = 0.5;
     const double beside = besideInNextVersion(m_project.job().units);
-    const DrawnCorners present = cornersOf(drawing);
+    const DrawnDesign present = drawingOf(drawing);
     return std::ranges::find_if(m_layers, [&](const RecTree &each) {
         if (&each == &drawing || each.kind != RecTree::DxfFile)
             return false;
-        const DrawnCorners before = cornersOf(each);
-        return before.shareNear(present, beside) >= most && present.shareNear(before, beside) >= atLeast;
+        const DrawnDesign before = drawingOf(each);
+        return before.corners().shareNear(present.corners(), beside) >= most
+            && present.corners().shareNear(before.corners(), beside) >= atLeast;
     });
 }
 
 QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const
 {
-    const DrawnCorners present = cornersOf(drawing);
+    const DrawnDesign present = drawingOf(drawing);
     QStringList left;
-    for (const auto &[name, corner] : pointsFrom(cornersOf(earlier)).asKeyValueRange()) {
-        if (!present.at(corner))
+    for (const auto &[name, corner] : pointsFrom(drawingOf(earlier)).asKeyValueRange()) {
+        if (!present.cornerAt(corner, corner.layer))
             left << name;
     }
     sortNames(left);
@@ -604,8 +530,8 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
             layer.lengthUnit = unitOf(drawing, remark);
         return m_project.job().units.ConvertDistance(1, layer.lengthUnit, unit::Display);
     };
-    m_drawnCorners.reset();
     ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factorOf, layer.axes);
+    m_drawings.reset();
     outcome.remark(remark);
     for (const DXFObjectQM *read : m_dxfLayers->layersOf(layer.file))
         layer.children.push_back({.kind = RecTree::DxfLayer,
@@ -720,7 +646,7 @@ std::optional<Failure> BackgroundLayers::takeAway(const RecTree &layer)
             m_design->setShown(DesignLayer::Collection(i), true);
     }
     m_dxfLayers->removeFile(layer.file);
-    m_drawnCorners.reset();
+    m_drawings.reset();
     m_model.scene().remove(layer.segment);
     return std::nullopt;
 }
@@ -735,8 +661,8 @@ bool BackgroundLayers::remove(const RecTree &layer)
         if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
             return false;
     }
-    const auto cornersBefore = layer.kind == RecTree::Picture ? QHash<QString, PntXYZ>() : pointsFrom(corners());
-    const DrawingSize size = layer.kind == RecTree::DxfFile ? cornersOf(layer).size() : DrawingSize();
+    const auto cornersBefore = layer.kind == RecTree::Picture ? QHash<QString, DrawnCorner>() : pointsFrom(drawn());
+    const DrawingSize size = layer.kind == RecTree::DxfFile ? drawingOf(layer).corners().size() : DrawingSize();
     auto failure = takeAway(layer);
     if (!failure)
         failure = notePointsLeft(cornersBefore, size);
@@ -784,53 +710,13 @@ std::vector<std::vector<Path>> BackgroundLayers::linesIn(const scene::Box &part)
     return layers;
 }
 
-DrawnLines BackgroundLayers::lines() const
+std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::vector<PntXYZ>> pieces) const
 {
-    return {m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>(), linesOf(m_project.design())};
-}
-
-bool BackgroundLayers::isOfDrawing(const std::vector<PntXYZ> &line, const QString &layer) const
-{
-    return m_dxfLayers && !m_dxfLayers->layersNear(line, layer).empty();
-}
-
-std::vector<std::vector<PntXYZ>> BackgroundLayers::present(
-    std::span<const std::vector<PntXYZ>> pieces, const QString &layer) const
-{
-    std::vector<std::vector<PntXYZ>> found(pieces.size());
-    if (m_dxfLayers)
-        m_dxfLayers->findPieces(pieces, found, layer);
-    const auto isAllFound = [&found] { return std::ranges::none_of(found, &std::vector<PntXYZ>::empty); };
-    if (isAllFound() || isOfDrawing(pieces.front(), layer))
-        return found;
-    for (const PntXYZ &place : placesOfDesign(m_project)) {
-        for (std::size_t i = 0; i < pieces.size(); ++i)
-            if (pieces[i].size() == 1 && found[i].empty() && dist(place, pieces[i].front()) < sameCorner)
-                found[i] = {place};
-    }
-    const std::vector<Path> lines = isAllFound() ? std::vector<Path>() : linesOf(m_project.design());
-    for (std::size_t i = 0; i < pieces.size(); ++i)
-        if (found[i].empty())
-            found[i] = pieceOf(lineThrough(pieces[i], lines), pieces[i]);
+    const DrawnDesign drawn = this->drawn();
+    std::vector<std::vector<PntXYZ>> found;
+    for (const std::vector<PntXYZ> &piece : pieces)
+        found.push_back(drawn.present(piece));
     return found;
-}
-
-std::vector<PntXYZ> BackgroundLayers::lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const
-{
-    std::vector<PntXYZ> found = m_dxfLayers ? m_dxfLayers->lengthened(straight, layer) : std::vector<PntXYZ>();
-    const bool isInDesign = found.empty() && !isOfDrawing(straight, layer);
-    for (const Path &line : isInDesign ? linesOf(m_project.design()) : std::vector<Path>()) {
-        if (found.empty())
-            found = lengthenedOn(line, straight);
-    }
-    return found;
-}
-
-Path BackgroundLayers::lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const
-{
-    if (Path line = m_dxfLayers ? m_dxfLayers->lineWith(piece, layer) : Path(); !line.isEmpty())
-        return line;
-    return lineThrough(piece, linesOf(m_project.design()));
 }
 
 void BackgroundLayers::show(const RecTree &layer)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "coding/path.h"
-#include "exchange/backgrounds/drawnlines.h"
+#include "exchange/backgrounds/drawndesign.h"
 #include "exchange/backgrounds/rectree.h"
 #include "exchange/outcome.h"
 #include "job/notes/designnote.h"
@@ -12,29 +12,10 @@
 class CSurveyUtility;
 class DesignLayer;
 class DXFCollectionQM;
+class DXFObjectQM;
 struct DxfDrawing;
 class NDCModel;
 class ProjectCoding;
-
-/// Where drawings and the design have points and the corners of lines.
-class DrawnCorners {
-public:
-    explicit DrawnCorners(std::vector<PntXYZ> corners);
-    /// The one that lies there in the plan; of several, that which is nearest in height.
-    std::optional<PntXYZ> at(const PntXYZ &place) const;
-    /// The one that the office has given as this point, maybe with fewer decimals.
-    std::optional<PntXYZ> givenAs(const PntXYZ &point) const;
-    std::optional<PntXYZ> nearest(const PntXYZ &place, double reach) const;
-    bool hasNear(const PntXYZ &place, double reach) const { return nearest(place, reach).has_value(); }
-    /// On the straight from one place to the other.
-    bool hasBetween(const PntXYZ &from, const PntXYZ &to) const;
-    /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
-    double shareNear(const DrawnCorners &others, double reach) const;
-    DrawingSize size() const;
-
-private:
-    std::vector<PntXYZ> m_corners; // by their eastings
-};
 
 /// The next version of a drawing has most corners so near to those of the former one.
 double besideInNextVersion(const CSurveyUtility &units);
@@ -74,14 +55,10 @@ public:
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
     /// Of each shown layer of the drawings what reaches into a part of the map.
     std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
-    DrawnLines lines() const;
-    /// Points, straights by their two ends and arcs by three vertices, each as a drawing or the design has it now,
-    /// perhaps at another height. Empty where none has it any more. `layer` had them: see DXFCollectionQM.
-    std::vector<std::vector<PntXYZ>> present(
-        std::span<const std::vector<PntXYZ>> pieces, const QString &layer = {}) const;
-    /// What has taken the place of a straight that is gone: see lengthenedOn.
-    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer = {}) const;
-    DrawnCorners corners() const;
+    /// For whoever asks at once: drawings may change.
+    DrawnDesign drawn() const;
+    /// Points, straights by their two ends and arcs by three vertices, each as it is drawn now.
+    std::vector<std::vector<PntXYZ>> present(std::span<const std::vector<PntXYZ>> pieces) const;
     /// Of each drawing.
     std::vector<DrawingSize> drawingSizes() const;
     /// Whether all of them could be read this time. Else nobody can tell what is gone from them.
@@ -89,8 +66,6 @@ public:
     {
         return std::ranges::none_of(m_layers, [](const RecTree &layer) { return layer.unreadState.has_value(); });
     }
-    /// The whole line of a drawing that has such a piece, in its direction; empty where none has it.
-    Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
 
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &project) override;
     void close() override;
@@ -111,7 +86,9 @@ signals:
     void changed();
 
 private:
-    bool isOfDrawing(const std::vector<PntXYZ> &line, const QString &layer) const;
+    const DrawnDesign &drawings() const;
+    DrawnDesign drawingOf(const RecTree &layer) const;
+    DrawnDesign drawingsIn(std::vector<DXFObjectQM *> layers) const;
     bool mayOpen(const QString &path) const;
     /// A layer of the project's settings. Returns what the surveyor must hear when it could not be read.
     QString AddLayerFile(const QString &path, const QString &state);
@@ -131,21 +108,20 @@ private:
     std::list<RecTree>::iterator namesakeOf(const RecTree &drawing);
     /// Or else the one that has about the same lines, whatever its name.
     std::list<RecTree>::iterator formerOf(const RecTree &drawing);
-    DrawnCorners cornersOf(const RecTree &drawing) const;
     /// The points that were taken from one drawing, and lie on no corner of the other.
     QStringList pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const;
     /// True when it has taken its place.
     bool replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);
     /// The project's points that lie just on one of these corners, each with this: they were taken from it.
-    QHash<QString, PntXYZ> pointsOn(const DrawnCorners &corners) const;
+    QHash<QString, DrawnCorner> pointsOn(const DrawnDesign &drawn) const;
     /// With those that were taken from one of them and moved since, unless they lie on another corner now.
-    QHash<QString, PntXYZ> pointsFrom(const DrawnCorners &corners) const;
+    QHash<QString, DrawnCorner> pointsFrom(const DrawnDesign &drawn) const;
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> notePointsTaken(
         const std::vector<const CgPoint *> &points, const QHash<QString, DesignNote> &designs = {});
     [[nodiscard]] std::optional<Failure> notePointsLeft(
-        const QHash<QString, PntXYZ> &cornersBefore, const std::optional<DrawingSize> &gone = {});
+        const QHash<QString, DrawnCorner> &cornersBefore, const std::optional<DrawingSize> &gone = {});
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);
     void showAll();
@@ -157,6 +133,6 @@ private:
     JobQuestions &m_questions;
     std::list<RecTree> m_layers;
     std::unique_ptr<DXFCollectionQM> m_dxfLayers;
-    std::optional<DrawnCorners> m_drawnCorners; // of the drawings, until one of them changes
+    mutable std::optional<DrawnDesign> m_drawings; // without the design file, until one of them changes
     std::unique_ptr<DesignLayer> m_design;
 };

@@ -50,16 +50,43 @@ std::vector<Path> linesOf(const LXDocQM &design)
     return lines;
 }
 
+bool hasLostHeight(const std::vector<PntXYZ> &now, const std::vector<PntXYZ> &before)
+{
+    const auto hasHeight = [](const PntXYZ &place) { return isDefined(place.z) && place.z != 0; };
+    return !std::ranges::equal(
+        now, before, [&](const PntXYZ &one, const PntXYZ &other) { return hasHeight(one) || !hasHeight(other); });
+}
+
+bool takeNearer(std::vector<PntXYZ> &found, std::vector<PntXYZ> other, const std::vector<PntXYZ> &before)
+{
+    const auto apart = [&before](const std::vector<PntXYZ> &now) {
+        double most = 0;
+        for (std::size_t i = 0; i < now.size(); ++i)
+            most = std::max(most, isDefined(before[i].z) ? std::abs(now[i].z - before[i].z) : 0);
+        return std::pair(hasLostHeight(now, before), most);
+    };
+    if (other.empty() || (!found.empty() && !(apart(other) < apart(found))))
+        return false;
+    found = std::move(other);
+    return true;
+}
+
 std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece)
 {
     constexpr std::size_t ofArc = 3;
     const auto areAlike
         = [](const PathVertex &one, const PntXYZ &other) { return dist(one.point, other) < sameCorner; };
-    const auto along = std::ranges::search(line.vertices, piece, areAlike);
+    const std::vector<PntXYZ> back(piece.rbegin(), piece.rend());
+    auto along = std::ranges::search(line.vertices, piece, areAlike);
+    const bool runsBack = along.empty();
+    if (runsBack)
+        along = std::ranges::search(line.vertices, back, areAlike);
     const bool isArc = along.size() == ofArc && isArcKind(along[1].kind);
     std::vector<PntXYZ> found;
     if (isArc == (piece.size() == ofArc))
         std::ranges::transform(along, std::back_inserter(found), &PathVertex::point);
+    if (runsBack)
+        std::ranges::reverse(found);
     return found;
 }
 
@@ -101,7 +128,7 @@ static std::optional<StationCalc> geometryOf(const std::vector<PntXYZ> &side)
 static bool runsStraightOn(const Path &line, const std::vector<PntXYZ> &side)
 {
     constexpr double aside = 0.01;
-    if (side.size() != 2 || !pieceOf(line, side).empty() || !pieceOf(line.reversed(), side).empty())
+    if (side.size() != 2 || !pieceOf(line, side).empty())
         return true;
     const auto vertexAt = [&line](const PntXYZ &end) {
         return std::ranges::find_if(
@@ -155,17 +182,6 @@ double riseBeside(
     for (std::size_t i = 0; i < before.size() && !isDefined(rise); ++i)
         rise = riseAt(i, point);
     return rise;
-}
-
-Path lineThrough(const std::vector<PntXYZ> &piece, const std::vector<Path> &lines)
-{
-    for (const Path &line : lines) {
-        if (!pieceOf(line, piece).empty())
-            return line;
-        if (const Path back = line.reversed(); !pieceOf(back, piece).empty())
-            return back;
-    }
-    return {};
 }
 
 std::size_t segmentNear(const Path &line, const PntXYZ &place)

@@ -9,8 +9,13 @@ class LXDocQM;
 Path pathOf(const CoordGeom &geometry);
 /// Those of the design's parcels and plan features.
 std::vector<Path> linesOf(const LXDocQM &design);
-/// The point, the straight or the arc with the heights that it has on this line, which runs through it in the same
-/// direction; empty where it does not.
+/// A plan without heights may lie over the design that has them.
+bool hasLostHeight(const std::vector<PntXYZ> &now, const std::vector<PntXYZ> &before);
+/// Of lines that lie above each other, such as the top and the foot of a wall, the one that has moved least is meant.
+/// True when that is the other one.
+bool takeNearer(std::vector<PntXYZ> &found, std::vector<PntXYZ> other, const std::vector<PntXYZ> &before);
+/// The point, the straight or the arc with the heights that it has on this line; empty where that does not run through
+/// it.
 std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece);
 /// The side that has taken the place of a straight and lies along it, longer or shorter at one end; empty where the
 /// line has none.
@@ -22,7 +27,5 @@ bool isAsFarBeside(const Path &now, const std::vector<std::vector<PntXYZ>> &befo
 /// where they have others by now. Undefined where it has one of its own, or nobody can tell.
 double riseBeside(
     const std::vector<std::vector<PntXYZ>> &before, const std::vector<std::vector<PntXYZ>> &now, const PntXYZ &point);
-/// The first line that has this piece, in its direction; empty where none has it.
-Path lineThrough(const std::vector<PntXYZ> &piece, const std::vector<Path> &lines);
 /// The vertex at which the segment starts that passes nearest to a place.
 std::size_t segmentNear(const Path &line, const PntXYZ &place);

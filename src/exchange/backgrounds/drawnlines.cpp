@@ -1,27 +1,47 @@
 #include "exchange/backgrounds/drawnlines.h"
 
 #include "drawing/runs.h"
+#include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfcollectionqm.h"
+#include "foundation/geometry/rounding.h"
+#include "foundation/geometry/segmentdistance.h"
 
 #include <algorithm>
 #include <cmath>
 
-static double west(const auto &line) { return line.reach.low.x; }
+namespace {
 
-DrawnLines::DrawnLines(const std::vector<DXFObjectQM *> &layers, std::vector<Path> ofDesign)
-    : m_ofDesign(std::move(ofDesign))
+double west(const auto &line) { return line.reach.low.x; }
+
+scene::Box around(const std::vector<PntXYZ> &place, double near)
 {
-    for (const DXFObjectQM *layer : layers)
-        for (const auto &[item, reach] : layer->reaches())
-            add({reach, layer, item});
-    for (std::size_t i = 0; i < m_ofDesign.size(); ++i) {
-        scene::Box reach;
-        for (const PathVertex &vertex : m_ofDesign[i].vertices)
-            reach.add(scenePoint(vertex.point));
-        add({reach, nullptr, scene::Key(i)});
+    scene::Box box;
+    for (const PntXYZ &vertex : place) {
+        box.add(scene::Point{vertex.x - near, vertex.y - near, undefined});
+        box.add(scene::Point{vertex.x + near, vertex.y + near, undefined});
     }
-    for (auto &[width, lines] : m_byWidth)
-        std::ranges::sort(lines, {}, [](const Line &line) { return west(line); });
+    return box;
+}
+
+} // namespace
+
+void DrawnLines::addDrawings()
+{
+    for (std::size_t layer = 0; layer < m_layers.size(); ++layer)
+        for (const DrawnPart &part : m_layers[layer]->parts())
+            add({part, layer});
+    sort();
+}
+
+void DrawnLines::addDesign()
+{
+    for (std::size_t i = 0; i < m_ofDesign.size(); ++i) {
+        Line line{{.item = scene::Key(i)}, 0};
+        for (const PathVertex &vertex : m_ofDesign[i].vertices)
+            line.reach.add(scenePoint(vertex.point));
+        add(line);
+    }
+    sort();
 }
 
 void DrawnLines::add(const Line &line)
@@ -30,18 +50,123 @@ void DrawnLines::add(const Line &line)
         m_byWidth[std::ilogb(std::max(line.reach.high.x - line.reach.low.x, 1.0))].push_back(line);
 }
 
-std::vector<Path> DrawnLines::in(const scene::Box &part) const
+void DrawnLines::sort()
 {
-    std::vector<Path> found;
+    for (auto &[width, lines] : m_byWidth)
+        std::ranges::stable_sort(lines, {}, [](const Line &line) { return west(line); });
+}
+
+/// The latest drawing's first.
+std::vector<DrawnLines::Line> DrawnLines::near(const scene::Box &part, const QString &layer) const
+{
+    std::vector<Line> found;
+    const auto isOfLayer = [&](const Line &line) {
+        return layer.isEmpty()
+            || (drawingOf(line) && drawingOf(line)->getName().compare(layer, Qt::CaseInsensitive) == 0);
+    };
     for (const auto &[width, lines] : m_byWidth) {
         const double widest = std::ldexp(1, width + 1);
         for (auto line
              = std::ranges::lower_bound(lines, part.low.x - widest, {}, [](const Line &each) { return west(each); });
              line != lines.end() && west(*line) <= part.high.x; ++line) {
-            if (line->reach.meets(part))
-                found.push_back(line->layer ? line->layer->LineworkFromSelection(line->item) : m_ofDesign[line->item]);
+            if (line->reach.meets(part) && isOfLayer(*line))
+                found.push_back(*line);
         }
     }
-    std::erase_if(found, [](const Path &line) { return line.isEmpty(); });
+    std::ranges::stable_sort(found, std::greater(), &Line::layer);
     return found;
+}
+
+std::vector<DrawnCorners::Layer> DrawnLines::corners() const
+{
+    std::vector<DrawnCorners::Layer> corners;
+    DrawnCorners::Layer ofDesign;
+    for (const DXFObjectQM *layer : m_layers)
+        layer->addCorners(corners.emplace_back(layer->getName()).corners);
+    for (const Path &line : m_ofDesign)
+        std::ranges::transform(line.vertices, std::back_inserter(ofDesign.corners), &PathVertex::point);
+    corners.push_back(std::move(ofDesign));
+    return corners;
+}
+
+bool DrawnLines::hasBeside(const std::vector<PntXYZ> &place, double near, const QString &layer) const
+{
+    return !this->near(around(place, near), layer).empty();
+}
+
+std::vector<DrawnLines::NearLine> DrawnLines::passing(const PntXYZ &place, double reach, const QString &layer) const
+{
+    std::vector<NearLine> found;
+    QHash<scene::Key, std::size_t> places; // a long line is in several parts
+    const auto distanceInFile = [&place](const Path &line) {
+        const std::size_t start = line.isEmpty() ? 0 : segmentNear(line, place);
+        return line.isEmpty() ? HUGE_VAL
+                              : distanceToSegment(place, line.vertices[start].point, line.vertices[start + 1].point);
+    };
+    for (const Line &line : near(around({place}, reach), layer)) {
+        const DXFObjectQM *drawing = drawingOf(line);
+        const double distance = drawing ? drawing->distanceTo(line, place) : distanceInFile(m_ofDesign[line.item]);
+        if (!(distance <= reach))
+            continue;
+        const auto read = [this, drawing, item = line.item] {
+            return drawing ? drawing->LineworkFromSelection(item) : m_ofDesign[item];
+        };
+        if (const auto known = places.constFind(line.item); known != places.cend()) {
+            found[*known].distance = std::min(found[*known].distance, distance);
+        } else {
+            places.insert(line.item, found.size());
+            found.push_back({distance, read});
+        }
+    }
+    return found;
+}
+
+std::vector<PntXYZ> DrawnLines::pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const
+{
+    return drawingOf(line) ? drawingOf(line)->pieceOf(line, piece) : pieceOf(m_ofDesign[line.item], piece);
+}
+
+/// Of several drawings the latest tells: the office may send a revised part alone.
+std::vector<PntXYZ> DrawnLines::present(const std::vector<PntXYZ> &piece, const QString &layer) const
+{
+    const std::vector<Line> lines = near(around(piece, sameCorner), layer);
+    const auto fileOf = [this](const Line &line) { return drawingOf(line) ? drawingOf(line)->getFile() : QString(); };
+    std::vector<PntXYZ> flat;
+    for (auto line = lines.begin(); line != lines.end();) {
+        std::vector<PntXYZ> found;
+        for (const QString file = fileOf(*line); line != lines.end() && fileOf(*line) == file; ++line)
+            takeNearer(found, pieceIn(*line, piece), piece);
+        if (!found.empty() && !hasLostHeight(found, piece))
+            return found;
+        if (flat.empty())
+            flat = std::move(found);
+    }
+    return flat;
+}
+
+std::vector<PntXYZ> DrawnLines::lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const
+{
+    for (const Line &line : near(around(straight, sameCorner), layer)) {
+        const DXFObjectQM *drawing = drawingOf(line);
+        if (auto found = drawing ? drawing->lengthened(line, straight) : lengthenedOn(m_ofDesign[line.item], straight);
+            !found.empty())
+            return found;
+    }
+    return {};
+}
+
+Path DrawnLines::lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const
+{
+    std::vector<PntXYZ> found;
+    std::optional<Line> nearest;
+    for (const Line &line : near(around(piece, sameCorner), layer))
+        if (takeNearer(found, pieceIn(line, piece), piece))
+            nearest = line;
+    if (!nearest)
+        return {};
+    const DXFObjectQM *drawing = drawingOf(*nearest);
+    const Path line = drawing ? drawing->wholeLine(nearest->item) : m_ofDesign[nearest->item];
+    const auto areAlike
+        = [](const PathVertex &one, const PntXYZ &other) { return dist(one.point, other) < sameCorner; };
+    return std::ranges::search(line.vertices, piece, areAlike).empty() ? line.reversed() : line;
 }

@@ -1,28 +1,54 @@
 #pragma once
 
 #include "coding/path.h"
-#include "kit/scene/scene.h"
+#include "exchange/backgrounds/drawncorners.h"
+#include "exchange/dxf/drawnpart.h"
 
+#include <functional>
 #include <map>
 
 class DXFObjectQM;
 
-/// All lines of the drawings, shown or not, and of the design, for whoever asks at many places.
+/// The lines and points of drawings, shown or not, or of a design file, for whoever asks at many places.
+/// Pieces are points, straights by their two ends, and arcs by three vertices. Without a layer's name, all count.
 class DrawnLines {
 public:
-    /// The layers are borrowed.
-    DrawnLines(const std::vector<DXFObjectQM *> &layers, std::vector<Path> ofDesign);
-    /// What reaches into a part of the map.
-    std::vector<Path> in(const scene::Box &part) const;
+    /// Reading it takes longer than knowing where it is.
+    struct NearLine {
+        double distance; ///< to its chord, beside an arc
+        std::function<Path()> read;
+    };
+
+    /// The layers are borrowed. Of several drawings the last one is the latest.
+    explicit DrawnLines(std::vector<DXFObjectQM *> layers) : m_layers(std::move(layers)) { addDrawings(); }
+    /// Its points as paths of one vertex.
+    explicit DrawnLines(std::vector<Path> ofDesign) : m_ofDesign(std::move(ofDesign)) { addDesign(); }
+
+    std::vector<DrawnCorners::Layer> corners() const;
+    /// Whether a layer has something so near to a place.
+    bool hasBeside(const std::vector<PntXYZ> &place, double near, const QString &layer) const;
+    /// Those that pass so near to a place.
+    std::vector<NearLine> passing(const PntXYZ &place, double reach, const QString &layer) const;
+    /// The piece as it is drawn now, perhaps at another height; empty where it is not.
+    std::vector<PntXYZ> present(const std::vector<PntXYZ> &piece, const QString &layer) const;
+    /// What has taken the place of a straight that is gone: see lengthenedOn.
+    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const;
+    /// The whole line that has such a piece, in its direction; empty where none has it.
+    Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const;
 
 private:
-    struct Line {
-        scene::Box reach;
-        const DXFObjectQM *layer; ///< none for a line of the design
-        scene::Key item; ///< of the layer, or the line's number
+    struct Line : DrawnPart { // or the number of a line of the design
+        std::size_t layer; // among the layers
     };
+    void addDrawings();
+    void addDesign();
     void add(const Line &line);
+    void sort();
+    std::vector<Line> near(const scene::Box &part, const QString &layer) const;
+    const DXFObjectQM *drawingOf(const Line &line) const { return m_layers.empty() ? nullptr : m_layers[line.layer]; }
+    std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;
 
+    std::vector<DXFObjectQM *> m_layers;
     std::vector<Path> m_ofDesign;
     std::map<int, std::vector<Line>> m_byWidth; // by the exponent of that; each in the order of their western ends
 };

@@ -80,6 +80,7 @@ Path DXFObjectQM::LineworkFromSelection(scene::Key item) const
 {
     const scene::Type type = scene()->type(item);
     Path linework;
+    linework.vertices.reserve(scene()->points(item).size());
     const auto add = [&](const scene::Point &vertex) {
         const bool isOnArc = type != scene::Type::Polyline && linework.vertices.size() % 2 == 1;
         linework.vertices.push_back({pointAt(vertex), isOnArc ? ArcThrough : Straight});
@@ -145,20 +146,30 @@ std::vector<Path> DXFObjectQM::linesIn(const scene::Box &part) const
     std::vector<Path> lines;
     if (!hasBits(visible))
         return lines;
-    for (const auto &[item, reach] : reaches()) {
-        if (reach.meets(part))
+    for (const scene::Key item : items()) {
+        if (scene()->extents(item).meets(part))
             if (Path line = LineworkFromSelection(item); !line.isEmpty())
                 lines.push_back(std::move(line));
     }
     return lines;
 }
 
-std::vector<std::pair<scene::Key, scene::Box>> DXFObjectQM::reaches() const
+std::vector<DrawnPart> DXFObjectQM::parts() const
 {
-    std::vector<std::pair<scene::Key, scene::Box>> reaches;
-    for (const scene::Key item : items())
-        reaches.emplace_back(item, scene()->extents(item));
-    return reaches;
+    constexpr std::size_t most = 64; // segments
+    std::vector<DrawnPart> parts;
+    for (const scene::Key item : items()) {
+        const auto points = scene()->points(item);
+        const bool isPolyline = scene()->type(item) == scene::Type::Polyline;
+        if (!isPolyline && scene()->type(item) != scene::Type::Text)
+            parts.push_back({item, 0, points.size(), scene()->extents(item)});
+        for (std::size_t first = 0; isPolyline && first + 1 < points.size(); first += most) {
+            DrawnPart &part = parts.emplace_back(item, first, std::min(most + 1, points.size() - first));
+            for (const scene::Point &vertex : verticesOf(part))
+                part.reach.add(vertex);
+        }
+    }
+    return parts;
 }
 
 std::vector<scene::Key> DXFObjectQM::items() const
@@ -170,31 +181,7 @@ std::vector<scene::Key> DXFObjectQM::items() const
     return items;
 }
 
-/// A plan without heights may lie over the design that has them.
-static bool hasLostHeight(const std::vector<PntXYZ> &now, const std::vector<PntXYZ> &before)
-{
-    const auto hasHeight = [](const PntXYZ &place) { return isDefined(place.z) && place.z != 0; };
-    return !std::ranges::equal(
-        now, before, [&](const PntXYZ &one, const PntXYZ &other) { return hasHeight(one) || !hasHeight(other); });
-}
-
-/// Of lines that lie above each other, such as the top and the foot of a wall, the one that has moved least is meant.
-/// True when that is the other one.
-static bool takeNearer(std::vector<PntXYZ> &found, std::vector<PntXYZ> other, const std::vector<PntXYZ> &before)
-{
-    const auto apart = [&before](const std::vector<PntXYZ> &now) {
-        double most = 0;
-        for (std::size_t i = 0; i < now.size(); ++i)
-            most = std::max(most, isDefined(before[i].z) ? std::abs(now[i].z - before[i].z) : 0);
-        return std::pair(hasLostHeight(now, before), most);
-    };
-    if (other.empty() || (!found.empty() && !(apart(other) < apart(found))))
-        return false;
-    found = std::move(other);
-    return true;
-}
-
-/// The piece with the heights that it has there; empty when these are other vertices.
+/// Of one that runs through it twice, at the nearer height; empty when these are other vertices.
 static std::vector<PntXYZ> pieceAmong(std::span<const scene::Point> vertices, const std::vector<PntXYZ> &piece)
 {
     const auto areAlike
@@ -212,65 +199,48 @@ static std::vector<PntXYZ> pieceAmong(std::span<const scene::Point> vertices, co
     return found;
 }
 
-void DXFObjectQM::findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const
+std::vector<PntXYZ> DXFObjectQM::pieceOf(const DrawnPart &part, const std::vector<PntXYZ> &piece) const
 {
-    constexpr std::size_t straight = 2;
-    scene::Box reach;
-    for (const PntXYZ &vertex : wanted | std::views::join)
-        reach.add(scenePoint(vertex));
-    const auto isInReach = [&reach](const scene::Point &vertex) {
-        return reach.low.x - sameCorner < vertex.x && vertex.x < reach.high.x + sameCorner
-            && reach.low.y - sameCorner < vertex.y && vertex.y < reach.high.y + sameCorner;
-    };
-    for (const scene::Key item : items()) {
-        const scene::Type type = scene()->type(item);
-        const bool isCircle = type == scene::Type::Circle;
-        const std::span<const scene::Point> vertices = scene()->points(item);
-        if ((type != scene::Type::Polyline && type != scene::Type::Arc && type != scene::Type::Marker && !isCircle)
-            || (!isCircle && std::ranges::none_of(vertices, isInReach)))
-            continue;
-        for (std::size_t i = 0; i < wanted.size(); ++i) {
-            const std::size_t count = wanted[i].size();
-            const bool mayBe = count < straight || (type == scene::Type::Polyline) == (count == straight);
-            if (!mayBe)
-                continue;
-            takeNearer(found[i],
-                !isCircle        ? pieceAmong(vertices, wanted[i])
-                    : count == 1 ? pieceAmong(std::array{centreOf(vertices)}, wanted[i])
-                                 : pieceAmong(halvesOf(vertices), wanted[i]),
-                wanted[i]);
-        }
-    }
+    constexpr std::size_t point = 1, straight = 2;
+    const scene::Type type = scene()->type(part.item);
+    const std::span<const scene::Point> vertices = verticesOf(part);
+    if (piece.size() != point && (type == scene::Type::Polyline) != (piece.size() == straight))
+        return {};
+    if (type == scene::Type::Circle)
+        return piece.size() == point ? pieceAmong(std::array{centreOf(vertices)}, piece)
+                                     : pieceAmong(halvesOf(vertices), piece);
+    return pieceAmong(vertices, piece);
 }
 
-Path DXFObjectQM::lineWith(const std::vector<PntXYZ> &piece) const
+/// How far it is away, and the vertex at which it starts.
+static std::pair<double, std::size_t> nearestSegment(std::span<const scene::Point> vertices, const PntXYZ &place)
 {
-    std::vector<PntXYZ> found;
-    Path line;
-    for (const scene::Key item : items()) {
-        const auto points = scene()->points(item);
-        const bool isCircle = scene()->type(item) == scene::Type::Circle;
-        if (takeNearer(found, isCircle ? pieceAmong(halvesOf(points), piece) : pieceAmong(points, piece), piece))
-            line = wholeLine(item);
+    std::pair nearest(HUGE_VAL, std::size_t(0));
+    for (std::size_t i = 0; i + 1 < vertices.size(); ++i) {
+        const double away = distanceToSegment(place, surveyPoint(vertices[i]), surveyPoint(vertices[i + 1]));
+        if (away < nearest.first)
+            nearest = {away, i};
     }
-    const auto areAlike
-        = [](const PathVertex &one, const PntXYZ &other) { return dist(one.point, other) < sameCorner; };
-    return std::ranges::search(line.vertices, piece, areAlike).empty() ? line.reversed() : line;
+    return nearest;
 }
 
-std::vector<PntXYZ> DXFObjectQM::lengthened(const std::vector<PntXYZ> &straight) const
+double DXFObjectQM::distanceTo(const DrawnPart &part, const PntXYZ &place) const
+{
+    const std::span<const scene::Point> vertices = verticesOf(part);
+    return (scene()->type(part.item) == scene::Type::Circle ? nearestSegment(halvesOf(vertices), place)
+                                                            : nearestSegment(vertices, place))
+        .first;
+}
+
+std::vector<PntXYZ> DXFObjectQM::lengthened(const DrawnPart &part, const std::vector<PntXYZ> &straight) const
 {
     const auto isEnd = [&straight](const scene::Point &vertex) {
         return std::ranges::any_of(
             straight, [place = surveyPoint(vertex)](const PntXYZ &end) { return dist(place, end) < sameCorner; });
     };
-    for (const scene::Key item : items()) {
-        if (scene()->type(item) != scene::Type::Polyline || std::ranges::none_of(scene()->points(item), isEnd))
-            continue;
-        if (auto found = lengthenedOn(LineworkFromSelection(item), straight); !found.empty())
-            return found;
-    }
-    return {};
+    return scene()->type(part.item) == scene::Type::Polyline && std::ranges::any_of(verticesOf(part), isEnd)
+        ? lengthenedOn(LineworkFromSelection(part.item), straight)
+        : std::vector<PntXYZ>();
 }
 
 void DXFObjectQM::addCorners(std::vector<PntXYZ> &corners) const
@@ -297,16 +267,7 @@ std::size_t DXFObjectQM::segmentNear(scene::Key item, const PntXYZ &near) const
         const auto ofHalf = halvesOf(points);
         return dist(surveyPoint(ofHalf[1]), near) <= dist(surveyPoint(ofHalf[3]), near) ? 0 : 2;
     }
-    std::size_t nearest = 0;
-    double least = HUGE_VAL;
-    for (std::size_t i = 0; scene()->type(item) == scene::Type::Polyline && i + 1 < points.size(); ++i) {
-        const double away = distanceToSegment(near, surveyPoint(points[i]), surveyPoint(points[i + 1]));
-        if (away < least) {
-            least = away;
-            nearest = i;
-        }
-    }
-    return start + nearest;
+    return start + (scene()->type(item) == scene::Type::Polyline ? nearestSegment(points, near).second : 0);
 }
 
 DXFCollectionQM::DXFCollectionQM(Object *document) : CollectionOf(document)
@@ -398,83 +359,6 @@ std::vector<Path> DXFCollectionQM::closedLinesAbout(const PntXYZ &place) const
     for (const DXFObjectQM *layer : list().list())
         std::ranges::move(layer->closedLinesAbout(place), std::back_inserter(lines));
     return lines;
-}
-
-std::vector<DXFObjectQM *> DXFCollectionQM::layersNear(const std::vector<PntXYZ> &line, const QString &name) const
-{
-    constexpr double beside = 5;
-    scene::Box around;
-    for (const PntXYZ &vertex : line) {
-        around.add(scenePoint({vertex.x - beside, vertex.y - beside}));
-        around.add(scenePoint({vertex.x + beside, vertex.y + beside}));
-    }
-    const auto isNear = [&around](const auto &item) { return item.second.meets(around); };
-    std::vector<DXFObjectQM *> layers = name.isEmpty() ? std::vector<DXFObjectQM *>() : list().list();
-    std::erase_if(layers, [&](const DXFObjectQM *layer) {
-        return layer->getName() != name || std::ranges::none_of(layer->reaches(), isNear);
-    });
-    return layers;
-}
-
-std::vector<DXFObjectQM *> DXFCollectionQM::layersFor(const std::vector<PntXYZ> &line, const QString &name) const
-{
-    std::vector<DXFObjectQM *> own = layersNear(line, name);
-    return own.empty() ? list().list() : own;
-}
-
-/// Of several drawings the latest tells: the office may send a revised part alone.
-void DXFCollectionQM::findPieces(
-    std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found, const QString &layer) const
-{
-    std::vector<std::vector<PntXYZ>> flat(wanted.size()), ofDrawing(wanted.size());
-    const std::vector<DXFObjectQM *> layers = wanted.empty() ? list().list() : layersFor(wanted.front(), layer);
-    for (std::size_t i = layers.size(); i-- > 0;) {
-        layers[i]->findPieces(wanted, ofDrawing);
-        if (i > 0 && layers[i - 1]->getFile() == layers[i]->getFile())
-            continue;
-        for (std::size_t piece = 0; piece < wanted.size(); ++piece) {
-            std::vector<PntXYZ> there = std::exchange(ofDrawing[piece], {});
-            std::vector<PntXYZ> &known = hasLostHeight(there, wanted[piece]) ? flat[piece] : found[piece];
-            if (known.empty())
-                known = std::move(there);
-        }
-    }
-    for (std::size_t i = 0; i < wanted.size(); ++i) {
-        if (found[i].empty())
-            found[i] = std::move(flat[i]);
-    }
-}
-
-Path DXFCollectionQM::lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const
-{
-    const auto isAtHeight = [&piece](const PathVertex &vertex) {
-        return vertex.point.z == piece.front().z && dist(vertex.point, piece.front()) < sameCorner;
-    };
-    Path found;
-    for (const DXFObjectQM *each : layersFor(piece, layer) | std::views::reverse) {
-        Path line = each->lineWith(piece);
-        if (std::ranges::any_of(line.vertices, isAtHeight))
-            return line;
-        if (!line.isEmpty())
-            found = std::move(line);
-    }
-    return found;
-}
-
-std::vector<PntXYZ> DXFCollectionQM::lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const
-{
-    for (const DXFObjectQM *each : layersFor(straight, layer))
-        if (auto found = each->lengthened(straight); !found.empty())
-            return found;
-    return {};
-}
-
-std::vector<PntXYZ> DXFCollectionQM::corners() const
-{
-    std::vector<PntXYZ> corners;
-    for (const DXFObjectQM *layer : list().list())
-        layer->addCorners(corners);
-    return corners;
 }
 
 void DXFCollectionQM::SetTextVisible(const QString &file, bool isOn)

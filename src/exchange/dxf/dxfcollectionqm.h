@@ -2,8 +2,8 @@
 
 #include "coding/path.h"
 #include "datamodel/surfaces.h"
+#include "exchange/dxf/drawnpart.h"
 #include "exchange/outcome.h"
-#include "kit/scene/scene.h"
 #include "project/fileaxes.h"
 
 struct DxfDrawing;
@@ -35,21 +35,25 @@ public:
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
     /// All that reach into a part of the map; none when the layer is not shown.
     std::vector<Path> linesIn(const scene::Box &part) const;
-    /// Fills in what this layer, shown or not, has of the wanted pieces: see BackgroundLayers::present.
-    void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found) const;
-    /// The whole line that has this piece, which it runs through in the same direction; empty where none has it.
-    Path lineWith(const std::vector<PntXYZ> &piece) const;
-    /// See lengthenedOn.
-    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight) const;
+    /// All lines and points, shown or not. A contour is in many parts, so that a place has only few beside it.
+    std::vector<DrawnPart> parts() const;
+    /// The piece with the heights that the part has there, also as a circle's centre; empty where it does not run
+    /// through it.
+    std::vector<PntXYZ> pieceOf(const DrawnPart &part, const std::vector<PntXYZ> &piece) const;
+    /// Infinite for a point.
+    double distanceTo(const DrawnPart &part, const PntXYZ &place) const;
+    /// See lengthenedOn. The part has an end of the straight.
+    std::vector<PntXYZ> lengthened(const DrawnPart &part, const std::vector<PntXYZ> &straight) const;
     /// Adds the places of its markers and corners.
     void addCorners(std::vector<PntXYZ> &corners) const;
-
-    /// How far each of its items reaches, shown or not.
-    std::vector<std::pair<scene::Key, scene::Box>> reaches() const;
 
 private:
     std::vector<scene::Key> items() const;
     Pnt pointAt(const scene::Point &place) const;
+    std::span<const scene::Point> verticesOf(const DrawnPart &part) const
+    {
+        return scene()->points(part.item).subspan(part.first, part.count);
+    }
     std::vector<scene::Key> piecesWith(scene::Key item) const;
     Path joined(std::span<const scene::Key> pieces) const;
 
@@ -70,22 +74,13 @@ public:
         const FileAxes &axes = {});
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
-    /// The layers of this name that have something beside the place of a line.
-    std::vector<DXFObjectQM *> layersNear(const std::vector<PntXYZ> &line, const QString &name) const;
-    /// Of all drawings; see DXFObjectQM. A line of a layer that is still there beside it is sought in that layer alone:
-    /// others may run where it ran, such as a boundary, or what designers keep of their former version.
+    /// Of all drawings; see DXFObjectQM.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    void findPieces(std::span<const std::vector<PntXYZ>> wanted, std::span<std::vector<PntXYZ>> found,
-        const QString &layer = {}) const;
-    Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
-    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer = {}) const;
-    std::vector<PntXYZ> corners() const;
     void SetTextVisible(const QString &file, bool isOn);
     /// The layer is named by its segment.
     void setShown(scene::Key layer, bool isShown);
     void removeFile(const QString &file);
 
 private:
-    std::vector<DXFObjectQM *> layersFor(const std::vector<PntXYZ> &line, const QString &name) const;
     void draw(const DxfDrawing &drawing, const QString &file);
 };

@@ -7,6 +7,7 @@
 #include "exchange/tests/samplefiles.h"
 #include "job/jobstate.h"
 #include "job/notes/designnote.h"
+#include "job/replay/designednotes.h"
 #include "project/tests/openproject.h"
 
 #include <QImageWriter>
@@ -230,7 +231,8 @@ TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
     EXPECT_EQ(noted(), taken);
     const RecTree &revised = added("plan.dxf", QByteArray(twoLayers).replace("2010\n0\nTEXT", "2011\n0\nTEXT"));
     EXPECT_EQ(noted(), taken + " M2");
-    const DrawnCorners corners = layers.corners();
+    const DrawnDesign drawn = layers.drawn();
+    const DrawnCorners &corners = drawn.corners();
     EXPECT_FALSE(corners.at({1010, 2010}));
     EXPECT_TRUE(corners.hasNear({1010, 2010}, 1.001));
     EXPECT_FALSE(corners.hasNear({1010, 2010}, 0.999));
@@ -281,8 +283,8 @@ TEST_F(Layers, TheNextVersionOfADeletedDrawingIsKnownHoweverFarItsCornersMoved)
 
 TEST(DrawnCorners, AKerbWithABayIsTheNextVersionOfTheStraightOne)
 {
-    const DrawnCorners before({{2000, 1010}, {2030, 1010}, {2060, 1010}}),
-        now({{2000, 1010}, {2020, 1010}, {2022, 1012.5}, {2038, 1012.5}, {2040, 1010}, {2060, 1010}});
+    const DrawnCorners before({{"KERB", {{2000, 1010}, {2030, 1010}, {2060, 1010}}}}),
+        now({{"KERB", {{2000, 1010}, {2020, 1010}, {2022, 1012.5}, {2038, 1012.5}, {2040, 1010}, {2060, 1010}}}});
     EXPECT_TRUE(now.size().isLike(before.size()));
 }
 
@@ -304,7 +306,7 @@ TEST_F(Layers, PointsOfARoundedListComeFromTheirDrawing)
     };
     for (const auto &[name, given, isGiven] : rows) {
         SCOPED_TRACE(name);
-        const auto found = layers.corners().givenAs(given);
+        const auto found = layers.drawn().corners().givenAs(given);
         ASSERT_EQ(found.has_value(), isGiven);
         EXPECT_TRUE(!isGiven || dist(*found, corner) < 1e-6);
     }
@@ -341,14 +343,14 @@ TEST_F(Layers, StakesFindTheirCircleKerbOrPlotAgain)
     };
     for (const auto &[name, piece, length] : rows) {
         SCOPED_TRACE(name);
-        EXPECT_EQ(layers.present({&piece, 1}).front().size(), length > 0 ? piece.size() : 0);
-        const Path whole = layers.lineWith(piece);
+        EXPECT_EQ(layers.drawn().present(piece).size(), length > 0 ? piece.size() : 0);
+        const Path whole = layers.drawn().lineWith(piece);
         EXPECT_NEAR(whole.length(), length, 1e-4);
         if (length > 0)
             EXPECT_NEAR(dist(whole.vertices.at(segmentNear(whole, piece[1])).point, piece[0]), 0, 1e-6);
     }
     const std::vector<PntXYZ> centre{{1000, 2000}};
-    EXPECT_EQ(layers.present({&centre, 1}).front().size(), 1);
+    EXPECT_EQ(layers.drawn().present(centre).size(), 1);
 }
 
 TEST_F(Layers, AStraightIsFoundWhenOneOfItsEndsHasMovedAlong)
@@ -371,7 +373,7 @@ TEST_F(Layers, AStraightIsFoundWhenOneOfItsEndsHasMovedAlong)
             {"at both ends", {{1001, north}, {1039.5, north}}, false}};
         for (const auto &[name, former, isThere] : rows) {
             SCOPED_TRACE(name);
-            const std::vector<PntXYZ> now = layers.lengthened(former);
+            const std::vector<PntXYZ> now = layers.drawn().lengthened(former);
             ASSERT_EQ(now.size(), isThere ? 2 : 0);
             if (isThere)
                 EXPECT_GT((now[1].x - now[0].x) * (former[1].x - former[0].x), 0) << "it has its direction";
@@ -450,10 +452,10 @@ TEST_F(Layers, OfALineInSeveralDrawingsTheLatestWithHeightsTells)
         {std::tuple("street_B.dxf", "99.05", 99.05), {"lamps.dxf", "0", 99.05}, {"street_C.dxf", "99.1", 99.1}}) {
         SCOPED_TRACE(name);
         added(name, drawingOf(kerb(height)));
-        const std::vector<PntXYZ> now = layers.present({&staked, 1}).front();
+        const std::vector<PntXYZ> now = layers.drawn().present(staked);
         ASSERT_EQ(now.size(), 2u);
         EXPECT_EQ(now.front().z, expected);
-        EXPECT_EQ(layers.lineWith(now).vertices.at(0).point.z, expected);
+        EXPECT_EQ(layers.drawn().lineWith(now).vertices.at(0).point.z, expected);
     }
 }
 
@@ -476,12 +478,47 @@ TEST_F(Layers, WhatRunsWhereAKerbRanIsNotTheKerb)
     for (const auto &[name, lines, count, height] : rows) {
         SCOPED_TRACE(name);
         added("street.dxf", drawingOf(lines));
-        const std::vector<PntXYZ> found = layers.present({&staked, 1}, "KERB").front();
+        const std::vector<PntXYZ> found = layers.drawn().present(staked, "KERB");
         ASSERT_EQ(found.size(), count);
         EXPECT_EQ(count == 0 ? 0 : found.front().z, height);
-        EXPECT_EQ(layers.lineWith(staked, "KERB").isEmpty(), count == 0);
-        EXPECT_TRUE(layers.lengthened(staked, "KERB").empty() || count > 0);
+        EXPECT_EQ(layers.drawn().lineWith(staked, "KERB").isEmpty(), count == 0);
+        EXPECT_TRUE(layers.drawn().lengthened(staked, "KERB").empty() || count > 0);
+        EXPECT_EQ(layers.drawn().cornerAt(staked[0], "KERB").has_value(), count > 0);
+        EXPECT_TRUE(layers.drawn().cornerAt(staked[0], {})) << "older records do not name the layer";
     }
+}
+
+TEST_F(Layers, ACornerIsOfTheLayerThatThePointIsCodedAfter)
+{
+    const auto store = [this](const char *name, const char *code, const PntXYZ &place) {
+        Pnt point(place);
+        point.name = name;
+        point.code = code;
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::designed()}));
+    };
+    const auto layersNoted = [this] {
+        QHash<QString, DesignNote> designs;
+        EXPECT_FALSE(readDesigns(project.points(), designs));
+        QStringList noted;
+        for (const auto &[name, design] : designs.asKeyValueRange())
+            noted << name + u'=' + CornerRecipe::read(design.recipe).value().corner.layer;
+        noted.sort();
+        return noted.join(u' ').toStdString();
+    };
+    const QByteArray before = kerb("99") + kerb("99", "BOUNDARY") + kerb("98.6", "BED");
+    const RecTree &first = added("street.dxf", drawingOf(before));
+    store("K", "kerb", {1000, 2000, 99});
+    store("B", "BOUNDARY", {1080, 2000, 99});
+    store("LOW", "", {1080, 2000, 98.6});
+    store("ANY", "", {1000, 2000, 99});
+    const std::string noted = "ANY= B=BOUNDARY K=KERB LOW=BED";
+    EXPECT_EQ(layersNoted(), noted);
+    ASSERT_TRUE(layers.remove(first));
+    EXPECT_EQ(layersNoted(), noted);
+    added("street.dxf", drawingOf(kerb("99", "KERB", "2000.3") + kerb("99", "BOUNDARY") + kerb("98.6", "BED")));
+    EXPECT_EQ(layersNoted(), "ANY=BOUNDARY B=BOUNDARY K=KERB LOW=BED") << "K is not taken for the boundary's";
+    const DrawnDesign drawn = layers.drawn();
+    EXPECT_FALSE(drawn.cornerAt({1000, 2000, 99}, "KERB"));
 }
 
 TEST_F(Layers, OfTheTopAndTheFootOfAWallTheOneThatMovedLeastIsMeant)
@@ -489,10 +526,10 @@ TEST_F(Layers, OfTheTopAndTheFootOfAWallTheOneThatMovedLeastIsMeant)
     added("wall.dxf", drawingOf(kerb("99") + kerb("0") + kerb("102.05")));
     for (const auto &[before, now] : {std::pair(99.02, 99.), {102, 102.05}}) {
         const std::vector<PntXYZ> staked{{1000, 2000, before}, {1080, 2000, before}};
-        const std::vector<PntXYZ> found = layers.present({&staked, 1}).front();
+        const std::vector<PntXYZ> found = layers.drawn().present(staked);
         ASSERT_EQ(found.size(), 2u);
         EXPECT_EQ(found.front().z, now);
-        EXPECT_EQ(layers.lineWith(staked).vertices.at(0).point.z, now);
+        EXPECT_EQ(layers.drawn().lineWith(staked).vertices.at(0).point.z, now);
     }
 }
 

@@ -49,6 +49,8 @@ QString CornerRecipe::text() const
 {
     QJsonObject written{
         {"corner", QJsonArray{corner.x, corner.y, isDefined(corner.z) ? QJsonValue(corner.z) : QJsonValue()}}};
+    if (!corner.layer.isEmpty())
+        written["layer"] = corner.layer;
     if (isDrawingGone)
         written["drawing"] = "gone";
     if (isDrawingGone && drawing.corners > 0)
@@ -65,14 +67,14 @@ std::optional<CornerRecipe> CornerRecipe::read(const QString &recipe)
     if (!crds_xyDefined(corner))
         return std::nullopt;
     const QJsonArray size = read["size"].toArray();
-    return CornerRecipe{corner, read["drawing"] == "gone",
+    return CornerRecipe{{corner, read["layer"].toString()}, read["drawing"] == "gone",
         {{size.at(0).toDouble(), size.at(1).toDouble(), undefined}, size.at(2).toDouble(), size.at(3).toInt()}};
 }
 
-CornerRecipe CornerRecipe::onNext(const PntXYZ &next, const PntXYZ &former, const PntXYZ &now) const
+CornerRecipe CornerRecipe::onNext(const DrawnCorner &next, const PntXYZ &former, const PntXYZ &now) const
 {
     const double before = corner.z + now.z - former.z;
-    return {{next.x, next.y, isDefined(before) ? before : next.z}};
+    return {{{next.x, next.y, isDefined(before) ? before : next.z}, next.layer}};
 }
 
 QString PointRecipe::text() const
@@ -96,13 +98,17 @@ QString SidesRecipe::text() const
                 isDefined(vertex.z) ? QJsonArray{vertex.x, vertex.y, vertex.z} : QJsonArray{vertex.x, vertex.y});
         written.append(vertices);
     }
-    return QString::fromUtf8(QJsonDocument(QJsonObject{{"beside", written}}).toJson(QJsonDocument::Compact));
+    QJsonObject recipe{{"beside", written}};
+    if (!layer.isEmpty())
+        recipe["layer"] = layer;
+    return QString::fromUtf8(QJsonDocument(recipe).toJson(QJsonDocument::Compact));
 }
 
 std::optional<SidesRecipe> SidesRecipe::read(const QString &recipe)
 {
-    SidesRecipe found;
-    for (const QJsonValue side : QJsonDocument::fromJson(recipe.toUtf8()).object()["beside"].toArray()) {
+    const QJsonObject read = QJsonDocument::fromJson(recipe.toUtf8()).object();
+    SidesRecipe found{{}, read["layer"].toString()};
+    for (const QJsonValue side : read["beside"].toArray()) {
         std::vector<PntXYZ> &vertices = found.sides.emplace_back();
         for (const QJsonValue vertex : side.toArray())
             vertices.push_back({vertex.toArray().at(0).toDouble(undefined), vertex.toArray().at(1).toDouble(undefined),

@@ -20,6 +20,11 @@ struct DesignNote {
     QString comment() const;
 };
 
+/// A point of a drawing or a design file, or the corner of a line.
+struct DrawnCorner : PntXYZ {
+    QString layer = {}; ///< of the drawing; empty where nobody can tell, as in older records
+};
+
 /// Where a drawing lies and how much it has: its next version is known by that, however far its corners have moved.
 struct DrawingSize {
     PntXYZ middle;
@@ -31,7 +36,7 @@ struct DrawingSize {
 
 /// The recipe of a point that lay on a corner of a drawing, or on a point of a design file.
 struct CornerRecipe {
-    PntXYZ corner;
+    DrawnCorner corner;
     bool isDrawingGone = false; ///< else another version has taken its place
     DrawingSize drawing = {}; ///< that is gone; older records do not tell it
 
@@ -40,7 +45,7 @@ struct CornerRecipe {
     static std::optional<CornerRecipe> read(const QString &recipe);
     /// Of the point once it lies on a corner of the next version. Where that is higher and the point is not, it has yet
     /// to follow.
-    CornerRecipe onNext(const PntXYZ &next, const PntXYZ &former, const PntXYZ &now) const;
+    CornerRecipe onNext(const DrawnCorner &next, const PntXYZ &former, const PntXYZ &now) const;
 };
 
 /// The recipe of a point that the office has given another name: both are one design.
@@ -56,6 +61,7 @@ struct PointRecipe {
 struct SidesRecipe {
     /// Of the line, the nearest ones: two vertices each, or the three of an arc. Older records have them in plan alone.
     std::vector<std::vector<PntXYZ>> sides;
+    QString layer = {}; ///< of the drawing
 
     QString text() const;
     /// Nothing for any other recipe.

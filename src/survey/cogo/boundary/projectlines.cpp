@@ -19,8 +19,11 @@
 
 Path withoutNames(Path path)
 {
-    for (PathVertex &vertex : path.vertices)
+    for (PathVertex &vertex : path.vertices) {
+        const QString layer = vertex.point.code;
         vertex.point = Pnt(PntXYZ(vertex.point));
+        vertex.point.code = layer;
+    }
     return path;
 }
 
@@ -147,7 +150,7 @@ QStringList cornersBeside(const Path &line, const PntXYZ &place)
 
 SidesRecipe sidesBeside(const Path &line, const PntXYZ &point)
 {
-    SidesRecipe recipe;
+    SidesRecipe recipe{{}, line.isEmpty() ? QString() : line.vertices.front().point.code};
     for (const auto &[start, end, distance] : nearestSegments(line, point)) {
         std::vector<PntXYZ> &side = recipe.sides.emplace_back();
         for (std::size_t i = start; i <= end; ++i)

@@ -15,7 +15,7 @@ class ProjectCoding;
 
 // In these paths a vertex has a name when it is a point of the project, and only then.
 
-/// A line of a drawing or a design as such a path.
+/// A line of a drawing or a design as such a path. Its code tells the layer of the drawing.
 Path withoutNames(Path path);
 /// With its points where they are now; nothing when one of them is gone.
 std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);

@@ -1510,7 +1510,7 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     const auto takeFromCorner = [&] {
         const Pnt place = *points.pointRecord("C2");
         RawRecords taken = points.raw().records();
-        taken.WriteComment(DesignNote{"C2", place, CornerRecipe{place}.text()}.comment());
+        taken.WriteComment(DesignNote{"C2", place, CornerRecipe{{place}}.text()}.comment());
         ASSERT_FALSE(points.raw().Append(taken));
     };
     for (const char *revision : {"first", "second"}) {

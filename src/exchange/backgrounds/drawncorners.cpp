@@ -1,0 +1,122 @@
+#include "exchange/backgrounds/drawncorners.h"
+
+#include "foundation/geometry/cogocalc.h"
+#include "foundation/geometry/rounding.h"
+
+#include <algorithm>
+#include <cmath>
+
+static double eastOf(const auto &corner) { return corner.place.x; }
+
+DrawnCorners::DrawnCorners(const std::vector<Layer> &layers)
+{
+    std::size_t count = 0;
+    for (const Layer &layer : layers)
+        count += layer.corners.size();
+    m_corners.reserve(count);
+    for (const auto &[name, corners] : layers) {
+        int layer = numberOf(name);
+        if (layer < 0) {
+            layer = int(m_layers.size());
+            m_layers << name;
+        }
+        for (const PntXYZ &corner : corners)
+            m_corners.push_back({corner, layer});
+    }
+    std::ranges::sort(m_corners, {}, [](const Corner &corner) { return eastOf(corner); });
+}
+
+int DrawnCorners::numberOf(const QString &layer) const
+{
+    const auto found = std::ranges::find_if(
+        m_layers, [&](const QString &each) { return each.compare(layer, Qt::CaseInsensitive) == 0; });
+    return found == m_layers.end() ? -1 : int(found - m_layers.begin());
+}
+
+std::span<const DrawnCorners::Corner> DrawnCorners::between(double west, double east) const
+{
+    const auto toEast = [](const Corner &corner) { return eastOf(corner); };
+    const auto first = std::ranges::lower_bound(m_corners, west, {}, toEast);
+    return {first, std::ranges::upper_bound(first, m_corners.end(), east, {}, toEast)};
+}
+
+std::optional<DrawnCorner> DrawnCorners::at(const PntXYZ &place, const QString &layer) const
+{
+    const int wanted = layer.isEmpty() ? -1 : numberOf(layer);
+    if (!layer.isEmpty() && wanted < 0)
+        return std::nullopt;
+    const Corner *found = nullptr;
+    bool isOfSeveral = false;
+    for (const Corner &corner : between(place.x - sameCorner, place.x + sameCorner)) {
+        if (dist(corner.place, place) >= sameCorner || (wanted >= 0 && corner.layer != wanted))
+            continue;
+        const double higher = found ? std::abs(corner.place.z - place.z) - std::abs(found->place.z - place.z) : -1;
+        const bool isAsHigh = !(std::abs(higher) >= sameCorner);
+        isOfSeveral = isAsHigh ? isOfSeveral || corner.layer != found->layer : isOfSeveral && higher > 0;
+        if (higher < 0)
+            found = &corner;
+    }
+    return found ? std::optional(DrawnCorner{found->place, isOfSeveral ? QString() : m_layers[found->layer]})
+                 : std::nullopt;
+}
+
+std::optional<DrawnCorner> DrawnCorners::givenAs(const PntXYZ &point, const QString &code) const
+{
+    constexpr double farthest = 0.01;
+    const PntXYZ *nearest = nullptr;
+    for (const auto &[corner, layer] : between(point.x - farthest, point.x + farthest)) {
+        if (dist(corner, point) < (nearest ? dist(*nearest, point) : std::max(roundingOf(point), roundingOf(corner))))
+            nearest = &corner;
+    }
+    if (!nearest)
+        return std::nullopt;
+    const PntXYZ there{nearest->x, nearest->y, point.z};
+    const auto ofCode = code.isEmpty() ? std::nullopt : at(there, code);
+    return ofCode ? ofCode : at(there);
+}
+
+const DrawnCorners::Corner *DrawnCorners::findNear(const PntXYZ &place, double reach) const
+{
+    const Corner *found = nullptr;
+    for (const Corner &corner : between(place.x - reach, place.x + reach)) {
+        if (dist(corner.place, place) <= (found ? dist(found->place, place) : reach))
+            found = &corner;
+    }
+    return found;
+}
+
+std::optional<DrawnCorner> DrawnCorners::nearest(const PntXYZ &place, double reach) const
+{
+    const Corner *found = findNear(place, reach);
+    return found ? at(found->place) : std::nullopt;
+}
+
+double DrawnCorners::shareNear(const DrawnCorners &others, double reach) const
+{
+    constexpr std::size_t mostTried = 500;
+    const std::size_t step = m_corners.size() / mostTried + 1;
+    int tried = 0, near = 0;
+    for (std::size_t i = 0; i < m_corners.size(); i += step, ++tried)
+        near += others.hasNear(m_corners[i].place, reach);
+    return tried == 0 ? 0 : double(near) / tried;
+}
+
+DrawingSize DrawnCorners::size() const
+{
+    if (m_corners.empty())
+        return {};
+    std::vector<double> eastings, northings;
+    for (const auto &[corner, layer] : m_corners) {
+        eastings.push_back(corner.x);
+        northings.push_back(corner.y);
+    }
+    std::ranges::sort(northings);
+    const auto at = [](const std::vector<double> &sorted, double share) { // between two, where there are only some
+        const double place = share * double(sorted.size() - 1);
+        const auto before = std::size_t(place);
+        return std::lerp(sorted[before], sorted[std::min(before + 1, sorted.size() - 1)], place - double(before));
+    };
+    const auto innerHalf = [&at](const std::vector<double> &sorted) { return at(sorted, 0.75) - at(sorted, 0.25); };
+    return {{at(eastings, 0.5), at(northings, 0.5), undefined}, std::hypot(innerHalf(eastings), innerHalf(northings)),
+        int(m_corners.size())};
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "job/notes/designnote.h"
+
+#include <QStringList>
+
+#include <span>
+
+/// Where drawings and the design have points and the corners of lines.
+class DrawnCorners {
+public:
+    struct Layer {
+        QString name;
+        std::vector<PntXYZ> corners;
+    };
+    explicit DrawnCorners(const std::vector<Layer> &layers);
+    /// The one that lies there in the plan; of several, that which is nearest in height. Without a name, those of all
+    /// layers count.
+    std::optional<DrawnCorner> at(const PntXYZ &place, const QString &layer = {}) const;
+    /// The one that the office has given as this point, maybe with fewer decimals. Of several layers that have one
+    /// there the point's code names its own.
+    std::optional<DrawnCorner> givenAs(const PntXYZ &point, const QString &code = {}) const;
+    std::optional<DrawnCorner> nearest(const PntXYZ &place, double reach) const;
+    bool hasNear(const PntXYZ &place, double reach) const { return findNear(place, reach) != nullptr; }
+    /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
+    double shareNear(const DrawnCorners &others, double reach) const;
+    DrawingSize size() const;
+
+private:
+    struct Corner {
+        PntXYZ place;
+        int layer; // among the names
+    };
+    int numberOf(const QString &layer) const;
+    std::span<const Corner> between(double west, double east) const;
+    const Corner *findNear(const PntXYZ &place, double reach) const;
+
+    std::vector<Corner> m_corners; // by their eastings
+    QStringList m_layers;
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "exchange/backgrounds/drawnlines.h"
+
+#include <functional>
+#include <memory>
+
+/// What drawings, shown or not, and the design file have by now. Pieces are as in DrawnLines.
+///
+/// What was taken from a drawing is known by its layer, and sought in that alone as long as it still has something
+/// beside the place: others may run where it ran, such as a boundary, or what designers keep of their former version.
+/// Without a layer, as in older records, any line counts.
+class DrawnDesign {
+public:
+    /// `beside`: how near to a place that is. The design file is read where it is needed.
+    DrawnDesign(std::shared_ptr<const DrawnLines> drawings, double beside, std::function<DrawnLines()> readFile = {});
+    /// The same drawings with a design file.
+    DrawnDesign with(std::function<DrawnLines()> readFile) const { return {m_drawings, m_beside, std::move(readFile)}; }
+
+    const DrawnCorners &corners() const;
+    std::optional<DrawnCorner> cornerAt(const PntXYZ &place, const QString &layer) const;
+    /// The piece as it is drawn now, perhaps at another height; empty where it is not.
+    std::vector<PntXYZ> present(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
+    /// What has taken the place of a straight that is gone: see lengthenedOn.
+    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer = {}) const;
+    /// The whole line that has such a piece, in its direction; empty where none has it.
+    Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
+    /// Those that pass so near to a place, the nearest first.
+    std::vector<DrawnLines::NearLine> linesNear(const PntXYZ &place, double reach, const QString &layer = {}) const;
+
+private:
+    const DrawnLines &ofFile() const;
+    /// In which layer to look; empty for all, and the design file.
+    QString layerFor(const std::vector<PntXYZ> &place, const QString &layer) const;
+
+    std::shared_ptr<const DrawnLines> m_drawings;
+    double m_beside;
+    std::function<DrawnLines()> m_readFile;
+    mutable std::optional<DrawnLines> m_ofFile;
+    mutable std::optional<DrawnCorners> m_corners;
+};
