@@ -1,4 +1,5 @@
 #include "survey/surfaces/formerground.h"
+#include "survey/surfaces/supersededground.h"
 
 #include <gmock/gmock.h>
 
@@ -128,6 +129,7 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
         };
         for (const double half : {45, 36, 27, 18})
             measure(1, half, 9, 100);
+        const std::size_t rim = points.size();
         measure(3, 6.5, 3.25, 100);
         const std::size_t floor = points.size();
         measure(3, 6, 3, 98.5);
@@ -136,6 +138,8 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
         std::vector<std::size_t> expected(deeper - floor);
         std::iota(expected.begin(), expected.end(), floor);
         EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(expected));
+        for (const std::size_t number : supersededGround(points, 1))
+            EXPECT_TRUE(number < rim || number >= floor) << "its volume would be that of a pit without a rim";
     }
 }
 
