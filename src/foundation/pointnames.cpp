@@ -29,7 +29,7 @@ static qsizetype beginningOfNumber(const QString &name)
     return size;
 }
 
-static QString beginningOf(const QString &name) { return name.left(beginningOfNumber(name)); }
+QString seriesOf(const QString &name) { return name.left(beginningOfNumber(name)); }
 
 /// Has digits and letters where both ends have them, which are as long as it.
 static bool isBuiltLike(const QString &name, const QString &first, const QString &last)
@@ -106,14 +106,14 @@ bool CPntNames::IsNameInRange(const QString &name, const QString &first, const Q
         return false;
     // Shorter names come before longer ones: C1 lies between 1 and 100, but nobody means it. Nor does anybody mean BM1
     // by the axes A01 to J08.
-    const QString beginning = beginningOf(first);
-    if (beginning != beginningOf(last))
+    const QString beginning = seriesOf(first);
+    if (beginning != seriesOf(last))
         return first.size() != last.size() || isBuiltLike(name, first, last);
     return name.startsWith(beginning) && isDigit(name.at(beginning.size()));
 }
 
 bool CPntNames::IsRangeClear(const QString &first, const QString &last) const
 {
-    const QString one = beginningOf(first), other = beginningOf(last);
+    const QString one = seriesOf(first), other = seriesOf(last);
     return one == other || (!one.isEmpty() && !other.isEmpty() && first.size() == last.size());
 }

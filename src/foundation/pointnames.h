@@ -5,6 +5,9 @@
 /// The name as lists have it that have lost its leading zeros, or got some: P1 and P001 for P01.
 QStringList withOtherZeros(const QString &name);
 
+/// All before the number at its end, which points of one kind have in common: L for L3.
+QString seriesOf(const QString &name);
+
 /// The next name after a point's name, and the order of names, in which numbers sort by size.
 class CPntNames {
 public:

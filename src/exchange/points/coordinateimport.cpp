@@ -1,6 +1,7 @@
 #include "exchange/points/coordinateimport.h"
 
 #include "datamodel/points/pointorigin.h"
+#include "exchange/points/revisedlist.h"
 #include "foundation/pointnames.h"
 #include "foundation/text.h"
 #include "job/points/pointroom.h"
@@ -459,6 +460,9 @@ std::optional<Failure> CoordinateImport::run(
     if (const auto failure = reopen())
         return failure;
     noteRounding(options.layout);
+    std::optional<RevisedList> earlier;
+    if (!m_isFirst)
+        earlier.emplace(m_points);
     std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
     const auto next = [&](RawRecords &records) -> std::optional<PointToStore> {
         while (CoordinateLine *read = lines->next()) {
@@ -470,15 +474,19 @@ std::optional<Failure> CoordinateImport::run(
             if (upToLine && line.number >= upToLine)
                 return std::nullopt;
             restoreName(line);
-            const bool isExisting = m_points.PointExists(line.point.name);
+            const CgPointQM *before = m_points.FindPoint(line.point.name);
+            if (before && earlier)
+                earlier->take(*before, false);
+            const bool isExisting = before != nullptr;
             if (!problemOf(line, isExisting, options).isEmpty() || !convert(line, options.isZeroMissing))
                 continue;
-            const CgPointQM *before = isExisting ? m_points.FindPoint(line.point.name) : nullptr;
             if (options.kept.contains(before ? before->getName() : line.point.name))
                 continue;
             keepUntold(before, line);
             if (before)
                 keepPlace(*before, line);
+            if (before && earlier)
+                earlier->take(*before, !isAtPlace(before->NewPnt(), line.point));
             // What older records tell of a replaced point would come back when it is computed again.
             if (options.writesRecords || isExisting) {
                 if (!std::exchange(hasHeader, true)) {
@@ -493,7 +501,13 @@ std::optional<Failure> CoordinateImport::run(
             ++result.stored;
             return point;
         }
+        const auto isSame = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); };
+        for (const DesignNote &note : earlier ? earlier->compare(m_job.units, isSame) : std::vector<DesignNote>()) {
+            records.WriteComment(note.comment());
+            result.isRevision = true;
+        }
         // Storing needs the memory.
+        earlier.reset();
         lines.reset();
         m_file.close();
         return std::nullopt;

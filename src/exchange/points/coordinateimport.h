@@ -95,6 +95,7 @@ public:
         int stored = 0;
         QString lastName;
         bool isCancelled = false; // what was stored until then stays
+        bool isRevision = false; // of an earlier list, some of whose points have other names here, or are missing
     };
     /// Leaves out the lines that give no point. With `upToLine` it ends before that line.
     [[nodiscard]] std::optional<Failure> run(

@@ -400,6 +400,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const ImportOptions &chosen)
     }
     PrepareAttributes(attributes, {});
     m_stored = result.stored;
+    if (result.isRevision && !failure)
+        emit m_desk.listRevised();
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);
         return;

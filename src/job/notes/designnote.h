@@ -48,10 +48,12 @@ struct CornerRecipe {
     CornerRecipe onNext(const DrawnCorner &next, const PntXYZ &former, const PntXYZ &now) const;
 };
 
-/// The recipe of a point that the office has given another name: both are one design.
+/// The recipe of a point that the office has given another name: both are one design. Or of one that its next list
+/// leaves out.
 struct PointRecipe {
-    QString point; ///< as records have it
+    QString point; ///< as records have it; empty for none
 
+    bool isLeftOut() const { return point.isEmpty(); }
     QString text() const;
     /// Nothing for any other recipe.
     static std::optional<PointRecipe> read(const QString &recipe);

@@ -25,13 +25,15 @@ std::optional<Failure> addComputed(CSvPnts &points, std::vector<LeftPoint> &left
     QStringList all, lifted;
     double most = undefined;
     for (const LeftPoint &point : left) {
+        if (point.isLeftOut) // it still lies where it did
+            continue;
         all << point.name;
         most = isDefined(most) ? std::max(most, point.by) : point.by;
         if (isDefined(point.elevation))
             lifted << point.name;
     }
     Consequences found;
-    if (auto failure = left.empty() ? std::nullopt : findConsequences(points.raw(), all, found, std::nullopt, lifted))
+    if (auto failure = all.isEmpty() ? std::nullopt : findConsequences(points.raw(), all, found, std::nullopt, lifted))
         return failure;
     for (const QString &name : std::as_const(found.behind)) {
         const CgPointQM *point = points.FindPoint(name);
@@ -228,23 +230,13 @@ std::optional<Failure> readLeftBehind(CSvPnts &points, const CSurveyUtility &uni
     return failure;
 }
 
-std::optional<Failure> noteOtherNames(CSvPnts &points, const QHash<QString, QString> &namesNow)
-{
-    RawRecords records = points.raw().records();
-    for (const auto &[name, now] : namesNow.asKeyValueRange()) {
-        if (const auto point = points.pointRecord(name))
-            records.WriteComment(DesignNote{name, *point, PointRecipe{inRecord(now)}.text()}.comment());
-    }
-    return namesNow.isEmpty() ? std::nullopt : points.raw().Append(records);
-}
-
 static PresentDesign presentDesign(const CSvPnts &points, const StakeSources &project, const DesignNote &before)
 {
     const auto other = PointRecipe::read(before.recipe);
     if (!other)
         return project.designOf(before.recipe, before.place);
     const auto point = points.pointRecord(points.nameInRecords(other->point));
-    return {point ? std::make_shared<StakeTarget>(StakeTarget::ofPoint(*point)) : nullptr};
+    return {point ? std::make_shared<StakeTarget>(StakeTarget::ofPoint(*point)) : nullptr, other->isLeftOut()};
 }
 
 static bool hasChanged(const PresentDesign &present, const DesignNote &before)
@@ -265,6 +257,8 @@ static std::optional<DesignNote> noteAgain(
         return DesignNote{point.name, point, again};
     if (!isTold)
         return std::nullopt;
+    if (const auto other = PointRecipe::read(before.recipe); other && other->isLeftOut())
+        return DesignNote{point.name, point, {}};
     if (!present.target)
         return DesignNote{point.name, point, recipeAt(point, true)};
     const QString now = recipeAt(present.target->design, false);
@@ -316,8 +310,9 @@ std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &proje
         if (!hasChanged(present, before))
             continue;
         const Pnt point = points.pointRecord(name).value_or(Pnt());
-        const auto found
-            = present.isGone ? LeftPoint{.name = name} : leftBy(present.target->design, before.place, point);
+        const auto other = PointRecipe::read(before.recipe);
+        const auto found = present.isGone ? LeftPoint{.name = name, .isLeftOut = other && other->isLeftOut()}
+                                          : leftBy(present.target->design, before.place, point);
         if (found)
             left.push_back(*found);
     }
@@ -325,4 +320,12 @@ std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &proje
         return failure;
     std::ranges::sort(left, {}, &LeftPoint::name);
     return std::nullopt;
+}
+
+std::vector<LeftPoint> takeLeftOut(std::vector<LeftPoint> &left)
+{
+    const auto leftOut = std::ranges::stable_partition(left, std::logical_not(), &LeftPoint::isLeftOut);
+    std::vector<LeftPoint> taken(leftOut.begin(), leftOut.end());
+    left.erase(leftOut.begin(), leftOut.end());
+    return taken;
 }

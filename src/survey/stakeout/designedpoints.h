@@ -10,18 +10,18 @@ struct LeftPoint {
     bool isComputed = false; ///< from others of these; `by` is that of the one that is off most
     double towards = undefined; ///< azimuth from it to its design
     double raisedBy = 0; ///< so far its design is above it
+    bool isLeftOut = false; ///< by the next version of its list; nobody can tell whether it is still planned
 };
 /// Those that do not lie where their design is by now, or whose design is gone. See noteMovedPoints.
 [[nodiscard]] std::optional<Failure> readLeftPoints(
     CSvPnts &points, const StakeSources &project, std::vector<LeftPoint> &left);
+/// Takes those away that their lists leave out, and answers them.
+std::vector<LeftPoint> takeLeftOut(std::vector<LeftPoint> &left);
 /// To be called whenever a design has changed. Points that were moved, and lie by the present design as they did by the
 /// former one, belong to that from now on: their records say so, and its next revision is compared with it. So do those
 /// that the surveyor has put elsewhere once he had been told of them, which are his.
 [[nodiscard]] std::optional<Failure> noteMovedPoints(
     CSvPnts &points, const StakeSources &project, const QSet<QString> &told);
-/// The points that the office has given another name, each with that: both are one design from now on. Nobody stakes
-/// the former one by its old place without hearing of it.
-[[nodiscard]] std::optional<Failure> noteOtherNames(CSvPnts &points, const QHash<QString, QString> &namesNow);
 /// Those that were computed from points of the project which lie elsewhere now, and that stayed.
 [[nodiscard]] std::optional<Failure> readLeftBehind(
     CSvPnts &points, const CSurveyUtility &units, std::vector<LeftPoint> &left);

@@ -382,6 +382,16 @@ std::optional<Failure> readStakedPoints(
     return failure;
 }
 
+QSet<QString> designsOf(const std::vector<LastStake> &stakes)
+{
+    QSet<QString> designs;
+    for (const LastStake &stake : stakes) {
+        designs << stake.design;
+        designs.unite({stake.linePoints.cbegin(), stake.linePoints.cend()});
+    }
+    return designs;
+}
+
 std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,
     std::map<StakeReportType, int> &counts, int *elsewhere)
 {
@@ -450,6 +460,7 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
         || (failure = readLeftBehind(points, units, behind)))
         return failure;
     markDesigns(stakes, behind, points, text::StkLeftBehindMark);
+    markDesigns(stakes, takeLeftOut(left), points, text::StkUnlistedMark);
     markDesigns(stakes, left, points, text::StkLeftMark);
     for (RecordedStake &stake : stakes)
         if (riseSinceSaved(stake, project, units) != 0)

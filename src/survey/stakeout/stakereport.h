@@ -7,6 +7,7 @@
 
 #include <QDate>
 #include <QHash>
+#include <QSet>
 
 #include <functional>
 #include <map>
@@ -145,6 +146,8 @@ struct LastStake {
 /// In the order of the records.
 [[nodiscard]] std::optional<Failure> readLastStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last);
+/// The points that they mark, or that their lines run through.
+QSet<QString> designsOf(const std::vector<LastStake> &stakes);
 /// Those of design points, by the names that these have. Of several beside one point, the one that this has left
 /// farthest, or else the last.
 [[nodiscard]] std::optional<Failure> readStakedPoints(

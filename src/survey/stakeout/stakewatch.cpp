@@ -1,7 +1,6 @@
 #include "survey/stakeout/stakewatch.h"
 
 #include "coding/stakinglist.h"
-#include "foundation/pointnames.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
@@ -194,37 +193,12 @@ void StakeWatch::note(const std::vector<PointNews> &news)
         if (!m_moved.contains(point.name))
             m_moved.insert(point.name, *former);
     }
-    takeOtherNames(news);
     const auto isOtherName = [](const PointNews &point) { return point.kind >= PointNews::Renamed; };
     if (news.empty() || hasMoved || std::ranges::any_of(news, isOtherName))
         m_leftBehind.reset();
     // Recomputing that moves no point may still move stakes that were only recorded.
     if (news.empty() || hasMoved)
         checkSoon();
-}
-
-/// A spreadsheet makes 1 of 01. The new list then leaves the old points behind, with their stakes.
-void StakeWatch::takeOtherNames(const std::vector<PointNews> &news)
-{
-    const double near = m_project.units.ConvertDistance(1, unit::Metre, unit::Display);
-    const auto isDesign = [](const PointNews &point) {
-        return point.kind == PointNews::Added && !point.isUndo && mayBeOfDesign(point.role);
-    };
-    QHash<QString, QString> namesNow;
-    for (const PointNews &point : news) {
-        for (const QString &other : isDesign(point) ? withOtherZeros(point.name) : QStringList()) {
-            const CgPointQM *former = m_project.points.FindPoint(other);
-            if (former && mayBeOfDesign(former->getRole())
-                && dist(former->NewPnt(), m_project.points.pointRecord(point.name).value_or(Pnt())) < near)
-                namesNow.insert(other, point.name);
-        }
-    }
-    for (const PointNews &point : namesNow.isEmpty() ? std::vector<PointNews>() : news)
-        namesNow.remove(point.name); // both are of this list
-    if (namesNow.isEmpty())
-        return;
-    m_namesNow.insert(namesNow);
-    checkDesigns();
 }
 
 /// Without a new name it is forgotten.
@@ -326,18 +300,19 @@ QStringList StakeWatch::takeUnmarked()
     return unmarked;
 }
 
-/// Points that were stored from a design that has been revised since. Each is told once for each place of that.
-QStringList StakeWatch::takeLeftPoints()
+/// Points that were stored from a design that has been revised since. Each is told once for each place of that. Of
+/// those that a new list lacks only the staked ones are: whoever stakes another one is asked then.
+void StakeWatch::takeLeftPoints(const std::vector<LastStake> &stakes, Advice &advice)
 {
     std::vector<LeftPoint> left;
     if (!m_hasNewDesigns || readLeftPoints(m_project.points, m_project.sources(), left))
-        return {};
+        return;
+    const QSet<QString> staked = designsOf(stakes);
     QHash<QString, ToldStake> before;
     for (const auto &[key, told] : m_told.asKeyValueRange())
         if (key.startsWith(ofPoint))
             before.insert(key, told);
     m_told.removeIf([](const auto &told) { return told.key().startsWith(ofPoint); });
-    QStringList news;
     const auto entry = [&units = m_project.units](const LeftPoint &point) {
         return isDefined(point.elevation)
             ? CLoadStr(text::StkLeftLifted).arg(point.name, units.FormatDistance(point.elevation))
@@ -352,20 +327,21 @@ QStringList StakeWatch::takeLeftPoints()
         const bool isAsBefore = isDefined(now.by) == isDefined(then.by)
             && !(now.leftBy(then.by, then.towards) > centimetreIn(m_project.units))
             && !(std::abs(now.raisedBy - then.raisedBy) > centimetreIn(m_project.units));
-        if (!before.contains(key) || !isAsBefore)
-            news << entry(point);
+        if ((!before.contains(key) || !isAsBefore) && (!point.isLeftOut || staked.contains(point.name)))
+            (point.isLeftOut ? advice.leftOut : advice.leftPoints) << entry(point);
         m_told.insert(key, now);
     }
-    return news;
 }
 
-bool StakeWatch::isLeftPoint(const QString &name) const
+std::optional<LeftPoint> StakeWatch::leftPoint(const QString &name) const
 {
     const auto isOfPoint = [](const QString &key) { return key.startsWith(ofPoint); };
     std::vector<LeftPoint> left;
-    return std::any_of(m_told.keyBegin(), m_told.keyEnd(), isOfPoint)
-        && !readLeftPoints(m_project.points, m_project.sources(), left)
-        && std::ranges::count(left, name, &LeftPoint::name) > 0;
+    if (std::none_of(m_told.keyBegin(), m_told.keyEnd(), isOfPoint)
+        || readLeftPoints(m_project.points, m_project.sources(), left))
+        return std::nullopt;
+    const auto found = std::ranges::find(left, name, &LeftPoint::name);
+    return found == left.end() ? std::nullopt : std::optional(*found);
 }
 
 bool StakeWatch::isLeftBehind(const QString &name)
@@ -568,10 +544,10 @@ void StakeWatch::check()
     for (const QString &name : std::as_const(moved).keys())
         if (m_told.remove(ofPoint + name)) // that was of their old places
             movedSinceTold << name;
-    auto failure = noteOtherNames(m_project.points, std::exchange(m_namesNow, {}));
-    if (!failure && (m_hasNewDesigns || !movedSinceTold.isEmpty()))
-        failure = noteMovedPoints(m_project.points, m_project.sources(), movedSinceTold);
-    const QStringList leftPoints = takeLeftPoints();
+    const auto failure = m_hasNewDesigns || !movedSinceTold.isEmpty()
+        ? noteMovedPoints(m_project.points, m_project.sources(), movedSinceTold)
+        : std::nullopt;
+    takeLeftPoints(stakes, advice);
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);
     m_hasNewDesigns = false;
@@ -583,8 +559,10 @@ void StakeWatch::check()
     if (!advice.aboveSurface.isEmpty())
         told << CLoadStr(text::StkAboveSurface).arg(shortList(advice.aboveSurface, mostToDo));
     told << adviceOnSaved(advice.onSaved, m_project.units);
-    if (!leftPoints.isEmpty())
-        told << CLoadStr(text::StkLeftPoints).arg(shortList(leftPoints, mostToDo));
+    if (!advice.leftPoints.isEmpty())
+        told << CLoadStr(text::StkLeftPoints).arg(shortList(advice.leftPoints, mostToDo));
+    if (!advice.leftOut.isEmpty())
+        told << CLoadStr(text::StkUnlisted).arg(shortList(advice.leftOut, mostToDo));
     if (!unmarked.isEmpty())
         told << CLoadStr(text::StkUnmarked).arg(shortList(unmarked, mostToDo));
     if (!advice.within.isEmpty())

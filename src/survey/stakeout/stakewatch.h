@@ -1,7 +1,7 @@
 #pragma once
 
 #include "job/points/pointnews.h"
-#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/toldstakes.h"
 
 class CSurveyUtility;
@@ -52,8 +52,8 @@ public:
     void compareWithSurface(const QString &surface, const QStringList &alike);
     /// With what had to wait.
     void goOn();
-    /// Whether it lies where an earlier version of its design was, as the surveyor was told.
-    bool isLeftPoint(const QString &name) const;
+    /// Nothing unless it lies where an earlier version of its design was, or its list lacks it by now.
+    std::optional<LeftPoint> leftPoint(const QString &name) const;
     /// Whether it was computed from a point that lies elsewhere by now.
     bool isLeftBehind(const QString &name);
 
@@ -68,12 +68,11 @@ private:
         std::vector<LastStake> wrong, toldBefore;
         std::vector<LastStake> stillWithoutDesign, onSaved;
         bool isDesignBack = false; ///< of another one
-        QStringList within, typed, aboveSurface, markedRight;
+        QStringList within, typed, aboveSurface, markedRight, leftPoints, leftOut;
         QSet<QString> pointsTold; ///< whose stakes are among these
     };
 
     void note(const std::vector<PointNews> &news);
-    void takeOtherNames(const std::vector<PointNews> &news);
     void recallDeleted();
     void renameTold(const QString &before, const QString &now);
     void checkSoon();
@@ -86,7 +85,7 @@ private:
     bool hasLeft(const LastStake &stake, const ToldStake &told, const QHash<QString, Former> &moved) const;
     bool judge(LastStake &stake, const QHash<QString, Former> &moved, Advice &advice);
     QStringList takeUnmarked();
-    QStringList takeLeftPoints();
+    void takeLeftPoints(const std::vector<LastStake> &stakes, Advice &advice);
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
 
     Project m_project;
@@ -94,7 +93,6 @@ private:
     QHash<QString, Former> m_deleted;
     QSet<QString> m_deletedStakes, m_returnedStakes; // since the last check
     std::optional<std::vector<SurfacePlace>> m_onGround; // the stakes there, unless others have been set since
-    QHash<QString, QString> m_namesNow; // of designs that came under other names since the last check
     bool m_recallsDeleted = false; // also those of earlier days
     QHash<QString, ToldStake> m_told; // by stakes, or by what those mark that were only recorded
     QHash<QString, DesignMove> m_designMoves; // by LastStake::set, as the project had their designs last

@@ -93,11 +93,7 @@ void CCutSheetRpt::view(const QString &path, const QString &heading, const QStri
 /// Their rows say so in a column that few look at.
 static QString remarkOnDesigns(const std::vector<LastStake> &stakes, const std::vector<LeftPoint> &left, int remark)
 {
-    QSet<QString> staked;
-    for (const LastStake &stake : stakes) {
-        staked << stake.design;
-        staked.unite({stake.linePoints.cbegin(), stake.linePoints.cend()});
-    }
+    const QSet<QString> staked = designsOf(stakes);
     QStringList names;
     for (const LeftPoint &point : left)
         if (staked.contains(point.name))
@@ -114,8 +110,10 @@ QString CCutSheetRpt::remarkOnStakesOff() const
         || readLeftPoints(m_bench.points, stakeSourcesOf(m_bench), left)
         || readLeftBehind(m_bench.points, m_bench.units, behind))
         return {};
+    const std::vector<LeftPoint> leftOut = takeLeftOut(left);
     QStringList remarks{remarkOnDesigns(stakes, left, text::StkLeftPoints),
-        remarkOnDesigns(stakes, behind, text::StkLeftBehind), adviceOnSaved(stakes, m_bench.units)};
+        remarkOnDesigns(stakes, leftOut, text::StkUnlisted), remarkOnDesigns(stakes, behind, text::StkLeftBehind),
+        adviceOnSaved(stakes, m_bench.units)};
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
     std::erase_if(stakes, [tolerance](const LastStake &stake) {
         return (!stake.isOff(tolerance) || stake.isCheckBesideLine) && !stake.isDesignGone;

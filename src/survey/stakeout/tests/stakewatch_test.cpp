@@ -1,5 +1,6 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
+#include "exchange/points/coordinateimport.h"
 #include "instrument/readingrecords.h"
 #include "job/notes/designnote.h"
 #include "job/notes/sitemove.h"
@@ -48,6 +49,15 @@ struct Watch : testing::Test, PointProject {
             stake(StakeTarget::ofPoint(*points.pointRecord(QString::number(number))),
                 {design.x - (number == 103 ? 0.5 : 0), design.y, 100.2}, QString::number(number + 10));
         }
+    }
+    void measure(const QString &name, const PntXYZ &place)
+    {
+        Pnt measured(place);
+        measured.name = name;
+        RawRecords records = points.raw().records();
+        records.WriteGnssPoint(measured);
+        EXPECT_FALSE(points.AddOrReplacePoint(
+            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, records));
     }
     void stake(const StakeTarget &target, const PntXYZ &place, const QString &name)
     {
@@ -1154,14 +1164,6 @@ TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
 
 TEST_F(Watch, WhatWasStakedFromMeasuredPointsIsComputedAnewWithItsStake)
 {
-    const auto measure = [this](const QString &name, const PntXYZ &place) {
-        Pnt measured(place);
-        measured.name = name;
-        RawRecords records = points.raw().records();
-        records.WriteGnssPoint(measured);
-        EXPECT_FALSE(points.AddOrReplacePoint(
-            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
-    };
     const auto convert = [this](const QStringList &names) {
         correct(names, {3, 4, -45});
         RawRecords records = points.raw().records();
@@ -1483,9 +1485,9 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
     EXPECT_EQ(lastRow(StakeReportType::Points),
         "C2,134,0.000,2010.000,1006.000,100.800,0.000,0.000,from an earlier version of its design,");
     road = std::nullopt;
-    EXPECT_TRUE(watch.isLeftPoint("C2")) << "nobody knows where its design is";
+    EXPECT_TRUE(watch.leftPoint("C2")) << "nobody knows where its design is";
     move("C2", 0, -0.2);
-    EXPECT_FALSE(watch.isLeftPoint("C2"));
+    EXPECT_FALSE(watch.leftPoint("C2"));
     EXPECT_NE(takeTold(), "") << "of its stake";
     EXPECT_EQ(change(-0.3), "") << "the surveyor has put it where he wants it";
     takeFromRoad("C2");
@@ -1562,29 +1564,93 @@ TEST_F(Watch, StakesOnASavedSurfaceAreNamedWhenItsPointsHaveLeftIt)
     EXPECT_THAT(raise(-0.4), isNamed);
 }
 
-TEST_F(Watch, ADesignIsTheSameThoughItsNextListHasLostTheZerosOfItsName)
-{
-    const auto bring = [this](const std::vector<std::pair<QString, PntXYZ>> &list) {
-        std::vector<PointToStore> points;
-        for (const auto &[name, place] : list) {
-            Pnt &point = points.emplace_back(PointToStore{.record = {}, .origin = PointOrigin::designed()}).record;
-            static_cast<PntXYZ &>(point) = place;
-            point.name = name;
-        }
-        EXPECT_FALSE(this->points.AddOrReplacePoints(points));
+/// Lamps 18 m apart, of which the third and the fifth are staked.
+struct RevisedLists : Watch {
+    RevisedLists()
+    {
+        take("L1,2000,1418,100\nL2,2000,1436,100\nL3,2000,1454,100\nL4,2000,1472,100\nL5,2000,1490,100\n");
+        for (const char *lamp : {"L3", "L5"})
+            stake(StakeTarget::ofPoint(*points.pointRecord(lamp)), *points.pointRecord(lamp), u'S' + QString(lamp));
+        takeTold();
+    }
+    /// What is told of an import that replaces points of the same names.
+    std::string take(const QByteArray &list)
+    {
+        CoordinateImport import(points, job);
+        CoordinateImport::Result result;
+        EXPECT_FALSE(import.open(write("in.csv", list)));
+        EXPECT_FALSE(import.run({.replaces = true}, result));
+        if (result.isRevision)
+            watch.checkDesigns();
         QCoreApplication::processEvents();
         return takeTold();
+    }
+};
+
+TEST_F(RevisedLists, NameStakedPointsThatTheyLack)
+{
+    using testing::HasSubstr;
+    const char *const all
+        = "L1,2000,1418,100\nL2,2000,1436,100\nL3,2000,1454,100\nL4,2000,1472,100\nL5,2000,1490,100\n";
+    EXPECT_THAT(take("L1,2000,1418,100\nL2,2000,1438,100\nL3,2000,1454,100\nL4,2000,1478,100\n"),
+        HasSubstr("lacks these points, which are staked: L5. Nobody"));
+    EXPECT_TRUE(lastRow(StakeReportType::Points).ends_with(",not in the list that came last,"));
+    EXPECT_TRUE(watch.leftPoint("L5")->isLeftOut);
+    EXPECT_EQ(take("L2,2000,1439,100\nL3,2000,1454,100\nL1,2000,1418,100\nL4,2000,1478,100\n"), "") << "told before";
+    EXPECT_EQ(take(all), "") << "it is back";
+    EXPECT_FALSE(lastRow(StakeReportType::Points).ends_with(",not in the list that came last,"));
+    EXPECT_FALSE(watch.leftPoint("L5"));
+}
+
+TEST_F(RevisedLists, SayNothingOfPointsWhereTheyHaveOnlyAPart)
+{
+    const struct {
+        const char *name, *list;
+    } rows[]
+        = {{"tomorrow's, as they were", "L1,2000,1418,100\nL2,2000,1436,100\nL3,2000,1454,100\nL4,2000,1472,100\n"},
+            {"two of five", "L1,2000,1418.5,100\nL2,2000,1436,100\n"},
+            {"other things beside them",
+                "Q1,2000.5,1418,100\nQ2,2000.5,1436,100\nQ3,2000.5,1454,100\nQ4,2000.5,1472,100\n"},
+            {"their footings",
+                "LF1,2000,1418,99\nLF2,2000,1436,99\nLF3,2000,1454,99\nLF4,2000,1472,99\nLF5,2000,1490,99\n"}};
+    for (const auto &[name, list] : rows)
+        EXPECT_EQ(take(list), "") << name;
+    for (const char *lamp : {"L1", "L2", "L3"}) // typed one after the other
+        ASSERT_FALSE(
+            points.EditPoints({lamp}, [&](CgPointQM &point) { point.setTimeStamp(QString("2027-03-0") + lamp[1]); }));
+    EXPECT_EQ(take("L1,2000,1419,100\nL2,2000,1437,100\nL3,2000,1454,100\nL4,2000,1472,100\n"), "");
+}
+
+TEST_F(RevisedLists, KnowPointsUnderOtherNames)
+{
+    const struct {
+        const char *name, *list, *told;
+    } rows[] = {
+        {"one of them",
+            "L1,2000,1418,100\nL2,2000,1436,100\nLP-03,2000,1454.6,100\nL4,2000,1472,100\nL5,2000,1490,100\n",
+            "L3 by 0.600m"},
+        {"all",
+            "LP-01,2000,1418,100\nLP-02,2000,1436,99.9\nLP-03,2000,1454.6,100\nLP-04,2000,1472,100\nLP-05,2000,1490,"
+            "100\n",
+            "L2 (now at 99.900m), L3 by 0.600m"},
+        {"with zeros",
+            "L01,2000,1418,100\nL02,2000,1436,100\nL03,2000,1454.6,100\nL04,2000,1472,100\nL05,2000,1490,100\n",
+            "L3 by 0.600m"},
     };
-    EXPECT_EQ(bring({{"P01", {1400, 2000, 100}}, {"P02", {1410, 2000, 100}}, {"P2", {1410, 2000, 96}}}), "")
-        << "two of one list";
-    stake(StakeTarget::ofPoint(*points.pointRecord("P01")), {1400, 2000, 100}, "140");
-    EXPECT_THAT(bring({{"P1", {1400, 2000, 99.8}}, {"P002", {1430, 2000, 99.8}}}),
-        testing::HasSubstr("has changed since: P01 (now at 99.800m). They stay"));
-    EXPECT_TRUE(lastRow(StakeReportType::Points).ends_with(",from an earlier version of its design,"));
-    move("P01", 0, -0.2);
-    takeTold();
-    EXPECT_FALSE(watch.isLeftPoint("P01"));
-    EXPECT_FALSE(lastRow(StakeReportType::Points).ends_with(",from an earlier version of its design,"));
+    for (const auto &[name, list, told] : rows) {
+        SCOPED_TRACE(name);
+        const std::string text = take(list);
+        EXPECT_EQ(text,
+            std::string("These points come from a design that has changed since: ") + told
+                + ". They stay there, and so do their stakes. Give them their new places, or store them anew: on the "
+                  "map, zoom in until old and new lie apart.");
+        EXPECT_TRUE(watch.leftPoint("L3"));
+        for (const QByteArray &line : QByteArray(list).split('\n'))
+            if (const QByteArray added = line.split(',')[0]; added.size() > 2 && points.PointExists(added))
+                ASSERT_TRUE(points.DeletePoint(added, false));
+        take("L1,2000,1418,100\nL2,2000,1436,100\nL3,2000,1454,100\nL4,2000,1472,100\nL5,2000,1490,100\n");
+        EXPECT_FALSE(watch.leftPoint("L3"));
+    }
 }
 
 TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)

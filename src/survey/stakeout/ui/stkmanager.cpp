@@ -111,6 +111,7 @@ struct StkManager::Memory : QObject {
           scale(bench.project, [this] { watch.checkDesigns(); })
     {
         connect(&bench.coding.figures(), &CFigures::linesRerouted, &watch, &StakeWatch::checkDesigns);
+        connect(&bench.pointDesk, &PointDesk::listRevised, &watch, &StakeWatch::checkDesigns);
         if (const ProjectSurfaces *surfaces = surfacesOf(bench)) {
             connect(surfaces, &ProjectSurfaces::fileRead, &watch, &StakeWatch::checkDesigns);
             connect(surfaces, &ProjectSurfaces::changed, &watch, &StakeWatch::goOn);
@@ -564,9 +565,10 @@ void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
     const QString name = chosen.value_or(point).name;
-    const int doubt = m_memory->watch.isLeftPoint(name) ? text::StkOfEarlierDesign
-        : m_memory->watch.isLeftBehind(name)            ? text::StkOfFormerPlace
-                                                        : 0;
+    const auto left = m_memory->watch.leftPoint(name);
+    const int doubt = left                   ? (left->isLeftOut ? text::StkOfEarlierList : text::StkOfEarlierDesign)
+        : m_memory->watch.isLeftBehind(name) ? text::StkOfFormerPlace
+                                             : 0;
     if (doubt != 0
         && !CPrompt(CLoadStr(text::StkTitle))
                 .AskYesNo(CLoadStr(doubt).arg(name), 0, {}, CLoadStr(text::StkStake), CLoadStr(text::StkCancel)))

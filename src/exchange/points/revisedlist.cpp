@@ -1,0 +1,194 @@
+#include "exchange/points/revisedlist.h"
+
+#include "datamodel/samecode.h"
+#include "exchange/pointcells.h"
+#include "foundation/pointnames.h"
+#include "job/points/pointstore.h"
+#include "job/raw/projectfiles.h"
+#include "job/replay/designednotes.h"
+#include "units/surveyutility.h"
+
+#include <map>
+
+namespace {
+
+/// Points of one series that came with one earlier list, such as its lamps.
+struct EarlierPoints {
+    std::size_t count = 0;
+    std::size_t there = 0; // in the new list, under their names
+    std::size_t renamed = 0, renamedInPlace = 0;
+    bool hasMoved = false; // any of them
+    std::vector<const CgPointQM *> missing = {};
+
+    void add(const CgPointQM &point, bool isThere, bool isMoved)
+    {
+        ++count;
+        there += isThere;
+        hasMoved |= isMoved;
+        if (!isThere)
+            missing.push_back(&point);
+    }
+    /// One house's piles, or tomorrow's points, are no next version of all. Nor is a point or two a list.
+    bool isMost(std::size_t points) const { return count >= 3 && 3 * points >= 2 * count; }
+    bool mayBeRevisedBy(std::size_t added) const { return !missing.empty() && isMost(there + added); }
+    bool isRevised() const
+    {
+        const bool isKnownByPlaces = 2 * (there + renamedInPlace) > count;
+        return (hasMoved || renamed > 0) && isMost(there + renamed) && (isMost(there) || isKnownByPlaces);
+    }
+};
+
+/// Whoever names his lamps anew keeps their numbers: L3 becomes LP-03.
+bool isNumberedAlike(const QString &before, const QString &now)
+{
+    const QString series = seriesOf(before), other = seriesOf(now);
+    const auto numberOf = [](const QString &digits) {
+        bool isNumber = false;
+        const qulonglong number = digits.toULongLong(&isNumber);
+        return isNumber ? std::optional(number) : std::nullopt;
+    };
+    const auto lettersOf = [](QString text) { return text.removeIf([](QChar c) { return !c.isLetter(); }); };
+    const auto number = numberOf(before.sliced(series.size()));
+    const QString one = lettersOf(series), another = lettersOf(other);
+    return number && number == numberOf(now.sliced(other.size()))
+        && (one.startsWith(another, Qt::CaseInsensitive) || another.startsWith(one, Qt::CaseInsensitive));
+}
+
+/// One that the new list lacks, and to whose earlier list it belongs.
+struct MissingPoint {
+    const CgPointQM *point;
+    EarlierPoints *list;
+};
+
+struct Successor {
+    MissingPoint former;
+    const CgPointQM *now;
+    bool isAlike; // by its name
+    bool isInPlace;
+    double away;
+};
+
+/// The new points that lie beside missing ones, and are the same things for all that is known of them.
+std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
+    const std::vector<const CgPointQM *> &added, const RevisedList::SamePlace &isSamePlace)
+{
+    std::vector<Successor> found;
+    for (const CgPointQM *now : added) {
+        missing.eachNear(now->NewPnt(), [&](const MissingPoint &former, double away) {
+            const bool isAlike = !now->getCode().isEmpty() || isNumberedAlike(former.point->getName(), now->getName()),
+                       isInPlace = isSamePlace(former.point->NewPnt(), now->NewPnt());
+            if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace))
+                found.push_back({former, now, isAlike, isInPlace, away});
+        });
+    }
+    std::ranges::sort(found, {}, [](const Successor &each) { return std::pair(!each.isAlike, each.away); });
+    QSet<const CgPointQM *> taken;
+    std::erase_if(found, [&taken](const Successor &each) {
+        if (taken.contains(each.former.point) || taken.contains(each.now))
+            return true;
+        taken << each.former.point << each.now;
+        return false;
+    });
+    return found;
+}
+
+DesignNote noteOf(const CgPointQM &point, const QString &now)
+{
+    return {point.getName(), point.NewPnt(), PointRecipe{inRecord(now)}.text()};
+}
+
+} // namespace
+
+RevisedList::RevisedList(CSvPnts &points) : m_points(points)
+{
+    for (const CgPoint *point : points.collection()->points())
+        m_former.push_back({point});
+    std::ranges::sort(m_former, std::less(), &Former::point);
+}
+
+RevisedList::Former *RevisedList::find(const CgPoint *point)
+{
+    const auto found = std::ranges::lower_bound(m_former, point, std::less(), &Former::point);
+    return found != m_former.end() && found->point == point ? &*found : nullptr;
+}
+
+void RevisedList::take(const CgPoint &point, bool hasMoved)
+{
+    if (Former *former = find(&point))
+        former->state = hasMoved ? Moved : std::max(former->state, There);
+}
+
+/// A spreadsheet makes 1 of 01. Null where the new point is no such one.
+const CgPointQM *RevisedList::takeWithOtherZeros(const CgPointQM &now, double near)
+{
+    for (const QString &other : withOtherZeros(now.getName())) {
+        const CgPointQM *point = m_points.FindPoint(other);
+        Former *former = point ? find(point) : nullptr;
+        if (!former || former->state != Missing || !mayBeOfDesign(point->getRole())
+            || !(dist(point->NewPnt(), now.NewPnt()) < near))
+            continue;
+        former->state = There;
+        return point;
+    }
+    return nullptr;
+}
+
+/// Those that an earlier list had lacked, or had under another name.
+std::vector<DesignNote> RevisedList::noteReturned()
+{
+    QHash<QString, bool> notes; // whether the last one of each point is such
+    const auto read = [&](qint64, QByteArrayView record, bool isDamaged) {
+        if (const auto note = isDamaged ? std::nullopt : DesignNote::read(record))
+            notes[note->point] = PointRecipe::read(note->recipe).has_value();
+    };
+    std::vector<DesignNote> returned;
+    if (readAllFiles(m_points.raw(), read))
+        return returned;
+    for (const auto &[name, isOtherwiseNamed] : notes.asKeyValueRange()) {
+        const CgPointQM *point = isOtherwiseNamed ? m_points.FindPoint(m_points.nameInRecords(name)) : nullptr;
+        const Former *former = point ? find(point) : nullptr;
+        if (former && former->state != Missing)
+            returned.push_back({name, point->NewPnt(), {}});
+    }
+    return returned;
+}
+
+std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const SamePlace &isSamePlace)
+{
+    const double metre = units.ConvertDistance(1, unit::Metre, unit::Display);
+    std::vector<DesignNote> notes = noteReturned();
+    std::vector<const CgPointQM *> added;
+    for (const CgPoint *each : m_points.collection()->points()) {
+        const auto *point = static_cast<const CgPointQM *>(each);
+        if (find(point) || !mayBeOfDesign(point->getRole()))
+            continue;
+        if (const CgPointQM *former = takeWithOtherZeros(*point, metre))
+            notes.push_back(noteOf(*former, point->getName()));
+        else
+            added.push_back(point);
+    }
+
+    std::map<std::pair<QString, QString>, EarlierPoints> lists; // by the time of the step, and by series
+    for (const auto &[each, state] : m_former) {
+        const auto *point = static_cast<const CgPointQM *>(each);
+        if (mayBeOfDesign(point->getRole()) && point->getRole() != EnumSurveyRoleType::controlPoint)
+            lists[{point->getTimeStamp(), seriesOf(point->getName())}].add(*point, state != Missing, state == Moved);
+    }
+    std::erase_if(lists, [&added](const auto &list) { return !list.second.mayBeRevisedBy(added.size()); });
+
+    PointCells<MissingPoint> missing(3 * metre);
+    for (auto &[key, list] : lists)
+        for (const CgPointQM *point : list.missing)
+            missing.add(point->NewPnt(), {point, &list});
+    QHash<const CgPointQM *, QString> namesNow;
+    for (const Successor &each : findSuccessors(missing, added, isSamePlace)) {
+        ++each.former.list->renamed;
+        each.former.list->renamedInPlace += each.isAlike && each.isInPlace;
+        namesNow.insert(each.former.point, each.now->getName());
+    }
+    std::erase_if(lists, [](const auto &list) { return !list.second.isRevised(); });
+    for (const auto &[key, list] : lists)
+        for (const CgPointQM *point : list.missing)
+            notes.push_back(noteOf(*point, namesNow.value(point)));
+    return notes;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+#include "job/notes/designnote.h"
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+class CgPoint;
+class CgPointQM;
+class CSurveyUtility;
+class CSvPnts;
+
+/// A list that comes may be the next version of an earlier one. Points that it has under other names, or not at all any
+/// more, stay in the project, and whoever has staked them is to hear of it. A list that has a part of the earlier one
+/// as it was says nothing of the others.
+class RevisedList {
+public:
+    /// Before any of its points is stored. The points are borrowed.
+    explicit RevisedList(CSvPnts &points);
+
+    /// A point of the project whose name the new list has, too.
+    void take(const CgPoint &point, bool hasMoved);
+
+    using SamePlace = std::function<bool(const PntXYZ &one, const PntXYZ &other)>;
+    /// Once all points of the new list are stored: what is to be remembered of the earlier ones.
+    std::vector<DesignNote> compare(const CSurveyUtility &units, const SamePlace &isSamePlace);
+
+private:
+    enum State : std::uint8_t { Missing, There, Moved };
+    struct Former {
+        const CgPoint *point;
+        State state = Missing;
+    };
+
+    Former *find(const CgPoint *point);
+    const CgPointQM *takeWithOtherZeros(const CgPointQM &now, double near);
+    std::vector<DesignNote> noteReturned();
+
+    CSvPnts &m_points;
+    std::vector<Former> m_former; // by address
+};
