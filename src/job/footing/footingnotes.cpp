@@ -741,6 +741,17 @@ void FootingNotes::noteSiteMove(const ReplayNote &note)
         known.all = known.all.value_or(SiteMove()).followedBy(*move);
 }
 
+/// Stakes keep to the mark that they were set by, although its name stands for another one now.
+void FootingNotes::partMarks(Value now, const ReplayNote &note)
+{
+    for (auto &[point, name] : m_lastNames)
+        name = point != now && name == note.name ? note.text : name;
+    if (const auto replaced = m_replaced.find(now); replaced != m_replaced.end()) {
+        m_lastNames[replaced->second] = note.text;
+        m_successors.erase(replaced->second);
+    }
+}
+
 void FootingNotes::readNote(const ReplayNote &note)
 {
     const Value point = note.kind == ReplayNote::TakeBack ? m_named.find(note.name) : 0;
@@ -751,6 +762,8 @@ void FootingNotes::readNote(const ReplayNote &note)
     noteSiteMove(note);
     if (note.kind == ReplayNote::Rename && before != 0)
         m_lastNames[before] = note.text;
+    if (note.kind == ReplayNote::OtherMark)
+        partMarks(before, note);
     for (Check &check : m_checks) {
         if (note.kind == ReplayNote::Rename && check.point == note.name)
             check.point = note.text;

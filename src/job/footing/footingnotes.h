@@ -242,6 +242,7 @@ private:
     void useAdjustment(Value point, Beginning beginning);
     void notePresent(Value point, const PntXYZ &place);
     void noteSiteMove(const ReplayNote &note);
+    void partMarks(Value now, const ReplayNote &note);
     /// What turned a point with the site while it was the first of these, or one on the way to the last.
     void followSite(std::optional<SiteMove> &moved, Value first, Value last) const;
     Footing::Fate fateOf(Value point, const Footing::Fates &fates) const;

@@ -18,7 +18,7 @@ const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList kindsInWords{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember",
     "Restore", "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance",
-    "Elevation", "Benchmark", "SameTarget", "InPlan"};
+    "Elevation", "Benchmark", "SameTarget", "InPlan", "OtherMark"};
 
 constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured, EnumSurveyRoleType::measured},
     {ReplayNote::Calculated, EnumSurveyRoleType::calculated}, {ReplayNote::Typed, EnumSurveyRoleType::userEnteredPoint},
@@ -32,7 +32,7 @@ bool namesPoint(ReplayNote::Kind kind)
 bool hasText(ReplayNote::Kind kind)
 {
     return kind == ReplayNote::Rename || kind == ReplayNote::Code || kind == ReplayNote::Traits
-        || kind == ReplayNote::DatumShift;
+        || kind == ReplayNote::DatumShift || kind == ReplayNote::OtherMark;
 }
 
 /// What stands before the first comma; the rest stays.

@@ -46,6 +46,8 @@ struct ReplayNote {
         SameTarget, ///< nobody has given the target another height since the last point: the next record tells it again
         InPlan, ///< the next record places the point by its position, but only in plan: it was levelled since, and an
                 ///< adjustment leaves it the elevation that it has by then
+        OtherMark, ///< the point is not the mark that had its name before, on the ground; the text is what that is
+                   ///< called from now on
     };
     Kind kind = Replace;
     QString name = {};

@@ -28,7 +28,7 @@ bool NamesBefore::areExchanged(const QString &name) const
 QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names)
 {
     QHash<QString, FormerPoint> former;
-    QHash<QString, PntXYZ> leaving; // the next records delete them
+    QHash<QString, FormerPoint> leaving; // the next records delete them
     std::optional<Pnt> takenBack; // by the next record, unless that one stores the point as it was before
     std::optional<ReplayNote> renamed; // in the next records
     const auto add = [&](const QString &recorded, const FormerPoint &point) {
@@ -39,10 +39,10 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names
         if (isDamaged)
             return;
         if (const auto stored = record.startsWith("--Stored,") ? StoredNote::read(record) : std::nullopt)
-            leaving.insert(stored->point, stored->place);
+            leaving.insert(stored->point, {.place = stored->place, .role = stored->role});
         const auto note = ReplayNote::read(record);
         if (note && note->kind == ReplayNote::TakeBack) {
-            takenBack = Pnt(leaving.take(note->name));
+            takenBack = Pnt(leaving.take(note->name).place);
             takenBack->name = note->name;
         }
         if (note && note->kind == ReplayNote::Rename)
@@ -54,7 +54,7 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names
         const RawFields fields(record);
         QString name;
         if (fields.is("DP") && fields.text(1, "PN", name) && leaving.contains(name.trimmed())) {
-            add(name.trimmed(), {leaving.take(name.trimmed())});
+            add(name.trimmed(), leaving.take(name.trimmed()));
             if (names)
                 names->remove(points.nameInRecords(name.trimmed()));
         } else if (fields.is("DP") && takenBack && takenBack->name == name.trimmed()) {

@@ -13,6 +13,7 @@ struct FormerPoint {
 
     PntXYZ place;
     Reason reason = Deleted;
+    int role = 0; ///< of one that was deleted from the staking list
 };
 
 /// The names that renamed points have had, by their present ones.

@@ -74,6 +74,7 @@ private:
     void correctByHand(Point point);
     void moveWithSite(const ReplayNote &note);
     void passOn(Point before, Point now, double elevation = undefined);
+    void partMarks(Point now, const QString &former);
     static void setApart(std::vector<Row *> marks, double elevation);
     static void followTypedElevation(Row &row, Point now, double elevation);
     bool isFromMeasured(const Row &row) const;
@@ -94,6 +95,7 @@ private:
     QHash<Point, Replaced> m_replaced; // by that one; many may move in one step
     QHash<QString, Pnt> m_leaving; // which the next records delete
     QHash<Point, Pnt> m_deleted; // where they lay last
+    QHash<Point, Point> m_passedOn; // by the points that stakes follow now, those before them
     QHash<QString, Point> m_vacated; // the names that deleted points had, until others get them
     QSet<Point> m_measured; // by a receiver
     QSet<Point> m_stations; // from which stakes were observed that are no points
@@ -160,6 +162,8 @@ void StakeRows::read(
         m_linePoints.clear();
     if (!note)
         return;
+    if (note->kind == ReplayNote::OtherMark)
+        return partMarks(before, note->text);
     if (note->kind != ReplayNote::Rename) // a step that is undone
         passOn(before, m_points.named().find(note->name));
     if (note->kind == ReplayNote::TakeBack || note->kind == ReplayNote::Restore)
@@ -317,6 +321,7 @@ void StakeRows::passOn(Point before, Point now, double elevation)
         row->station = row->station == before ? now : row->station;
     }
     m_rowsOf[now].merge(followers.mapped());
+    m_passedOn.insert(now, before);
     setApart(marks, elevation);
     for (Row *row : marks) {
         if (row->stake.besidePoint)
@@ -325,6 +330,16 @@ void StakeRows::passOn(Point before, Point now, double elevation)
     }
     if (m_stations.contains(before))
         m_stations.insert(now);
+}
+
+/// The name stands for another mark on the ground now, and stakes keep to the one that they were set by.
+void StakeRows::partMarks(Point now, const QString &former)
+{
+    const Point before = m_passedOn.take(now);
+    if (before == 0)
+        return;
+    passOn(now, before);
+    rename(before, former);
 }
 
 /// Its design point, or all points of its line, by a receiver.

@@ -4,6 +4,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
+#include "job/notes/replaynote.h"
 #include "job/points/formerpoints.h"
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
@@ -13,6 +14,7 @@
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/stakeresult.h"
+#include "text_job.h"
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
 
@@ -144,8 +146,18 @@ void StakeWatch::recallDeleted()
     const auto earlier = readFormerPoints(m_project.points);
     for (const auto &[name, point] : earlier.asKeyValueRange()) {
         if (point.reason == FormerPoint::Deleted && !m_deleted.contains(name))
-            m_deleted.insert(name, {point.place});
+            m_deleted.insert(name, {.place = point.place, .wasMeasured = point.role == 0}); // for all that is known
     }
+}
+
+/// Who takes a gate post out and measures the new one may give it the name that is free. Measured again, a mark lies
+/// within a metre.
+bool StakeWatch::mayBeOtherMark(const PointNews &now, const Former &former) const
+{
+    return now.role == EnumSurveyRoleType::measured && former.wasMeasured
+        && (now.kind != PointNews::Changed
+            || dist(former.place, m_project.points.pointRecord(now.name).value_or(Pnt()))
+                >= m_project.units.ConvertDistance(1, unit::Metre, unit::Display));
 }
 
 // Not checked at once: others are still to hear of the change.
@@ -156,13 +168,15 @@ void StakeWatch::note(const std::vector<PointNews> &news)
     const auto formerOf = [&](const PointNews &point) -> std::optional<Former> {
         if (getsName(point) && m_deleted.contains(point.name)) // that one was deleted, and typed anew or beside
             return m_deleted[point.name];
-        return point.kind == PointNews::Changed
-            ? std::optional(Former{*point.before, point.roleBefore == EnumSurveyRoleType::stakedOut})
-            : std::nullopt;
+        return point.kind == PointNews::Changed ? std::optional(Former{.place = *point.before,
+                   .wasStaked = point.roleBefore == EnumSurveyRoleType::stakedOut,
+                   .wasMeasured = point.roleBefore == EnumSurveyRoleType::measured})
+                                                : std::nullopt;
     };
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
-            m_deleted.insert(point.name, {*point.before});
+            m_deleted.insert(
+                point.name, {.place = *point.before, .wasMeasured = point.role == EnumSurveyRoleType::measured});
         else if (getsName(point))
             recallDeleted();
         if (point.kind == PointNews::Renamed)
@@ -192,6 +206,8 @@ void StakeWatch::note(const std::vector<PointNews> &news)
         hasMoved = true;
         if (!m_moved.contains(point.name))
             m_moved.insert(point.name, *former);
+        if (!point.isUndo && mayBeOtherMark(point, *former))
+            m_moved[point.name].isInDoubt = true;
     }
     const auto isOtherName = [](const PointNews &point) { return point.kind >= PointNews::Renamed; };
     if (news.empty() || hasMoved || std::ranges::any_of(news, isOtherName))
@@ -477,6 +493,45 @@ bool StakeWatch::judge(LastStake &stake, const QHash<QString, Former> &moved, Ad
     return isOff && isAside;
 }
 
+/// Of the marks that were measured under the names of former ones, those that are others on the ground. Only the
+/// surveyor knows, and is asked where stakes were set by them.
+QStringList StakeWatch::askForOtherMarks(const std::vector<LastStake> &stakes, const QHash<QString, Former> &moved)
+{
+    QStringList inDoubt;
+    for (const LastStake &stake : stakes) {
+        if (!hasLeft(stake, m_told.value(keyOf(stake)), moved))
+            continue;
+        for (const QString &name : stake.linePoints + QStringList(stake.design))
+            if (moved.value(name).isInDoubt && !inDoubt.contains(name))
+                inDoubt << name;
+    }
+    return inDoubt.isEmpty()
+            || m_project.questions.askToDo(CLoadStr(text::StkNowOffTitle),
+                CLoadStr(text::SameMarkQuestion).arg(namedPoints(inDoubt)), {text::SameMark, text::OtherMark})
+        ? QStringList()
+        : inDoubt;
+}
+
+/// Those that were set by a former mark keep to that. False: nothing can be said of them.
+bool StakeWatch::readStakes(std::vector<LastStake> &stakes, QHash<QString, Former> &moved)
+{
+    const QPointer<StakeWatch> here(this); // the project may be closed while the surveyor reads
+    if (readLastStakes(m_project.points, m_project.units, m_project.sources(), stakes))
+        return false;
+    const QStringList others = askForOtherMarks(stakes, moved);
+    if (!here || others.isEmpty())
+        return !here.isNull();
+    RawRecords records = m_project.points.raw().records();
+    for (const QString &name : others) {
+        records.WriteNote({ReplayNote::OtherMark, name, CLoadStr(text::StkFormerMark).arg(name)});
+        moved.remove(name);
+    }
+    if (const auto failure = m_project.points.raw().Append(records))
+        m_project.questions.tell(CLoadStr(text::StkNowOffTitle), failure->text);
+    stakes.clear();
+    return here && !readLastStakes(m_project.points, m_project.units, m_project.sources(), stakes);
+}
+
 void StakeWatch::check()
 {
     m_isDue = false;
@@ -486,7 +541,7 @@ void StakeWatch::check()
     Progress::Part(m_project.points.raw().progress()).expect(std::size_t(m_project.points.GetCount()));
     QHash<QString, Former> moved = std::exchange(m_moved, {});
     std::vector<LastStake> stakes;
-    if (readLastStakes(m_project.points, m_project.units, m_project.sources(), stakes))
+    if (!readStakes(stakes, moved))
         return;
     m_onGround.emplace();
     for (const LastStake &stake : stakes)

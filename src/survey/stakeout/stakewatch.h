@@ -61,6 +61,8 @@ private:
     struct Former {
         PntXYZ place;
         bool wasStaked = false;
+        bool wasMeasured = false;
+        bool isInDoubt = false; ///< a mark that was measured under the name of another one, or maybe of itself
     };
 
     /// What has changed for the surveyor since he was told last.
@@ -74,6 +76,7 @@ private:
 
     void note(const std::vector<PointNews> &news);
     void recallDeleted();
+    bool mayBeOtherMark(const PointNews &now, const Former &former) const;
     void renameTold(const QString &before, const QString &now);
     void checkSoon();
     void check();
@@ -84,6 +87,8 @@ private:
     bool takeSaved(const LastStake &stake);
     bool hasLeft(const LastStake &stake, const ToldStake &told, const QHash<QString, Former> &moved) const;
     bool judge(LastStake &stake, const QHash<QString, Former> &moved, Advice &advice);
+    bool readStakes(std::vector<LastStake> &stakes, QHash<QString, Former> &moved);
+    QStringList askForOtherMarks(const std::vector<LastStake> &stakes, const QHash<QString, Former> &moved);
     QStringList takeUnmarked();
     void takeLeftPoints(const std::vector<LastStake> &stakes, Advice &advice);
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;

@@ -1564,6 +1564,42 @@ TEST_F(Watch, StakesOnASavedSurfaceAreNamedWhenItsPointsHaveLeftIt)
     EXPECT_THAT(raise(-0.4), isNamed);
 }
 
+// A gate is widened. The peg of the new post is set in line with the old ones, and one of these is taken out.
+TEST_F(Watch, StakesKeepToAMarkWhoseNameAnotherOneHasGot)
+{
+    const struct {
+        const char *name;
+        bool isDeleted, isSame;
+        const char *told;
+    } rows[] = {{"taken out", true, false, ""}, {"replaced", false, false, ""},
+        {"measured wrong", true, true, "These stakes stand off their design: stake NEW by 1.505m. Stake again."},
+        {"measured again", false, true, "These stakes stand off their design: stake NEW by 1.505m. Stake again."}};
+    double north = 2000; // no two gates are alike
+    for (const auto &[name, isDeleted, isSame, told] : rows) {
+        SCOPED_TRACE(name);
+        north += 10;
+        measure("GP1", {1400, north, 100});
+        measure("GP2", {1405, north, 100});
+        stakeAt(6.5, 0, "GP1", "GP2", "NEW");
+        QCoreApplication::processEvents();
+        takeTold();
+        askedForMarks = 0;
+        isSameMark = isSame;
+        if (isDeleted)
+            ASSERT_TRUE(points.DeletePoint("GP2", false));
+        measure("GP2", {1406.5, north + 0.1, 100});
+        QCoreApplication::processEvents();
+        EXPECT_EQ(askedForMarks, 1);
+        EXPECT_EQ(takeTold(), told);
+        if (!isSame)
+            EXPECT_EQ(lastRow(StakeReportType::Stations),
+                "6.500,Centre,0.000,0.000,100.000,100.000,design no longer in the project");
+        for (const char *each : {"NEW", "GP1", "GP2"})
+            ASSERT_TRUE(points.DeletePoint(each, false));
+        QCoreApplication::processEvents();
+    }
+}
+
 /// Lamps 18 m apart, of which the third and the fifth are staked.
 struct RevisedLists : Watch {
     RevisedLists()
