@@ -62,6 +62,12 @@ PntXYZ PointMove::typedVector(double groundToGrid) const
                                                    : typed;
 }
 
+std::optional<Pnt> PointMove::placeOf(const QString &point, const PointSource &project) const
+{
+    const auto found = std::ranges::find(alongside, point, &Pnt::name);
+    return found != alongside.end() ? *found : project.pointRecord(point);
+}
+
 QStringList PointMove::points() const
 {
     QStringList points;
@@ -82,7 +88,7 @@ QStringList PointMove::raisedOnto(const PointSource &project) const
     constexpr double rounded = 0.01; // as elevations are read off
     if (!translatesByPoints() || !isShift({0, 0, orZero(offset.z)}))
         return {};
-    const double rise = project.pointRecord(to).value_or(Pnt()).z - project.pointRecord(from).value_or(Pnt()).z;
+    const double rise = project.pointRecord(to).value_or(Pnt()).z - placeOf(from, project).value_or(Pnt()).z;
     return std::abs(rise - offset.z) < rounded ? QStringList(to) : QStringList();
 }
 
@@ -129,6 +135,8 @@ QStringList PointMove::description(const CSurveyUtility &units) const
 std::vector<Pnt> movedPoints(
     std::vector<Pnt> points, const PointMove &move, const PointSource &project, double groundToGrid)
 {
+    const std::size_t count = points.size();
+    points.insert(points.end(), move.alongside.begin(), move.alongside.end());
     const auto placeOf = [&](const QString &name) -> PntXYZ {
         const auto moved = std::find_if(points.begin(), points.end(), [&](const Pnt &p) { return p.name == name; });
         return moved != points.end() ? *moved : project.pointRecord(name).value_or(Pnt());
@@ -144,5 +152,6 @@ std::vector<Pnt> movedPoints(
         shift(points, typed);
     if (move.scales())
         turnAndScale(points, move.base.isEmpty() ? move.basePlace : placeOf(move.base), 0, move.scale);
+    points.resize(count);
     return points;
 }

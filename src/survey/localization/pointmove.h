@@ -31,6 +31,9 @@ struct PointMove {
 
     // The points that gave the values of each step, such as those of 12..15.
     QStringList rotationFrom = {}, vectorFrom = {}, scaleFrom = {};
+    /// Those of its points that go along though they are not to be moved, where they lie in the plan
+    /// (PointMover::ofPlan).
+    std::vector<Pnt> alongside = {};
 
     double rotation() const;
     // Values were given, whether or not with the points that they need.
@@ -46,6 +49,7 @@ struct PointMove {
     bool scales() const { return hasBase() && hasScaling(); }
     bool countsDistance() const { return isDefined(polarAzimuth) && std::abs(polarDistance) > 0; }
     bool isActive() const { return rotates() || hasTranslation() || scales(); }
+    std::optional<Pnt> placeOf(const QString &point, const PointSource &project) const;
     /// All points that say where the moved ones come to lie.
     QStringList points() const;
     /// Those among them whose elevations the others have got, too: a plan whose elevations count from a sill is laid

@@ -3,7 +3,9 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/notes/replaynote.h"
 #include "job/points/pointcriteria.h"
+#include "job/raw/projectfiles.h"
 #include "job/replay/rawreplay.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
@@ -74,10 +76,75 @@ static bool isOnlyNumberedAnew(const PointMove &move, const PntXYZ &way)
         && std::abs(std::remainder(way.y, round)) < exact;
 }
 
+/// No site is moved as far to correct it.
+static double farAway(const CSurveyUtility &units) { return units.ConvertDistance(10'000, unit::Metre, unit::Display); }
+
+/// The steps by which these points were moved, each with its point, the latest first.
+static std::vector<std::pair<QString, SiteMove>> movesOf(const QStringList &names, CSvPnts &points)
+{
+    std::vector<std::pair<QString, SiteMove>> moves;
+    const auto failure = readAllFiles(points.raw(), [&](qint64, QByteArrayView record, bool isDamaged) {
+        const auto note = isDamaged ? std::nullopt : ReplayNote::read(record);
+        const QString name = note ? points.nameInRecords(note->name) : QString();
+        if (!names.contains(name))
+            return;
+        if (const auto move = note->kind == ReplayNote::Remember ? SiteMove::fromText(note->text) : std::nullopt)
+            moves.emplace_back(name, *move);
+        else if (const auto last
+                 = std::ranges::find(moves.rbegin(), moves.rend(), name, [](auto &each) { return each.first; });
+                 note->kind == ReplayNote::Restore && last != moves.rend())
+            moves.erase(std::next(last).base());
+    });
+    std::ranges::reverse(moves);
+    return failure ? std::vector<std::pair<QString, SiteMove>>() : moves;
+}
+
+/// Whether the points by which the move is told lie in the plan with those that it takes onto the map, or come to lie
+/// where they have gone before.
+bool PointMover::takesAlong(const PointMove &move, const Pnt &first, const QHash<QString, PntXYZ> &gone) const
+{
+    const double far = farAway(m_project.job().units), factor = m_project.job().scale.cogoCalc_getScaleFactor();
+    const auto placesOf
+        = [&](const std::vector<Pnt> &points) { return movedPoints(points, move, m_project.points(), factor); };
+    const std::vector<Pnt> moved = placesOf(move.alongside);
+    const auto isWithFirst = [&](const Pnt &point) { return dist(point, first) <= far; };
+    const auto goesAgain = [&](const Pnt &point) {
+        const double rounded = 0.01, scaled = 0.002 * dist(point, moved.front());
+        return !gone.contains(point.name) || dist(point, gone[point.name]) <= rounded + scaled;
+    };
+    return (std::ranges::all_of(move.alongside, isWithFirst) && dist(first, placesOf({first}).front()) > far)
+        || (!gone.isEmpty() && std::ranges::all_of(moved, goesAgain));
+}
+
+PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) const
+{
+    CSvPnts &points = m_project.points();
+    const auto placeOf = [&points](const QString &name) { return points.pointRecord(name).value_or(Pnt()); };
+    const auto first = std::ranges::find_if(names, [&](const QString &name) { return crds_xyDefined(placeOf(name)); });
+    QStringList others{move.pivot, move.from, move.base};
+    others.removeDuplicates();
+    others.removeIf([&](const QString &name) { return !points.PointExists(name) || names.contains(name); });
+    if (others.isEmpty() || first == names.end())
+        return move;
+    PointMove whole = move;
+    std::ranges::transform(others, std::back_inserter(whole.alongside), placeOf);
+    QHash<QString, PntXYZ> gone; // to these places
+    if (takesAlong(whole, placeOf(*first), gone))
+        return whole;
+    for (const auto &[name, before] : movesOf(others, points)) {
+        Pnt &place = *std::ranges::find(whole.alongside, name, &Pnt::name);
+        gone.insert(name, place);
+        static_cast<PntXYZ &>(place) = before.reversed().placeAfter(place);
+        const bool isAlike = std::abs(std::remainder(before.turn - move.ofSite(1).turn, 360)) < 0.01;
+        if (takesAlong(whole, placeOf(*first), isAlike ? gone : QHash<QString, PntXYZ>()))
+            return whole;
+    }
+    return move; // they are marks that stay
+}
+
 std::optional<PointMover::CarriedLength> PointMover::carriedLength(
     const PointMove &move, const QStringList &names) const
 {
-    constexpr double farAwayMetres = 10'000; // no site is moved as far to correct it
     constexpr double tellingMetres = 10; // no map changes a shorter distance by 5 mm
     const CSurveyUtility &units = m_project.job().units;
     std::vector<Pnt> places;
@@ -95,13 +162,13 @@ std::optional<PointMover::CarriedLength> PointMover::carriedLength(
               moved
         = movedPoints({first}, move, m_project.points(), m_project.job().scale.cogoCalc_getScaleFactor()).front();
     const bool wasOfSite = mayBeOfSite(first, units), isOfSite = mayBeOfSite(moved, units);
-    if (dist(first, moved) > units.ConvertDistance(farAwayMetres, unit::Metre, unit::Display)
-        && !isOnlyNumberedAnew(move, {moved.x - first.x, moved.y - first.y})
+    if (dist(first, moved) > farAway(units) && !isOnlyNumberedAnew(move, {moved.x - first.x, moved.y - first.y})
         && !(carried.isMeasured && wasOfSite == isOfSite)) {
-        carried.from = first;
-        carried.to = *std::ranges::max_element(places, {}, [&first](const Pnt &point) { return dist(first, point); });
-        carried.length = dist(first, carried.to);
         carried.isTakenBack = isOfSite && !wasOfSite;
+        carried.from = pinnedBy(move, places, carried.isTakenBack);
+        const auto away = [&carried](const Pnt &point) { return dist(carried.from, point); };
+        carried.to = *std::ranges::max_element(places, {}, away);
+        carried.length = away(carried.to);
     } else if (move.countsDistance()
         && std::abs(move.polarDistance) > units.ConvertDistance(tellingMetres, unit::Metre, unit::Display)) {
         carried.length = std::abs(move.polarDistance);
@@ -112,14 +179,17 @@ std::optional<PointMover::CarriedLength> PointMover::carriedLength(
     return carried;
 }
 
-/// What the surveyor has put in its place, and stays there whatever the scale is; else the plan's zero.
-Pnt PointMover::pinnedBy(const PointMove &move, const CarriedLength &carried) const
+/// What the surveyor has put in its place. Typed numbers are the difference of some point, most likely of the first
+/// corner: the plan's zero may lie kilometres beside it.
+Pnt PointMover::pinnedBy(const PointMove &move, const std::vector<Pnt> &places, bool isTakenBack) const
 {
     const QString pinned = move.translatesByPoints() ? move.from : move.rotates() ? move.pivot : QString();
-    if (const auto point = m_project.points().pointRecord(pinned))
+    const auto point = move.placeOf(pinned, m_project.points());
+    if (point && dist(*point, places.front()) <= farAway(m_project.job().units))
         return *point;
     const PntXYZ shift = move.typedVector(m_project.job().scale.cogoCalc_getScaleFactor());
-    return carried.isTakenBack ? Pnt(-shift.x, -shift.y) : Pnt(0, 0);
+    const PntXYZ zero = isTakenBack ? PntXYZ(-shift.x, -shift.y) : PntXYZ(0, 0);
+    return *std::ranges::min_element(places, {}, [&zero](const Pnt &point) { return dist(zero, point); });
 }
 
 std::optional<PointMover::PlanLengths> PointMover::lengthsOfPlan(
@@ -135,7 +205,7 @@ std::optional<PointMover::PlanLengths> PointMover::lengthsOfPlan(
     if (carried.from.name.isEmpty() || move.hasScaling()
         || job.units.FormatDistance(found.now) == job.units.FormatDistance(found.moved))
         return std::nullopt;
-    found.scaled.basePlace = movedPoints({pinnedBy(move, carried)}, move, m_project.points(), factor).front();
+    found.scaled.basePlace = movedPoints({carried.from}, move, m_project.points(), factor).front();
     return found;
 }
 
@@ -155,8 +225,8 @@ SiteMove PointMover::ofSite(const PointMove &move, const std::vector<Pnt> &befor
     const bool isOfPlan = !carried->from.name.isEmpty();
     ofSite.lengths = !isOfPlan ? SiteMove::OfShift : carried->isTakenBack ? SiteMove::OffMap : SiteMove::OntoMap;
     if (isOfPlan) {
-        ofSite.from = pinnedBy(move, *carried);
-        ofSite.to = movedPoints({Pnt(ofSite.from)}, move, m_project.points(), groundToGrid).front();
+        ofSite.from = carried->from;
+        ofSite.to = movedPoints({carried->from}, move, m_project.points(), groundToGrid).front();
     }
     return ofSite;
 }

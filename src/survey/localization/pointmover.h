@@ -3,6 +3,7 @@
 #include "foundation/failure.h"
 #include "survey/localization/pointmove.h"
 
+#include <QHash>
 #include <QObject>
 
 #include <vector>
@@ -30,11 +31,16 @@ public:
     struct CarriedLength {
         double length = 0;
         PntXYZ onMap = {}; ///< about there
-        Pnt from = {}, to = {}; ///< of a plan, two points far apart; none of a distance by which points are shifted
+        /// Of a plan, the point that stays in its place whatever the scale is, and the one farthest from it; none of a
+        /// distance by which points are shifted.
+        Pnt from = {}, to = {};
         bool isTakenBack = false; ///< into the plan
         bool isMeasured = false; ///< with the project's scale factor, on a site that had no place on the map
     };
     std::optional<CarriedLength> carriedLength(const PointMove &move, const QStringList &names) const;
+    /// Only a part of a plan may be laid onto the site, such as what the office has revised. It goes the way of the
+    /// whole, also where the points by which that is told stay in the plan, or have gone to the site before.
+    PointMove ofPlan(const PointMove &move, const QStringList &names) const;
     /// A plan has lengths on the ground. Without the project's scale factor they would be others on the map, and those
     /// of the map others in the plan.
     struct PlanLengths {
@@ -52,7 +58,8 @@ public:
     Outcome undo();
 
 private:
-    Pnt pinnedBy(const PointMove &move, const CarriedLength &carried) const;
+    bool takesAlong(const PointMove &move, const Pnt &first, const QHash<QString, PntXYZ> &gone) const;
+    Pnt pinnedBy(const PointMove &move, const std::vector<Pnt> &places, bool isTakenBack) const;
     SiteMove ofSite(const PointMove &move, const std::vector<Pnt> &before, const std::vector<Pnt> &after) const;
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
     void followCorrections(const std::vector<PointNews> &news);

@@ -648,11 +648,13 @@ TEST_F(Site, LengthsOfAPlanAreOfferedTheScaleFactorOntoTheMapAndBack)
         {"onto a mark", {.from = "A", .to = "T"}, {"A", "B"}, 0.9996, 0.9996, 0.9996, {536390, 5455371}},
         {"onto another", {.from = "B", .to = "T"}, {"A", "B"}, 0.9996, 0.9996, 0.9996, {536390, 5455371}},
         {"chosen now", {.from = "A", .to = "T"}, {"A", "B"}, 1, 0.9996, 0.9996, {536390, 5455371}},
-        {"by numbers", {.offset = {536380.5, 5455366, 0}}, {"A", "B"}, 1, 0.9996, 0.9996, {536380.5, 5455366}},
-        {"turned back", {.pivot = "T", .angle = 30, .offset = {-536390, -5455371, 0}}, {"U"}, 1, 0.9996, 1},
+        {"by numbers", {.offset = {536380.5, 5455366, 0}}, {"A", "B"}, 1, 0.9996, 0.9996, {536390.5, 5455371}},
+        {"one point alone", {.from = "A", .to = "T"}, {"B"}, 1, 0.9996, 0.9996, {536390, 5455371}},
+        {"turned back", {.pivot = "T", .angle = 30, .offset = {-536390, -5455371, 0}}, {"U"}, 1, 0.9996, 1 / 0.9996,
+            {0, 0}},
         {"back", {.pivot = "T", .angle = 30, .offset = {-536390, -5455371, 0}}, {"U", "rover"}, 1, 0.9996, 1 / 0.9996,
             {0, 0}},
-        {"back by numbers", {.offset = {-536380.5, -5455366, 0}}, {"T", "U"}, 0.9996, 0.9996, 1 / 0.9996, {0, 0}},
+        {"back by numbers", {.offset = {-536380.5, -5455366, 0}}, {"T", "U"}, 0.9996, 0.9996, 1 / 0.9996, {9.5, 5}},
     };
     const PointMover mover(project);
     for (const auto &row : rows) {
@@ -675,6 +677,44 @@ TEST_F(Site, LengthsOfAPlanAreOfferedTheScaleFactorOntoTheMapAndBack)
         2);
     expectAt("A", {536390, 5455371, undefined});
     expectAt("B", {536390 + 30 * 0.9996, 5455371, undefined});
+}
+
+// The office sends two corners anew, and the others stay on the site.
+TEST_F(Site, RevisedPointsOfAPlanGoTheWayThatTheOthersHaveGone)
+{
+    const struct {
+        const char *name;
+        PntXYZ site;
+        double scale;
+    } rows[] = {{"on the map", {536390, 5455371, 512}, 0.9996}, {"of its own coordinates", {5020, 7015, 512}, 1}};
+    for (const auto &[name, at, scale] : rows) {
+        SCOPED_TRACE(name);
+        type("A", 5010, 7005, 1), type("B", 5040, 7005, 1), type("C", 5040, 7025, 1), type("T", at.x, at.y, at.z);
+        project.job().scale.cogoCalc_setScaleFactor(scale);
+        const auto lay = [this](const PointMove &move, const QStringList &names) {
+            PointMover mover(project); // of another day
+            const PointMove whole = mover.ofPlan(move, names);
+            const auto carried = mover.carriedLength(whole, names);
+            const auto plan = carried ? mover.lengthsOfPlan(whole, *carried, 1) : std::nullopt;
+            EXPECT_EQ(mover.ApplyToPoints(plan ? plan->scaled : whole, names).count, names.size());
+        };
+        const PointMove move{.pivot = "A", .angle = 90, .from = "B", .to = "T", .offset = {0, 0, 500}};
+        if (scale != 1) {
+            lay(move, {"A"});
+            lay(move, {"B", "C"});
+        } else {
+            lay(move, {"A", "B", "C"});
+        }
+        expectAt("A", {at.x, at.y + 30 * scale, 501});
+        expectAt("B", {at.x, at.y, 501});
+        lay({.offset = {0.02, 0, 0}}, {"A"});
+        type("C", 5040, 7026, 1), type("D", 5030, 7026, 1);
+        lay(move, {"C", "D"});
+        expectAt("C", {at.x + 21 * scale, at.y, 501});
+        expectAt("D", {at.x + 21 * scale, at.y + 10 * scale, 501});
+        lay({.pivot = "T", .angle = -90, .from = "B", .to = "T"}, {"A"});
+        expectAt("A", {at.x - 30 * scale, at.y + 0.02, 501});
+    }
 }
 
 TEST_F(Site, WhatWasMeasuredBeforeTheSiteHadAPlaceCountsWithTheFactorOfThen)
@@ -866,7 +906,7 @@ TEST_F(Site, APlanFollowsTheScaleFactorThatWasWrongFromTheStart)
         units.scaleFactor = row.factor;
         ASSERT_FALSE(project.changeBasis({.units = units}));
         PointMover mover(project);
-        const PointMove move{.from = "A", .to = "T"};
+        const PointMove move{.pivot = "B", .angle = 90, .from = "A", .to = "T"};
         const auto plan = mover.lengthsOfPlan(move, *mover.carriedLength(move, {"A", "B"}), 1);
         ASSERT_EQ(mover.ApplyToPoints(plan && row.isScaled ? plan->scaled : move, {"A", "B"}).count, 2);
         units.scaleFactor = 0.9996;
@@ -876,7 +916,7 @@ TEST_F(Site, APlanFollowsTheScaleFactorThatWasWrongFromTheStart)
             return true;
         }));
         expectAt("A", {536390, 5455371});
-        expectAt("B", {536390 + 1000 * row.reached, 5455371});
+        expectAt("B", {536390, 5455371 - 1000 * row.reached});
         EXPECT_EQ(consequences.held.contains("B"), !row.isScaled);
     }
 }

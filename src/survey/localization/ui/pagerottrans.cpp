@@ -228,9 +228,10 @@ QStringList CPageRotTrans::askForPoints()
 
 PointMove CPageRotTrans::moveWithScale(const QStringList &names)
 {
-    const auto carried = m_memory.mover.carriedLength(m_move, names);
+    const PointMove move = m_memory.mover.ofPlan(m_move, names);
+    const auto carried = m_memory.mover.carriedLength(move, names);
     if (!carried)
-        return m_move;
+        return move;
     const CSurveyUtility &units = m_bench.units;
     const double factorBefore = m_bench.job.scale.cogoCalc_getScaleFactor();
     // Elevations of a plan may count from its own zero.
@@ -239,15 +240,15 @@ PointMove CPageRotTrans::moveWithScale(const QStringList &names)
     const double leastMetres = carried->from.name.isEmpty() ? leastTellingScaleMetres : 0.0005; // of a plan all is seen
     if (carried->length * std::abs(here - 1) > units.ConvertDistance(leastMetres, unit::Metre, unit::Display))
         offerScale(m_bench, place);
-    const auto plan = m_memory.mover.lengthsOfPlan(m_move, *carried, factorBefore);
+    const auto plan = m_memory.mover.lengthsOfPlan(move, *carried, factorBefore);
     if (!plan)
-        return m_move;
+        return move;
     const QString question = CLoadStr(carried->isTakenBack ? text::MoveIntoPlanScale : text::MovePlanScale)
                                  .arg(carried->from.name, carried->to.name, units.FormatDistance(plan->now),
                                      units.FormatDistance(plan->moved), QString::number(plan->scaled.scale, 'f', 6));
     const bool isScaled
         = CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveScalePanel), CLoadStr(text::MoveKeep));
-    return isScaled ? plan->scaled : m_move;
+    return isScaled ? plan->scaled : move;
 }
 
 void CPageRotTrans::OnOK()
