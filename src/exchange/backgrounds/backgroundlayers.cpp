@@ -244,6 +244,14 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         tellRevised(m_layers.back());
     else if (!replaceEarlier(m_layers.back()) && m_layers.back().kind != RecTree::Picture)
         emit m_project.designChanged(); // it may be the next version of one that was deleted
+    notePoints(cornersBefore, outcome);
+    apply();
+    return outcome;
+}
+
+/// `cornersBefore` were on a drawing until now, others may be since.
+void BackgroundLayers::notePoints(const QHash<QString, DrawnCorner> &cornersBefore, ExchangeOutcome &outcome)
+{
     std::vector<const CgPoint *> others;
     for (const CgPoint *point : m_project.points().collection()->points()) {
         if (mayBeOfDesign(point->getRole()) && !cornersBefore.contains(point->getName()))
@@ -255,8 +263,6 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         if (failure)
             outcome.remark(failure->text);
     }
-    apply();
-    return outcome;
 }
 
 /// The surveyor says whether a new layer may lie where it does, and where a drawing lies instead.
@@ -290,10 +296,13 @@ ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, c
     const bool isOfProject = lengthUnit == CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
     RecTree changed = drawing;
     changed.lengthUnit = isOfProject ? int(unit::Display) : lengthUnit;
-    const ExchangeOutcome outcome = readAgain(drawing, changed, progress);
+    const auto cornersBefore = pointsOn(drawn());
+    ExchangeOutcome outcome = readAgain(drawing, changed, progress);
     if (!outcome.isDone())
         return outcome;
-    tellRevised(drawing);
+    if (!replaceEarlier(drawing)) // its file tells no unit, and only now it lies where the former one does
+        tellRevised(drawing);
+    notePoints(cornersBefore, outcome);
     apply();
     return outcome;
 }
@@ -492,7 +501,8 @@ QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree
 bool BackgroundLayers::replaceEarlier(RecTree &drawing)
 {
     const auto earlier = formerOf(drawing);
-    if (earlier == m_layers.end())
+    const auto isThis = [&drawing](const RecTree &each) { return &each == &drawing; };
+    if (earlier == m_layers.end() || std::any_of(m_layers.begin(), earlier, isThis)) // which came later
         return false;
     const bool isNamesake = earlier->name.compare(drawing.name, Qt::CaseInsensitive) == 0;
     const QStringList left = pointsLeftBy(drawing, *earlier);

@@ -126,6 +126,27 @@ TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
     EXPECT_EQ(east(), 1010);
 }
 
+// Its file names no unit. Only in the right one it lies where the former version does.
+TEST_F(Layers, ANewVersionIsKnownOnceTheSurveyorHasChosenItsUnit)
+{
+    const auto isOnMap = [this](const char *name) {
+        return std::ranges::any_of(
+            layers.layers(), [&](const RecTree &each) { return each.name == QLatin1String(name); });
+    };
+    added("A.dxf", twoLayers);
+    ASSERT_TRUE(layers.changeUnit(layers.layers().back(), unit::UsFoot).isDone());
+    surveyor.yes = false;
+    added("B.dxf", twoLayers);
+    ASSERT_TRUE(layers.changeUnit(layers.layers().back(), unit::UsFoot).isDone());
+    EXPECT_TRUE(isOnMap("A.dxf")) << "both are to stay";
+    surveyor.yes = true;
+    ASSERT_TRUE(layers.changeUnit(*std::next(layers.layers().begin()), unit::UsFoot).isDone());
+    EXPECT_TRUE(isOnMap("B.dxf")) << "which came later";
+    ASSERT_TRUE(layers.changeUnit(layers.layers().back(), unit::UsFoot).isDone());
+    EXPECT_FALSE(isOnMap("A.dxf"));
+    EXPECT_TRUE(isOnMap("B.dxf"));
+}
+
 TEST_F(Layers, ADrawingThatCountsInAnotherWayIsTurnedWheneverItIsRead)
 {
     const auto corners = [this] {
