@@ -557,6 +557,8 @@ QString settingOf(const RecordedStake &stake, const QDate &day)
 } // namespace
 
 double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
+double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 10 * recordedPrecision; }
+double leastAside(const CSurveyUtility &units) { return centimetreIn(units) + 2 * stakeRounding; }
 double leastRevised(const CSurveyUtility &units) { return centimetreIn(units) / 2 + stakeRounding; }
 
 bool RecordedStake::hasOtherStation(double centimetre) const

@@ -93,6 +93,10 @@ struct RecordedStake : TscStat::Stake {
 
 inline constexpr double stakeRounding = 0.0015; // design and differences have three decimals
 double centimetreIn(const CSurveyUtility &units);
+/// A centimetre of a cut or fill. Records have its elevations to a tenth of a millimetre.
+double leastMarked(const CSurveyUtility &units);
+/// A centimetre in plan, and what records round.
+double leastAside(const CSurveyUtility &units);
 /// A point that the office has moved in plan: whoever revises anchor bolts by 9 mm means it.
 double leastRevised(const CSurveyUtility &units);
 /// All of the records, each where it stands by now. Whoever tells of stakes asks for those that count.

@@ -320,7 +320,7 @@ static double riseSinceSaved(const RecordedStake &stake, const StakeSources &pro
     const double rise = stake.onSurface && project.riseSinceSaved
         ? project.riseSinceSaved(stake.onSurface->surface, stake.staked)
         : 0;
-    return std::abs(rise) > centimetreIn(units) + 2 * stakeRounding ? rise : 0;
+    return std::abs(rise) > leastMarked(units) ? rise : 0;
 }
 
 std::optional<Failure> readLastStakes(
@@ -356,7 +356,7 @@ std::optional<Failure> readLastStakes(
         found.fill = stake->elevationDifference;
         const double nearer = project.leastMiss ? project.leastMiss(found) : undefined;
         found.isCheckBesideLine = stake->isToLine && found.seemedOffBy > 10 * centimetreIn(units);
-        found.standsAsSet = found.leftBy <= centimetreIn(units) + 2 * stakeRounding;
+        found.standsAsSet = found.leftBy <= leastAside(units);
         if (nearer < found.offByThen && !found.standsAsSet) // else a correction was taken back
             found.offByThen = nearer;
         last.push_back(found);

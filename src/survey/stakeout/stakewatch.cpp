@@ -49,9 +49,6 @@ QString filesIn(const QString &text)
     return at < 0 ? QString() : text.sliced(at + ofFiles.size());
 }
 
-/// A centimetre, and what records round.
-double leastMarked(const CSurveyUtility &units) { return centimetreIn(units) + 2 * stakeRounding; }
-
 /// Since its cut or fill was told last.
 bool isRaised(const LastStake &stake, const CSurveyUtility &units)
 {
@@ -433,7 +430,7 @@ bool StakeWatch::hasLeft(const LastStake &stake, const ToldStake &told, const QH
         return !told.isOff || told.isDesignGone != stake.isDesignGone || !isGoodStake(by, m_project.tolerance());
     const bool isRevised
         = !moved.contains(stake.name) && dist({0, 0, 0}, moveOf(stake.design, moved)) > leastRevised(m_project.units);
-    const double least = isRevised ? leastRevised(m_project.units) : leastMarked(m_project.units);
+    const double least = isRevised ? leastRevised(m_project.units) : leastAside(m_project.units);
     return !stake.isDesignGone && stake.worsenedBy() > least && by > least;
 }
 
@@ -568,7 +565,7 @@ void StakeWatch::check()
             m_designMoves.insert(stake.set, *by);
         else if (by)
             m_designMoves.remove(stake.set);
-        if (stake.offByThen + leastMarked(m_project.units) < stake.seemedOffBy) {
+        if (stake.offByThen + leastAside(m_project.units) < stake.seemedOffBy) {
             toKeep << keyOfNearer(stake);
             m_told.insert(keyOfNearer(stake), {.by = stake.offByThen});
         }

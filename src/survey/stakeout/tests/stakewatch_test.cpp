@@ -811,6 +811,17 @@ TEST_F(Watch, StakesAtTheElevationOfAPointFollowIt)
         ",122,0.350,2000.000,1210.000,100.550,,,Elevation 100.550m; design no longer in the project,");
 }
 
+TEST_F(Watch, ALevelThatIsCorrectedByMoreThanACentimetreIsTold)
+{
+    add("LEVEL", 1200, 2000, 100);
+    stake(StakeTarget::ofElevation(100, "LEVEL"), {1210, 2000, 100}, "121");
+    move("LEVEL", 0, 0.01);
+    EXPECT_EQ(takeTold(), "");
+    move("LEVEL", 0, 0.002);
+    EXPECT_EQ(takeTold(),
+        "Within the stake-out tolerance, but no longer as they were set: stake 121 by 0.012m in height");
+}
+
 TEST_F(Watch, AMarkOverTheElevationOfAPointStaysAsFarAboveItUntilThatHasComeToIt)
 {
     add("FLOOR", 1200, 2000, 11.95);
