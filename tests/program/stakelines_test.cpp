@@ -1,4 +1,5 @@
 #include "exchange/backgrounds/backgroundlayers.h"
+#include "job/notes/designnote.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "shell/ui/viewcontrolbar.h"
@@ -7,6 +8,7 @@
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/presentlines.h"
 #include "survey/stakeout/ui/stakebar.h"
+#include "survey/stakeout/ui/stakesources.h"
 #include "survey/stakeout/ui/stklinedlg.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
@@ -352,6 +354,55 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
     hand.see("another plan.dxf").tap("Replace");
     hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4.").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeLines, WhatWasTakenFromADrawnKerbKnowsWhetherThatRunsThereNow)
+{
+    using Vertices = std::vector<PntXYZ>;
+    constexpr double gone = -1;
+    const struct {
+        const char *name;
+        Vertices kerb;
+        double corner, beside, stake; // so far its design lies elsewhere by now
+    } rows[] = {
+        {"as before", {{1000, 2010, 100}, {1030, 2010, 100}, {1060, 2010, 100}}, 0, 0, 0},
+        {"without its corner", {{1000, 2010, 100}, {1060, 2010, 100}}, 0, 0, 0},
+        {"with other corners", {{990, 2010, 100}, {1017, 2010, 100}, {1047, 2010, 100}, {1066, 2010, 100}}, 0, 0, gone},
+        {"lower", {{1000, 2010, 99.9}, {1060, 2010, 99.9}}, 0.1, 0.1, 0.1},
+        {"bending away", {{1000, 2010, 100}, {1022, 2010, 100}, {1024, 2009.7, 100}, {1060, 2009.4, 100}}, gone, 0,
+            std::hypot(0.433, 0.023)},
+        {"with a bay", {{1000, 2010, 100}, {1010, 2010, 100}, {1012, 2012.5, 100}, {1060, 2012.5, 100}}, gone, gone,
+            std::hypot(2.5, 1.202)},
+        {"moved by two metres", {{1000, 2012, 100}, {1060, 2012, 100}}, gone, gone, gone},
+    };
+    begin(InstrumentKind::GnssRover);
+    hand.at({}).then([&, this] {
+        for (const auto &[name, kerb, corner, beside, stake] : rows) {
+            SCOPED_TRACE(name);
+            QByteArray vertices;
+            for (const PntXYZ &vertex : kerb)
+                vertices += "0\nVERTEX\n8\nKERB\n10\n" + QByteArray::number(vertex.x) + "\n20\n"
+                    + QByteArray::number(vertex.y) + "\n30\n" + QByteArray::number(vertex.z) + "\n70\n32\n";
+            QFile file(program.projectFolder("Yard") + "/street.dxf");
+            ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+            file.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8\n" + vertices
+                + "0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
+            file.close();
+            EXPECT_TRUE(bench.subjects.get<BackgroundLayers>().add(file.fileName()).isDone());
+            const auto movedBy = [this](const QString &recipe, const PntXYZ &former) {
+                const PresentDesign now = stakeSourcesOf(bench).designOf(recipe, former);
+                return now.isGone ? gone
+                    : now.target  ? std::hypot(dist(now.target->design, former), now.target->design.z - former.z)
+                                  : undefined;
+            };
+            const Vertices side{{1000, 2010, 100}, {1030, 2010, 100}}, whole{side[0], {1060, 2010, 100}};
+            EXPECT_NEAR(movedBy(CornerRecipe{{side[1], "KERB", true}}.text(), side[1]), corner, 1e-6);
+            EXPECT_NEAR(movedBy(SidesRecipe{{side}, "KERB"}.text(), {1015, 2010.5, 100}), beside, 1e-6);
+            const LineStation station{.station = 40, .drawn = whole, .layer = "KERB"};
+            EXPECT_NEAR(movedBy(station.recipe(), {1040, 2010, 100}), stake, 1e-3);
+        }
+    });
     ASSERT_TRUE(run());
 }
 

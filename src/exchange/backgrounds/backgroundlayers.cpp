@@ -380,10 +380,10 @@ QHash<QString, DrawnCorner> BackgroundLayers::pointsFrom(const DrawnDesign &draw
     const DrawnDesign all = this->drawn();
     for (const auto &[name, design] : designs.asKeyValueRange()) {
         const auto recipe = CornerRecipe::read(design.recipe);
-        const auto corner = recipe ? drawn.cornerAt(recipe->corner, recipe->corner.layer) : std::nullopt;
+        const auto corner = recipe ? drawn.present(recipe->corner) : std::nullopt;
         const bool isThere = corner && found.contains(name) && dist(found[name], *corner) < sameCorner;
         if (isThere || (corner && !all.corners().givenAs(m_project.points().pointRecord(name).value_or(Pnt()))))
-            found.insert(name, {recipe->corner, corner->layer}); // at the height from which the point is
+            found.insert(name, {recipe->corner, corner->layer, corner->isOnStraight}); // the point's is its height
     }
     return found;
 }
@@ -419,7 +419,7 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(
         const auto former = CornerRecipe::read(before.recipe);
         const QString layer = former ? former->corner.layer : QString();
         const auto corner = drawings().corners().givenAs(place, layer.isEmpty() ? point->getCode() : layer);
-        const bool isTaken = corner && (layer.isEmpty() || drawings().cornerAt(*corner, layer));
+        const bool isTaken = corner && (layer.isEmpty() || drawings().present(DrawnCorner{*corner, layer}));
         if (!isTaken || ++taken > mostTakenByHand)
             continue;
         const CornerRecipe recipe = former ? former->onNext(*corner, before.place, place) : CornerRecipe{*corner};
@@ -439,7 +439,7 @@ std::optional<Failure> BackgroundLayers::notePointsLeft(
     RawRecords records = m_project.points().raw().records();
     for (const auto &[name, corner] : cornersBefore.asKeyValueRange()) {
         const auto point = m_project.points().pointRecord(name);
-        const auto now = present.cornerAt(corner, corner.layer);
+        const auto now = present.present(corner);
         const bool isLifted = now && point && std::abs(point->z - corner.z) < roundingOf(point->z)
             && std::abs(now->z - corner.z) >= sameCorner;
         if (point && (!now || isLifted))
@@ -490,7 +490,7 @@ QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree
     const DrawnDesign present = drawingOf(drawing);
     QStringList left;
     for (const auto &[name, corner] : pointsFrom(drawingOf(earlier)).asKeyValueRange()) {
-        if (!present.cornerAt(corner, corner.layer))
+        if (!present.present(corner))
             left << name;
     }
     sortNames(left);

@@ -29,3 +29,9 @@ double riseBeside(
     const std::vector<std::vector<PntXYZ>> &before, const std::vector<std::vector<PntXYZ>> &now, const PntXYZ &point);
 /// The vertex at which the segment starts that passes nearest to a place.
 std::size_t segmentNear(const Path &line, const PntXYZ &place);
+/// That segment: two vertices, or the three of an arc.
+std::vector<PntXYZ> sideNear(const Path &line, const PntXYZ &place);
+/// Of an arc, to its chords. Infinite for a point.
+double distanceTo(const Path &line, const PntXYZ &place);
+/// Of a side, square to the place or at the nearer end.
+double elevationOn(const std::vector<PntXYZ> &side, const PntXYZ &place);

@@ -20,8 +20,8 @@ DrawnCorners::DrawnCorners(const std::vector<Layer> &layers)
             layer = int(m_layers.size());
             m_layers << name;
         }
-        for (const PntXYZ &corner : corners)
-            m_corners.push_back({corner, layer});
+        for (const Corner &corner : corners)
+            m_corners.push_back({corner.place, corner.isOnStraight, layer});
     }
     std::ranges::sort(m_corners, {}, [](const Corner &corner) { return eastOf(corner); });
 }
@@ -46,25 +46,27 @@ std::optional<DrawnCorner> DrawnCorners::at(const PntXYZ &place, const QString &
     if (!layer.isEmpty() && wanted < 0)
         return std::nullopt;
     const Corner *found = nullptr;
-    bool isOfSeveral = false;
+    bool isOfSeveral = false, isOnStraight = true;
     for (const Corner &corner : between(place.x - sameCorner, place.x + sameCorner)) {
         if (dist(corner.place, place) >= sameCorner || (wanted >= 0 && corner.layer != wanted))
             continue;
+        isOnStraight &= corner.isOnStraight;
         const double higher = found ? std::abs(corner.place.z - place.z) - std::abs(found->place.z - place.z) : -1;
         const bool isAsHigh = !(std::abs(higher) >= sameCorner);
         isOfSeveral = isAsHigh ? isOfSeveral || corner.layer != found->layer : isOfSeveral && higher > 0;
         if (higher < 0)
             found = &corner;
     }
-    return found ? std::optional(DrawnCorner{found->place, isOfSeveral ? QString() : m_layers[found->layer]})
-                 : std::nullopt;
+    return found
+        ? std::optional(DrawnCorner{found->place, isOfSeveral ? QString() : m_layers[found->layer], isOnStraight})
+        : std::nullopt;
 }
 
 std::optional<DrawnCorner> DrawnCorners::givenAs(const PntXYZ &point, const QString &code) const
 {
     constexpr double farthest = 0.01;
     const PntXYZ *nearest = nullptr;
-    for (const auto &[corner, layer] : between(point.x - farthest, point.x + farthest)) {
+    for (const auto &[corner, isOnStraight, layer] : between(point.x - farthest, point.x + farthest)) {
         if (dist(corner, point) < (nearest ? dist(*nearest, point) : std::max(roundingOf(point), roundingOf(corner))))
             nearest = &corner;
     }
@@ -106,7 +108,7 @@ DrawingSize DrawnCorners::size() const
     if (m_corners.empty())
         return {};
     std::vector<double> eastings, northings;
-    for (const auto &[corner, layer] : m_corners) {
+    for (const auto &[corner, isOnStraight, layer] : m_corners) {
         eastings.push_back(corner.x);
         northings.push_back(corner.y);
     }

@@ -9,9 +9,14 @@
 /// Where drawings and the design have points and the corners of lines.
 class DrawnCorners {
 public:
+    struct Corner {
+        PntXYZ place;
+        bool isOnStraight = false;
+        int layer = 0; ///< given here
+    };
     struct Layer {
         QString name;
-        std::vector<PntXYZ> corners;
+        std::vector<Corner> corners;
     };
     explicit DrawnCorners(const std::vector<Layer> &layers);
     /// The one that lies there in the plan; of several, that which is nearest in height. Without a name, those of all
@@ -27,10 +32,6 @@ public:
     DrawingSize size() const;
 
 private:
-    struct Corner {
-        PntXYZ place;
-        int layer; // among the names
-    };
     int numberOf(const QString &layer) const;
     std::span<const Corner> between(double west, double east) const;
     const Corner *findNear(const PntXYZ &place, double reach) const;

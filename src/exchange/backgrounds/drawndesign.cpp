@@ -1,5 +1,8 @@
 #include "exchange/backgrounds/drawndesign.h"
 
+#include "exchange/backgrounds/designlines.h"
+#include "foundation/geometry/rounding.h"
+
 DrawnDesign::DrawnDesign(
     std::shared_ptr<const DrawnLines> drawings, double beside, std::function<DrawnLines()> readFile)
     : m_drawings(std::move(drawings)),
@@ -25,14 +28,22 @@ const DrawnCorners &DrawnDesign::corners() const
     return *m_corners;
 }
 
-QString DrawnDesign::layerFor(const std::vector<PntXYZ> &place, const QString &layer) const
+bool DrawnDesign::hasBeside(const std::vector<PntXYZ> &place, const QString &layer) const
 {
-    return !layer.isEmpty() && m_drawings->hasBeside(place, m_beside, layer) ? layer : QString();
+    return !layer.isEmpty() && m_drawings->hasBeside(place, m_beside, layer);
 }
 
-std::optional<DrawnCorner> DrawnDesign::cornerAt(const PntXYZ &place, const QString &layer) const
+std::optional<DrawnCorner> DrawnDesign::present(const DrawnCorner &before) const
 {
-    return corners().at(place, layerFor({place}, layer));
+    auto found = corners().at(before, layerFor({before}, before.layer));
+    if (found || !before.isOnStraight)
+        return found;
+    for (const auto &[distance, read] : linesNear(before, besideStraight, before.layer)) {
+        const double elevation = elevationOn(sideNear(read(), before), before);
+        if (!found || std::abs(elevation - before.z) < std::abs(found->z - before.z))
+            found = DrawnCorner{{before.x, before.y, elevation}, before.layer, true};
+    }
+    return found;
 }
 
 std::vector<PntXYZ> DrawnDesign::present(const std::vector<PntXYZ> &piece, const QString &layer) const

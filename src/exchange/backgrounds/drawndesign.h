@@ -18,7 +18,11 @@ public:
     DrawnDesign with(std::function<DrawnLines()> readFile) const { return {m_drawings, m_beside, std::move(readFile)}; }
 
     const DrawnCorners &corners() const;
-    std::optional<DrawnCorner> cornerAt(const PntXYZ &place, const QString &layer) const;
+    /// Whether a layer still has something beside a place.
+    bool hasBeside(const std::vector<PntXYZ> &place, const QString &layer) const;
+    /// A corner as it is drawn now, perhaps at another height. Where its line did not bend, that may have others by
+    /// now.
+    std::optional<DrawnCorner> present(const DrawnCorner &before) const;
     /// The piece as it is drawn now, perhaps at another height; empty where it is not.
     std::vector<PntXYZ> present(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
     /// What has taken the place of a straight that is gone: see lengthenedOn.
@@ -31,7 +35,10 @@ public:
 private:
     const DrawnLines &ofFile() const;
     /// In which layer to look; empty for all, and the design file.
-    QString layerFor(const std::vector<PntXYZ> &place, const QString &layer) const;
+    QString layerFor(const std::vector<PntXYZ> &place, const QString &layer) const
+    {
+        return hasBeside(place, layer) ? layer : QString();
+    }
 
     std::shared_ptr<const DrawnLines> m_drawings;
     double m_beside;

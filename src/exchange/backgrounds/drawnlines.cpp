@@ -4,7 +4,6 @@
 #include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "foundation/geometry/rounding.h"
-#include "foundation/geometry/segmentdistance.h"
 
 #include <algorithm>
 #include <cmath>
@@ -84,7 +83,8 @@ std::vector<DrawnCorners::Layer> DrawnLines::corners() const
     for (const DXFObjectQM *layer : m_layers)
         layer->addCorners(corners.emplace_back(layer->getName()).corners);
     for (const Path &line : m_ofDesign)
-        std::ranges::transform(line.vertices, std::back_inserter(ofDesign.corners), &PathVertex::point);
+        for (const PathVertex &vertex : line.vertices)
+            ofDesign.corners.push_back({vertex.point});
     corners.push_back(std::move(ofDesign));
     return corners;
 }
@@ -98,14 +98,9 @@ std::vector<DrawnLines::NearLine> DrawnLines::passing(const PntXYZ &place, doubl
 {
     std::vector<NearLine> found;
     QHash<scene::Key, std::size_t> places; // a long line is in several parts
-    const auto distanceInFile = [&place](const Path &line) {
-        const std::size_t start = line.isEmpty() ? 0 : segmentNear(line, place);
-        return line.isEmpty() ? HUGE_VAL
-                              : distanceToSegment(place, line.vertices[start].point, line.vertices[start + 1].point);
-    };
     for (const Line &line : near(around({place}, reach), layer)) {
         const DXFObjectQM *drawing = drawingOf(line);
-        const double distance = drawing ? drawing->distanceTo(line, place) : distanceInFile(m_ofDesign[line.item]);
+        const double distance = drawing ? drawing->distanceTo(line, place) : distanceTo(m_ofDesign[line.item], place);
         if (!(distance <= reach))
             continue;
         const auto read = [this, drawing, item = line.item] {

@@ -243,14 +243,20 @@ std::vector<PntXYZ> DXFObjectQM::lengthened(const DrawnPart &part, const std::ve
         : std::vector<PntXYZ>();
 }
 
-void DXFObjectQM::addCorners(std::vector<PntXYZ> &corners) const
+void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
 {
     for (const scene::Key item : items()) {
         const scene::Type type = scene()->type(item);
-        if (type == scene::Type::Polyline || type == scene::Type::Arc || type == scene::Type::Marker)
-            std::ranges::transform(scene()->points(item), std::back_inserter(corners), surveyPoint);
-        else if (type == scene::Type::Circle)
-            corners.push_back(surveyPoint(centreOf(scene()->points(item))));
+        const auto points = scene()->points(item);
+        const auto runsOnAt = [&](std::size_t i) {
+            return type == scene::Type::Polyline && i > 0 && i + 1 < points.size()
+                && distanceToSegment(surveyPoint(points[i]), surveyPoint(points[i - 1]), surveyPoint(points[i + 1]))
+                < besideStraight;
+        };
+        if (type == scene::Type::Circle)
+            corners.push_back({surveyPoint(centreOf(points))});
+        for (std::size_t i = 0; i < points.size() && type != scene::Type::Circle && type != scene::Type::Text; ++i)
+            corners.push_back({surveyPoint(points[i]), runsOnAt(i)});
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "coding/path.h"
 #include "datamodel/surfaces.h"
+#include "exchange/backgrounds/drawncorners.h"
 #include "exchange/dxf/drawnpart.h"
 #include "exchange/outcome.h"
 #include "project/fileaxes.h"
@@ -45,7 +46,7 @@ public:
     /// See lengthenedOn. The part has an end of the straight.
     std::vector<PntXYZ> lengthened(const DrawnPart &part, const std::vector<PntXYZ> &straight) const;
     /// Adds the places of its markers and corners.
-    void addCorners(std::vector<PntXYZ> &corners) const;
+    void addCorners(std::vector<DrawnCorners::Corner> &corners) const;
 
 private:
     std::vector<scene::Key> items() const;

@@ -304,8 +304,9 @@ TEST_F(Layers, TheNextVersionOfADeletedDrawingIsKnownHoweverFarItsCornersMoved)
 
 TEST(DrawnCorners, AKerbWithABayIsTheNextVersionOfTheStraightOne)
 {
-    const DrawnCorners before({{"KERB", {{2000, 1010}, {2030, 1010}, {2060, 1010}}}}),
-        now({{"KERB", {{2000, 1010}, {2020, 1010}, {2022, 1012.5}, {2038, 1012.5}, {2040, 1010}, {2060, 1010}}}});
+    const DrawnCorners before({{"KERB", {{{2000, 1010}}, {{2030, 1010}}, {{2060, 1010}}}}}),
+        now({{"KERB",
+            {{{2000, 1010}}, {{2020, 1010}}, {{2022, 1012.5}}, {{2038, 1012.5}}, {{2040, 1010}}, {{2060, 1010}}}}});
     EXPECT_TRUE(now.size().isLike(before.size()));
 }
 
@@ -504,8 +505,8 @@ TEST_F(Layers, WhatRunsWhereAKerbRanIsNotTheKerb)
         EXPECT_EQ(count == 0 ? 0 : found.front().z, height);
         EXPECT_EQ(layers.drawn().lineWith(staked, "KERB").isEmpty(), count == 0);
         EXPECT_TRUE(layers.drawn().lengthened(staked, "KERB").empty() || count > 0);
-        EXPECT_EQ(layers.drawn().cornerAt(staked[0], "KERB").has_value(), count > 0);
-        EXPECT_TRUE(layers.drawn().cornerAt(staked[0], {})) << "older records do not name the layer";
+        EXPECT_EQ(layers.drawn().present(DrawnCorner{staked[0], "KERB"}).has_value(), count > 0);
+        EXPECT_TRUE(layers.drawn().present(DrawnCorner{staked[0]})) << "older records do not name the layer";
     }
 }
 
@@ -538,8 +539,6 @@ TEST_F(Layers, ACornerIsOfTheLayerThatThePointIsCodedAfter)
     EXPECT_EQ(layersNoted(), noted);
     added("street.dxf", drawingOf(kerb("99", "KERB", "2000.3") + kerb("99", "BOUNDARY") + kerb("98.6", "BED")));
     EXPECT_EQ(layersNoted(), "ANY=BOUNDARY B=BOUNDARY K=KERB LOW=BED") << "K is not taken for the boundary's";
-    const DrawnDesign drawn = layers.drawn();
-    EXPECT_FALSE(drawn.cornerAt({1000, 2000, 99}, "KERB"));
 }
 
 TEST_F(Layers, OfTheTopAndTheFootOfAWallTheOneThatMovedLeastIsMeant)

@@ -51,6 +51,8 @@ QString CornerRecipe::text() const
         {"corner", QJsonArray{corner.x, corner.y, isDefined(corner.z) ? QJsonValue(corner.z) : QJsonValue()}}};
     if (!corner.layer.isEmpty())
         written["layer"] = corner.layer;
+    if (corner.isOnStraight)
+        written["straight"] = true;
     if (isDrawingGone)
         written["drawing"] = "gone";
     if (isDrawingGone && drawing.corners > 0)
@@ -67,14 +69,14 @@ std::optional<CornerRecipe> CornerRecipe::read(const QString &recipe)
     if (!crds_xyDefined(corner))
         return std::nullopt;
     const QJsonArray size = read["size"].toArray();
-    return CornerRecipe{{corner, read["layer"].toString()}, read["drawing"] == "gone",
+    return CornerRecipe{{corner, read["layer"].toString(), read["straight"].toBool()}, read["drawing"] == "gone",
         {{size.at(0).toDouble(), size.at(1).toDouble(), undefined}, size.at(2).toDouble(), size.at(3).toInt()}};
 }
 
 CornerRecipe CornerRecipe::onNext(const DrawnCorner &next, const PntXYZ &former, const PntXYZ &now) const
 {
     const double before = corner.z + now.z - former.z;
-    return {{{next.x, next.y, isDefined(before) ? before : next.z}, next.layer}};
+    return {{{next.x, next.y, isDefined(before) ? before : next.z}, next.layer, next.isOnStraight}};
 }
 
 QString PointRecipe::text() const

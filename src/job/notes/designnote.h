@@ -23,6 +23,7 @@ struct DesignNote {
 /// A point of a drawing or a design file, or the corner of a line.
 struct DrawnCorner : PntXYZ {
     QString layer = {}; ///< of the drawing; empty where nobody can tell, as in older records
+    bool isOnStraight = false; ///< its line does not bend there, so it marks no more than that
 };
 
 /// Where a drawing lies and how much it has: its next version is known by that, however far its corners have moved.

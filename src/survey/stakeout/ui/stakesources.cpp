@@ -2,6 +2,8 @@
 
 #include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/backgrounds/designlines.h"
+#include "foundation/geometry/rounding.h"
+#include "foundation/geometry/segmentdistance.h"
 #include "job/notes/designnote.h"
 #include "job/replay/rawreplay.h"
 #include "project/projectcoding.h"
@@ -34,25 +36,39 @@ struct DrawnNow {
     {
     }
 
+    /// Whether something beside a place may be the next version of what was there.
+    bool hasNext(const std::vector<PntXYZ> &place, const QString &layer) const
+    {
+        return design.hasBeside(place, layer) || std::ranges::any_of(place, [this](const PntXYZ &vertex) {
+            return design.corners().hasNear(vertex, beside);
+        });
+    }
+
     const BackgroundLayers &layers;
     DrawnDesign design;
     double beside;
 };
 
-/// A drawing knows its lines only by where they run. A new version may have them at other heights.
+/// A drawing knows its lines only by where they run. A new version may have them at other heights. One that was a
+/// single straight may bend away after a part of that by now: then the stations go on along it.
 static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &place)
 {
     std::vector<PntXYZ> piece = drawn.design.present(place.drawn, place.layer);
-    if (piece.empty())
+    const bool isWhole = !piece.empty();
+    if (!isWhole)
         piece = drawn.design.lengthened(place.drawn, place.layer);
     if (piece.empty())
         return {.isGone = drawn.layers.areRead()};
     LineStation now = place;
     for (std::size_t i = 0; i < piece.size(); ++i)
         now.drawn[i] = {piece[i].x, piece[i].y, presentHeight(piece[i].z, place.drawn[i].z)};
-    Path line = place.hasOtherSegments ? drawn.design.lineWith(piece, place.layer) : Path();
+    Path line = place.hasOtherSegments || !isWhole ? drawn.design.lineWith(piece, place.layer) : Path();
     if (line.isEmpty())
         return {now.target({}, 1)};
+    const auto begin = std::ranges::find_if(
+        line.vertices, [&](const PathVertex &vertex) { return dist(vertex.point, place.drawn.front()) < sameCorner; });
+    if (!place.hasOtherSegments && begin != line.vertices.end())
+        line.vertices.erase(line.vertices.begin(), begin);
     for (PathVertex &vertex : line.vertices)
         vertex.point.z = presentHeight(vertex.point.z, place.drawn.front().z);
     const auto whole = StakeLine::ofPath(line, place.begin, LineLengths::ofDrawing());
@@ -64,30 +80,39 @@ static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &p
 static PresentDesign designOfCorner(const DrawnNow &drawn,
     const std::function<const std::vector<DrawingSize> &()> &sizes, const CornerRecipe &before, const PntXYZ &point)
 {
-    const auto now = drawn.design.cornerAt(before.corner, before.corner.layer);
+    const auto now = drawn.design.present(before.corner);
     if (!now && !drawn.layers.areRead())
         return {};
     if (!now)
-        return {.isGone = !before.isDrawingGone || drawn.design.corners().hasNear(before.corner, drawn.beside)
+        return {.isGone = !before.isDrawingGone || drawn.hasNext({before.corner}, before.corner.layer)
                 || std::ranges::any_of(sizes(), [&](const DrawingSize &each) { return each.isLike(before.drawing); })};
     const bool hasHeight = now->z != 0 || before.corner.z == 0; // 0 may stand for a missing one
     return {std::make_shared<StakeTarget>(
         StakeTarget::ofPoint(Pnt{point.x, point.y, hasHeight ? point.z + now->z - before.corner.z : undefined}))};
 }
 
-/// A side of a line, or what runs there as far beside the point, perhaps between other corners; empty for neither.
+/// A side of a line, or what runs there now between other corners, as far beside the point; empty for neither.
 static std::vector<PntXYZ> presentSide(
     const DrawnDesign &drawn, const SidesRecipe &before, const std::vector<PntXYZ> &side, const PntXYZ &point)
 {
     std::vector<PntXYZ> present = drawn.present(side, before.layer);
-    if (!present.empty())
+    if (!present.empty() || side.size() > 2)
         return present;
-    const std::vector<PntXYZ> longer = drawn.lengthened(side, before.layer);
-    const Path line = longer.empty() ? Path() : drawn.lineWith(longer, before.layer);
-    if (line.isEmpty() || !isAsFarBeside(line, before.sides, point))
-        return {};
-    for (const PathVertex &vertex : line.segment(segmentNear(line, point)).vertices)
-        present.push_back(vertex.point);
+    const PntXYZ foot = nearestOnSegment(point, side.front(), side.back());
+    const PntXYZ &end = dist(foot, side.front()) > dist(foot, side.back()) ? side.front() : side.back();
+    const double part = std::min(1 / dist(foot, end), 1.0); // what only crosses it there is another line
+    const PntXYZ further{std::lerp(foot.x, end.x, part), std::lerp(foot.y, end.y, part)};
+    const double height = elevationOn(side, foot);
+    double least = HUGE_VAL;
+    for (const auto &[distance, read] : drawn.linesNear(foot, besideStraight, before.layer)) {
+        const Path line = read();
+        if (distanceTo(line, further) > besideStraight || !isAsFarBeside(line, before.sides, point))
+            continue;
+        std::vector<PntXYZ> now = sideNear(line, point);
+        const double apart = std::abs(elevationOn(now, foot) - height);
+        if (present.empty() || apart < least)
+            std::tie(present, least) = std::pair(std::move(now), isDefined(apart) ? apart : HUGE_VAL);
+    }
     return present;
 }
 
@@ -95,11 +120,10 @@ static std::vector<PntXYZ> presentSide(
 /// moved as far as the line has there.
 static PresentDesign designBeside(const DrawnNow &drawn, const SidesRecipe &before, const PntXYZ &point)
 {
-    const auto hasNext = [&](const PntXYZ &vertex) { return drawn.design.corners().hasNear(vertex, drawn.beside); };
     std::vector<std::vector<PntXYZ>> now;
     for (const std::vector<PntXYZ> &side : before.sides) {
         std::vector<PntXYZ> &present = now.emplace_back(presentSide(drawn.design, before, side, point));
-        if (present.empty() && std::ranges::any_of(side, hasNext))
+        if (present.empty() && drawn.hasNext(side, before.layer))
             return {.isGone = drawn.layers.areRead()};
         for (std::size_t i = 0; i < present.size(); ++i)
             present[i].z = presentHeight(present[i].z, side[std::min(i, side.size() - 1)].z);
