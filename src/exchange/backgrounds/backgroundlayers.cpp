@@ -325,17 +325,18 @@ static DrawnLines readDesignFile(CQuillmarkDoc &project)
     return DrawnLines(std::move(lines));
 }
 
-DrawnDesign BackgroundLayers::drawingsIn(std::vector<DXFObjectQM *> layers) const
+DrawnDesign BackgroundLayers::designOf(DrawnLines drawings) const
 {
     constexpr double farthest = 5; // as many times as corners may move
     return {
-        std::make_shared<const DrawnLines>(std::move(layers)), farthest * besideInNextVersion(m_project.job().units)};
+        std::make_shared<const DrawnLines>(std::move(drawings)), farthest * besideInNextVersion(m_project.job().units)};
 }
 
 const DrawnDesign &BackgroundLayers::drawings() const
 {
     if (!m_drawings)
-        m_drawings.emplace(drawingsIn(m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>()));
+        m_drawings.emplace(
+            designOf(DrawnLines(m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>())));
     return *m_drawings;
 }
 
@@ -344,9 +345,9 @@ DrawnDesign BackgroundLayers::drawn() const
     return drawings().with([&project = m_project] { return readDesignFile(project); });
 }
 
-DrawnDesign BackgroundLayers::drawingOf(const RecTree &layer) const
+DrawnLines BackgroundLayers::linesOf(const RecTree &drawing) const
 {
-    return drawingsIn(m_dxfLayers->layersOf(layer.file));
+    return DrawnLines(m_dxfLayers->layersOf(drawing.file));
 }
 
 std::vector<DrawingSize> BackgroundLayers::drawingSizes() const
@@ -354,7 +355,7 @@ std::vector<DrawingSize> BackgroundLayers::drawingSizes() const
     std::vector<DrawingSize> sizes;
     for (const RecTree &layer : m_layers)
         if (layer.kind == RecTree::DxfFile)
-            sizes.push_back(drawingOf(layer).corners().size());
+            sizes.push_back(linesOf(layer).corners().size());
     return sizes;
 }
 
@@ -365,7 +366,7 @@ QHash<QString, DrawnCorner> BackgroundLayers::pointsOn(const DrawnDesign &drawn)
         if (!mayBeOfDesign(point->getRole()))
             continue;
         const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
-        if (const auto corner = drawn.corners().givenAs(place, point->getCode()))
+        if (const auto corner = drawn.givenAs(place, point->getCode()))
             found.insert(point->getName(), *corner);
     }
     return found;
@@ -382,7 +383,7 @@ QHash<QString, DrawnCorner> BackgroundLayers::pointsFrom(const DrawnDesign &draw
         const auto recipe = CornerRecipe::read(design.recipe);
         const auto corner = recipe ? drawn.present(recipe->corner) : std::nullopt;
         const bool isThere = corner && found.contains(name) && dist(found[name], *corner) < sameCorner;
-        if (isThere || (corner && !all.corners().givenAs(m_project.points().pointRecord(name).value_or(Pnt()))))
+        if (isThere || (corner && !all.givenAs(m_project.points().pointRecord(name).value_or(Pnt()))))
             found.insert(name, {recipe->corner, corner->layer, corner->isOnStraight}); // the point's is its height
     }
     return found;
@@ -417,8 +418,8 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(
         const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
         const DesignNote before = designs.value(point->getName());
         const auto former = CornerRecipe::read(before.recipe);
-        const QString layer = former ? former->corner.layer : QString();
-        const auto corner = drawings().corners().givenAs(place, layer.isEmpty() ? point->getCode() : layer);
+        const QString layer = former ? former->corner.layer : storedFrom;
+        const auto corner = drawings().givenAs(place, layer.isEmpty() ? point->getCode() : layer);
         const bool isTaken = corner && (layer.isEmpty() || drawings().present(DrawnCorner{*corner, layer}));
         if (!isTaken || ++taken > mostTakenByHand)
             continue;
@@ -475,11 +476,11 @@ std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
         return namesake;
     constexpr double most = 0.75, atLeast = 0.5;
     const double beside = besideInNextVersion(m_project.job().units);
-    const DrawnDesign present = drawingOf(drawing);
+    const DrawnLines present = linesOf(drawing);
     return std::ranges::find_if(m_layers, [&](const RecTree &each) {
         if (&each == &drawing || each.kind != RecTree::DxfFile)
             return false;
-        const DrawnDesign before = drawingOf(each);
+        const DrawnLines before = linesOf(each);
         return before.corners().shareNear(present.corners(), beside) >= most
             && present.corners().shareNear(before.corners(), beside) >= atLeast;
     });
@@ -487,9 +488,9 @@ std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
 
 QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const
 {
-    const DrawnDesign present = drawingOf(drawing);
+    const DrawnDesign present = designOf(linesOf(drawing));
     QStringList left;
-    for (const auto &[name, corner] : pointsFrom(drawingOf(earlier)).asKeyValueRange()) {
+    for (const auto &[name, corner] : pointsFrom(designOf(linesOf(earlier))).asKeyValueRange()) {
         if (!present.present(corner))
             left << name;
     }
@@ -672,7 +673,7 @@ bool BackgroundLayers::remove(const RecTree &layer)
             return false;
     }
     const auto cornersBefore = layer.kind == RecTree::Picture ? QHash<QString, DrawnCorner>() : pointsFrom(drawn());
-    const DrawingSize size = layer.kind == RecTree::DxfFile ? drawingOf(layer).corners().size() : DrawingSize();
+    const DrawingSize size = layer.kind == RecTree::DxfFile ? linesOf(layer).corners().size() : DrawingSize();
     auto failure = takeAway(layer);
     if (!failure)
         failure = notePointsLeft(cornersBefore, size);

@@ -81,14 +81,17 @@ public:
     /// As mayTake, without a question to the surveyor.
     AreaCheck fits = [](const scene::Box &) { return true; };
 
+    /// The layer of what is being stored: of several that have a corner there, the surveyor has tapped this one.
+    QString storedFrom;
+
 signals:
     /// The map is to be drawn anew.
     void changed();
 
 private:
     const DrawnDesign &drawings() const;
-    DrawnDesign drawingOf(const RecTree &layer) const;
-    DrawnDesign drawingsIn(std::vector<DXFObjectQM *> layers) const;
+    DrawnLines linesOf(const RecTree &drawing) const;
+    DrawnDesign designOf(DrawnLines drawings) const;
     bool mayOpen(const QString &path) const;
     /// A layer of the project's settings. Returns what the surveyor must hear when it could not be read.
     QString AddLayerFile(const QString &path, const QString &state);

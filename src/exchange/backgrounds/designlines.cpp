@@ -39,6 +39,9 @@ Path pathOf(const CoordGeom &geometry)
     for (const CoordGeomType *element : geometry.GeomList())
         for (const PlanPiece &piece : element->pieces())
             addTo(line, piece);
+    const QString name = geometry.parent() ? QString::fromUtf8(geometry.parent()->rawName()) : QString();
+    for (PathVertex &vertex : line.vertices)
+        vertex.point.code = name;
     return line;
 }
 

@@ -5,7 +5,7 @@
 class CoordGeom;
 class LXDocQM;
 
-/// The line of a parcel or a plan feature, without names. A spiral becomes a smooth curve.
+/// The line of a parcel or a plan feature, coded by the name of that. A spiral becomes a smooth curve.
 Path pathOf(const CoordGeom &geometry);
 /// Those of the design's parcels and plan features.
 std::vector<Path> linesOf(const LXDocQM &design);

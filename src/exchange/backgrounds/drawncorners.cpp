@@ -99,7 +99,7 @@ double DrawnCorners::shareNear(const DrawnCorners &others, double reach) const
     const std::size_t step = m_corners.size() / mostTried + 1;
     int tried = 0, near = 0;
     for (std::size_t i = 0; i < m_corners.size(); i += step, ++tried)
-        near += others.hasNear(m_corners[i].place, reach);
+        near += others.findNear(m_corners[i].place, reach) != nullptr;
     return tried == 0 ? 0 : double(near) / tried;
 }
 

@@ -26,7 +26,6 @@ public:
     /// there the point's code names its own.
     std::optional<DrawnCorner> givenAs(const PntXYZ &point, const QString &code = {}) const;
     std::optional<DrawnCorner> nearest(const PntXYZ &place, double reach) const;
-    bool hasNear(const PntXYZ &place, double reach) const { return findNear(place, reach) != nullptr; }
     /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
     double shareNear(const DrawnCorners &others, double reach) const;
     DrawingSize size() const;

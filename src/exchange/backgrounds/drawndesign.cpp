@@ -1,6 +1,7 @@
 #include "exchange/backgrounds/drawndesign.h"
 
 #include "exchange/backgrounds/designlines.h"
+#include "foundation/geometry/cogocalc.h"
 #include "foundation/geometry/rounding.h"
 
 DrawnDesign::DrawnDesign(
@@ -18,31 +19,39 @@ const DrawnLines &DrawnDesign::ofFile() const
     return *m_ofFile;
 }
 
-const DrawnCorners &DrawnDesign::corners() const
-{
-    if (!m_corners) {
-        std::vector<DrawnCorners::Layer> layers = m_drawings->corners();
-        std::ranges::move(ofFile().corners(), std::back_inserter(layers));
-        m_corners.emplace(layers);
-    }
-    return *m_corners;
-}
-
 bool DrawnDesign::hasBeside(const std::vector<PntXYZ> &place, const QString &layer) const
 {
-    return !layer.isEmpty() && m_drawings->hasBeside(place, m_beside, layer);
+    return !layer.isEmpty()
+        && (m_drawings->hasBeside(place, m_beside, layer) || ofFile().hasBeside(place, m_beside, layer));
+}
+
+std::optional<DrawnCorner> DrawnDesign::givenAs(const PntXYZ &point, const QString &layer) const
+{
+    const auto found = m_drawings->corners().givenAs(point, layer);
+    return found ? found : ofFile().corners().givenAs(point, layer);
+}
+
+std::optional<DrawnCorner> DrawnDesign::cornerNear(const PntXYZ &place, double reach) const
+{
+    const auto drawn = m_drawings->corners().nearest(place, reach),
+               ofFile = this->ofFile().corners().nearest(place, reach);
+    return drawn && (!ofFile || dist(*drawn, place) <= dist(*ofFile, place)) ? drawn : ofFile;
 }
 
 std::optional<DrawnCorner> DrawnDesign::present(const DrawnCorner &before) const
 {
-    auto found = corners().at(before, layerFor({before}, before.layer));
+    const QString own = layerFor({before}, before.layer);
+    const auto takeNearer = [&before](std::optional<DrawnCorner> &found, const std::optional<DrawnCorner> &other) {
+        if (!found || (other && std::abs(other->z - before.z) < std::abs(found->z - before.z)))
+            found = other;
+    };
+    auto found = m_drawings->corners().at(before, own);
+    takeNearer(found, ofFile().corners().at(before, own));
     if (found || !before.isOnStraight)
         return found;
-    for (const auto &[distance, read] : linesNear(before, besideStraight, before.layer)) {
-        const double elevation = elevationOn(sideNear(read(), before), before);
-        if (!found || std::abs(elevation - before.z) < std::abs(found->z - before.z))
-            found = DrawnCorner{{before.x, before.y, elevation}, before.layer, true};
-    }
+    for (const auto &[distance, read] : linesNear(before, besideStraight, before.layer))
+        takeNearer(found,
+            DrawnCorner{{before.x, before.y, elevationOn(sideNear(read(), before), before)}, before.layer, true});
     return found;
 }
 
@@ -50,29 +59,28 @@ std::vector<PntXYZ> DrawnDesign::present(const std::vector<PntXYZ> &piece, const
 {
     const QString own = layerFor(piece, layer);
     std::vector<PntXYZ> found = m_drawings->present(piece, own);
-    return found.empty() && own.isEmpty() ? ofFile().present(piece, own) : found;
+    return found.empty() ? ofFile().present(piece, own) : found;
 }
 
 std::vector<PntXYZ> DrawnDesign::lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const
 {
     const QString own = layerFor(straight, layer);
     std::vector<PntXYZ> found = m_drawings->lengthened(straight, own);
-    return found.empty() && own.isEmpty() ? ofFile().lengthened(straight, own) : found;
+    return found.empty() ? ofFile().lengthened(straight, own) : found;
 }
 
 Path DrawnDesign::lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const
 {
     const QString own = layerFor(piece, layer);
     Path found = m_drawings->lineWith(piece, own);
-    return found.isEmpty() && own.isEmpty() ? ofFile().lineWith(piece, own) : found;
+    return found.isEmpty() ? ofFile().lineWith(piece, own) : found;
 }
 
 std::vector<DrawnLines::NearLine> DrawnDesign::linesNear(const PntXYZ &place, double reach, const QString &layer) const
 {
     const QString own = layerFor({place}, layer);
     std::vector<DrawnLines::NearLine> found = m_drawings->passing(place, reach, own);
-    if (own.isEmpty())
-        std::ranges::move(ofFile().passing(place, reach, own), std::back_inserter(found));
+    std::ranges::move(ofFile().passing(place, reach, own), std::back_inserter(found));
     std::ranges::stable_sort(found, {}, &DrawnLines::NearLine::distance);
     return found;
 }

@@ -7,9 +7,9 @@
 
 /// What drawings, shown or not, and the design file have by now. Pieces are as in DrawnLines.
 ///
-/// What was taken from a drawing is known by its layer, and sought in that alone as long as it still has something
-/// beside the place: others may run where it ran, such as a boundary, or what designers keep of their former version.
-/// Without a layer, as in older records, any line counts.
+/// What was taken from there is known by its layer, or by the name of a design's line, and sought in that alone as long
+/// as it still has something beside the place: others may run where it ran, such as a boundary, or what designers keep
+/// of their former version. Without a layer, as in older records, any line counts.
 class DrawnDesign {
 public:
     /// `beside`: how near to a place that is. The design file is read where it is needed.
@@ -17,7 +17,9 @@ public:
     /// The same drawings with a design file.
     DrawnDesign with(std::function<DrawnLines()> readFile) const { return {m_drawings, m_beside, std::move(readFile)}; }
 
-    const DrawnCorners &corners() const;
+    /// See DrawnCorners.
+    std::optional<DrawnCorner> givenAs(const PntXYZ &point, const QString &layer = {}) const;
+    std::optional<DrawnCorner> cornerNear(const PntXYZ &place, double reach) const;
     /// Whether a layer still has something beside a place.
     bool hasBeside(const std::vector<PntXYZ> &place, const QString &layer) const;
     /// A corner as it is drawn now, perhaps at another height. Where its line did not bend, that may have others by
@@ -34,7 +36,7 @@ public:
 
 private:
     const DrawnLines &ofFile() const;
-    /// In which layer to look; empty for all, and the design file.
+    /// In which layer to look; empty for all.
     QString layerFor(const std::vector<PntXYZ> &place, const QString &layer) const
     {
         return hasBeside(place, layer) ? layer : QString();
@@ -44,5 +46,4 @@ private:
     double m_beside;
     std::function<DrawnLines()> m_readFile;
     mutable std::optional<DrawnLines> m_ofFile;
-    mutable std::optional<DrawnCorners> m_corners;
 };

@@ -22,6 +22,14 @@ scene::Box around(const std::vector<PntXYZ> &place, double near)
     return box;
 }
 
+/// The name of a line of a design file, without its number.
+QString kindOf(const QString &name)
+{
+    QString kind = name;
+    kind.removeIf([](QChar letter) { return letter.isDigit(); });
+    return kind.trimmed();
+}
+
 } // namespace
 
 void DrawnLines::addDrawings()
@@ -59,10 +67,9 @@ void DrawnLines::sort()
 std::vector<DrawnLines::Line> DrawnLines::near(const scene::Box &part, const QString &layer) const
 {
     std::vector<Line> found;
-    const auto isOfLayer = [&](const Line &line) {
-        return layer.isEmpty()
-            || (drawingOf(line) && drawingOf(line)->getName().compare(layer, Qt::CaseInsensitive) == 0);
-    };
+    const QString wanted = m_layers.empty() ? kindOf(layer) : layer;
+    const auto isOfLayer
+        = [&](const Line &line) { return layer.isEmpty() || layerOf(line).compare(wanted, Qt::CaseInsensitive) == 0; };
     for (const auto &[width, lines] : m_byWidth) {
         const double widest = std::ldexp(1, width + 1);
         for (auto line
@@ -76,17 +83,29 @@ std::vector<DrawnLines::Line> DrawnLines::near(const scene::Box &part, const QSt
     return found;
 }
 
-std::vector<DrawnCorners::Layer> DrawnLines::corners() const
+QString DrawnLines::layerOf(const Line &line) const
 {
-    std::vector<DrawnCorners::Layer> corners;
-    DrawnCorners::Layer ofDesign;
+    return drawingOf(line) ? drawingOf(line)->getName() : kindOf(m_ofDesign[line.item].vertices.front().point.code);
+}
+
+const DrawnCorners &DrawnLines::corners() const
+{
+    if (m_corners)
+        return *m_corners;
+    std::vector<DrawnCorners::Layer> layers;
     for (const DXFObjectQM *layer : m_layers)
-        layer->addCorners(corners.emplace_back(layer->getName()).corners);
-    for (const Path &line : m_ofDesign)
+        layer->addCorners(layers.emplace_back(layer->getName()).corners);
+    QHash<QString, std::size_t> kinds;
+    for (const Path &line : m_ofDesign) {
+        const QString kind = kindOf(line.vertices.front().point.code);
+        if (!kinds.contains(kind)) {
+            kinds.insert(kind, layers.size());
+            layers.push_back({kind, {}});
+        }
         for (const PathVertex &vertex : line.vertices)
-            ofDesign.corners.push_back({vertex.point});
-    corners.push_back(std::move(ofDesign));
-    return corners;
+            layers[kinds[kind]].corners.push_back({vertex.point});
+    }
+    return m_corners.emplace(layers);
 }
 
 bool DrawnLines::hasBeside(const std::vector<PntXYZ> &place, double near, const QString &layer) const

@@ -21,10 +21,11 @@ public:
 
     /// The layers are borrowed. Of several drawings the last one is the latest.
     explicit DrawnLines(std::vector<DXFObjectQM *> layers) : m_layers(std::move(layers)) { addDrawings(); }
-    /// Its points as paths of one vertex.
+    /// Its points as paths of one vertex. What stands for a layer is the name of a line, without numbers: programs give
+    /// them anew for each file.
     explicit DrawnLines(std::vector<Path> ofDesign) : m_ofDesign(std::move(ofDesign)) { addDesign(); }
 
-    std::vector<DrawnCorners::Layer> corners() const;
+    const DrawnCorners &corners() const;
     /// Whether a layer has something so near to a place.
     bool hasBeside(const std::vector<PntXYZ> &place, double near, const QString &layer) const;
     /// Those that pass so near to a place.
@@ -47,8 +48,10 @@ private:
     std::vector<Line> near(const scene::Box &part, const QString &layer) const;
     const DXFObjectQM *drawingOf(const Line &line) const { return m_layers.empty() ? nullptr : m_layers[line.layer]; }
     std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;
+    QString layerOf(const Line &line) const;
 
     std::vector<DXFObjectQM *> m_layers;
     std::vector<Path> m_ofDesign;
     std::map<int, std::vector<Line>> m_byWidth; // by the exponent of that; each in the order of their western ends
+    mutable std::optional<DrawnCorners> m_corners; // made when they are asked for first
 };

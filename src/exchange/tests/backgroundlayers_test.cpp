@@ -253,10 +253,9 @@ TEST_F(Layers, ARevisedDrawingNotesThePointsThatWereTakenFromIt)
     const RecTree &revised = added("plan.dxf", QByteArray(twoLayers).replace("2010\n0\nTEXT", "2011\n0\nTEXT"));
     EXPECT_EQ(noted(), taken + " M2");
     const DrawnDesign drawn = layers.drawn();
-    const DrawnCorners &corners = drawn.corners();
-    EXPECT_FALSE(corners.at({1010, 2010}));
-    EXPECT_TRUE(corners.hasNear({1010, 2010}, 1.001));
-    EXPECT_FALSE(corners.hasNear({1010, 2010}, 0.999));
+    EXPECT_FALSE(drawn.givenAs({1010, 2010}));
+    EXPECT_TRUE(drawn.cornerNear({1010, 2010}, 1.001));
+    EXPECT_FALSE(drawn.cornerNear({1010, 2010}, 0.999));
     ASSERT_FALSE(project.points().EditPoint("M1", [](CgPointQM &point) { point.setEasting(1010.3); }));
     ASSERT_TRUE(layers.remove(revised));
     EXPECT_EQ(noted(), taken + " M2 M1 gone") << "though it was moved before";
@@ -328,7 +327,7 @@ TEST_F(Layers, PointsOfARoundedListComeFromTheirDrawing)
     };
     for (const auto &[name, given, isGiven] : rows) {
         SCOPED_TRACE(name);
-        const auto found = layers.drawn().corners().givenAs(given);
+        const auto found = layers.drawn().givenAs(given);
         ASSERT_EQ(found.has_value(), isGiven);
         EXPECT_TRUE(!isGiven || dist(*found, corner) < 1e-6);
     }
@@ -510,7 +509,27 @@ TEST_F(Layers, WhatRunsWhereAKerbRanIsNotTheKerb)
     }
 }
 
-TEST_F(Layers, ACornerIsOfTheLayerThatThePointIsCodedAfter)
+// Programs number the lines anew in each file.
+TEST_F(Layers, ALineOfADesignFileIsKnownByItsNameWithoutNumbers)
+{
+    const auto feature = [](const QByteArray &name, const QByteArray &north) {
+        return "<PlanFeature name='" + name + "'><CoordGeom><Line><Start>" + north + " 1000</Start><End>" + north
+            + " 1080</End></Line></CoordGeom></PlanFeature>";
+    };
+    const std::vector<PntXYZ> staked{{1000, 2000}, {1080, 2000}};
+    for (const auto &[name, lines, isThere] :
+        {std::tuple("numbered anew", feature("Kerb 7", "2000") + feature("Kerb 2", "2000.3"), true),
+            {"a boundary in its place", feature("Boundary 2", "2000") + feature("Kerb 2", "2000.3"), false},
+            {"renamed", feature("Edge 2", "2000") + feature("Pipe", "2000.3"), true}}) {
+        SCOPED_TRACE(name);
+        added("design.xml",
+            "<LandXML><Units><Metric linearUnit='meter'/></Units><PlanFeatures>" + lines + "</PlanFeatures></LandXML>");
+        EXPECT_EQ(!layers.drawn().present(staked, "Kerb 2").empty(), isThere);
+        EXPECT_EQ(layers.drawn().present(DrawnCorner{staked[1], "Kerb"}).has_value(), isThere);
+    }
+}
+
+TEST_F(Layers, ACornerIsOfTheLayerThatWasTappedOrThatThePointIsCodedAfter)
 {
     const auto store = [this](const char *name, const char *code, const PntXYZ &place) {
         Pnt point(place);
@@ -533,12 +552,15 @@ TEST_F(Layers, ACornerIsOfTheLayerThatThePointIsCodedAfter)
     store("B", "BOUNDARY", {1080, 2000, 99});
     store("LOW", "", {1080, 2000, 98.6});
     store("ANY", "", {1000, 2000, 99});
-    const std::string noted = "ANY= B=BOUNDARY K=KERB LOW=BED";
+    layers.storedFrom = "KERB";
+    store("TAP", "", {1000, 2000, 99});
+    layers.storedFrom.clear();
+    const std::string noted = "ANY= B=BOUNDARY K=KERB LOW=BED TAP=KERB";
     EXPECT_EQ(layersNoted(), noted);
     ASSERT_TRUE(layers.remove(first));
     EXPECT_EQ(layersNoted(), noted);
     added("street.dxf", drawingOf(kerb("99", "KERB", "2000.3") + kerb("99", "BOUNDARY") + kerb("98.6", "BED")));
-    EXPECT_EQ(layersNoted(), "ANY=BOUNDARY B=BOUNDARY K=KERB LOW=BED") << "K is not taken for the boundary's";
+    EXPECT_EQ(layersNoted(), "ANY=BOUNDARY B=BOUNDARY K=KERB LOW=BED TAP=KERB") << "K is not taken for the boundary's";
 }
 
 TEST_F(Layers, OfTheTopAndTheFootOfAWallTheOneThatMovedLeastIsMeant)

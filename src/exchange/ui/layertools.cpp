@@ -26,6 +26,8 @@
 #include "text_exchange.h"
 #include "uikit/ui/dialogs/prompt.h"
 
+#include <QScopedValueRollback>
+
 namespace {
 
 class LayerTools : public QObject {
@@ -119,8 +121,6 @@ MapPick readDesignLine(const Workbench &bench, const CoordGeom &geometry)
         .path = pathOf(geometry),
         .name = geometry.parent() ? QString::fromUtf8(geometry.parent()->rawName()) : QString()};
     pick.segment = segmentNear(pick.path, bench.frame.tappedPlace());
-    for (PathVertex &vertex : pick.path.vertices)
-        vertex.point.code = pick.name;
     return pick;
 }
 
@@ -182,6 +182,7 @@ void LayerTools::storeLine(const MapPick &pick)
     if (answer == 0)
         return;
     QStringList stored;
+    const QScopedValueRollback from(m_layers.storedFrom, pick.name);
     if (const auto failure
         = CreatePointsFromLinework(m_bench.project, m_bench.coding, pick.path, answer == CPrompt::Extra, stored))
         m_bench.questions.tell(question.title(), failure->text);

@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/pointtool.h"
 
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "points/ui/editpoints.h"
@@ -12,6 +13,8 @@
 #include "text_answers.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
+
+#include <QScopedValueRollback>
 
 CPointTool::CPointTool(Workbench &bench) : CogoBar(bench, barMode)
 {
@@ -166,6 +169,7 @@ void CPointTool::storeForeign(const MapPick &pick)
     point.note = pick.point.note;
     if (pick.origin == MapPick::Drawing)
         m_bench.points.MakeUniqueName(point.name);
+    const QScopedValueRollback from(m_bench.subjects.get<BackgroundLayers>().storedFrom, pick.point.code);
     CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
     if (dialog.DoModal(point, origin, PointEntry::KeepsNameAndCode) == CXGDialog::Ok)
         showName(point.name);

@@ -818,8 +818,8 @@ TEST_F(Watch, ALevelThatIsCorrectedByMoreThanACentimetreIsTold)
     move("LEVEL", 0, 0.01);
     EXPECT_EQ(takeTold(), "");
     move("LEVEL", 0, 0.002);
-    EXPECT_EQ(takeTold(),
-        "Within the stake-out tolerance, but no longer as they were set: stake 121 by 0.012m in height");
+    EXPECT_EQ(
+        takeTold(), "Within the stake-out tolerance, but no longer as they were set: stake 121 by 0.012m in height");
 }
 
 TEST_F(Watch, AMarkOverTheElevationOfAPointStaysAsFarAboveItUntilThatHasComeToIt)

@@ -40,7 +40,7 @@ struct DrawnNow {
     bool hasNext(const std::vector<PntXYZ> &place, const QString &layer) const
     {
         return design.hasBeside(place, layer) || std::ranges::any_of(place, [this](const PntXYZ &vertex) {
-            return design.corners().hasNear(vertex, beside);
+            return design.cornerNear(vertex, beside).has_value();
         });
     }
 
@@ -165,8 +165,8 @@ static QString recipeAgain(const std::function<const DrawnNow &()> &drawn, const
     const PntXYZ &now, bool isNear)
 {
     if (const auto before = CornerRecipe::read(recipe)) {
-        const DrawnCorners &corners = drawn().design.corners();
-        const auto corner = isNear ? corners.nearest(now, drawn().beside) : corners.givenAs(now, before->corner.layer);
+        const DrawnDesign &design = drawn().design;
+        const auto corner = isNear ? design.cornerNear(now, drawn().beside) : design.givenAs(now, before->corner.layer);
         return !corner ? QString() : (isNear ? CornerRecipe{*corner} : before->onNext(*corner, former, now)).text();
     }
     auto sides = SidesRecipe::read(recipe);
