@@ -474,4 +474,11 @@ TEST(ForeignFiles, AFileThatNamesAnotherCoordinateSystemIsAskedAbout)
     EXPECT_TRUE(bench.project.design().alignments().isEmpty());
     import(road("new.xml", "<CoordinateSystem epsgCode='26911'/>")).see("Added to the roads: new.xml").tap("Done");
     ASSERT_TRUE(program.run());
+    import(road("next.xml", "<CoordinateSystem epsgCode='26711'/>"))
+        .tap("Replace")
+        .see("in NAD27 / UTM zone 11N")
+        .tap("Cancel");
+    program.hand.backToMap();
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(bench.project.design().alignments().size(), 1);
 }

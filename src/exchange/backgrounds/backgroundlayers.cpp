@@ -215,6 +215,10 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     const bool replaces = earlier != m_layers.end();
     if (replaces && !mayReplace(*earlier, *layer))
         return ExchangeOutcome::cancelled();
+    // A next version lies where the one before does, unless it is in another coordinate system.
+    if (const scene::Box area = replaces ? LayerExtents(*earlier) : scene::Box();
+        replaces && fits(area) && !mayTake(area, layer->file))
+        return ExchangeOutcome::cancelled();
     if (replaces && layer->kind == RecTree::DxfFile)
         layer->file = earlier->file; // perhaps by another way to it
     // A new version is in the unit of the one before, unless that had nothing by which it could be seen to fit. One
