@@ -1,6 +1,7 @@
 #include "survey/stakeout/designedpoints.h"
 
 #include "job/footing/consequences.h"
+#include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
 #include "job/notes/sitemove.h"
 #include "job/points/pointstore.h"
@@ -228,6 +229,43 @@ std::optional<Failure> readLeftBehind(CSvPnts &points, const CSurveyUtility &uni
     auto failure = addComputed(points, left);
     std::ranges::sort(left, {}, &LeftPoint::name);
     return failure;
+}
+
+std::optional<Failure> readSetFromElsewhere(CSvPnts &points, const CSurveyUtility &units, QSet<QString> &stakes)
+{
+    FootingNotes notes;
+    if (auto failure = readFooting(points.raw(), notes))
+        return failure;
+    const double least = leastRevised(units), most = 100 * centimetreIn(units);
+    const auto hasMoved = [&](Footing::Value before, Footing::Value now) {
+        const auto there = notes.places().find(before), here = notes.places().find(now);
+        // A free station stands anywhere, and has its name again.
+        if (there == notes.places().end() || here == notes.places().end()
+            || !(notes.isComputed(before) || notes.hasOwnPlace(before)))
+            return false;
+        const double by = std::max(dist(there->second, here->second), std::abs(there->second.z - here->second.z));
+        return by > least && by < most;
+    };
+    std::vector<Footing::Value> former;
+    std::unordered_set<Footing::Value> present;
+    for (const Footing::Value now : notes.named().present()) {
+        for (const Footing::Value before : notes.formerOf(now)) {
+            if (!hasMoved(before, now))
+                continue;
+            former.push_back(before);
+            present.insert(now);
+        }
+    }
+    if (former.empty())
+        return std::nullopt;
+    const Footing::Fates fates = notes.footing().fatesAfter(
+        former, [&](Footing::Value value) { return present.contains(value) ? Footing::Untouched : Footing::Follows; });
+    for (const QString &name : notes.names(fates, {Footing::Follows})) {
+        const CgPointQM *point = points.FindPoint(points.nameInRecords(name));
+        if (point && point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
+            stakes << point->getName();
+    }
+    return std::nullopt;
 }
 
 static PresentDesign presentDesign(const CSvPnts &points, const StakeSources &project, const DesignNote &before)

@@ -22,6 +22,10 @@ std::vector<LeftPoint> takeLeftOut(std::vector<LeftPoint> &left);
 /// that the surveyor has put elsewhere once he had been told of them, which are his.
 [[nodiscard]] std::optional<Failure> noteMovedPoints(
     CSvPnts &points, const StakeSources &project, const QSet<QString> &told);
+/// Stakes that were set from a station or by a backsight which has other coordinates since, and that stayed. A metre
+/// off it is another mark.
+[[nodiscard]] std::optional<Failure> readSetFromElsewhere(
+    CSvPnts &points, const CSurveyUtility &units, QSet<QString> &stakes);
 /// Those that were computed from points of the project which lie elsewhere now, and that stayed.
 [[nodiscard]] std::optional<Failure> readLeftBehind(
     CSvPnts &points, const CSurveyUtility &units, std::vector<LeftPoint> &left);

@@ -455,10 +455,15 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
 {
     std::vector<RecordedStake> stakes;
     std::vector<LeftPoint> left, behind;
+    QSet<QString> fromElsewhere;
     auto failure = readListedStakes(points, units, project, stakes);
     if (failure || (failure = readLeftPoints(points, project, left))
-        || (failure = readLeftBehind(points, units, behind)))
+        || (failure = readLeftBehind(points, units, behind))
+        || (failure = readSetFromElsewhere(points, units, fromElsewhere)))
         return failure;
+    for (RecordedStake &stake : stakes)
+        if (fromElsewhere.contains(points.nameInRecords(stake.staked.name.trimmed())))
+            stake.designSource = CLoadStr(text::StkSetFromElsewhereMark);
     markDesigns(stakes, behind, points, text::StkLeftBehindMark);
     markDesigns(stakes, takeLeftOut(left), points, text::StkUnlistedMark);
     markDesigns(stakes, left, points, text::StkLeftMark);

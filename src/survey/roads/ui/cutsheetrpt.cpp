@@ -106,14 +106,22 @@ QString CCutSheetRpt::remarkOnStakesOff() const
 {
     std::vector<LastStake> stakes;
     std::vector<LeftPoint> left, behind;
+    QSet<QString> fromElsewhere;
     if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes)
         || readLeftPoints(m_bench.points, stakeSourcesOf(m_bench), left)
-        || readLeftBehind(m_bench.points, m_bench.units, behind))
+        || readLeftBehind(m_bench.points, m_bench.units, behind)
+        || readSetFromElsewhere(m_bench.points, m_bench.units, fromElsewhere))
         return {};
     const std::vector<LeftPoint> leftOut = takeLeftOut(left);
+    QStringList setFromElsewhere;
+    for (const LastStake &stake : stakes)
+        if (fromElsewhere.contains(stake.name))
+            setFromElsewhere << stake.name;
     QStringList remarks{remarkOnDesigns(stakes, left, text::StkLeftPoints),
         remarkOnDesigns(stakes, leftOut, text::StkUnlisted), remarkOnDesigns(stakes, behind, text::StkLeftBehind),
         adviceOnSaved(stakes, m_bench.units)};
+    if (!setFromElsewhere.isEmpty())
+        remarks << CLoadStr(text::StkSetFromElsewhere).arg(shortList(setFromElsewhere, mostToDo));
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
     std::erase_if(stakes, [tolerance](const LastStake &stake) {
         return (!stake.isOff(tolerance) || stake.isCheckBesideLine) && !stake.isDesignGone;

@@ -1128,6 +1128,33 @@ TEST_F(Watch, AStakeOnALineThatWasOnlyRecordedIsKnownByItsStation)
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 0+050.000 by 0.500m. Stake again.");
 }
 
+TEST_F(Watch, TheCutSheetTellsWhatWasSetFromAStationThatHasOtherCoordinatesSince)
+{
+    add("S11", 1150, 1950, 100);
+    job.orientation.SetOccupiedPoint("S11");
+    job.orientation.backsightShot = {0, 90, 0, 2};
+    job.orientation.instrumentHeight = 1.5;
+    job.orientation.azimuthSet = job.orientation.observationSet = job.orientation.heightSet = true;
+    points.raw().WriteSetupCheck();
+    Pnt peg = *points.pointRecord("103");
+    peg.name = "bolt";
+    RawRecords records = points.raw().records();
+    writeStake(records, job,
+        RecordStakeResult(peg, Guide(StakeTarget::ofPoint(*points.pointRecord("103"))), {}, job.units),
+        {.place = peg, .shot = sightTo(peg, 2, job)});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked("103")}, records));
+    const auto isMarkedAt = [this](double east) {
+        Pnt again(east, 1950, 100);
+        again.name = "S11";
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = again, .origin = PointOrigin::typed(), .replace = true}));
+        return lastRow(StakeReportType::Points).find("set from a point that lay elsewhere") != std::string::npos;
+    };
+    EXPECT_FALSE(isMarkedAt(1150.003)) << "nobody measures better";
+    EXPECT_TRUE(isMarkedAt(1150.03));
+    EXPECT_FALSE(isMarkedAt(1152)) << "another mark";
+    EXPECT_FALSE(isMarkedAt(1150)) << "it was right";
+}
+
 TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
 {
     add("1", 1150, 1950, 100);
