@@ -618,6 +618,10 @@ TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
         choose("EG");
         hand.at({});
         choose("FG B");
+        hand.at({}).then([&] { revise({"EG", "FG B", "EG 2"}, 11); });
+        choose("EG 2"); // of which nothing was said yet
+        hand.at("Main").see(other).tap("Keep").at({});
+        choose("FG B");
         hand.at({});
 
         // Only the existing ground is left, which is no new version of the road.

@@ -292,18 +292,20 @@ RoadChoices ProjectRoads::present(const AlignmentQM &road, RoadChoices chosen) c
 bool ProjectRoads::isLeft(const AlignmentQM &road, const RoadChoices &chosen) const
 {
     const RoadChoices now = choicesOf(road);
-    const QString words = sourceInWords(chosen);
-    return words != sourceInWords(now) && !isOpen(road, chosen) && !isOpen(road, now)
-        && m_choices.value(road.getName()).successors.value(words) != words;
+    const QString words = sourceInWords(chosen), wordsNow = sourceInWords(now);
+    return words != wordsNow && !isOpen(road, chosen) && !isOpen(road, now)
+        && !m_choices.value(road.getName()).keptBeside.value(words).contains(wordsNow);
 }
 
 std::optional<Failure> ProjectRoads::settleLeft(const AlignmentQM &road, const RoadChoices &left, bool isReplaced)
 {
     ChoicesByRoad all = m_choices;
     RoadChoices choices = choicesOf(road);
-    choices.successors = all.value(road.getName()).successors;
-    choices.formerNames = all.value(road.getName()).formerNames;
-    choices.successors[sourceInWords(left)] = sourceInWords(isReplaced ? choices : left);
+    const QString now = sourceInWords(choices);
+    if (isReplaced)
+        choices.successors[sourceInWords(left)] = now;
+    else
+        choices.keptBeside[sourceInWords(left)] << now;
     all[road.getName()] = choices;
     auto failure = keepChoices(all);
     if (!failure && isReplaced)
@@ -444,6 +446,7 @@ std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, RoadChoices choic
     RoadChoices before = m_choices.value(road.getName());
     choices.replaced = before.replaced;
     choices.successors = before.successors;
+    choices.keptBeside = before.keptBeside;
     for (const ElevationSource source : allSources) {
         QString &name = choices.name(source);
         const QStringList names = namesFor(road, source);
@@ -457,9 +460,7 @@ std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, RoadChoices choic
         replaced.remove(name);
         replaced[former] = name;
     }
-    const QString source = sourceInWords(choices);
-    if (choices.successors.value(source) != source)
-        choices.successors.remove(source); // it counts again
+    choices.successors.remove(sourceInWords(choices)); // it counts again
     all[road.getName()] = choices;
     if (all == m_choices)
         return std::nullopt;

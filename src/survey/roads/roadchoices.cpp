@@ -85,6 +85,9 @@ std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
         const QJsonObject successors = roads[name].toObject()["successors"].toObject();
         for (const QString &former : successors.keys())
             all[name].successors[former] = successors[former].toString();
+        const QJsonObject kept = roads[name].toObject()["keptBeside"].toObject();
+        for (const QString &source : kept.keys())
+            all[name].keptBeside[source] = kept[source].toVariant().toStringList();
     }
     return all;
 }
@@ -103,6 +106,11 @@ std::optional<Failure> writeRoadChoices(const QString &path, const ChoicesByRoad
             successors[former] = now;
         if (!successors.isEmpty())
             written["successors"] = successors;
+        QJsonObject kept;
+        for (const auto &[source, others] : road->keptBeside.asKeyValueRange())
+            kept[source] = QJsonArray::fromStringList(others);
+        if (!kept.isEmpty())
+            written["keptBeside"] = kept;
         roads[road.key()] = written;
     }
     return writeWholeFile(path, QJsonDocument(roads).toJson());

@@ -25,9 +25,10 @@ struct RoadChoices {
     QStringList formerNames = {};
     /// By source: names that are gone, each with the one that stands for it. Empty: the surveyor has to say so first.
     std::array<QMap<QString, QString>, std::size(allSources)> replaced = {};
-    /// Stakes that were set by one source go by the other since that took its place, or keep it where both are the
-    /// same. By sourceInWords().
+    /// Stakes that were set by one source go by the other since that took its place. By sourceInWords().
     QMap<QString, QString> successors = {};
+    /// Or they keep it beside these others, as where two are staked in turn.
+    QMap<QString, QStringList> keptBeside = {};
 
     QString &name(ElevationSource source);
 
