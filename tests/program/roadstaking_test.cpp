@@ -537,7 +537,31 @@ TEST_F(RoadStakes, APipeUnderARoadIsNoNextVersionOfIt)
     choose("50", "0").tap("Stake");
     walk({1050, 5000, 9.9}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
     ASSERT_TRUE(run());
-    hand.at({}).then([&] { lay("Pipe", "8"); }).at("Stakes").see("no longer in the project").tap("Continue").at({});
+    const char *question = "runs where Main ran, which is no longer in the project. Is it the next version?";
+    const struct {
+        const char *name, *elevation;
+        const char *answer = nullptr;
+        bool isGone = false;
+    } files[] = {{"Pipe", "8", nullptr, true}, {"Main", "10"},
+        {"Main bed", "9", "Keep", true}, // which has a name like its top
+        {"Main", "10"}, {"Main bed", "9", nullptr, true}, {"Main", "10"}};
+    for (const auto &[name, elevation, answer, isGone] : files) {
+        SCOPED_TRACE(name);
+        hand.at({}).then([&] { lay(name, elevation); });
+        if (answer)
+            hand.at(name).see(question).tap(answer);
+        if (isGone)
+            hand.at("Stakes").see("no longer in the project, so nobody can tell").tap("Continue");
+        hand.at({}).menu("Stake out", "Cut sheet");
+        saveSheet("Stations and offsets");
+        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
+        ASSERT_TRUE(run());
+        EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
+            std::string("50.000|Centre|0.000|0.100|9.900|10.000|Main")
+                + (isGone ? "; design no longer in the project" : ""));
+    }
+    hand.then([&] { lay("Main B", "9.5"); }).at("Main B").see(question).tap("Compare");
+    hand.at("Stakes").see("stake 1 by 0.500 m").tap("Continue").at({});
     ASSERT_TRUE(run());
 }
 

@@ -158,11 +158,11 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
     takeChoices();
     noteDesigns();
     connect(this, &ProjectRoads::changed, this, &ProjectRoads::noteDesigns);
-    connect(&project, &CQuillmarkDoc::roadsRenamed, this, &ProjectRoads::takeNames);
+    connect(&project, &CQuillmarkDoc::roadsRenamed, this, [this](const auto &names) { takeNames(names); });
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
         m_beforeEdits.clear();
         keepShapes();
-        takeNames(findRenamed());
+        takeNames(findRenamed(), true);
         followRevisions();
         keepWhatCounted();
         takeChoices();
@@ -351,7 +351,7 @@ QString ProjectRoads::lostChoice(const AlignmentQM &road) const
 }
 
 /// What was chosen and staked goes on with the road's new name.
-void ProjectRoads::takeNames(const std::vector<RoadRenaming> &names)
+void ProjectRoads::takeNames(const std::vector<RoadRenaming> &names, bool areGuessed)
 {
     ChoicesByRoad all = m_choices;
     for (const auto &[former, name] : names) {
@@ -361,6 +361,7 @@ void ProjectRoads::takeNames(const std::vector<RoadRenaming> &names)
         RoadChoices choices = all.contains(former) ? all.take(former) : counted.choices;
         choices.formerNames.removeAll(name);
         choices.formerNames << former;
+        choices.guessedName = areGuessed && !isUnchanged(counted, name) ? former : QString();
         all[name] = choices;
         m_counted.insert(name, counted);
         if (m_fitted.contains(former))
@@ -383,8 +384,41 @@ std::vector<RoadRenaming> ProjectRoads::findRenamed() const
             added.push_back({road->getName(), road->geometry()});
     const double beside = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     std::vector<RoadRenaming> renamed = findRenamedRoads(gone, added, beside);
-    std::erase_if(renamed, [](const RoadRenaming &names) { return !areAlike(names); });
+    const auto areApart
+        = [this](const QString &one, const QString &other) { return m_choices.value(one).otherRoads.contains(other); };
+    std::erase_if(renamed, [&](const RoadRenaming &names) {
+        return !areAlike(names) || areApart(names.first, names.second) || areApart(names.second, names.first);
+    });
     return renamed;
+}
+
+/// But for its name.
+bool ProjectRoads::isUnchanged(const Counted &before, const QString &name) const
+{
+    const AlignmentQM *road = find(name);
+    const auto isSame = [&](ElevationSource source) {
+        const Contents &former = before.contents[std::size_t(source)], now = contentsOf(*road, source);
+        return QSet(former.begin(), former.end()) == QSet(now.begin(), now.end());
+    };
+    return road && lineContentOf(*road) == before.lineContent && std::ranges::all_of(allSources, isSame);
+}
+
+std::optional<Failure> ProjectRoads::settleName(AlignmentQM &road, bool isNextVersion)
+{
+    ChoicesByRoad all = m_choices;
+    const QString name = road.getName(), former = std::exchange(all[name].guessedName, {});
+    if (!isNextVersion) {
+        RoadChoices choices = all.take(name);
+        choices.formerNames.removeAll(former);
+        choices.otherRoads << name;
+        all[former] = choices;
+        road.setCurrentProfile({});
+    }
+    if (auto failure = keepChoices(all))
+        return failure;
+    if (!isNextVersion)
+        emit changed();
+    return std::nullopt;
 }
 
 /// A road goes on by what counted before the office revised it, also where nobody had to choose. What stood beside

@@ -29,6 +29,10 @@ public:
     AlignmentQM *find(const QString &name) const;
     /// Also by a name that it had before the office gave it another one.
     AlignmentQM *findRenamed(const QString &name) const;
+    /// Of a road that has taken another one's place in a file, under a name like that. Only the surveyor knows whether
+    /// it is the next version: top and bed of a kerb run together, too. Empty when nobody has to say so.
+    QString guessedName(const AlignmentQM &road) const { return m_choices.value(road.getName()).guessedName; }
+    [[nodiscard]] std::optional<Failure> settleName(AlignmentQM &road, bool isNextVersion);
     /// Files have brought several roads of this name.
     bool isAmbiguous(const QString &name) const;
     /// With the names by which they are chosen.
@@ -91,6 +95,7 @@ signals:
 
 private:
     class Change;
+    struct Counted;
     using Contents = QHash<QString, QByteArray>;
     /// What each name of that kind stands for.
     Contents contentsOf(const AlignmentQM &road, ElevationSource source) const;
@@ -100,7 +105,8 @@ private:
     void takeChoices();
     [[nodiscard]] std::optional<Failure> keepChoices(const ChoicesByRoad &choices);
     void keepWhatCounted();
-    void takeNames(const std::vector<RoadRenaming> &names);
+    void takeNames(const std::vector<RoadRenaming> &names, bool areGuessed = false);
+    bool isUnchanged(const Counted &before, const QString &name) const;
     std::vector<RoadRenaming> findRenamed() const;
     void draw(AlignmentQM &road);
     void followPoints(const std::vector<PointNews> &news);

@@ -82,6 +82,8 @@ std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
         all[name] = *choices;
         readReplaced(roads[name].toObject()["replaced"].toObject(), all[name]);
         all[name].formerNames = roads[name].toObject()["formerNames"].toVariant().toStringList();
+        all[name].guessedName = roads[name].toObject()["guessedName"].toString();
+        all[name].otherRoads = roads[name].toObject()["otherRoads"].toVariant().toStringList();
         const QJsonObject successors = roads[name].toObject()["successors"].toObject();
         for (const QString &former : successors.keys())
             all[name].successors[former] = successors[former].toString();
@@ -101,6 +103,10 @@ std::optional<Failure> writeRoadChoices(const QString &path, const ChoicesByRoad
             written["replaced"] = replaced;
         if (!road->formerNames.isEmpty())
             written["formerNames"] = QJsonArray::fromStringList(road->formerNames);
+        if (!road->guessedName.isEmpty())
+            written["guessedName"] = road->guessedName;
+        if (!road->otherRoads.isEmpty())
+            written["otherRoads"] = QJsonArray::fromStringList(road->otherRoads);
         QJsonObject successors;
         for (const auto &[former, now] : road->successors.asKeyValueRange())
             successors[former] = now;

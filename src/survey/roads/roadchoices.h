@@ -23,6 +23,10 @@ struct RoadChoices {
     QString surface = {};
     /// The office has named the road so before.
     QStringList formerNames = {};
+    /// The last of them, as long as only its place and its name speak for that.
+    QString guessedName = {};
+    /// Roads that run beside it under names like its own, and are no versions of it.
+    QStringList otherRoads = {};
     /// By source: names that are gone, each with the one that stands for it. Empty: the surveyor has to say so first.
     std::array<QMap<QString, QString>, std::size(allSources)> replaced = {};
     /// Stakes that were set by one source go by the other since that took its place. By sourceInWords().

@@ -35,6 +35,7 @@
 
 namespace {
 
+void settleNames(Workbench &bench);
 void settleLeftSources(Workbench &bench);
 
 /// Where the surveyor stopped, also when the battery ended the work.
@@ -51,6 +52,7 @@ struct RoadStakingSubject {
         auto last = std::make_unique<LastRoadStake>(fileOf(bench));
         last->roadsChanged.setSingleShot(true);
         last->roadsChanged.callOnTimeout(last.get(), [&bench] {
+            settleNames(bench);
             settleLeftSources(bench); // before the stakes are compared
             stakeoutOf(bench).followRoads();
         });
@@ -314,15 +316,27 @@ struct LeftSource {
     QStringList stakes;
 };
 
+std::vector<RecordedStake> countedStakes(Workbench &bench)
+{
+    std::vector<RecordedStake> stakes;
+    const bool hasRoads = !allRoads(roadsOf(bench)->design()).empty();
+    if (!hasRoads || readCountedStakes(bench.points, bench.units, stakeSourcesOf(bench), stakes))
+        return {};
+    return stakes;
+}
+
+QString nameOfStake(Workbench &bench, const RecordedStake &stake)
+{
+    return stake.isPoint ? bench.points.nameInRecords(stake.staked.name.trimmed())
+                         : bench.units.FormatDistance(stake.station, true);
+}
+
 std::vector<LeftSource> findLeftSources(Workbench &bench)
 {
     const ProjectRoads &roads = *roadsOf(bench);
-    std::vector<RecordedStake> stakes;
-    if (allRoads(roads.design()).empty() || readCountedStakes(bench.points, bench.units, stakeSourcesOf(bench), stakes))
-        return {};
     const int unit = CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
     std::vector<LeftSource> left;
-    for (const RecordedStake &each : stakes) {
+    for (const RecordedStake &each : countedStakes(bench)) {
         auto [stake, choices] = fromRecipe(each.recipe);
         const AlignmentQM *road = stake.choice && stake.unit == unit ? roads.findRenamed(stake.road) : nullptr;
         if (!road || !roads.isLeft(*road, choices = roads.present(*road, choices)))
@@ -337,10 +351,30 @@ std::vector<LeftSource> findLeftSources(Workbench &bench)
         auto source = std::ranges::find_if(left, isSame);
         if (source == left.end())
             source = left.insert(left.end(), {road->getName(), choices, {}});
-        source->stakes << (each.isPoint ? bench.points.nameInRecords(each.staked.name.trimmed())
-                                        : bench.units.FormatDistance(each.station, true));
+        source->stakes << nameOfStake(bench, each);
     }
     return left;
+}
+
+void settleNames(Workbench &bench)
+{
+    ProjectRoads &roads = *roadsOf(bench);
+    std::vector<AlignmentQM *> guessed = allRoads(roads.design());
+    std::erase_if(guessed, [&roads](const AlignmentQM *road) { return roads.guessedName(*road).isEmpty(); });
+    if (guessed.empty())
+        return;
+    QHash<const AlignmentQM *, QStringList> stakes;
+    for (const RecordedStake &each : countedStakes(bench))
+        if (const QString road = fromRecipe(each.recipe).first.road; !road.isEmpty() && !roads.find(road))
+            stakes[roads.findRenamed(road)] << nameOfStake(bench, each);
+    for (AlignmentQM *road : guessed) {
+        const QString name = road->getName(), former = roads.guessedName(*road);
+        const bool isNext = !stakes.contains(road)
+            || bench.questions.askToDo(name, CLoadStr(text::RoadNameGuessed).arg(name, former, shortList(stakes[road])),
+                {text::RoadCompareStakes, text::AnswerKeep});
+        if (const auto failure = roads.settleName(*road, isNext))
+            return bench.questions.tell(name, failure->text);
+    }
 }
 
 /// Only the surveyor knows whether a second profile takes the place of the first one, or is staked beside it.
