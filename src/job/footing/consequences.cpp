@@ -302,7 +302,20 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
     if (!isOfAllFiles && std::ranges::any_of(points, [&](const QString &name) { return pointOf(name) == 0; })
         && hasFormerFiles(raw)) {
         notes = FootingNotes();
-        if (auto failure = read(raw, notes, since, true))
+        isOfAllFiles = true;
+        if (auto failure = read(raw, notes, since, isOfAllFiles))
+            return failure;
+    }
+    // What rested on an imported point stays behind at each of its moves, unless it comes back to the first place.
+    QSet<QString> withoutPlace;
+    for (const QString &name : points)
+        for (const Footing::Value former : notes.formerOf(pointOf(name)))
+            if (!notes.places().contains(former))
+                withoutPlace << name;
+    if (!withoutPlace.isEmpty()) {
+        notes = FootingNotes();
+        notes.keepPlacesOf(withoutPlace);
+        if (auto failure = read(raw, notes, since, isOfAllFiles))
             return failure;
     }
     isOnlyNamed = std::ranges::any_of(points, [&](const QString &name) { return pointOf(name) < 0; });

@@ -35,6 +35,8 @@ public:
     bool isKept() const { return m_points != OfSetup; }
     /// So many names may come.
     void expect(qint64 names) { m_expected = names; }
+    /// Where points of these names lay from the beginning is kept, whatever rested on them then.
+    void keepPlacesOf(const QSet<QString> &names) { m_replacedPoints = names; }
     /// A backsight or a marked point was replaced, and nobody had asked where it lay. Another reading will know.
     bool lacksPlaces() const { return m_lacksPlaces; }
     /// Everything is read from the beginning.

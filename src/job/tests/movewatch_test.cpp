@@ -191,6 +191,39 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
     }
 }
 
+// The office sends one list after the other. What the surveyor let stand for a millimetre is half a metre off then.
+TEST(MoveWatch, TellsWithEachListWhatRestsOnTheFirstOne)
+{
+    PointProject project;
+    CSvPnts &points = project.points;
+    const MoveWatch watch(points, project.job, project);
+    const auto import = [&](double north, double elevation) {
+        std::vector<PointToStore> list;
+        for (const auto &[name, east] : {std::pair("A", 10), {"B", 30}}) {
+            list.push_back({.record = Pnt(east, north, elevation), .origin = PointOrigin::imported(), .replace = true});
+            list.back().record.name = name;
+        }
+        project.told.clear();
+        ASSERT_FALSE(points.AddOrReplacePoints(std::move(list)));
+        QCoreApplication::processEvents();
+    };
+    import(20, 5);
+    Pnt lamp(16, 22, 5);
+    lamp.name = "L1";
+    ASSERT_FALSE(
+        points.AddOrReplacePoint({.record = lamp, .origin = PointOrigin::computed({"A", "B"}, PointOrigin::OfGround)}));
+    const struct {
+        double north, elevation;
+        bool isTold = true;
+    } lists[] = {{20.001, 5}, {20.5, 5}, {20.5, 4.85}, {20, 5, false}, {20.5, 5}};
+    for (const auto &[north, elevation, isTold] : lists) {
+        SCOPED_TRACE(testing::Message() << north << ' ' << elevation);
+        import(north, elevation);
+        ASSERT_EQ(project.told.size(), isTold ? 1 : 0);
+        EXPECT_EQ(project.told.value(0).contains("stay where they are: L1"), isTold);
+    }
+}
+
 // The records of a new file tell the transformation before its points.
 TEST(MoveWatch, NamesTheSiteFitOfACorrectedPair)
 {
