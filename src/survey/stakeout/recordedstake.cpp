@@ -471,7 +471,10 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first)) {
-            takeSlope(stake, stakes[slopeStake.second]);
+            const RecordedStake &inFront = stakes[slopeStake.second];
+            takeSlope(stake, inFront);
+            stake.missesCatch = inFront.missesCatch;
+            stake.told.missesCatch = inFront.told.missesCatch;
             stake.hubOf = slopeStake.second;
         }
     }

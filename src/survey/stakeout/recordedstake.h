@@ -66,7 +66,7 @@ struct RecordedStake : TscStat::Stake {
     double lineRise = undefined; // from its station to where it stands
     std::optional<PntXYZ> beyondEnd; // of its line, which has become shorter: its place there
     bool isToLine = false; // it marks a line as a whole, at whichever station it stands
-    double missesCatch = undefined; // the slope stake, not its hub
+    double missesCatch = undefined; // the slope stake; its hub misses its own place behind it as far
     bool isMovedByHand = false; // and no record tells how
     double turnedBy = 0; // with the site since it was set
 

@@ -256,7 +256,7 @@ LastStake lastStakeOf(const RecordedStake &stake)
                                : undefined;
         last.offByThen = isDefined(stake.told.missesCatch) ? stake.told.missesCatch : 0;
         last.raisedBy = stake.gradeDifference - stake.told.gradeDifference;
-        last.runPerRise = isCaught ? stake.designSlope : 0;
+        last.runPerRise = isCaught && !stake.hubOf ? stake.designSlope : 0;
         return last;
     }
     last.raisedBy = stake.told.elevationDifference

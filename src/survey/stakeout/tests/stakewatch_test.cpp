@@ -1962,10 +1962,12 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
     guide.setSlopes(2, 2);
     stake(*hubOf(RecordStakeResult(caught, guide, {}, job.units), slope(5, 0)), {1150, 2010, 104}, "142");
     EXPECT_EQ(change(5, 0), "");
-    EXPECT_EQ(change(5.5, 0), "These stakes stand off their design: stake 141 by 0.500m. Stake again.");
+    EXPECT_EQ(
+        change(5.5, 0), "These stakes stand off their design: stake 141 by 0.500m, stake 142 by 0.500m. Stake again.")
+        << "whoever sets the slope stake again needs its hub behind it";
     EXPECT_EQ(change(5, 0), "");
     EXPECT_EQ(change(5, 0.2),
-        "These stakes stand off their design: stake 141 by 0.400m. Stake again.\n\n"
+        "These stakes stand off their design: stake 141 by 0.400m, stake 142 by 0.400m. Stake again.\n\n"
             + markedWrong("stake 141 by 0.200m, stake 142 by 0.200m"))
         << "whoever digs measures from the hub";
     ASSERT_FALSE(WriteStakeReport(points, StakeReportType::Slopes, job.units, folder.filePath("cut.csv"), sources()));
