@@ -238,12 +238,14 @@ private:
     {
         constexpr double highestEnd = 0.75; // metres above or below the new ground, where the old one goes on behind
         std::map<std::size_t, PntXYZ> places;
-        std::map<QString, std::vector<PntXYZ>> byCode;
+        std::map<std::pair<QString, int>, std::vector<PntXYZ>> byCode; // and side of the new ground
         for (std::size_t i = 0; i < m_earlier.size(); ++i) {
             const PntXYZ &place = places.emplace(m_earlier[i].number, m_earlier[i].place).first->second;
-            byCode[codeOf(m_earlier[i])].emplace_back(place.x, place.y, double(i));
+            for (const int side : {-1, 0, 1})
+                if (side * m_earlier[i].above >= -m_least)
+                    byCode[{codeOf(m_earlier[i]), side}].emplace_back(place.x, place.y, double(i));
         }
-        std::map<QString, NearestPlaces> alike;
+        std::map<std::pair<QString, int>, NearestPlaces> alike;
         for (auto &[code, ofCode] : byCode)
             alike.emplace(code, std::move(ofCode));
         std::multimap<std::size_t, const Earlier *> besides; // what may follow each point
@@ -257,7 +259,8 @@ private:
                 besides.emplace(piece->second, &point);
             if (point.isAtWall && from != to) // the rim of a pit has its own line, and often the code of the floor
                 continue;
-            for (const auto &near : alike.at(codeOf(point)).to({point.place.x, point.place.y, double(i)}, 1))
+            const int side = !isFarOff(point) ? 0 : point.above > 0 ? 1 : -1;
+            for (const auto &near : alike.at({codeOf(point), side}).to({point.place.x, point.place.y, double(i)}, 1))
                 besides.emplace(m_earlier[std::size_t(near.place.z)].number, &point);
         }
         std::vector<std::size_t> reached(former.begin(), former.end());

@@ -145,24 +145,27 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
 
 TEST(FormerGround, IsTheFormationBelowGravelButNotTheRimOfItsBox)
 {
-    std::vector<DatedGround> points;
-    GroundLines lines;
-    const auto measure = [&](int day, double half, double height) {
-        const std::size_t first = points.size();
-        for (const auto &[x, y] : {std::pair(-1, -1), {0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}}) {
-            if (half < 9)
-                lines.pieces.push_back({points.size(), first + (points.size() - first + 1) % 8});
-            points.push_back({{half * x, half * y, height}, secondsOfDay * day, true, "G"});
-        }
-        return first;
-    };
-    measure(1, 9, 250);
-    measure(1, 7, 250);
-    const std::size_t formation = measure(1, 6.5, 249.5), gravel = measure(2, 6.8, 249.8);
-    points.push_back({{1, 1, 249.8}, secondsOfDay * 2, true, "G"});
-    std::vector<std::size_t> expected(gravel - formation);
-    std::iota(expected.begin(), expected.end(), formation);
-    EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAreArray(expected));
+    for (const bool isJoined : {true, false}) {
+        SCOPED_TRACE(isJoined ? "with lines" : "without");
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        const auto measure = [&](int day, double half, double height) {
+            const std::size_t first = points.size();
+            for (const auto &[x, y] : {std::pair(-1, -1), {0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}}) {
+                if (half < 9 && isJoined)
+                    lines.pieces.push_back({points.size(), first + (points.size() - first + 1) % 8});
+                points.push_back({{half * x, half * y, height}, secondsOfDay * day, true, "G"});
+            }
+            return first;
+        };
+        measure(1, 9, 250);
+        measure(1, 7, 250);
+        const std::size_t formation = measure(1, 6.5, 249.5), gravel = measure(2, 6.8, 249.8);
+        points.push_back({{1, 1, 249.8}, secondsOfDay * 2, true, "G"});
+        std::vector<std::size_t> expected(gravel - formation);
+        std::iota(expected.begin(), expected.end(), formation);
+        EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAreArray(expected));
+    }
 }
 
 TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
