@@ -6,6 +6,9 @@
 #include "surface/engine/spatialorder.h"
 #include "surface/engine/steepwalls.h"
 
+#include <map>
+#include <set>
+
 namespace {
 
 // Between these sizes the products in the predicates neither overflow nor vanish.
@@ -184,41 +187,90 @@ bool haveCommonPlaces(const Triangulation &surface)
     return places < surface.vertexOfPoint.size() - std::size_t(std::ranges::count(surface.vertexOfPoint, noTinIndex));
 }
 
-/// A crown that was measured a little beside its foot stands above it, unless lines hold both where they are. Empty
-/// when none was.
+/// What lines say of upright walls.
+class HeldWalls {
+public:
+    HeldWalls(const TinInput &input, const Triangulation &surface)
+        : m_tin(surface.tin),
+          m_isPoint(m_tin.vertices.size()),
+          m_isOnLine(m_tin.vertices.size())
+    {
+        for (const TinIndex vertex : surface.vertexOfPoint)
+            if (vertex != noTinIndex)
+                m_isPoint[vertex] = true;
+        const auto vertexOf = [&](std::size_t i) { return surface.vertexOfPoint[input.breakVertices[i]]; };
+        for (std::size_t i = 0; i < input.breakVertices.size(); ++i) {
+            if (vertexOf(i) != noTinIndex)
+                m_isOnLine[vertexOf(i)] = true;
+            if (i > 0)
+                m_pieces.insert(std::minmax(vertexOf(i - 1), vertexOf(i)));
+        }
+    }
+    /// Where lines cross, the surface has a corner that is none.
+    bool isPoint(TinIndex vertex) const { return m_isPoint[vertex]; }
+    /// The lines of foot and crown hold both where they are. But nobody measures so well that a foot is never a little
+    /// behind its crown: there the lines cross, or the ground beside the crown is low, and that beside the foot high.
+    bool hold(TinIndex foot, TinIndex crown)
+    {
+        if (!m_isOnLine[foot] || !m_isOnLine[crown])
+            return false;
+        const double middle = (m_tin.vertices[foot].z + m_tin.vertices[crown].z) / 2;
+        const auto isCrossing = [this](TinIndex, TinIndex other) { return !m_isPoint[other]; };
+        const auto isGround = [&](TinIndex vertex, TinIndex other) {
+            return (m_tin.vertices[other].z > middle) == (vertex == crown)
+                && !m_pieces.contains(std::minmax(vertex, other));
+        };
+        return !hasNeighbour(foot, isCrossing) && !hasNeighbour(crown, isCrossing)
+            && (hasNeighbour(foot, isGround) || hasNeighbour(crown, isGround));
+    }
+
+private:
+    bool hasNeighbour(TinIndex vertex, const auto &isWanted)
+    {
+        if (m_lists.ends.empty())
+            m_lists = neighbourLists(m_tin);
+        const auto begin = m_lists.neighbours.begin();
+        return std::any_of(begin + (vertex == 0 ? 0 : m_lists.ends[vertex - 1]), begin + m_lists.ends[vertex],
+            [&](TinIndex other) { return isWanted(vertex, other); });
+    }
+
+    const Tin &m_tin;
+    std::vector<bool> m_isPoint, m_isOnLine;
+    std::set<std::pair<TinIndex, TinIndex>> m_pieces;
+    NeighbourLists m_lists;
+};
+
+/// A crown that was measured a little beside its foot stands above it, midway, unless lines hold both where they are.
+/// Empty when none was.
 std::vector<PntXYZ> withUprightWalls(const TinInput &input, const Triangulation &surface)
 {
     constexpr double nearest = 0.05, lowestWall = 0.05, leastSlope = 10;
     const Tin &tin = surface.tin;
-    std::vector<std::pair<TinIndex, TinIndex>> walls; // vertices of crown and foot
+    std::vector<std::pair<TinIndex, TinIndex>> walls; // vertices of foot and crown
     for (TinIndex edge = 0; edge < tin.corners.size(); ++edge) {
         const PntXYZ &from = tin.start(edge), &to = tin.start(nextEdge(edge));
         const double away = planDistanceSquared(from, to), height = to.z - from.z;
         if (away > nearest * nearest || std::abs(height) < lowestWall
             || height * height < leastSlope * leastSlope * away)
             continue;
-        const std::pair ends(tin.corners[nextEdge(edge)], tin.corners[edge]);
+        const std::pair ends(tin.corners[edge], tin.corners[nextEdge(edge)]);
         walls.push_back(height > 0 ? ends : std::pair(ends.second, ends.first));
     }
     if (walls.empty())
         return {};
-    std::vector<bool> isOnLine(tin.vertices.size());
-    for (const TinIndex point : input.breakVertices)
-        if (surface.vertexOfPoint[point] != noTinIndex)
-            isOnLine[surface.vertexOfPoint[point]] = true;
-    std::erase_if(walls, [&](const auto &wall) { return isOnLine[wall.first] && isOnLine[wall.second]; });
-    std::ranges::sort(walls);
+    HeldWalls lines(input, surface);
+    std::map<TinIndex, PntXYZ> moved;
+    for (const auto &[foot, crown] : walls)
+        if (lines.isPoint(foot) && lines.isPoint(crown) && !moved.contains(foot) && !moved.contains(crown)
+            && !lines.hold(foot, crown))
+            moved[foot] = moved[crown] = pointBetween(tin.vertices[foot], tin.vertices[crown], 0.5);
+    if (moved.empty())
+        return {};
     std::vector<PntXYZ> points(input.points.begin(), input.points.end());
-    bool isAnyMoved = false; // a crown where lines cross is no point, and stays
-    for (std::size_t point = 0; !walls.empty() && point < points.size(); ++point) {
-        const auto wall = std::ranges::lower_bound(walls, std::pair(surface.vertexOfPoint[point], TinIndex(0)));
-        if (wall == walls.end() || wall->first != surface.vertexOfPoint[point])
-            continue;
-        const PntXYZ &foot = tin.vertices[wall->second];
-        isAnyMoved |= points[point].x != foot.x || points[point].y != foot.y;
-        std::tie(points[point].x, points[point].y) = std::pair(foot.x, foot.y);
-    }
-    return isAnyMoved ? points : std::vector<PntXYZ>();
+    for (std::size_t point = 0; point < points.size(); ++point)
+        if (const auto place = moved.find(surface.vertexOfPoint[point]); place != moved.end())
+            std::tie(points[point].x, points[point].y) = std::pair(place->second.x, place->second.y);
+    return points;
 }
 
 std::optional<Triangulation> triangulateWithWalls(const TinInput &input, const KeepGoing &keepGoing, int timesLeft);

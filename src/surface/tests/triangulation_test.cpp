@@ -280,7 +280,7 @@ TEST(Triangulation, TerracesOfPointsAreLevelUpToTheirWalls)
         {"measured a little before and behind the foot, and ground close to the wall",
             {{0, 0, 100}, {0, 40, 100}, {20, 0, 100}, {20, 40, 100}, {19.98, 0, 102}, {20.03, 40, 102}, {40, 0, 102},
                 {40, 40, 102}, {18, 20, 100}, {22, 20, 102}},
-            {{19.9, 20, 100}, {20.1, 20, 102}, {20.1, 1, 102}}, 0, 1600},
+            {{19.9, 20, 100}, {20.1, 20, 102}, {20.1, 1, 102}}, 0, 1599.8},
         {"ground that falls where the wall rises",
             {{0, 0, 102}, {0, 40, 102}, {10, 0, 101}, {10, 40, 101}, {20, 0, 100}, {20, 40, 100}, {20, 0, 102},
                 {20, 40, 102}, {30, 0, 101}, {30, 40, 101}, {40, 0, 100}, {40, 40, 100}},
@@ -307,6 +307,48 @@ TEST(Triangulation, TerracesOfPointsAreLevelUpToTheirWalls)
     const TinIndex ramp[] = {8, 9}, start = 0;
     const auto result = triangulate({.points = points, .breakVertices = ramp, .breakLineStarts = {&start, 1}});
     EXPECT_NEAR(TinWalker().elevationAt(result->tin, siteEast + 20, siteNorth + 20), 101, 0.01);
+}
+
+// A pit of 14 by 10 m amid level ground, 3 m deep, its edge and its foot joined by lines. How far inside the edge was
+// the foot measured, all around?
+TEST(Triangulation, APitKeepsItsVolumeWhereItsFootLiesBehindItsEdge)
+{
+    const struct {
+        const char *name;
+        std::array<double, 8> inside;
+    } rows[] = {
+        {"inside", {0.02, 0.02, 0.02, 0.02, 0.02, 0.02, 0.02, 0.02}},
+        {"one outside", {0.02, 0.02, 0.02, 0.02, 0.02, -0.01, 0.02, 0.02}},
+        {"a corner and its neighbours outside", {0.02, 0.02, 0.02, -0.01, -0.02, -0.01, 0.02, 0.02}},
+        {"each other one outside", {0.02, -0.02, 0.02, -0.02, 0.02, -0.02, 0.02, -0.02}},
+        {"all outside", {-0.02, -0.02, -0.02, -0.02, -0.02, -0.02, -0.02, -0.02}},
+        {"one outside, the others on a slope", {0.1, 0.1, 0.1, 0.1, 0.1, -0.01, 0.1, 0.1}},
+    };
+    constexpr std::pair<int, int> around[] = {{-1, -1}, {-1, 0}, {-1, 1}, {0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}};
+    for (const auto &[name, inside] : rows) {
+        std::vector<PntXYZ> points;
+        double away = 0;
+        for (const auto &[x, y] : around)
+            points.push_back({10. * x, 8. * y, 100});
+        for (const auto &[x, y] : around)
+            points.push_back({7. * x, 5. * y, 100});
+        for (std::size_t i = 0; i < inside.size(); ++i) {
+            const auto &[x, y] = around[i];
+            points.push_back({(7 - inside[i]) * x, (5 - inside[i]) * y, 97});
+            away += inside[i] / double(inside.size());
+        }
+        for (const auto &[x, y] : around)
+            points.push_back({4. * x, 3. * y, 97});
+        std::vector<TinIndex> lines;
+        for (const TinIndex first : {8, 16})
+            for (TinIndex i = 0; i <= 8; ++i)
+                lines.push_back(first + i % 8);
+        const std::array<TinIndex, 2> starts{0, 9};
+        const auto result = triangulate({.points = onSite(points), .breakVertices = lines, .breakLineStarts = starts});
+        EXPECT_NEAR(-std::get<Volumes>(volumesOf({.top = result->tin, .elevation = 100})).net(),
+            3 * (14 * 10 - 0.5 * 2 * (14 + 10) * away), 1)
+            << name;
+    }
 }
 
 TEST(Triangulation, MaximumSideHidesLongTriangles)
