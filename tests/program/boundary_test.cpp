@@ -376,13 +376,15 @@ TEST_P(Boundary, ADrawnHalfCircleKeepsItsSide)
 TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
 {
     QFile plan(bench.project.place().folder + "plan.dxf");
-    const auto write = [&plan](const QByteArray &bulge) {
+    const auto lot = [](const QByteArray &layer, const QByteArray &bulge) {
+        return "0\nPOLYLINE\n8\n" + layer
+            + "\n66\n1\n70\n1\n0\nVERTEX\n10\n32500020\n20\n5400010\n0\nVERTEX\n10\n32500050\n20\n5400010\n42\n" + bulge
+            + "\n0\nVERTEX\n10\n32500050\n20\n5400040\n0\nVERTEX\n10\n32500020\n20\n5400040\n0\nSEQEND\n";
+    };
+    const auto write = [&](const QByteArray &bulge) { // a revised one keeps the former lot on a layer of its own
         ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
-        plan.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nLOT\n66\n1\n70\n1\n"
-                   "0\nVERTEX\n10\n32500020\n20\n5400010\n0\nVERTEX\n10\n32500050\n20\n5400010\n42\n"
-            + bulge
-            + "\n0\nVERTEX\n10\n32500050\n20\n5400040\n0\nVERTEX\n10\n32500020\n20\n5400040\n"
-              "0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
+        plan.write("0\nSECTION\n2\nENTITIES\n" + (bulge == "1" ? "" : lot("LOT_OLD", "1")) + lot("LOT", bulge)
+            + "0\nENDSEC\n0\nEOF\n");
         plan.close();
     };
     write("1");

@@ -725,15 +725,6 @@ std::vector<std::vector<Path>> BackgroundLayers::linesIn(const scene::Box &part)
     return layers;
 }
 
-std::vector<std::vector<PntXYZ>> BackgroundLayers::present(std::span<const std::vector<PntXYZ>> pieces) const
-{
-    const DrawnDesign drawn = this->drawn();
-    std::vector<std::vector<PntXYZ>> found;
-    for (const std::vector<PntXYZ> &piece : pieces)
-        found.push_back(drawn.present(piece));
-    return found;
-}
-
 void BackgroundLayers::show(const RecTree &layer)
 {
     scene::Scene &map = m_model.scene();

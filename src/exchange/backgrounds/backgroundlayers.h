@@ -57,8 +57,6 @@ public:
     std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
     /// For whoever asks at once: drawings may change.
     DrawnDesign drawn() const;
-    /// Points, straights by their two ends and arcs by three vertices, each as it is drawn now.
-    std::vector<std::vector<PntXYZ>> present(std::span<const std::vector<PntXYZ>> pieces) const;
     /// Of each drawing.
     std::vector<DrawingSize> drawingSizes() const;
     /// Whether all of them could be read this time. Else nobody can tell what is gone from them.

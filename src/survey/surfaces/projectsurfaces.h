@@ -16,6 +16,7 @@
 #include <span>
 #include <variant>
 
+class DrawnDesign;
 struct GroundCounted;
 
 /// The surfaces of the open project, known by name: that of its points, those of its design, and those of the surface
@@ -75,7 +76,7 @@ public:
     using Progress = std::function<bool(double done)>;
     /// Gives the length in coordinates of one unit on the ground, where the project counts with another one.
     void setOtherScale(std::function<double(const PntXYZ &)> otherScaleAt) { m_otherScaleAt = std::move(otherScaleAt); }
-    void setDrawings(DrawnOutline::Find findDrawn) { m_findDrawn = std::move(findDrawn); }
+    void setDrawings(std::function<DrawnDesign()> drawnNow) { m_drawnNow = std::move(drawnNow); }
     /// One is made for each piece of work that the surveyor asks for, and dies at its end.
     void setProgress(std::function<Progress()> make);
     /// With a combination of SurfaceQM::Display. The surveyor is told what was left out, or why it failed.
@@ -211,7 +212,7 @@ private:
     QStringList m_leftOutOfVolume;
     HeightWatch m_heights;
     std::function<double(const PntXYZ &)> m_otherScaleAt = [](const PntXYZ &) { return undefined; };
-    DrawnOutline::Find m_findDrawn = [](auto pieces) { return std::vector(pieces.begin(), pieces.end()); };
+    std::function<DrawnDesign()> m_drawnNow;
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface

@@ -1,6 +1,7 @@
 // The volumes that the surveyor asks of the project's surfaces, and their reports.
 #include "survey/surfaces/surfaceswork.h"
 
+#include "exchange/backgrounds/drawndesign.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/raw/projectfiles.h"
@@ -44,7 +45,8 @@ void ProjectSurfaces::setBoundary(VolumeQuestion &question, const Path &corners)
 {
     question.boundary = corners;
     question.hasGroundCorners = false;
-    question.drawn.note(corners, m_findDrawn);
+    if (m_drawnNow)
+        question.drawn.note(corners, m_drawnNow());
 }
 
 QString ProjectSurfaces::topOfVolume() const
@@ -79,7 +81,7 @@ QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
 {
     const JobState &job = m_sources.project.job();
     QStringList faults = heightKinds(question).remarks(job);
-    if (question.boundary && question.drawn.isRevised(m_findDrawn))
+    if (question.boundary && m_drawnNow && question.drawn.isRevised(m_drawnNow()))
         faults << CLoadStr(text::VolumeDrawingRevised);
     for (const SurfaceQM *saved : {surface(question.top), surface(question.second)}) {
         if (!saved || saved->source() != SurfaceQM::SurfaceFile)

@@ -167,11 +167,7 @@ QString CogoBar::entryProblem() const
     return {};
 }
 
-DrawnOutline::Find CogoBar::findDrawn() const
-{
-    return [layers = &m_bench.subjects.get<BackgroundLayers>()](
-               std::span<const std::vector<PntXYZ>> pieces) { return layers->present(pieces); };
-}
+DrawnDesign CogoBar::drawnNow() const { return m_bench.subjects.get<BackgroundLayers>().drawn(); }
 
 void CogoBar::markKnown(scene::Key sketch, const PntXYZ &place)
 {

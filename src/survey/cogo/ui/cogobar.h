@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drawing/ndcmodel.h"
+#include "exchange/backgrounds/drawndesign.h"
 #include "shell/ui/tools/toolbar.h"
 #include "survey/cogo/boundary/drawnoutline.h"
 
@@ -56,7 +57,7 @@ protected:
     QString entryProblem() const;
 
     /// On the map.
-    DrawnOutline::Find findDrawn() const;
+    DrawnDesign drawnNow() const;
 
     void markKnown(scene::Key sketch, const PntXYZ &place);
     void markResult(scene::Key sketch, const PntXYZ &place, const QString &label = {});

@@ -1,4 +1,5 @@
 #include "exchange/backgrounds/designlayer.h"
+#include "exchange/backgrounds/drawndesign.h"
 #include "exchange/landxmlexport.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
@@ -1274,30 +1275,16 @@ TEST_F(ProjectSurfacesTest, ADitchEndsAtItsLastSectionThoughThatIsNotQuiteStraig
 
 TEST_F(ProjectSurfacesTest, ABoundaryThatItsDrawingHasNoLongerIsToldOf)
 {
-    std::vector<PntXYZ> outline;
+    Path outline;
     for (const auto &[x, y] : {std::pair(0, 0), {20, 0}, {20, 20}, {0, 20}, {0, 0}})
-        outline.push_back(named({}, x, y, 0));
-    surfaces->setDrawings([&outline](std::span<const DrawnOutline::Piece> pieces) {
-        std::vector<DrawnOutline::Piece> present;
-        for (DrawnOutline::Piece piece : pieces) {
-            const auto isThere = [&] {
-                return !std::ranges::search(outline, piece, [](auto &one, auto &other) {
-                    return dist(one, other) < 0.001;
-                }).empty();
-            };
-            const bool isAlong = isThere();
-            std::ranges::reverse(piece);
-            present.push_back(isAlong || isThere() ? piece : DrawnOutline::Piece());
-        }
-        return present;
-    });
-    Path boundary;
-    for (const PntXYZ &corner : outline)
-        boundary.vertices.push_back({Pnt(corner)});
+        outline.vertices.push_back({named({}, x, y, 0)});
+    surfaces->setDrawings(
+        [&outline] { return DrawnDesign(std::make_shared<const DrawnLines>(std::vector{outline}), 5); });
+    const Path boundary = outline;
     VolumeQuestion question{.top = ofPoints};
     surfaces->setBoundary(question, boundary);
     EXPECT_TRUE(surfaces->faultsOf(question).isEmpty());
-    outline[2].y = outline[3].y = north + 10; // the revised one
+    outline.vertices[2].point.y = outline.vertices[3].point.y = north + 10; // the revised one
     EXPECT_THAT(report(question), HasSubstr("tapped in a drawing that does not have it any more"));
     surfaces->setBoundary(question, boundary);
     EXPECT_FALSE(surfaces->faultsOf(question).isEmpty()) << "looked at again, and left as it was";

@@ -66,7 +66,7 @@ void CAreaToolbar::computeArea()
 {
     if (!m_dialog)
         m_dialog = new CAreaCalcDlg(m_bench, *this);
-    m_drawn.note(m_figure.path(), findDrawn());
+    m_drawn.note(m_figure.path(), drawnNow());
     m_dialog->ComputeArea();
 }
 
@@ -121,7 +121,7 @@ std::optional<Path> CAreaToolbar::presentFigure() const
 QString CAreaToolbar::whatIsGone() const
 {
     return !withPresentPoints(m_figure.path(), m_bench.points) ? CLoadStr(text::AreaPointGone)
-        : m_drawn.isRevised(findDrawn())                       ? CLoadStr(text::AreaDrawingRevised)
+        : m_drawn.isRevised(drawnNow())                        ? CLoadStr(text::AreaDrawingRevised)
                                                                : QString();
 }
 
@@ -169,7 +169,7 @@ void CAreaToolbar::DrawFigure(scene::Key sketch, bool hasClosingEdge)
 
 ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
 {
-    m_drawn.note(m_figure.path(), findDrawn());
+    m_drawn.note(m_figure.path(), drawnNow());
     DrawFigure(sketch, true);
     if (m_pending)
         mark(sketch, m_pending->point, text::AreaArcMark);

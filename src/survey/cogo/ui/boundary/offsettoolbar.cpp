@@ -91,7 +91,7 @@ void COffsetToolbar::Activate(const MapPick &line, const QString &point)
 {
     m_line = line.origin == MapPick::Project ? line.path : withoutNames(line.path);
     m_drawn = {};
-    m_drawn.note(m_line, findDrawn());
+    m_drawn.note(m_line, drawnNow());
     m_figure = line.figure;
     m_lineName = line.name;
     m_isOfDrawing = line.origin != MapPick::Project;
@@ -144,7 +144,7 @@ const figure_rec *COffsetToolbar::wholeFigure() const
 
 std::optional<Path> COffsetToolbar::presentLine() const
 {
-    if ((m_figure && !m_bench.coding.figures().FindFigureById(m_figure)) || m_drawn.isRevised(findDrawn()))
+    if ((m_figure && !m_bench.coding.figures().FindFigureById(m_figure)) || m_drawn.isRevised(drawnNow()))
         return std::nullopt;
     return m_isWhole ? Path::of(*wholeFigure()) : withPresentPoints(m_line, m_bench.points);
 }
