@@ -177,8 +177,8 @@ public:
     bool InsertPoint(const figure_rec &figure, const QString &point);
     /// The line goes past the point, which stays.
     bool TakePointOut(const figure_rec &figure, const QString &point);
-    /// All points that belong to no other line have this code once these get it: it is the line's, too.
-    bool getsCode(const figure_rec &line, const QStringList &points, const QString &code) const;
+    /// Once these points get this code, none of its own has that of the line any more: it is the line's, too.
+    bool getsCode(const figure_rec &line, const QSet<QString> &points, const QString &code) const;
     /// A corrected point that no longer has the code of its line.
     struct LineMove {
         QString point;

@@ -271,33 +271,39 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
 
 // Over to another line
 
-/// A branch begins or ends at a point of another line, which says nothing of its code.
+/// A branch begins or ends at a point of another line, and two areas share their corners. Such a point says nothing of
+/// the line's code.
 bool CFigures::isOfOtherLine(const figure_rec &line, const PathVertex &vertex) const
 {
     const QString &name = vertex.point.name;
-    if (line.isClosed() || (name != line.vertices.front().point.name && name != line.vertices.back().point.name))
-        return false;
+    const auto isInside = [&name](const figure_rec &each) {
+        return each.isClosed() || (name != each.vertices.front().point.name && name != each.vertices.back().point.name);
+    };
     const QString code = m_points.pointRecord(name).value_or(Pnt()).code;
-    const bool hasOwnPoints = line.vertices.size() > 2;
+    const bool isAtEnd = !isInside(line), hasOwnPoints = line.vertices.size() > 2;
     return std::ranges::any_of(linesThrough(name), [&](const figure_rec *other) {
-        const bool isInside = name != other->vertices.front().point.name && name != other->vertices.back().point.name;
-        return other != &line && (isInside || (hasOwnPoints && isSameCode(other->code, code)));
+        const bool hasItsCode = isSameCode(other->code, code);
+        return other != &line
+            && (isAtEnd ? isInside(*other) || (hasOwnPoints && hasItsCode)
+                        : hasItsCode && (isInside(*other) || !isSameCode(line.code, code)));
     });
 }
 
-bool CFigures::getsCode(const figure_rec &line, const QStringList &points, const QString &code) const
+bool CFigures::getsCode(const figure_rec &line, const QSet<QString> &points, const QString &code) const
 {
-    bool hasCode = false;
+    std::size_t with = 0, without = 0;
+    bool haveAll = line.isClosed(); // else the ends are those of other lines
     for (const PathVertex &vertex : line.vertices) {
-        const QString &name = vertex.point.name;
-        const bool isOfCode
-            = points.contains(name) || isSameCode(m_points.pointRecord(name).value_or(Pnt()).code, code);
-        const bool isOfOther = isOfOtherLine(line, vertex);
-        if (!isOfCode && !isOfOther)
+        const QString &name = vertex.point.name, present = m_points.pointRecord(name).value_or(Pnt()).code;
+        const bool hasCode = points.contains(name) || isSameCode(present, code);
+        haveAll &= hasCode;
+        if (isOfOtherLine(line, vertex))
+            continue;
+        if (!hasCode && isSameCode(present, line.code))
             return false;
-        hasCode |= isOfCode && !isOfOther;
+        ++(hasCode ? with : without);
     }
-    return hasCode;
+    return haveAll || with > without; // a gate stands in the fence
 }
 
 /// The line of this code that the point has left for another one.
@@ -376,9 +382,8 @@ std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &point
     Progress::Part work(m_points.raw().progress());
     work.expect(std::size_t(points.size()));
     const QSet<QString> changed(points.begin(), points.end());
-    // What a line's other points say. Where they differ, a gate stands in the fence, or all are about to get the code
-    // one by one.
-    enum Others { HaveCode, HaveCodeOfLine, Differ };
+    // What a line's other points say. Where they differ, all may be about to get the code one by one.
+    enum Others { LetItGo, HaveCodeOfLine, Differ };
     std::unordered_map<const figure_rec *, Others> known;
     const auto othersOf = [&](const figure_rec *line) {
         const auto [others, isNew] = known.try_emplace(line, Differ);
@@ -392,8 +397,8 @@ std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &point
             names << name;
             codes << m_points.pointRecord(name).value_or(Pnt()).code;
         }
-        if (std::ranges::all_of(codes, [&](const QString &other) { return other == code; }))
-            others->second = HaveCode;
+        if (getsCode(*line, changed, code))
+            others->second = LetItGo;
         else if (names.size() > 1
             && std::ranges::all_of(codes, [&](const QString &other) { return isSameCode(other, line->code); }))
             others->second = HaveCodeOfLine;
@@ -413,7 +418,7 @@ std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &point
             if (!isOfLine || isSameCode(from->code, code))
                 continue;
             const Others others = othersOf(from);
-            if (others == HaveCode && from->vertices.size() > 1) // it goes along as a whole
+            if (others == LetItGo && from->vertices.size() > 1) // it goes along as a whole
                 continue;
             const figure_rec *to = lineFor(*point, code, *from, changed);
             if (to || others == HaveCodeOfLine)

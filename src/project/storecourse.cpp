@@ -476,7 +476,7 @@ void settleLinesOf(ProjectCoding &coding, StoreQuestions &questions, const QStri
     const QStringList latest = drawn && !isSameCode(drawn->code, code) ? topo.latestOf(points) : QStringList();
     const bool hasOwnLine = topo.openLineOf(code);
     std::vector<CFigures::LineMove> settled;
-    if (!latest.isEmpty() && (hasOwnLine || !figures.getsCode(*drawn, latest, code))) {
+    if (!latest.isEmpty() && (hasOwnLine || !figures.getsCode(*drawn, {points.begin(), points.end()}, code))) {
         std::erase_if(moves, [&latest](const CFigures::LineMove &move) { return latest.contains(move.point); });
         std::ranges::copy(
             movesOfLatest(coding, questions, latest, code), std::back_inserter(hasOwnLine ? moves : settled));

@@ -501,6 +501,36 @@ TEST_F(Figures, ABranchGetsTheCodeOfItsOwnPoints)
     }
 }
 
+// An office calls the pavers cobbles. They share two corners with the asphalt, and the kerb around them has a gully.
+TEST_F(Figures, GoAlongWithTheCodeOfTheirOwnPoints)
+{
+    const struct {
+        const char *name, *other, *line;
+        QStringList recoded;
+        const char *now;
+    } rows[] = {
+        {"shared corners", "1-2-3-4-1", "5-6-3-4-5", {"5", "6"}, "CURVE:1 5-6-3-4-5"},
+        {"not closed", "1-2-3-4-1", "5-6-3-4", {"5", "6"}, "CURVE:1 5-6-3-4"},
+        {"one of two", "1-2-3-4-1", "5-6-3-4-5", {"5"}, "TREE:1 5-6-3-4-5"},
+        {"all corners", "1-2-3-4-1", "5-6-3-4-5", {"3", "4", "5", "6"}, "CURVE:1 5-6-3-4-5"},
+        {"a gully amid it", "1-2", "5-6-3-7-8", {"5", "6", "7", "8"}, "CURVE:1 5-6-3-7-8"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        for (int i = 1; i <= 8; ++i)
+            put(QString::number(i), i * 10, i % 2);
+        ASSERT_FALSE(changeCodes(points, {"1", "2", "3", "4"}, "KERB"));
+        ASSERT_FALSE(changeCodes(points, {"5", "6", "7", "8"}, "TREE"));
+        draw(row.other);
+        const int id = draw(row.line, "TREE")->id;
+        EXPECT_EQ(std::ranges::count(figures.movesWithCode(row.recoded, "CURVE"), id, &CFigures::LineMove::from), 0);
+        ASSERT_FALSE(changeCodes(points, row.recoded, "CURVE"));
+        EXPECT_EQ(drawn().last(), row.now);
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+    }
+}
+
 TEST_F(Figures, TakeAPointThatTheyWereMeasuredPast)
 {
     for (int i = 1; i <= 5; ++i) {
