@@ -809,6 +809,30 @@ TEST_F(RoadStakes, TemplatesReachAsFarAsARoadThatAMovedPointMadeLonger)
     }
 }
 
+TEST_F(RoadStakes, HeightsKeepTheirPlacesWhenARoadGetsAnotherFirstPoint)
+{
+    program.newProject("Yard");
+    program.addPoint("1", {1000, 5000});
+    program.addPoint("2", {1000, 5100});
+    load(R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments>
+<Alignment name="Main" staStart="0"><CoordGeom><Line><Start pntRef="1"/><End pntRef="2"/></Line></CoordGeom>
+<Profile name="P"><ProfAlign name="P"><PVI>0 10</PVI><PVI>100 12</PVI></ProfAlign></Profile></Alignment>
+</Alignments></LandXML>)");
+    const AlignmentQM &road = *roadsOf(bench)->find("Main");
+    const auto begin = [&](double north) {
+        Pnt first(PntXYZ{1000, north});
+        first.name = "1";
+        return bench.points.AddOrReplacePoint({.record = first, .origin = PointOrigin::typed(), .replace = true});
+    };
+    for (const double north : {4980, 5010, 4990}) {
+        SCOPED_TRACE(north);
+        if (north == 4990)
+            ASSERT_TRUE(bench.points.DeletePoint("1", false));
+        ASSERT_FALSE(begin(north));
+        EXPECT_NEAR(road.currentProfile()->ElevationAtDistance(5050 - north), 11, 1e-9);
+    }
+}
+
 TEST_F(RoadStakes, AGapThatAMovedPointLeftIsToldAndClosed)
 {
     const struct {

@@ -751,7 +751,8 @@ void ProjectRoads::noteDesigns()
     for (const AlignmentQM *road : roads) {
         Counted &counted = m_counted[road->getName()];
         counted.isThere = true;
-        counted.line = road->geometry();
+        if (counted.line.isEmpty() || lostPointOf(*road).isEmpty()) // the point may be typed anew
+            counted.line = road->geometry();
         counted.lineContent = lineContentOf(*road);
         counted.choices = choicesOf(*road);
         for (const ElevationSource source : allSources)
