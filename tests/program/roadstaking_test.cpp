@@ -537,7 +537,7 @@ TEST_F(RoadStakes, APipeUnderARoadIsNoNextVersionOfIt)
     choose("50", "0").tap("Stake");
     walk({1050, 5000, 9.9}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
     ASSERT_TRUE(run());
-    const char *question = "runs where Main ran, which is no longer in the project. Is it the next version?";
+    const char *question = "(until now Main).\n\nAre they the next versions?";
     const struct {
         const char *name, *elevation;
         const char *answer = nullptr;
@@ -549,7 +549,7 @@ TEST_F(RoadStakes, APipeUnderARoadIsNoNextVersionOfIt)
         SCOPED_TRACE(name);
         hand.at({}).then([&] { lay(name, elevation); });
         if (answer)
-            hand.at(name).see(question).tap(answer);
+            hand.at("Roads").see(question).tap(answer);
         if (isGone)
             hand.at("Stakes").see("no longer in the project, so nobody can tell").tap("Continue");
         hand.at({}).menu("Stake out", "Cut sheet");
@@ -560,7 +560,7 @@ TEST_F(RoadStakes, APipeUnderARoadIsNoNextVersionOfIt)
             std::string("50.000|Centre|0.000|0.100|9.900|10.000|Main")
                 + (isGone ? "; design no longer in the project" : ""));
     }
-    hand.then([&] { lay("Main B", "9.5"); }).at("Main B").see(question).tap("Compare");
+    hand.then([&] { lay("Main B", "9.5"); }).at("Roads").see(question).tap("Compare");
     hand.at("Stakes").see("stake 1 by 0.500 m").tap("Continue").at({});
     ASSERT_TRUE(run());
 }

@@ -24,8 +24,10 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_answers.h"
+#include "text_exchange.h"
 #include "text_road_staking.h"
 #include "text_stakeout.h"
+#include "text_survey_roads.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -363,18 +365,22 @@ void settleNames(Workbench &bench)
     std::erase_if(guessed, [&roads](const AlignmentQM *road) { return roads.guessedName(*road).isEmpty(); });
     if (guessed.empty())
         return;
-    QHash<const AlignmentQM *, QStringList> stakes;
-    for (const RecordedStake &each : countedStakes(bench))
-        if (const QString road = fromRecipe(each.recipe).first.road; !road.isEmpty() && !roads.find(road))
-            stakes[roads.findRenamed(road)] << nameOfStake(bench, each);
-    for (AlignmentQM *road : guessed) {
-        const QString name = road->getName(), former = roads.guessedName(*road);
-        const bool isNext = !stakes.contains(road)
-            || bench.questions.askToDo(name, CLoadStr(text::RoadNameGuessed).arg(name, former, shortList(stakes[road])),
-                {text::RoadCompareStakes, text::AnswerKeep});
-        if (const auto failure = roads.settleName(*road, isNext))
-            return bench.questions.tell(name, failure->text);
+    QStringList names, stakes;
+    for (const AlignmentQM *road : guessed)
+        names << CLoadStr(text::DesignRoadNewName).arg(road->getName(), roads.guessedName(*road));
+    for (const RecordedStake &each : countedStakes(bench)) {
+        const QString name = fromRecipe(each.recipe).first.road;
+        if (!name.isEmpty() && !roads.find(name)
+            && std::ranges::find(guessed, roads.findRenamed(name)) != guessed.end())
+            stakes << nameOfStake(bench, each);
     }
+    const bool areNext = stakes.isEmpty()
+        || bench.questions.askToDo(CLoadStr(text::RoadsTitle),
+            CLoadStr(text::RoadNamesGuessed).arg(shortList(names), shortList(stakes)),
+            {text::RoadCompareStakes, text::AnswerKeep});
+    for (AlignmentQM *road : guessed)
+        if (const auto failure = roads.settleName(*road, areNext))
+            return bench.questions.tell(road->getName(), failure->text);
 }
 
 /// Only the surveyor knows whether a second profile takes the place of the first one, or is staked beside it.
