@@ -73,6 +73,7 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceCodes", s.groundCodes);
     f.field("SurfaceVolume", s.lastVolume);
     f.field("SurfacesShown", s.shown);
+    f.field("SurfacesOfDesign", s.ofDesign);
     f.field("SurfaceStaked", s.staked);
     f.field("SurfaceKeptGround", s.keptGround);
     f.field("SurfaceFormerLines", s.formerLines);

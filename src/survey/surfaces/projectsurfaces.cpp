@@ -68,6 +68,15 @@ static ProjectLayer layerOf(const SurfacesQM &set, const SurfaceManager &known)
     return {set.file, state.join(u',')};
 }
 
+/// Such as "Apron,Car%20park".
+static QStringList namesIn(const QString &text)
+{
+    QStringList names;
+    for (const QString &each : text.split(u',', Qt::SkipEmptyParts))
+        names << QUrl::fromPercentEncoding(each.toLatin1());
+    return names;
+}
+
 static FileState stateOf(const QString &path)
 {
     QFile file(path);
@@ -192,6 +201,8 @@ QString ProjectSurfaces::handOutContours(const std::function<void(double, const 
             receive(line.elevation, line.points);
         (lines.empty() ? level : names) << each->name();
         inDoubt << remarkOn(each->name());
+        if (const QStringList alone = each->leftOutAlone(); !alone.isEmpty())
+            inDoubt << CLoadStr(text::SurfaceLeftOutAlone).arg(namedPoints(alone));
     }
     m_host->tellMessages();
     QStringList remarks;
@@ -706,6 +717,12 @@ void ProjectSurfaces::takeDesign()
             ++place.surface;
         }
         place = {place.set + 1, 0};
+        for (const auto &each : set.surfaces)
+            if (QString &names = m_sources.project.settings().surfaces.ofDesign;
+                !namesIn(names).contains(each->name())) {
+                names += u',' + QString::fromLatin1(QUrl::toPercentEncoding(each->name()));
+                m_sources.project.SaveProjectIni();
+            }
         if (!set.surfaces.empty())
             m_sets.insert(std::ranges::find(m_sets, SurfaceQM::SurfaceFile, &SurfacesQM::source), std::move(set));
     }
@@ -730,9 +747,19 @@ std::optional<Failure> ProjectSurfaces::LoadSurfaceFile(const QString &path)
                     .arg(QFileInfo(path).fileName(), theirUnits->getLinearLongDesc(), ourUnits->getLinearLongDesc())};
     }
     removeSets([&](const SurfacesQM &set) { return set.file == path; });
+    for (const ProjectLayer &layer : m_sources.project.settings().layers)
+        if (layer.file == path)
+            keepNames(layer, m_module->manager());
+    // Else pegs would take the old ground for their design, when that has another name by now.
+    QStringList ofDesign = namesIn(m_sources.project.settings().surfaces.ofDesign);
+    ofDesign.removeIf([this](const QString &name) { return m_module->manager().nv_mgr_find(name); });
+    for (const QString &name : ofDesign)
+        m_module->nvAddXMLSurface(name);
     QStringList known;
     const FileState present = stateOf(path);
     const auto failure = m_module->nvReadNvb(path, known);
+    for (const QString &name : ofDesign)
+        m_module->manager().remove(name);
     m_sets.push_back({QFileInfo(path).fileName(), SurfaceQM::SurfaceFile, path, present});
     for (const QString &name : known) {
         m_sets.back().surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::SurfaceFile));

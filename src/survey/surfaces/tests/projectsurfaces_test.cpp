@@ -1387,6 +1387,28 @@ TEST_F(ProjectSurfacesTest, SurfacesOfOneNameAreNotMistakenForEachOtherTheNextMo
     surfaces->RemoveSurfaceSet(may);
     reopen();
     EXPECT_EQ(at(10, 10, "PAD (june)"), 9);
+    ASSERT_FALSE(surfaces->write(ofPoints, folder.filePath("june.nvb"), "Pad"));
+    QFile::remove(june);
+    ASSERT_TRUE(QFile::copy(folder.filePath("june.nvb"), june));
+    surfaces->toggle(ofPoints);
+    EXPECT_EQ(at(10, 10, "PAD (june)"), 9) << "also when the office replaces it";
+}
+
+TEST_F(ProjectSurfacesTest, OldGroundNeverTakesTheNameOfADesignThatHasGone)
+{
+    const QString ground = file("ground.nvb");
+    ASSERT_FALSE(surfaces->write(ofPoints, ground, "Pad"));
+    DesignLayer layer(project, model, surveyor);
+    ASSERT_TRUE(layer.bringIn(given("a.xml", QByteArray(design).replace("Pad", "PAD")), false, {}).isDone());
+    ASSERT_EQ(at(10, 10, "PAD"), 3);
+    ASSERT_TRUE(layer.replaceBy(given("b.xml", QByteArray(design).replace("Pad", "PAD B"))).isDone());
+    reopen();
+    ASSERT_FALSE(surfaces->find("PAD"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(ground));
+    EXPECT_FALSE(surfaces->find("PAD")) << "what was staked to the design would be marked by the ground";
+    EXPECT_EQ(at(10, 10, "PAD (ground)"), 6);
+    reopen();
+    EXPECT_EQ(at(10, 10, "PAD (ground)"), 6);
 }
 
 TEST_F(ProjectSurfacesTest, TheElevationOfTheLastVolumeIsForgottenWithItsHeights)
