@@ -187,9 +187,10 @@ std::optional<PntXYZ> AlignmentGeometry::PointAtDistance(double distance, double
         m_elements.begin() + m_first, last, distance, [](const Element &e, double d) { return e.end() < d; });
     if (element->pieceCount == 0)
         return std::nullopt;
-    int number = element->firstPiece;
-    while (number + 1 < element->firstPiece + element->pieceCount && distance > pieceStart(number + 1))
-        ++number;
+    const auto first = m_pieces.begin() + element->firstPiece;
+    const auto next = std::lower_bound(first + 1, first + element->pieceCount, distance,
+        [](const Placed &placed, double d) { return placed.start < d; });
+    const int number = int(next - m_pieces.begin()) - 1;
     const double s = distance - pieceStart(number);
     if (!element->isLine && s > piece(number).length() + 0.001)
         return std::nullopt;

@@ -16,16 +16,18 @@ struct CommonPlace {
 };
 
 /// Nothing unless the other line runs on the same way from there.
-std::optional<CommonPlace> findOn(const AlignmentGeometry &other, const AlignmentGeometry &line, double distance)
+std::optional<CommonPlace> findOn(
+    const AlignmentGeometry &other, const AlignmentGeometry &line, double distance, double aside = farthestAside)
 {
     constexpr double alike = 0.1;
     const double stretch = std::min(line.length(), other.length()) / 10;
     const double next = distance + (distance + stretch <= line.length() ? stretch : -stretch);
     const auto place = line.PointAtDistance(distance, 0, true), beyond = line.PointAtDistance(next, 0, true);
-    const auto there = place ? other.DistanceOffsetOfPoint(*place, true) : std::nullopt,
-               thereBeyond = beyond && there ? other.DistanceOffsetOfPoint(*beyond, true) : std::nullopt;
-    if (!thereBeyond || std::abs(there->offset) > farthestAside
-        || std::abs(thereBeyond->station - there->station - (next - distance)) > alike * stretch)
+    const auto there = place && beyond ? other.DistanceOffsetOfPoint(*place, true) : std::nullopt;
+    if (!there || std::abs(there->offset) > aside)
+        return std::nullopt;
+    const auto thereBeyond = other.DistanceOffsetOfPoint(*beyond, true);
+    if (!thereBeyond || std::abs(thereBeyond->station - there->station - (next - distance)) > alike * stretch)
         return std::nullopt;
     return CommonPlace{distance, there->station, there->offset};
 }
@@ -44,10 +46,8 @@ std::optional<CommonPlace> firstCommonJoint(const AlignmentGeometry &former, con
 {
     const std::vector<double> joints = jointsOf(now);
     for (const double joint : jointsOf(former)) {
-        const auto place = findOn(now, former, joint);
-        if (!place || std::abs(place->offset) > samePlace)
-            continue;
-        const auto next = std::ranges::lower_bound(joints, place->now - samePlace);
+        const auto place = findOn(now, former, joint, samePlace);
+        const auto next = place ? std::ranges::lower_bound(joints, place->now - samePlace) : joints.end();
         if (next != joints.end() && *next <= place->now + samePlace)
             return place;
     }
