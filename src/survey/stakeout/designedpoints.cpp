@@ -237,29 +237,31 @@ std::optional<Failure> readSetFromElsewhere(CSvPnts &points, const CSurveyUtilit
     if (auto failure = readFooting(points.raw(), notes))
         return failure;
     const double least = leastRevised(units), most = 100 * centimetreIn(units);
-    const auto hasMoved = [&](Footing::Value before, Footing::Value now) {
-        const auto there = notes.places().find(before), here = notes.places().find(now);
-        // A free station stands anywhere, and has its name again.
-        if (there == notes.places().end() || here == notes.places().end()
-            || !(notes.isComputed(before) || notes.hasOwnPlace(before)))
-            return false;
-        const double by = std::max(dist(there->second, here->second), std::abs(there->second.z - here->second.z));
+    // Free stations stand anywhere, and have their names again. What was moved with the whole site is as right as
+    // before.
+    const auto isMark = [&notes](Footing::Value point) {
+        return notes.places().contains(point) && (notes.isComputed(point) || notes.hasOwnPlace(point));
+    };
+    const auto isCorrected = [&](Footing::Value before, Footing::Value after) {
+        const PntXYZ &there = notes.places().at(before), &here = notes.places().at(after);
+        const double by = std::max(dist(there, here), std::abs(there.z - here.z));
         return by > least && by < most;
     };
     std::vector<Footing::Value> former;
-    std::unordered_set<Footing::Value> present;
-    for (const Footing::Value now : notes.named().present()) {
-        for (const Footing::Value before : notes.formerOf(now)) {
-            if (!hasMoved(before, now))
-                continue;
-            former.push_back(before);
-            present.insert(now);
+    std::unordered_set<Footing::Value> later;
+    for (Footing::Value after : notes.named().present()) {
+        for (const Footing::Value before : notes.formerOf(after)) {
+            later.insert(after);
+            if (!isMark(before) || !isMark(after))
+                after = before;
+            else if (isCorrected(before, after))
+                former.push_back(before);
         }
     }
     if (former.empty())
         return std::nullopt;
     const Footing::Fates fates = notes.footing().fatesAfter(
-        former, [&](Footing::Value value) { return present.contains(value) ? Footing::Untouched : Footing::Follows; });
+        former, [&](Footing::Value value) { return later.contains(value) ? Footing::Untouched : Footing::Follows; });
     for (const QString &name : notes.names(fates, {Footing::Follows})) {
         const CgPointQM *point = points.FindPoint(points.nameInRecords(name));
         if (point && point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)

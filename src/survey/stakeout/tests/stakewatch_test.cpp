@@ -70,6 +70,18 @@ struct Watch : testing::Test, PointProject {
         EXPECT_FALSE(points.AddOrReplacePoint(
             {.record = staked, .origin = PointOrigin::staked(target.design.name), .replace = true}, records));
     }
+    void moveSite(const SiteMove &by, const QStringList &names)
+    {
+        RawRecords records = points.raw().records();
+        std::vector<Pnt> moved;
+        for (const QString &name : names) {
+            Pnt &point = moved.emplace_back(*points.pointRecord(name));
+            static_cast<PntXYZ &>(point) = by.placeAfter(point);
+            records.WriteNote({ReplayNote::Remember, name, by.text()});
+            records.WriteAddPoint(point);
+        }
+        ASSERT_FALSE(points.MovePoints(moved, records, false));
+    }
     /// As records that were corrected give them.
     void correct(const QStringList &names, const PntXYZ &by)
     {
@@ -1153,6 +1165,8 @@ TEST_F(Watch, TheCutSheetTellsWhatWasSetFromAStationThatHasOtherCoordinatesSince
     EXPECT_TRUE(isMarkedAt(1150.03));
     EXPECT_FALSE(isMarkedAt(1152)) << "another mark";
     EXPECT_FALSE(isMarkedAt(1150)) << "it was right";
+    moveSite({.rise = 0.03, .from = {1150, 1950}, .to = {1150.02, 1950}}, {"S11", "103", "bolt"});
+    EXPECT_EQ(lastRow(StakeReportType::Points).find("lay elsewhere"), std::string::npos) << "all was moved together";
 }
 
 TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
@@ -1426,17 +1440,8 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
         compute("rim", "centre");
         compute("rail", "rim");
     };
-    const auto moveSite = [this] {
-        const SiteMove move{.turn = 30, .rise = 2, .from = {1500, 2000}, .to = {1600, 2100}};
-        RawRecords records = points.raw().records();
-        std::vector<Pnt> moved;
-        for (const char *name : {"rail", "centre", "rim"}) {
-            Pnt &point = moved.emplace_back(*points.pointRecord(name));
-            static_cast<PntXYZ &>(point) = move.placeAfter(point);
-            records.WriteNote({ReplayNote::Remember, name, move.text()});
-            records.WriteAddPoint(point);
-        }
-        ASSERT_FALSE(points.MovePoints(moved, records, false));
+    const auto moveAll = [this] {
+        moveSite({.turn = 30, .rise = 2, .from = {1500, 2000}, .to = {1600, 2100}}, {"rail", "centre", "rim"});
     };
     const struct {
         const char *name;
@@ -1465,10 +1470,10 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
         {"renamed back", [this] { ASSERT_FALSE(points.RenamePoint("middle", "centre")); }, false},
         {"deleted", erase, false},
         {"and typed elsewhere", [this] { add("centre", 1500.3, 2000, 100.2); }, true},
-        {"all moved together", moveSite, true},
+        {"all moved together", moveAll, true},
         {"computed again", computeAgain, false},
-        {"all moved together", moveSite, false},
-        {"and once more", moveSite, false},
+        {"all moved together", moveAll, false},
+        {"and once more", moveAll, false},
         {"and typed anew", [this] { move("centre", 0.25, 0.1); }, true},
         {"the others moved along",
             [this] {
