@@ -439,6 +439,19 @@ QString SideBySide::withPlaceThen(qsizetype line, const std::vector<Told> &told,
     return then.isEmpty() || isAsTold ? right : then;
 }
 
+/// Its point belongs to a plan that was laid onto points, and these lie where they lay. So the one that was put in its
+/// place stays there, whatever the scale factor is.
+static bool isLaidOntoSame(const JobSoFar &job, const JobSoFar &right, const QString &record)
+{
+    const auto was = job.moving(fieldOf(record, 1)), is = right.moving(fieldOf(record, 1));
+    if (!was || !is || was->move.lengths == SiteMove::None)
+        return false;
+    for (const auto &[base, place] : was->onto.asKeyValueRange())
+        if (!Pnt(place).IsNear(is->onto.value(base), 2 * recordedPrecision))
+            return false;
+    return true;
+}
+
 /// Where such a point lies is right, whether it has moved or not. A free station that lies elsewhere than its sights
 /// gave was put there by hand.
 void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
@@ -452,7 +465,8 @@ void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
     if (isRecord(record, {"GS", "GK", "AP"}) && !told.empty() && std::isinf(told.front().rounding)) // by its position
         m_change.adjusted.insert(line);
     const bool isStation = isRecord(record, "SP") && m_job.hasSights(),
-               isComputed = isStation || (isRecord(record, "AP") && isDefined(m_job.benchmark()));
+               isComputed = isStation
+        || (isRecord(record, "AP") && (isDefined(m_job.benchmark()) || isLaidOntoSame(m_job, m_right, record)));
     if (!isComputed)
         return;
     const auto isAsTold

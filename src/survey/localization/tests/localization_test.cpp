@@ -1,4 +1,6 @@
 #include "coordsys/gpsposition.h"
+#include "corrections/correction.h"
+#include "corrections/giver.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/footing/consequences.h"
 #include "job/notes/computednote.h"
@@ -563,9 +565,11 @@ TEST_F(Site, APlanIsRaisedWithTheSillThatItWasLaidOnto)
     const auto restsOnElevation = [this] {
         QStringList lines;
         EXPECT_FALSE(readRawLines(project.rawFile(), lines));
-        RecordChange change{.before = lines, .after = lines};
-        change.after[lines.indexOf(QRegularExpression("^SP,PNsill,.*"))].replace("EL251.6350", "EL251.7350");
-        return findConsequences(project.rawFile(), change, nullptr).held.contains("wing");
+        const qsizetype sill = lines.indexOf(QRegularExpression("^SP,PNsill,.*"));
+        const QString right = QString(lines[sill]).replace("EL251.6350", "EL251.7350");
+        const Correction correction = correctionOf(project.rawFile(), lines, sill, right, nullptr);
+        const Corrected corrected = correct(project.rawFile(), lines, correction, nullptr);
+        return findConsequences(project.rawFile(), corrected.change(), nullptr).held.contains("wing");
     };
     PointMover mover(project);
     for (const auto &[rise, rests] : {std::pair(251.64, true), std::pair(250.0, false), std::pair(0.0, false)}) {
@@ -918,6 +922,7 @@ TEST_F(Site, APlanFollowsTheScaleFactorThatWasWrongFromTheStart)
         expectAt("A", {536390, 5455371});
         expectAt("B", {536390, 5455371 - 1000 * row.reached});
         EXPECT_EQ(consequences.held.contains("B"), !row.isScaled);
+        EXPECT_EQ(consequences.held.contains("A"), !row.isScaled) << "it was laid onto T, and stays";
     }
 }
 
