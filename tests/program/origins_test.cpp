@@ -206,7 +206,8 @@ const struct Door {
             contents.readText("Points_Start\nPoint,R,50,70,5,\nPoint,2,60,74,6.5,\nPoints_End\n");
             const Pnt target = *o.bench.points.pointRecord("2");
             contents.Place(target, 30);
-            ASSERT_FALSE(contents.StoreToJob(target, o.bench.points, o.bench.coding.figures(), o.bench.coding.topo()));
+            ASSERT_FALSE(
+                contents.StoreToJob(target, {}, o.bench.points, o.bench.coding.figures(), o.bench.coding.topo()));
         }},
     {"a line beside the kerb", "user entered point, not ground, beside it, KERB, from the kerb",
         [](Origins &o) {

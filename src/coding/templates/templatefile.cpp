@@ -71,8 +71,10 @@ void CTemplateFile::DrawMarkers(NDCModel &model, const CFigures &figures, scene:
 }
 
 std::optional<Failure> CTemplateFile::StoreToJob(
-    const Pnt &target, const CSvPnts &points, CFigures &figures, TopoState &topo) const
+    const Pnt &target, const QStringList &turnedBy, const CSvPnts &points, CFigures &figures, TopoState &topo) const
 {
+    QStringList givers = QStringList(target.name) + turnedBy;
+    givers.removeDuplicates();
     std::vector<PointToStore> stored;
     std::vector<Pnt> inProject; // for each point of the template
     QString name = topo.pointId();
@@ -85,8 +87,7 @@ std::optional<Failure> CTemplateFile::StoreToJob(
             return Failure{CLoadStr(text::TemplateNoNames)};
         inProject.emplace_back(entry.placed).name = name;
         // Its elevation is that of the target, wherever the ground lies here.
-        stored.push_back(
-            {.record = inProject.back(), .origin = PointOrigin::laidOut({target.name}, PointOrigin::OfOther)});
+        stored.push_back({.record = inProject.back(), .origin = PointOrigin::laidOut(givers, PointOrigin::OfOther)});
     }
     const FEATURE_CONTROL &feature = topo.GetCurrentFeatureCode();
     std::vector<std::unique_ptr<figure_rec>> lines;

@@ -50,9 +50,9 @@ public:
     void DrawMarkers(NDCModel &model, const CFigures &figures, scene::Key sketch, scene::Colour colour);
 
     /// The placed points but the reference become points with the next names, and the lines become figures with the
-    /// code of the next point: all of it, or nothing.
-    [[nodiscard]] std::optional<Failure> StoreToJob(
-        const Pnt &target, const CSvPnts &points, CFigures &figures, TopoState &topo) const;
+    /// code of the next point: all of it, or nothing. `turnedBy` are the points between which the rotation was taken.
+    [[nodiscard]] std::optional<Failure> StoreToJob(const Pnt &target, const QStringList &turnedBy,
+        const CSvPnts &points, CFigures &figures, TopoState &topo) const;
 
 private:
     std::vector<TemplateSelect> m_points;

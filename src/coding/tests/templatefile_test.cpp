@@ -3,6 +3,7 @@
 
 #include "coding/tests/codingfixture.h"
 #include "coding/topostate.h"
+#include "job/footing/consequences.h"
 #include "job/points/nextpointid.h"
 
 namespace {
@@ -24,17 +25,21 @@ TEST_F(Template, IsTurnedClockwiseAndStoredUnderTheNextFreeNames)
                           "Figure_End\n"),
         QList<int>());
     const Pnt target = put("2", 1000, 2000, 100);
+    put("wall", 1010, 2010);
     topo.SetPointId("1");
     topo.SetDescription("KERB");
     contents.Place(target, 30);
-    ASSERT_FALSE(contents.StoreToJob(target, points, figures, topo));
-    EXPECT_EQ(points.GetCount(), 3);
+    ASSERT_FALSE(contents.StoreToJob(target, {"2", "wall"}, points, figures, topo));
+    EXPECT_EQ(points.GetCount(), 4);
     EXPECT_TRUE(points.pointRecord("1")->IsNear({1008.4641, 2006.6603, 101.5}, 5e-5));
     EXPECT_EQ(points.pointRecord("1")->code, "TREE");
     EXPECT_TRUE(points.pointRecord("3")->Is2d());
     EXPECT_EQ(points.FindPoint("1")->getDTMAttribute(), EnumDTMAttributeType::donotinclude);
     EXPECT_EQ(drawn(), QStringList{"KERB:1 2~1~3"});
     EXPECT_EQ(topo.pointId(), "4");
+    Consequences consequences;
+    ASSERT_FALSE(findConsequences(points.raw(), {"wall"}, consequences));
+    EXPECT_EQ(consequences.behind, QStringList({"1", "3"})) << "once that is corrected";
 
     contents.Place({1000, 2000, undefined}, 0);
     EXPECT_TRUE(contents.FindPlacedPoint("2")->Is2d());

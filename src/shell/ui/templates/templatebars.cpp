@@ -224,7 +224,8 @@ void CTemplateOpenToolbar::store()
         return askMap();
     }
     ProjectCoding &coding = m_bench.coding;
-    if (const auto failure = m_template.StoreToJob(*m_target->point(), m_bench.points, coding.figures(), coding.topo()))
+    if (const auto failure = m_template.StoreToJob(
+            *m_target->point(), m_rotation->points(), m_bench.points, coding.figures(), coding.topo()))
         return m_bench.questions.tell(CLoadStr(text::TemplateOpenTitle), failure->text);
     m_bench.menu.SetSuppressReturn(true); // to see it on the map
     end();
