@@ -1,5 +1,6 @@
 // A line that is deleted and drawn anew: who has forgotten a corner may do so.
 #include "coding/figures.h"
+#include "datamodel/samecode.h"
 
 #include <set>
 
@@ -60,7 +61,53 @@ Path drawnAnew(const Path &gone, const CFigures &figures)
     return nearest;
 }
 
+/// Empty where an open line does not run from one to the other.
+Path wayBetween(const Path &line, const QString &first, const QString &last)
+{
+    const auto nameOf = [](const PathVertex &vertex) { return vertex.point.name; };
+    auto from = std::ranges::find(line.vertices, first, nameOf), to = std::ranges::find(line.vertices, last, nameOf);
+    if (from == line.vertices.end() || to == line.vertices.end())
+        return {};
+    if (to < from)
+        std::swap(from, to);
+    return {{from, to + 1}};
+}
+
 } // namespace
+
+const figure_rec *CFigures::drawnOver(const figure_rec &line) const
+{
+    constexpr std::ptrdiff_t fewest = 3; // both sides of an island share their ends
+    const figure_rec *latest = nullptr;
+    for (const figure_rec *other : line.isEmpty() || line.isClosed() ? std::vector<const figure_rec *>()
+                                                                     : linesThrough(line.vertices.front().point.name)) {
+        const bool isLater = other->index > (latest ? latest->index : line.index) && isSameCode(other->code, line.code);
+        const Path way = !isLater || other->isClosed()
+            ? Path()
+            : wayBetween(*other, line.vertices.front().point.name, line.vertices.back().point.name);
+        const std::ptrdiff_t shared = sharedCorners(line, way);
+        if (shared >= fewest && shared == std::min(std::ssize(line.vertices), std::ssize(way.vertices)))
+            latest = other;
+    }
+    return latest;
+}
+
+/// Its vertices from there on are new.
+void CFigures::noteDrawnOver(const figure_rec &now, std::size_t from)
+{
+    for (std::size_t i = from; i < now.vertices.size(); ++i) {
+        const QString &name = now.vertices[i].point.name;
+        for (const figure_rec *other : linesThrough(name)) {
+            const bool endsHere
+                = other->vertices.front().point.name == name || other->vertices.back().point.name == name;
+            if (other == &now || !endsHere || drawnOver(*other) != &now)
+                continue;
+            m_hasRerouted = true;
+            m_courses.push_back(
+                {*other, wayBetween(now, other->vertices.front().point.name, other->vertices.back().point.name)});
+        }
+    }
+}
 
 void CFigures::findDrawnAnew(std::vector<ReroutedCourse> &courses)
 {

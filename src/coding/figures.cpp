@@ -328,8 +328,10 @@ void CFigures::noteCourse(const figure_rec &now, const Change &change)
         m_hasRerouted = true;
         m_courses.push_back({.before = change.before ? *change.before : now});
     }
-    if (change.removed || !change.before)
+    if (change.removed)
         return;
+    if (!change.before)
+        return noteDrawnOver(now, change.isNew ? 0 : change.kept);
     const auto &before = change.before->vertices;
     const auto isAbout = [](int kind) { return kind == ShortArc || kind == LongArc; }; // a half circle is both
     const auto isSame = [&](const PathVertex &one, const PathVertex &other) {

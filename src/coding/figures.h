@@ -130,6 +130,9 @@ public:
     int NextIndexForCode(const QString &code) const;
     /// Those that run through this point of the project.
     std::vector<const figure_rec *> linesThrough(const QString &point) const;
+    /// One of its code that was drawn over it since, from end to end: through more of its points, or past some. None
+    /// for closed lines, which may share their corners.
+    const figure_rec *drawnOver(const figure_rec &line) const;
     /// One that has a side from one of these points to the other.
     const figure_rec *lineBetween(const QString &point, const QString &other) const;
     /// What to tell before these points are deleted: the lines that run through them. Empty when none does.
@@ -287,7 +290,7 @@ signals:
     void figuresChanged();
     /// Some line runs through other points than before. One that has only grown longer at its end does not. The courses
     /// are those that the surveyor has changed himself; of a line that is gone there is none until another one runs
-    /// between its ends.
+    /// between its ends. One that was drawn over another one takes its place.
     void linesRerouted(const std::vector<ReroutedCourse> &courses);
     void activeFigureChanged();
     /// The line command bar is to be shown for pickedVertex().
@@ -337,6 +340,7 @@ private:
     bool finish();
     void noteCourse(const figure_rec &now, const Change &change);
     void findDrawnAnew(std::vector<ReroutedCourse> &courses);
+    void noteDrawnOver(const figure_rec &now, std::size_t from);
     void tellNews();
 
     // Following the points

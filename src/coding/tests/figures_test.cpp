@@ -114,11 +114,8 @@ TEST_F(Figures, ALineThatLosesItsEndRunsElsewhere)
     EXPECT_EQ(told, 1);
 }
 
-TEST_F(Figures, ALineThatIsDeletedAndDrawnAnewRunsElsewhereOnceItIsWhole)
+TEST_F(Figures, ALineThatIsDrawnAnewRunsElsewhereOnceItIsWhole)
 {
-    const figure_rec *line = draw("A-B-C");
-    put("X", 5, 5);
-    ASSERT_TRUE(figures.DeleteFigure(*line));
     QStringList told;
     const auto runOf = [](const Path &path) {
         QStringList names;
@@ -130,14 +127,44 @@ TEST_F(Figures, ALineThatIsDeletedAndDrawnAnewRunsElsewhereOnceItIsWhole)
         for (const ReroutedCourse &course : courses)
             told << runOf(course.before) + u' ' + runOf(course.now);
     });
-    line = nullptr;
-    for (const char *name : {"A", "B", "X", "C", "A"}) {
-        EXPECT_EQ(told, QStringList());
-        line = figures.AddPointToFigure(*points.pointRecord(name), DrawLine, nullptr, line);
-        if (QLatin1StringView(name) == u"C")
-            EXPECT_EQ(std::exchange(told, {}), QStringList("A-B-C A-B-X-C"));
+    const struct {
+        const char *former;
+        QStringList now; // and a point beyond its end
+        bool isDeleted;
+    } rows[] = {
+        {"A-B-C", {"A", "B", "between", "C", "beyond"}, true}, {"D-E-F", {"D", "E", "between", "F", "beyond"}, false}};
+    put("between", 5, 5), put("beyond", 5, 90);
+    for (const auto &[former, now, isDeleted] : rows) {
+        SCOPED_TRACE(former);
+        const figure_rec *before = draw(former), *line = nullptr;
+        if (isDeleted)
+            ASSERT_TRUE(figures.DeleteFigure(*before));
+        for (const QString &name : now) {
+            EXPECT_EQ(told, QStringList());
+            line = figures.AddPointToFigure(
+                *points.pointRecord(name), DrawLine, &codes.featureOf(QStringLiteral("KERB")), line);
+            if (name == now[3])
+                EXPECT_EQ(std::exchange(told, {}), QStringList(former + (u' ' + now.first(4).join(u'-'))));
+        }
+        EXPECT_EQ(told, QStringList()) << "it has only become longer";
     }
-    EXPECT_EQ(told, QStringList()) << "it has only become longer";
+}
+
+TEST_F(Figures, OfSeveralLinesOverEachOtherTheLatestCounts)
+{
+    const auto over = [this](const figure_rec *line) {
+        const figure_rec *found = figures.drawnOver(*line);
+        return found ? figures.GetFigureLabel(found).toStdString() : std::string();
+    };
+    const figure_rec *pipe = draw("1-2-3"), *island = draw("1-4-3");
+    draw("2-1-4-3", "TREE");
+    draw("1-2-3-1");
+    EXPECT_EQ(over(pipe) + over(island), "") << "others have its ends, another code, or close there";
+    draw("0-1-2-5-3-6");
+    EXPECT_EQ(over(pipe), "KERB:4") << "through one more";
+    const figure_rec *latest = draw("3-2-1");
+    EXPECT_EQ(over(pipe), "KERB:5") << "past it again";
+    EXPECT_EQ(over(latest), "");
 }
 
 TEST_F(Figures, RemoveSegments)

@@ -476,7 +476,7 @@ bool StakeWatch::judge(LastStake &stake, const QHash<QString, Former> &moved, Ad
                 CLoadStr(text::StkInHeightEntry).arg(entryOf(stake, stake.raisedBy, units)), stake, units);
         if (isAside)
             std::tie(told.isOff, told.by, told.towards) = std::tuple(isOff, stake.offBy, stake.towards);
-        if (isOtherMark && (isOffInHeight || isWithin))
+        if (isOtherMark && (isOffInHeight || isWithin) && !stake.isDesignGone) // nobody is told of a height without it
             told.raisedBy = stake.raisedBy;
         told.isDesignGone = stake.isDesignGone;
     }
