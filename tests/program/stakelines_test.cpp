@@ -374,6 +374,7 @@ TEST_F(StakeLines, WhatWasTakenFromADrawnKerbKnowsWhetherThatRunsThereNow)
             std::hypot(0.433, 0.023)},
         {"with a bay", {{1000, 2010, 100}, {1010, 2010, 100}, {1012, 2012.5, 100}, {1060, 2012.5, 100}}, gone, gone,
             std::hypot(2.5, 1.202)},
+        {"moved by 5 mm", {{1000, 2010.005, 100}, {1060, 2010.005, 100}}, gone, gone, gone},
         {"moved by two metres", {{1000, 2012, 100}, {1060, 2012, 100}}, gone, gone, gone},
     };
     begin(InstrumentKind::GnssRover);

@@ -95,15 +95,16 @@ std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece)
 
 std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight)
 {
+    constexpr double aside = 0.01;
     const auto findAlong = [&](const PntXYZ &from, const PntXYZ &to) {
         for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
             const Pnt &start = line.vertices[i].point, &end = line.vertices[i + 1].point;
             const bool isStraight = !isArcKind(line.vertices[i].kind) && !isArcKind(line.vertices[i + 1].kind);
             if (isStraight && dist(start, from) < sameCorner
-                && std::min(distanceToSegment(end, from, to), distanceToSegment(to, start, end)) < besideStraight)
+                && std::min(distanceToSegment(end, from, to), distanceToSegment(to, start, end)) < aside)
                 return std::vector<PntXYZ>{start, end};
             if (isStraight && dist(end, from) < sameCorner
-                && std::min(distanceToSegment(start, from, to), distanceToSegment(to, start, end)) < besideStraight)
+                && std::min(distanceToSegment(start, from, to), distanceToSegment(to, start, end)) < aside)
                 return std::vector<PntXYZ>{end, start};
         }
         return std::vector<PntXYZ>();
@@ -129,6 +130,7 @@ static std::optional<StationCalc> geometryOf(const std::vector<PntXYZ> &side)
 /// Nothing but corners on it has been put between its ends.
 static bool runsStraightOn(const Path &line, const std::vector<PntXYZ> &side)
 {
+    constexpr double aside = 0.01;
     if (side.size() != 2 || !pieceOf(line, side).empty())
         return true;
     const auto vertexAt = [&line](const PntXYZ &end) {
@@ -137,7 +139,7 @@ static bool runsStraightOn(const Path &line, const std::vector<PntXYZ> &side)
     };
     const auto [first, last] = std::minmax({vertexAt(side.front()), vertexAt(side.back())});
     return last == line.vertices.end() || std::all_of(first, last, [&](const PathVertex &vertex) {
-        return distanceToSegment(vertex.point, side.front(), side.back()) < besideStraight;
+        return distanceToSegment(vertex.point, side.front(), side.back()) < aside;
     });
 }
 
@@ -208,7 +210,7 @@ std::vector<PntXYZ> sideNear(const Path &line, const PntXYZ &place)
 
 double distanceTo(const Path &line, const PntXYZ &place)
 {
-    double least = HUGE_VAL;
+    double least = line.vertices.size() == 1 ? dist(line.vertices[0].point, place) : HUGE_VAL;
     for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i)
         least = std::min(least, distanceToSegment(place, line.vertices[i].point, line.vertices[i + 1].point));
     return least;

@@ -31,7 +31,7 @@ double riseBeside(
 std::size_t segmentNear(const Path &line, const PntXYZ &place);
 /// That segment: two vertices, or the three of an arc.
 std::vector<PntXYZ> sideNear(const Path &line, const PntXYZ &place);
-/// Of an arc, to its chords. Infinite for a point.
+/// Of an arc, to its chords.
 double distanceTo(const Path &line, const PntXYZ &place);
 /// Of a side, square to the place or at the nearer end.
 double elevationOn(const std::vector<PntXYZ> &side, const PntXYZ &place);

@@ -77,20 +77,22 @@ std::optional<DrawnCorner> DrawnCorners::givenAs(const PntXYZ &point, const QStr
     return ofCode ? ofCode : at(there);
 }
 
-const DrawnCorners::Corner *DrawnCorners::findNear(const PntXYZ &place, double reach) const
+const DrawnCorners::Corner *DrawnCorners::findNear(const PntXYZ &place, double reach, const QString &layer) const
 {
+    const int wanted = layer.isEmpty() ? -1 : numberOf(layer);
     const Corner *found = nullptr;
     for (const Corner &corner : between(place.x - reach, place.x + reach)) {
-        if (dist(corner.place, place) <= (found ? dist(found->place, place) : reach))
+        const bool isMeant = layer.isEmpty() || corner.layer == wanted;
+        if (isMeant && dist(corner.place, place) <= (found ? dist(found->place, place) : reach))
             found = &corner;
     }
     return found;
 }
 
-std::optional<DrawnCorner> DrawnCorners::nearest(const PntXYZ &place, double reach) const
+std::optional<DrawnCorner> DrawnCorners::nearest(const PntXYZ &place, double reach, const QString &layer) const
 {
-    const Corner *found = findNear(place, reach);
-    return found ? at(found->place) : std::nullopt;
+    const Corner *found = findNear(place, reach, layer);
+    return found ? at(found->place, layer) : std::nullopt;
 }
 
 double DrawnCorners::shareNear(const DrawnCorners &others, double reach) const

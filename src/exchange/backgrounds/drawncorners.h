@@ -25,7 +25,7 @@ public:
     /// The one that the office has given as this point, maybe with fewer decimals. Of several layers that have one
     /// there the point's code names its own.
     std::optional<DrawnCorner> givenAs(const PntXYZ &point, const QString &code = {}) const;
-    std::optional<DrawnCorner> nearest(const PntXYZ &place, double reach) const;
+    std::optional<DrawnCorner> nearest(const PntXYZ &place, double reach, const QString &layer = {}) const;
     /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
     double shareNear(const DrawnCorners &others, double reach) const;
     DrawingSize size() const;
@@ -33,7 +33,7 @@ public:
 private:
     int numberOf(const QString &layer) const;
     std::span<const Corner> between(double west, double east) const;
-    const Corner *findNear(const PntXYZ &place, double reach) const;
+    const Corner *findNear(const PntXYZ &place, double reach, const QString &layer = {}) const;
 
     std::vector<Corner> m_corners; // by their eastings
     QStringList m_layers;

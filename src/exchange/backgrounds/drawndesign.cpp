@@ -31,11 +31,12 @@ std::optional<DrawnCorner> DrawnDesign::givenAs(const PntXYZ &point, const QStri
     return found ? found : ofFile().corners().givenAs(point, layer);
 }
 
-std::optional<DrawnCorner> DrawnDesign::cornerNear(const PntXYZ &place, double reach) const
+std::optional<DrawnCorner> DrawnDesign::cornerNear(const PntXYZ &place, double reach, const QString &layer) const
 {
-    const auto drawn = m_drawings->corners().nearest(place, reach),
-               ofFile = this->ofFile().corners().nearest(place, reach);
-    return drawn && (!ofFile || dist(*drawn, place) <= dist(*ofFile, place)) ? drawn : ofFile;
+    const QString own = layerFor({place}, layer);
+    const auto drawn = m_drawings->corners().nearest(place, reach, own),
+               inFile = ofFile().corners().nearest(place, reach, own);
+    return drawn && (!inFile || dist(*drawn, place) <= dist(*inFile, place)) ? drawn : inFile;
 }
 
 std::optional<DrawnCorner> DrawnDesign::present(const DrawnCorner &before) const
@@ -49,7 +50,7 @@ std::optional<DrawnCorner> DrawnDesign::present(const DrawnCorner &before) const
     takeNearer(found, ofFile().corners().at(before, own));
     if (found || !before.isOnStraight)
         return found;
-    for (const auto &[distance, read] : linesNear(before, besideStraight, before.layer))
+    for (const auto &[distance, read] : linesNear(before, onStraight, before.layer))
         takeNearer(found,
             DrawnCorner{{before.x, before.y, elevationOn(sideNear(read(), before), before)}, before.layer, true});
     return found;

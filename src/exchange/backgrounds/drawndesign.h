@@ -19,7 +19,7 @@ public:
 
     /// See DrawnCorners.
     std::optional<DrawnCorner> givenAs(const PntXYZ &point, const QString &layer = {}) const;
-    std::optional<DrawnCorner> cornerNear(const PntXYZ &place, double reach) const;
+    std::optional<DrawnCorner> cornerNear(const PntXYZ &place, double reach, const QString &layer = {}) const;
     /// Whether a layer still has something beside a place.
     bool hasBeside(const std::vector<PntXYZ> &place, const QString &layer) const;
     /// A corner as it is drawn now, perhaps at another height. Where its line did not bend, that may have others by

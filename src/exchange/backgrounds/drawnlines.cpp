@@ -43,7 +43,7 @@ void DrawnLines::addDrawings()
 void DrawnLines::addDesign()
 {
     for (std::size_t i = 0; i < m_ofDesign.size(); ++i) {
-        Line line{{.item = scene::Key(i)}, 0};
+        Line line{{.item = scene::Key(i), .count = m_ofDesign[i].vertices.size()}, 0};
         for (const PathVertex &vertex : m_ofDesign[i].vertices)
             line.reach.add(scenePoint(vertex.point));
         add(line);
@@ -108,9 +108,18 @@ const DrawnCorners &DrawnLines::corners() const
     return m_corners.emplace(layers);
 }
 
-bool DrawnLines::hasBeside(const std::vector<PntXYZ> &place, double near, const QString &layer) const
+double DrawnLines::distanceOf(const Line &line, const PntXYZ &place) const
 {
-    return !this->near(around(place, near), layer).empty();
+    return drawingOf(line) ? drawingOf(line)->distanceTo(line, place) : distanceTo(m_ofDesign[line.item], place);
+}
+
+bool DrawnLines::hasBeside(const std::vector<PntXYZ> &piece, double near, const QString &layer) const
+{
+    std::vector<PntXYZ> places = piece;
+    places.push_back({std::midpoint(piece.front().x, piece.back().x), std::midpoint(piece.front().y, piece.back().y)});
+    return std::ranges::any_of(this->near(around(piece, near), layer), [&](const Line &line) {
+        return std::ranges::any_of(places, [&](const PntXYZ &place) { return distanceOf(line, place) <= near; });
+    });
 }
 
 std::vector<DrawnLines::NearLine> DrawnLines::passing(const PntXYZ &place, double reach, const QString &layer) const
@@ -119,8 +128,8 @@ std::vector<DrawnLines::NearLine> DrawnLines::passing(const PntXYZ &place, doubl
     QHash<scene::Key, std::size_t> places; // a long line is in several parts
     for (const Line &line : near(around({place}, reach), layer)) {
         const DXFObjectQM *drawing = drawingOf(line);
-        const double distance = drawing ? drawing->distanceTo(line, place) : distanceTo(m_ofDesign[line.item], place);
-        if (!(distance <= reach))
+        const double distance = distanceOf(line, place);
+        if (line.count == 1 || !(distance <= reach))
             continue;
         const auto read = [this, drawing, item = line.item] {
             return drawing ? drawing->LineworkFromSelection(item) : m_ofDesign[item];

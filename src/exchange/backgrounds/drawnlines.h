@@ -26,8 +26,8 @@ public:
     explicit DrawnLines(std::vector<Path> ofDesign) : m_ofDesign(std::move(ofDesign)) { addDesign(); }
 
     const DrawnCorners &corners() const;
-    /// Whether a layer has something so near to a place.
-    bool hasBeside(const std::vector<PntXYZ> &place, double near, const QString &layer) const;
+    /// Whether a layer has something so near to a piece: to its ends or its middle.
+    bool hasBeside(const std::vector<PntXYZ> &piece, double near, const QString &layer) const;
     /// Those that pass so near to a place.
     std::vector<NearLine> passing(const PntXYZ &place, double reach, const QString &layer) const;
     /// The piece as it is drawn now, perhaps at another height; empty where it is not.
@@ -47,6 +47,7 @@ private:
     void sort();
     std::vector<Line> near(const scene::Box &part, const QString &layer) const;
     const DXFObjectQM *drawingOf(const Line &line) const { return m_layers.empty() ? nullptr : m_layers[line.layer]; }
+    double distanceOf(const Line &line, const PntXYZ &place) const;
     std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;
     QString layerOf(const Line &line) const;
 

@@ -95,16 +95,18 @@ Path DXFObjectQM::LineworkFromSelection(scene::Key item) const
 
 void DXFObjectQM::addPiece(scene::Key before, scene::Key piece)
 {
-    if (m_pieces.empty() || m_pieces.back().back() != before)
+    if (m_pieces.empty() || m_pieces.back().back() != before) {
+        m_lines.insert(before, m_pieces.size());
         m_pieces.push_back({before});
+    }
+    m_lines.insert(piece, m_pieces.size() - 1);
     m_pieces.back().push_back(piece);
 }
 
 std::vector<scene::Key> DXFObjectQM::piecesWith(scene::Key item) const
 {
-    const auto line
-        = std::ranges::find_if(m_pieces, [&](const auto &pieces) { return std::ranges::count(pieces, item) > 0; });
-    return line == m_pieces.end() ? std::vector{item} : *line;
+    const auto line = m_lines.constFind(item);
+    return line == m_lines.cend() ? std::vector{item} : m_pieces[*line];
 }
 
 Path DXFObjectQM::joined(std::span<const scene::Key> pieces) const
@@ -227,6 +229,8 @@ static std::pair<double, std::size_t> nearestSegment(std::span<const scene::Poin
 double DXFObjectQM::distanceTo(const DrawnPart &part, const PntXYZ &place) const
 {
     const std::span<const scene::Point> vertices = verticesOf(part);
+    if (vertices.size() == 1)
+        return dist(surveyPoint(vertices[0]), place);
     return (scene()->type(part.item) == scene::Type::Circle ? nearestSegment(halvesOf(vertices), place)
                                                             : nearestSegment(vertices, place))
         .first;
@@ -243,6 +247,14 @@ std::vector<PntXYZ> DXFObjectQM::lengthened(const DrawnPart &part, const std::ve
         : std::vector<PntXYZ>();
 }
 
+/// Also in height: a kerb is lowered between two of its corners.
+static bool isOnStraight(const PntXYZ &corner, const PntXYZ &before, const PntXYZ &after)
+{
+    const double part = dist(before, corner) / (dist(before, corner) + dist(corner, after));
+    return distanceToSegment(corner, before, after) < onStraight
+        && !(std::abs(std::lerp(before.z, after.z, part) - corner.z) >= onStraight);
+}
+
 void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
 {
     for (const scene::Key item : items()) {
@@ -250,8 +262,7 @@ void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
         const auto points = scene()->points(item);
         const auto runsOnAt = [&](std::size_t i) {
             return type == scene::Type::Polyline && i > 0 && i + 1 < points.size()
-                && distanceToSegment(surveyPoint(points[i]), surveyPoint(points[i - 1]), surveyPoint(points[i + 1]))
-                < besideStraight;
+                && isOnStraight(surveyPoint(points[i]), surveyPoint(points[i - 1]), surveyPoint(points[i + 1]));
         };
         if (type == scene::Type::Circle)
             corners.push_back({surveyPoint(centreOf(points))});

@@ -41,7 +41,7 @@ public:
     /// The piece with the heights that the part has there, also as a circle's centre; empty where it does not run
     /// through it.
     std::vector<PntXYZ> pieceOf(const DrawnPart &part, const std::vector<PntXYZ> &piece) const;
-    /// Infinite for a point.
+    /// Of an arc, to its chords.
     double distanceTo(const DrawnPart &part, const PntXYZ &place) const;
     /// See lengthenedOn. The part has an end of the straight.
     std::vector<PntXYZ> lengthened(const DrawnPart &part, const std::vector<PntXYZ> &straight) const;
@@ -59,6 +59,7 @@ private:
     Path joined(std::span<const scene::Key> pieces) const;
 
     std::vector<std::vector<scene::Key>> m_pieces; // of each line that has several
+    QHash<scene::Key, std::size_t> m_lines; // their numbers by their pieces
 };
 
 /// The layers of all DXF drawings under the map. Two files may each have a layer of one name.

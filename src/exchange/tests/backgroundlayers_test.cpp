@@ -495,6 +495,8 @@ TEST_F(Layers, WhatRunsWhereAKerbRanIsNotTheKerb)
         {"lower than its bed was", kerb("99", "BED") + kerb("98.5"), 2, 98.5},
         {"moved aside", kerb("99", "KERB_OLD") + kerb("99", "KERB", "2000.3"), 0, 0},
         {"on another layer", kerb("99", "KERB_NORTH") + kerb("99", "KERB", "2100"), 2, 99},
+        {"on another layer, below an oblique kerb",
+            kerb("99", "KERB_NORTH") + "0\nLINE\n8\nKERB\n10\n1000\n20\n2060\n11\n1140\n21\n1990\n", 2, 99},
     };
     for (const auto &[name, lines, count, height] : rows) {
         SCOPED_TRACE(name);
@@ -506,6 +508,33 @@ TEST_F(Layers, WhatRunsWhereAKerbRanIsNotTheKerb)
         EXPECT_TRUE(layers.drawn().lengthened(staked, "KERB").empty() || count > 0);
         EXPECT_EQ(layers.drawn().present(DrawnCorner{staked[0], "KERB"}).has_value(), count > 0);
         EXPECT_TRUE(layers.drawn().present(DrawnCorner{staked[0]})) << "older records do not name the layer";
+    }
+}
+
+TEST_F(Layers, ACornerWhereTheLineDoesNotBendMayGo)
+{
+    QByteArray kerb = "0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8\n";
+    const struct {
+        PntXYZ place;
+        bool mayGo;
+    } corners[] = {{{1000, 2000, 99}, false}, {{1010, 2000, 99.1}, false}, {{1020, 2000, 99}, true},
+        {{1040, 2000, 98.8}, false}, {{1060, 2001, 98.6}, false}};
+    for (const auto &[place, mayGo] : corners)
+        kerb += "0\nVERTEX\n10\n" + QByteArray::number(place.x) + "\n20\n" + QByteArray::number(place.y) + "\n30\n"
+            + QByteArray::number(place.z) + "\n70\n32\n";
+    added("street.dxf", drawingOf(kerb + "0\nSEQEND\n"));
+    std::vector<DrawnCorner> taken;
+    for (const auto &[place, mayGo] : corners) {
+        SCOPED_TRACE(place.x);
+        taken.push_back(layers.drawn().givenAs(place).value());
+        EXPECT_EQ(taken.back().isOnStraight, mayGo);
+    }
+    added("street.dxf", drawingOf("0\nLINE\n8\nKERB\n10\n990\n20\n2000\n30\n99\n11\n1100\n21\n2000\n31\n99\n"));
+    for (const DrawnCorner &corner : taken) {
+        SCOPED_TRACE(corner.x);
+        const auto now = layers.drawn().present(corner);
+        ASSERT_EQ(now.has_value(), corner.isOnStraight);
+        EXPECT_NEAR(now.value_or(DrawnCorner{{0, 0, 99}}).z, 99, 1e-9);
     }
 }
 

@@ -8,8 +8,8 @@
 
 /// A corner that two files have, with three decimals or more, lies in both within this.
 inline constexpr double sameCorner = 0.001;
-/// What lies so near to a straight lies on it: curves are often drawn in short ones, and each file has other corners.
-inline constexpr double besideStraight = 0.01;
+/// What lies so near to a straight lies on it: the place and both ends are rounded.
+inline constexpr double onStraight = 0.002;
 
 inline bool hasTwoDecimals(double coordinate)
 {

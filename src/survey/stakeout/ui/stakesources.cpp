@@ -104,9 +104,9 @@ static std::vector<PntXYZ> presentSide(
     const PntXYZ further{std::lerp(foot.x, end.x, part), std::lerp(foot.y, end.y, part)};
     const double height = elevationOn(side, foot);
     double least = HUGE_VAL;
-    for (const auto &[distance, read] : drawn.linesNear(foot, besideStraight, before.layer)) {
+    for (const auto &[distance, read] : drawn.linesNear(foot, onStraight, before.layer)) {
         const Path line = read();
-        if (distanceTo(line, further) > besideStraight || !isAsFarBeside(line, before.sides, point))
+        if (distanceTo(line, further) > onStraight || !isAsFarBeside(line, before.sides, point))
             continue;
         std::vector<PntXYZ> now = sideNear(line, point);
         const double apart = std::abs(elevationOn(now, foot) - height);
@@ -166,7 +166,8 @@ static QString recipeAgain(const std::function<const DrawnNow &()> &drawn, const
 {
     if (const auto before = CornerRecipe::read(recipe)) {
         const DrawnDesign &design = drawn().design;
-        const auto corner = isNear ? design.cornerNear(now, drawn().beside) : design.givenAs(now, before->corner.layer);
+        const QString &layer = before->corner.layer;
+        const auto corner = isNear ? design.cornerNear(now, drawn().beside, layer) : design.givenAs(now, layer);
         return !corner ? QString() : (isNear ? CornerRecipe{*corner} : before->onNext(*corner, former, now)).text();
     }
     auto sides = SidesRecipe::read(recipe);
