@@ -363,6 +363,13 @@ std::vector<DrawingSize> BackgroundLayers::drawingSizes() const
     return sizes;
 }
 
+/// A pipe in the drawing tells nothing of the covers above it.
+static bool areAlikeInHeight(double elevation, const DrawnCorner &corner)
+{
+    const auto hasHeight = [](double height) { return isDefined(height) && height != 0; };
+    return !hasHeight(elevation) || !hasHeight(corner.z) || std::abs(corner.z - elevation) < roundingOf(elevation);
+}
+
 QHash<QString, DrawnCorner> BackgroundLayers::pointsOn(const DrawnDesign &drawn) const
 {
     QHash<QString, DrawnCorner> found;
@@ -370,7 +377,7 @@ QHash<QString, DrawnCorner> BackgroundLayers::pointsOn(const DrawnDesign &drawn)
         if (!mayBeOfDesign(point->getRole()))
             continue;
         const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
-        if (const auto corner = drawn.givenAs(place, point->getCode()))
+        if (const auto corner = drawn.givenAs(place, point->getCode()); corner && areAlikeInHeight(place.z, *corner))
             found.insert(point->getName(), *corner);
     }
     return found;
@@ -386,8 +393,10 @@ QHash<QString, DrawnCorner> BackgroundLayers::pointsFrom(const DrawnDesign &draw
     for (const auto &[name, design] : designs.asKeyValueRange()) {
         const auto recipe = CornerRecipe::read(design.recipe);
         const auto corner = recipe ? drawn.present(recipe->corner) : std::nullopt;
-        const bool isThere = corner && found.contains(name) && dist(found[name], *corner) < sameCorner;
-        if (isThere || (corner && !all.givenAs(m_project.points().pointRecord(name).value_or(Pnt()))))
+        const Pnt point = m_project.points().pointRecord(name).value_or(Pnt());
+        const auto given = corner ? drawn.givenAs(point) : std::nullopt;
+        const bool isThere = given && dist(*given, *corner) < sameCorner;
+        if (isThere || (corner && !all.givenAs(point)))
             found.insert(name, {recipe->corner, corner->layer, corner->isOnStraight}); // the point's is its height
     }
     return found;
@@ -424,7 +433,8 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(
         const auto former = CornerRecipe::read(before.recipe);
         const QString layer = former ? former->corner.layer : storedFrom;
         const auto corner = drawings().givenAs(place, layer.isEmpty() ? point->getCode() : layer);
-        const bool isTaken = corner && (layer.isEmpty() || drawings().present(DrawnCorner{*corner, layer}));
+        const bool isTaken = corner && (layer.isEmpty() || drawings().present(DrawnCorner{*corner, layer}))
+            && (former || !storedFrom.isEmpty() || areAlikeInHeight(place.z, *corner));
         if (!isTaken || ++taken > mostTakenByHand)
             continue;
         const CornerRecipe recipe = former ? former->onNext(*corner, before.place, place) : CornerRecipe{*corner};

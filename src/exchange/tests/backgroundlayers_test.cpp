@@ -580,6 +580,7 @@ TEST_F(Layers, ACornerIsOfTheLayerThatWasTappedOrThatThePointIsCodedAfter)
     store("K", "kerb", {1000, 2000, 99});
     store("B", "BOUNDARY", {1080, 2000, 99});
     store("LOW", "", {1080, 2000, 98.6});
+    store("COVER", "", {1080, 2000, 100}); // of which the drawing tells nothing
     store("ANY", "", {1000, 2000, 99});
     layers.storedFrom = "KERB";
     store("TAP", "", {1000, 2000, 99});
