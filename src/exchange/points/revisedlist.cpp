@@ -39,19 +39,22 @@ struct EarlierPoints {
 };
 
 /// Whoever names his lamps anew keeps their numbers: L3 becomes LP-03.
-bool isNumberedAlike(const QString &before, const QString &now)
+bool haveSameNumber(const QString &before, const QString &now)
 {
-    const QString series = seriesOf(before), other = seriesOf(now);
-    const auto numberOf = [](const QString &digits) {
+    const auto numberOf = [](const QString &name) {
         bool isNumber = false;
-        const qulonglong number = digits.toULongLong(&isNumber);
+        const qulonglong number = name.sliced(seriesOf(name).size()).toULongLong(&isNumber);
         return isNumber ? std::optional(number) : std::nullopt;
     };
+    const auto number = numberOf(before);
+    return number && number == numberOf(now);
+}
+
+bool haveAlikeLetters(const QString &before, const QString &now)
+{
     const auto lettersOf = [](QString text) { return text.removeIf([](QChar c) { return !c.isLetter(); }); };
-    const auto number = numberOf(before.sliced(series.size()));
-    const QString one = lettersOf(series), another = lettersOf(other);
-    return number && number == numberOf(now.sliced(other.size()))
-        && (one.startsWith(another, Qt::CaseInsensitive) || another.startsWith(one, Qt::CaseInsensitive));
+    const QString one = lettersOf(seriesOf(before)), another = lettersOf(seriesOf(now));
+    return one.startsWith(another, Qt::CaseInsensitive) || another.startsWith(one, Qt::CaseInsensitive);
 }
 
 /// One that the new list lacks, and to whose earlier list it belongs.
@@ -63,25 +66,31 @@ struct MissingPoint {
 struct Successor {
     MissingPoint former;
     const CgPointQM *now;
-    bool isAlike; // by its name
-    bool isInPlace;
+    bool isAlike; // by its code or its name
+    bool isInPlace; // or of one code and number, and only a little aside, lower or higher
     double away;
 };
 
 /// The new points that lie beside missing ones, and are the same things for all that is known of them.
 std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
-    const std::vector<const CgPointQM *> &added, const RevisedList::SamePlace &isSamePlace)
+    const std::vector<const CgPointQM *> &added, const RevisedList::SamePlace &isSamePlace, double little)
 {
     std::vector<Successor> found;
     for (const CgPointQM *now : added) {
         missing.eachNear(now->NewPnt(), [&](const MissingPoint &former, double away) {
-            const bool isAlike = !now->getCode().isEmpty() || isNumberedAlike(former.point->getName(), now->getName()),
-                       isInPlace = isSamePlace(former.point->NewPnt(), now->NewPnt());
+            const QString before = former.point->getName(), after = now->getName();
+            const bool hasCode = !now->getCode().isEmpty(), hasNumber = haveSameNumber(before, after);
+            const bool isAlike = hasCode || (hasNumber && haveAlikeLetters(before, after));
+            const bool isBeside
+                = away <= little && std::abs(former.point->getElevation() - now->getElevation()) <= little;
+            const bool isInPlace
+                = isSamePlace(former.point->NewPnt(), now->NewPnt()) || (hasCode && hasNumber && isBeside);
             if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace))
                 found.push_back({former, now, isAlike, isInPlace, away});
         });
     }
-    std::ranges::sort(found, {}, [](const Successor &each) { return std::pair(!each.isAlike, each.away); });
+    std::ranges::sort(
+        found, {}, [](const Successor &each) { return std::tuple(!each.isInPlace, !each.isAlike, each.away); });
     QSet<const CgPointQM *> taken;
     std::erase_if(found, [&taken](const Successor &each) {
         if (taken.contains(each.former.point) || taken.contains(each.now))
@@ -181,7 +190,7 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
         for (const CgPointQM *point : list.missing)
             missing.add(point->NewPnt(), {point, &list});
     QHash<const CgPointQM *, QString> namesNow;
-    for (const Successor &each : findSuccessors(missing, added, isSamePlace)) {
+    for (const Successor &each : findSuccessors(missing, added, isSamePlace, 0.3 * metre)) {
         ++each.former.list->renamed;
         each.former.list->renamedInPlace += each.isAlike && each.isInPlace;
         namesNow.insert(each.former.point, each.now->getName());

@@ -1700,6 +1700,21 @@ TEST_F(RevisedLists, SayNothingOfPointsWhereTheyHaveOnlyAPart)
     EXPECT_EQ(take("L1,2000,1419,100\nL2,2000,1437,100\nL3,2000,1454,100\nL4,2000,1472,100\n"), "");
 }
 
+// An engineer gives his manholes other numbers and lowers the pipe in one list. Their inverts come with the next.
+TEST_F(RevisedLists, KnowPointsUnderOtherNamesThoughAllAreLower)
+{
+    const auto list = [](const char *line, double height) {
+        QByteArray text;
+        for (int i = 1; i <= 4; ++i)
+            text += QString(line).arg(i).arg(2020 + 10 * i).arg(height, 0, 'f', 2).toLatin1();
+        return text;
+    };
+    take(list("S%1,2100,%2,%3,PIPE\n", 100));
+    stake(StakeTarget::ofPoint(*points.pointRecord("S2")), *points.pointRecord("S2"), "peg");
+    EXPECT_EQ(take(list("I%1,2100,%2,%3,PIPE\n", 98.5)), "");
+    EXPECT_THAT(take(list("MH%1,2100,%2,%3,PIPE\n", 99.9)), testing::HasSubstr("S2 (now at 99.900m)"));
+}
+
 TEST_F(RevisedLists, KnowPointsUnderOtherNames)
 {
     const struct {
