@@ -295,10 +295,9 @@ static std::optional<DesignNote> noteAgain(
         return DesignNote{point.name, point, before.recipe};
     if (const QString again = recipeAt(point, false); !again.isEmpty())
         return DesignNote{point.name, point, again};
-    if (!isTold)
+    const auto other = PointRecipe::read(before.recipe);
+    if (!isTold || (other && other->isLeftOut())) // which its list lacks, wherever it lies
         return std::nullopt;
-    if (const auto other = PointRecipe::read(before.recipe); other && other->isLeftOut())
-        return DesignNote{point.name, point, {}};
     if (!present.target)
         return DesignNote{point.name, point, recipeAt(point, true)};
     const QString now = recipeAt(present.target->design, false);

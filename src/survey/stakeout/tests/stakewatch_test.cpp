@@ -1676,6 +1676,15 @@ TEST_F(RevisedLists, NameStakedPointsThatTheyLack)
     EXPECT_TRUE(lastRow(StakeReportType::Points).ends_with(",not in the list that came last,"));
     EXPECT_TRUE(watch.leftPoint("L5")->isLeftOut);
     EXPECT_EQ(take("L2,2000,1439,100\nL3,2000,1454,100\nL1,2000,1418,100\nL4,2000,1478,100\n"), "") << "told before";
+    const SiteMove there{.rise = 0, .from = {1400, 2000}, .to = {1500, 2100}}, back{.from = there.to, .to = there.from};
+    const QStringList site{"L1", "L2", "L3", "L4", "L5", "SL3", "SL5"};
+    moveSite(there, site);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(lastRow(StakeReportType::Points).ends_with(",not in the list that came last,"))
+        << "moved with the site";
+    moveSite(back, site);
+    QCoreApplication::processEvents();
+    takeTold();
     EXPECT_EQ(take(all), "") << "it is back";
     EXPECT_FALSE(lastRow(StakeReportType::Points).ends_with(",not in the list that came last,"));
     EXPECT_FALSE(watch.leftPoint("L5"));
