@@ -3,8 +3,8 @@
 #include "coding/figures.h"
 
 #include "coding/edfcfdoc.h"
+#include "coding/halfcircle.h"
 #include "datamodel/samecode.h"
-#include "foundation/geometry/arcs.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -862,25 +862,11 @@ static std::vector<figure_rec *> eachOnce(std::vector<figure_rec *> figures)
 
 namespace {
 
-/// An arc about a centre that is a half circle, or nearly one. Which way it turns hangs on a millimetre there, so it is
-/// to turn as before where its points are moved and it still is one.
 struct HalfCircle {
     figure_rec *line;
     std::size_t centre;
     int direction;
 };
-
-/// Which way the arc about this vertex turns; 0 where it is no half circle.
-int turnOfHalfCircle(const figure_rec &line, std::size_t centre)
-{
-    constexpr double nearly = 15; // degrees
-    const auto &vertices = line.vertices;
-    const int kind = vertices[centre].kind;
-    const auto turn = centre > 0 && centre + 1 < vertices.size() && (kind == ShortArc || kind == LongArc)
-        ? arcTurn(vertices[centre - 1].point, vertices[centre].point, vertices[centre + 1].point, kind == LongArc)
-        : std::nullopt;
-    return turn && std::abs(turn->sweep - 180) < nearly ? turn->direction : 0;
-}
 
 std::vector<HalfCircle> halfCirclesIn(const std::vector<figure_rec *> &lines)
 {
@@ -954,8 +940,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         if (!hasTurnedRound(arc))
             continue;
         touch(*arc.line);
-        int &kind = arc.line->vertices[arc.centre].kind;
-        kind = kind == ShortArc ? LongArc : ShortArc;
+        turnRound(arc.line->vertices[arc.centre]);
     }
     following.reset();
     if (active && !m_active)

@@ -1,6 +1,6 @@
 #include "survey/stakeout/linestation.h"
 
-#include "coding/path.h"
+#include "coding/halfcircle.h"
 #include "foundation/geometry/segmentdistance.h"
 
 #include <QJsonArray>
@@ -76,6 +76,7 @@ std::optional<LineStation> LineStation::on(
     if (segment.isEmpty() || segment.hasSpline())
         return std::nullopt;
     LineStation place{segment.vertices[1].kind, begin, before, station, offset};
+    place.turn = turnOfHalfCircle(segment, 1);
     const double along = (station - begin) * lengths.scale - before;
     const double way = before + along;
     const bool isOnStep = way >= 0 && way <= path.length() && (along < 0 || along > segment.length());
@@ -133,6 +134,7 @@ std::optional<LineStation> LineStation::read(const QString &recipe)
     place.beyond = read["beyond"].toDouble(read["beyond"].toBool() ? undefined : 0);
     if (const QJsonArray ends = read["ends"].toArray(); ends.size() == 2)
         place.ends = {ends[0].toInt(), ends[1].toInt()};
+    place.turn = read["turn"].toInt();
     return place;
 }
 
@@ -154,6 +156,8 @@ QString LineStation::recipe() const
         written["beyond"] = isDefined(beyond) ? QJsonValue(beyond) : QJsonValue(true);
     if (ends)
         written["ends"] = QJsonArray{ends->first, ends->second};
+    if (turn != 0)
+        written["turn"] = turn;
     for (const auto &[name, length] : lengths)
         written[QLatin1StringView(name)] = this->*length;
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
@@ -169,6 +173,8 @@ std::shared_ptr<StakeTarget> LineStation::target(const std::vector<Pnt> &points,
     if (segment.vertices.size() != pointCount())
         return nullptr;
     segment.vertices[1].kind = kind;
+    if (turn != 0 && turnOfHalfCircle(segment, 1) == -turn) // a revised list has its points rounded otherwise
+        turnRound(segment.vertices[1]);
     const LineLengths lengths = drawn.empty() ? LineLengths(scale) : LineLengths::ofDrawing();
     const auto line = StakeLine::ofPath(segment, begin + before / lengths.scale, lengths);
     return line ? target(*line) : nullptr;

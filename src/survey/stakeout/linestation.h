@@ -21,6 +21,7 @@ struct LineStation {
     double beyond = 0;
     /// The ends of a line of the project, by their numbers among the points that the records tell.
     std::optional<std::pair<int, int>> ends = {};
+    int turn = 0; ///< of a half circle (turnOfHalfCircle)
 
     /// Nothing where nobody could tell later how the line runs. `begin` is its first station.
     static std::optional<LineStation> on(

@@ -1321,6 +1321,31 @@ TEST(LineStation, OneSegmentLeadsWhereTheWholeLineDoes)
     EXPECT_FALSE(LineStation::read("{\"road\":\"A\"}"));
 }
 
+// A millimetre in its points decides which side the shorter way round is on.
+TEST(LineStation, AHalfCircleStaysOnItsSideOfARevisedTank)
+{
+    const auto wallOf = [](double aside, int kind) {
+        Path wall{{{{0, 11, 10}}, {{aside, 0, 10}, kind}, {{0, -11, 10}}}};
+        for (PathVertex &vertex : wall.vertices)
+            vertex.point.name = QString::number(vertex.point.y);
+        return wall;
+    };
+    for (const int kind : {ShortArc, LongArc}) {
+        for (const double aside : {-0.001, 0.001}) {
+            SCOPED_TRACE(kind);
+            const Path wall = wallOf(aside, kind);
+            const auto peg = LineStation::read(LineStation::on(wall, 0, 17, -1, 1)->recipe());
+            const double east = StakeLine::ofPath(wall, 0, 1)->PointAtStation(17, -1)->x;
+            for (const double revised : {-0.002, 0.0005, 0.002}) {
+                std::vector<Pnt> points;
+                for (const PathVertex &vertex : wallOf(revised, kind).vertices)
+                    points.push_back(vertex.point);
+                EXPECT_NEAR(peg->target(points, 1)->design.x, east, 0.01) << revised;
+            }
+        }
+    }
+}
+
 TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
 {
     const auto edge = [](double north, double up, double offset) {
