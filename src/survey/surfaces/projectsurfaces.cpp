@@ -261,6 +261,7 @@ void ProjectSurfaces::selectForStaking(const QString &name)
 
 void ProjectSurfaces::tellOfFormerGround(const QString &name)
 {
+    readReplacedFiles();
     if (const auto failure = name == ofPoints().name() ? settleFormerGround() : std::nullopt)
         m_host->tell(CLoadStr(text::SurfacesTitle), failure->text);
     tellInDoubt(remarkOn(name));
@@ -277,18 +278,30 @@ QString ProjectSurfaces::remarkOn(const QString &name)
     return name == ofPoints().name() ? remarkOnFormerGround() : remarkOnSaved(name);
 }
 
-SurfaceQM::CommonPoints ProjectSurfaces::pointsSinceSaved(const QString &name) const
+const SurfaceQM *ProjectSurfaces::savedSurface(const QString &name) const
 {
-    const SurfaceQM *saved = surface(name);
-    return saved && saved->source() == SurfaceQM::SurfaceFile ? ofPoints().pointsAlsoIn(*saved)
-                                                              : SurfaceQM::CommonPoints();
+    const SurfaceQM *found = surface(name);
+    return found && found->source() == SurfaceQM::SurfaceFile ? found : nullptr;
+}
+
+QString ProjectSurfaces::remarkOnHeights(const QString &name, const SurfaceQM::CommonPoints &common) const
+{
+    const nv_surface *file = m_module->store().nv_surface_find(name);
+    const QString theirs = file ? file->height_reference : QString(), ours = heightReference(m_sources.project);
+    // Points of this project tell by their heights whether anything has changed.
+    return common.changed + common.kept > 0 || theirs.isEmpty() || ours.isEmpty() || theirs == ours
+        ? QString()
+        : CLoadStr(text::SurfaceOtherHeights).arg(name, shownHeightReference(theirs), shownHeightReference(ours));
 }
 
 QString ProjectSurfaces::remarkOnSaved(const QString &name) const
 {
-    const SurfaceQM::CommonPoints common = pointsSinceSaved(name);
+    const SurfaceQM *saved = savedSurface(name);
+    if (!saved)
+        return {};
+    const SurfaceQM::CommonPoints common = ofPoints().pointsAlsoIn(*saved);
     const CSurveyUtility &units = m_sources.project.job().units;
-    return common.changed == 0 ? QString()
+    return common.changed == 0 ? remarkOnHeights(name, common)
                                : CLoadStr(text::SurfaceSavedBefore)
                                      .arg(common.changed)
                                      .arg(name, units.FormatDistance(common.mostInPlan),
@@ -425,8 +438,9 @@ std::function<double(const QString &, const PntXYZ &)> ProjectSurfaces::riseSinc
     return [this, kept = std::make_shared<QHash<QString, Moves>>()](const QString &name, const PntXYZ &place) {
         if (!kept->contains(name)) {
             Moves &moves = (*kept)[name];
-            for (const auto &[before, now] : pointsSinceSaved(name).moves)
-                moves.emplace(std::pair(before.x, before.y), now);
+            if (const SurfaceQM *saved = savedSurface(name))
+                for (const auto &[before, now] : ofPoints().pointsAlsoIn(*saved).moves)
+                    moves.emplace(std::pair(before.x, before.y), now);
         }
         const Moves &moves = (*kept)[name];
         if (moves.empty() || !isDefined(elevationAt(name, place.x, place.y))) // which builds it

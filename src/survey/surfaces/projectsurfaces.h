@@ -143,9 +143,11 @@ private:
     std::vector<SurfaceQM *> surfaces() const;
     /// Before points are staked to this surface.
     void tellOfFormerGround(const QString &name);
-    /// What has become of the points of a surface file since it was saved.
-    SurfaceQM::CommonPoints pointsSinceSaved(const QString &name) const;
-    /// Empty where they have stayed.
+    /// Null for one that is in no surface file.
+    const SurfaceQM *savedSurface(const QString &name) const;
+    /// Empty unless its heights rest on another geoid than the project's.
+    QString remarkOnHeights(const QString &name, const SurfaceQM::CommonPoints &common) const;
+    /// What has become of the points of a surface file since it was saved; empty where they have stayed.
     QString remarkOnSaved(const QString &name) const;
     /// For whoever uses a surface: what may be former in it. Empty where nothing is.
     QString remarkOn(const QString &name);

@@ -83,18 +83,14 @@ QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
     QStringList faults = heightKinds(question).remarks(job);
     if (question.boundary && m_drawnNow && question.drawn.isRevised(m_drawnNow()))
         faults << CLoadStr(text::VolumeDrawingRevised);
-    for (const SurfaceQM *saved : {surface(question.top), surface(question.second)}) {
-        if (!saved || saved->source() != SurfaceQM::SurfaceFile)
+    for (const SurfaceQM *saved : {savedSurface(question.top), savedSurface(question.second)}) {
+        if (!saved)
             continue;
         const SurfaceQM::CommonPoints common = ofPoints().pointsAlsoIn(*saved);
         if (common.recoded > 0)
             faults << CLoadStr(text::VolumeRecoded).arg(common.recoded).arg(saved->name());
-        const nv_surface *file = m_module->store().nv_surface_find(saved->name());
-        const QString theirs = file ? file->height_reference : QString(), ours = heightReference(m_sources.project);
-        // Points of this project tell by their heights whether anything has changed.
-        if (common.changed + common.kept == 0 && !theirs.isEmpty() && !ours.isEmpty() && theirs != ours)
-            faults << CLoadStr(text::VolumeOtherHeights)
-                          .arg(saved->name(), shownHeightReference(theirs), shownHeightReference(ours));
+        if (const QString other = remarkOnHeights(saved->name(), common); !other.isEmpty())
+            faults << other;
         if (common.changed == 0)
             continue;
         const QString inHeight = job.units.FormatDistance(common.mostInHeight);

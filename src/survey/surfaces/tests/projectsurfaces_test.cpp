@@ -259,6 +259,8 @@ TEST_F(ProjectSurfacesTest, TheSurfaceOfAProjectWithAnotherGeoidIsNamed)
     for (const char *saved : {"MARCH", "COPY"})
         EXPECT_THAT(surfaces->faultsOf({ofPoints, saved}).join(u'|').toStdString(),
             HasSubstr(std::string("in ") + saved + " (old.gtx) than in this project (new.gtx)"));
+    surfaces->selectForStaking("MARCH");
+    EXPECT_THAT(surveyor.told.last().toStdString(), HasSubstr("stakes on it, may be wrong throughout"));
     job.geoid = "old.gtx";
     EXPECT_TRUE(surfaces->faultsOf({ofPoints, "MARCH"}).isEmpty());
     job.station.localization.heightShift = 0.05;
