@@ -56,10 +56,11 @@ std::optional<DrawnCorner> DrawnDesign::present(const DrawnCorner &before) const
     return found;
 }
 
-std::vector<PntXYZ> DrawnDesign::present(const std::vector<PntXYZ> &piece, const QString &layer) const
+std::vector<PntXYZ> DrawnDesign::present(
+    const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
 {
     const QString own = layerFor(piece, layer);
-    std::vector<PntXYZ> found = m_drawings->present(piece, own);
+    std::vector<PntXYZ> found = m_drawings->present(piece, own, level);
     return found.empty() ? ofFile().present(piece, own) : found;
 }
 

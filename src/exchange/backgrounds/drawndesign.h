@@ -25,8 +25,13 @@ public:
     /// A corner as it is drawn now, perhaps at another height. Where its line did not bend, that may have others by
     /// now.
     std::optional<DrawnCorner> present(const DrawnCorner &before) const;
-    /// The piece as it is drawn now, perhaps at another height; empty where it is not.
-    std::vector<PntXYZ> present(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
+    /// See DrawnLines.
+    std::vector<PntXYZ> present(
+        const std::vector<PntXYZ> &piece, const QString &layer = {}, const DrawnLevel &level = {}) const;
+    DrawnLevel levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const
+    {
+        return m_drawings->levelOf(piece, layer);
+    }
     /// What has taken the place of a straight that is gone: see lengthenedOn.
     std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer = {}) const;
     /// The whole line that has such a piece, in its direction; empty where none has it.

@@ -149,17 +149,56 @@ std::vector<PntXYZ> DrawnLines::pieceIn(const Line &line, const std::vector<PntX
     return drawingOf(line) ? drawingOf(line)->pieceOf(line, piece) : pieceOf(m_ofDesign[line.item], piece);
 }
 
-/// Of several drawings the latest tells: the office may send a revised part alone.
-std::vector<PntXYZ> DrawnLines::present(const std::vector<PntXYZ> &piece, const QString &layer) const
+/// Of each drawing that has it, the latest first: the pieces above each other, the lowest first. What is drawn twice
+/// counts once.
+std::vector<DrawnLines::Stack> DrawnLines::stacksAt(const std::vector<PntXYZ> &piece, const QString &layer) const
 {
-    const std::vector<Line> lines = near(around(piece, sameCorner), layer);
-    const auto fileOf = [this](const Line &line) { return drawingOf(line) ? drawingOf(line)->getFile() : QString(); };
+    const auto height = [](const std::vector<PntXYZ> &each) { return isDefined(each[0].z) ? each[0].z : 0; };
+    const auto areAlike = [](double one, double other) { return std::abs(one - other) < sameCorner; };
+    std::vector<Stack> stacks;
+    QString file;
+    for (const Line &line : near(around(piece, sameCorner), layer)) {
+        std::vector<PntXYZ> found = pieceIn(line, piece);
+        if (found.empty())
+            continue;
+        const QString its = drawingOf(line) ? drawingOf(line)->getFile() : QString();
+        if (stacks.empty() || its != file)
+            stacks.emplace_back();
+        file = its;
+        stacks.back().push_back(std::move(found));
+    }
+    for (Stack &stack : stacks) {
+        std::ranges::stable_sort(stack, {}, height);
+        const auto again = std::ranges::unique(stack, areAlike, height);
+        stack.erase(again.begin(), again.end());
+    }
+    return stacks;
+}
+
+DrawnLevel DrawnLines::levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const
+{
+    for (const Stack &stack : stacksAt(piece, layer)) {
+        const auto own = std::ranges::find_if(
+            stack, [&](const std::vector<PntXYZ> &each) { return std::abs(each[0].z - piece[0].z) < sameCorner; });
+        if (own != stack.end())
+            return {int(own - stack.begin()), int(stack.end() - own) - 1};
+    }
+    return {};
+}
+
+/// Of several drawings the latest tells: the office may send a revised part alone.
+std::vector<PntXYZ> DrawnLines::present(
+    const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
+{
     std::vector<PntXYZ> flat;
-    for (auto line = lines.begin(); line != lines.end();) {
+    for (Stack &stack : stacksAt(piece, layer)) {
         std::vector<PntXYZ> found;
-        for (const QString file = fileOf(*line); line != lines.end() && fileOf(*line) == file; ++line)
-            takeNearer(found, pieceIn(*line, piece), piece);
-        if (!found.empty() && !hasLostHeight(found, piece))
+        if (stack.size() > 1 && int(stack.size()) == level.below + 1 + level.above)
+            found = std::move(stack[std::size_t(level.below)]);
+        else
+            for (std::vector<PntXYZ> &each : stack)
+                takeNearer(found, std::move(each), piece);
+        if (!hasLostHeight(found, piece))
             return found;
         if (flat.empty())
             flat = std::move(found);

@@ -30,8 +30,11 @@ public:
     bool hasBeside(const std::vector<PntXYZ> &piece, double near, const QString &layer) const;
     /// Those that pass so near to a place.
     std::vector<NearLine> passing(const PntXYZ &place, double reach, const QString &layer) const;
-    /// The piece as it is drawn now, perhaps at another height; empty where it is not.
-    std::vector<PntXYZ> present(const std::vector<PntXYZ> &piece, const QString &layer) const;
+    /// The piece as it is drawn now, perhaps at another height; empty where it is not. Of several above each other it
+    /// has the same level as before, or that which has moved least where there are more or fewer by now.
+    std::vector<PntXYZ> present(
+        const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level = {}) const;
+    DrawnLevel levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const;
     /// What has taken the place of a straight that is gone: see lengthenedOn.
     std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const;
     /// The whole line that has such a piece, in its direction; empty where none has it.
@@ -47,6 +50,8 @@ private:
     void sort();
     std::vector<Line> near(const scene::Box &part, const QString &layer) const;
     const DXFObjectQM *drawingOf(const Line &line) const { return m_layers.empty() ? nullptr : m_layers[line.layer]; }
+    using Stack = std::vector<std::vector<PntXYZ>>;
+    std::vector<Stack> stacksAt(const std::vector<PntXYZ> &piece, const QString &layer) const;
     double distanceOf(const Line &line, const PntXYZ &place) const;
     std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;
     QString layerOf(const Line &line) const;

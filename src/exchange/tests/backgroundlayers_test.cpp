@@ -480,6 +480,21 @@ TEST_F(Layers, OfALineInSeveralDrawingsTheLatestWithHeightsTells)
     }
 }
 
+TEST_F(Layers, OfBothEdgesOfAnUprightKerbTheSameOneIsMeantWhenAllIsRaised)
+{
+    const std::vector<PntXYZ> upper{{1000, 2000, 99.12}, {1080, 2000, 99.12}};
+    added("street.dxf", drawingOf(kerb("99.12") + kerb("99") + kerb("98", "BED")));
+    const DrawnLevel level = layers.drawn().levelOf(upper, "KERB");
+    EXPECT_EQ(std::pair(level.below, level.above), std::pair(1, 0));
+    for (const auto &[name, lines, height] : {std::tuple("both raised", kerb("99.1") + kerb("99.22"), 99.22),
+             {"the upper one drawn twice", kerb("99.22") + kerb("99.1") + kerb("99.22"), 99.22},
+             {"one is left", kerb("99.1"), 99.1}}) {
+        SCOPED_TRACE(name);
+        added("street.dxf", drawingOf(lines));
+        EXPECT_EQ(layers.drawn().present(upper, "KERB", level).at(0).z, height);
+    }
+}
+
 // Designers keep the former version, and the land registry has its boundary there.
 TEST_F(Layers, WhatRunsWhereAKerbRanIsNotTheKerb)
 {

@@ -26,6 +26,11 @@ struct DrawnCorner : PntXYZ {
     bool isOnStraight = false; ///< its line does not bend there, so it marks no more than that
 };
 
+/// Which of the lines is meant that a layer has above each other, such as both edges of an upright kerb.
+struct DrawnLevel {
+    int below = 0, above = 0; ///< so many others
+};
+
 /// Where a drawing lies and how much it has: its next version is known by that, however far its corners have moved.
 struct DrawingSize {
     PntXYZ middle;

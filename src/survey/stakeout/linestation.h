@@ -1,6 +1,7 @@
 #pragma once
 
 #include "coding/path.h"
+#include "job/notes/designnote.h"
 #include "survey/stakeout/staketarget.h"
 
 /// A station and an offset beside one segment of a line. With the points of the project that the segment runs through,
@@ -14,6 +15,7 @@ struct LineStation {
     double offset = 0;
     std::vector<PntXYZ> drawn = {}; ///< the segment of a line that came with a drawing; its lengths are the drawing's
     QString layer = {}; ///< of the drawing
+    DrawnLevel level = {}; ///< among the lines of that layer
     bool hasOtherSegments = false; ///< the line of a drawing
     bool isCorner = false; ///< the station is that of a point of the line
     /// So far the station lies behind the end of the line, as nails of a batter board do, or below 0 before its first
@@ -37,6 +39,9 @@ struct LineStation {
     /// So many of the points that the records tell are those of the segment.
     std::size_t pointCount() const { return isArcKind(kind) ? 3 : 2; }
 };
+
+/// Tells the level of a piece of a drawing in its layer.
+using DrawnLevels = std::function<DrawnLevel(const std::vector<PntXYZ> &piece, const QString &layer)>;
 
 /// The first and the last point of a line of the project; none for any other one.
 QStringList endsOf(const Path &path);

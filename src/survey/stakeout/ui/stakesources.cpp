@@ -53,7 +53,7 @@ struct DrawnNow {
 /// single straight may bend away after a part of that by now: then the stations go on along it.
 static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &place)
 {
-    std::vector<PntXYZ> piece = drawn.design.present(place.drawn, place.layer);
+    std::vector<PntXYZ> piece = drawn.design.present(place.drawn, place.layer, place.level);
     const bool isWhole = !piece.empty();
     if (!isWhole)
         piece = drawn.design.lengthened(place.drawn, place.layer);
@@ -225,6 +225,13 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .leastMiss = leastMissesOf(bench.project.settings().toldStakes),
         .lastMove = lastMovesOf(bench.project.settings().toldStakes),
         .hasMetDesign = metDesignsOf(bench.project.settings().toldStakes)};
+}
+
+DrawnLevels drawnLevelsOf(const Workbench &bench)
+{
+    return [layers = &bench.subjects.get<BackgroundLayers>()](const std::vector<PntXYZ> &piece, const QString &layer) {
+        return layers->drawn().levelOf(piece, layer);
+    };
 }
 
 QString designFilesOf(const ProjectSettings &settings)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakereport.h"
 
 struct ProjectSettings;
@@ -7,5 +8,6 @@ struct Workbench;
 
 /// All that the stakes of the open project follow.
 StakeSources stakeSourcesOf(Workbench &bench);
+DrawnLevels drawnLevelsOf(const Workbench &bench);
 /// StakeWatch::Project::files.
 QString designFilesOf(const ProjectSettings &settings);

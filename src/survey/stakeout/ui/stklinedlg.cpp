@@ -1,4 +1,5 @@
 #include "survey/stakeout/ui/stklinedlg.h"
+#include "survey/stakeout/ui/stakesources.h"
 
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
@@ -29,7 +30,8 @@ QString nameOfLine(const Path &path)
 
 } // namespace
 
-std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &stations, const LineLengths &lengths)
+std::optional<StakeTarget> targetOnLine(
+    const Path &path, const LineStations &stations, const LineLengths &lengths, const DrawnLevels &levelOf)
 {
     const auto line = StakeLine::ofPath(path, stations.start, lengths);
     if (!line)
@@ -38,8 +40,10 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
                                     : StakeTarget::onLine(*line, stations.station, stations.offset);
     if (!target)
         return target;
-    const auto recipeAt = [path, lengths, begin = stations.start](double station, double offset) {
-        const auto place = LineStation::on(path, begin, station, offset, lengths);
+    const auto recipeAt = [path, lengths, levelOf, begin = stations.start](double station, double offset) {
+        auto place = LineStation::on(path, begin, station, offset, lengths);
+        if (place && !place->drawn.empty() && levelOf)
+            place->level = levelOf(place->drawn, place->layer);
         return place ? place->recipe() : QString();
     };
     target->design.code = nameOfLine(path);
@@ -213,7 +217,7 @@ void CStkLineDlg::OnOK()
 {
     if (!readFields())
         return;
-    const auto target = targetOnLine(m_path, m_stations, m_lengths);
+    const auto target = targetOnLine(m_path, m_stations, m_lengths, drawnLevelsOf(m_bench));
     if (!target || !isStationSettled(*target))
         return;
     m_target = *target;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "coding/path.h"
-#include "survey/stakeout/staketarget.h"
+#include "survey/stakeout/linestation.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "units/valuesource.h"
 
@@ -21,7 +21,8 @@ struct LineStations {
 };
 
 /// Nothing where the line has no length, or no such station.
-std::optional<StakeTarget> targetOnLine(const Path &line, const LineStations &stations, const LineLengths &lengths);
+std::optional<StakeTarget> targetOnLine(
+    const Path &line, const LineStations &stations, const LineLengths &lengths, const DrawnLevels &levelOf = {});
 
 /// After a stake the next station is proposed, and at last the line's end, unless a peg stands nearer to it than two
 /// pegs can.

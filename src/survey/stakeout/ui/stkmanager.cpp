@@ -695,9 +695,9 @@ void StkManager::offerLine(const MapPick &chosen)
     if (result != CXGDialog::Ok)
         return;
     StakeTarget target = dialog.target();
-    target.renewed = [present, lengths, stations = m_memory->stations] {
+    target.renewed = [present, lengths, stations = m_memory->stations, levelOf = drawnLevelsOf(m_bench)] {
         const auto path = present();
-        return path ? targetOnLine(*path, stations, lengths()) : std::nullopt;
+        return path ? targetOnLine(*path, stations, lengths(), levelOf) : std::nullopt;
     };
     stake(target, [this, line, lengths](StakeEnd end) {
         constexpr double pegMetres = 0.05;
