@@ -190,7 +190,7 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
     if (failure)
         tell(failure->text);
     m_isTableOld = false;
-    bool isLoaded = !failure && RunProjectStart(files) && LoadProject(files);
+    bool isLoaded = !failure && RunProjectStart(files) && computeBefore(files) && LoadProject(files);
     if (m_isTableOld) {
         unload();
         m_report = {};
@@ -291,6 +291,25 @@ void CQuillmarkDoc::takeProgramSettings()
     m_job->separatePrecisions = m_program.program.separatePrecisions;
     m_points.setAlphaNumericIds(m_program.program.alphaNumericIds);
     m_nextPointId.setRange(m_program.program.pointIdRangeMin, m_program.program.alphaNumericIds);
+}
+
+/// As if work had been started with each of these files, and ended again.
+bool CQuillmarkDoc::computeBefore(const ProjectFiles &files)
+{
+    for (const auto &[rawFile, replacesPoints] : files.computedBefore) {
+        ProjectFiles theirs = files;
+        theirs.rawFile = rawFile;
+        theirs.startsNewRawFile = false;
+        theirs.recomputesPoints = true;
+        theirs.replacesPoints = replacesPoints;
+        const QString chosen = std::exchange(m_settings.rawFile, rawFile);
+        const bool isLoaded = LoadProject(theirs);
+        m_settings.rawFile = chosen;
+        if (!isLoaded)
+            return false;
+        unload();
+    }
+    return true;
 }
 
 bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)

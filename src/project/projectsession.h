@@ -28,6 +28,11 @@ struct ProjectFiles {
     bool startsNewRawFile = false;
     bool recomputesPoints = false; // from the chosen raw data file
     bool replacesPoints = false; // recomputed ones take the place of stored ones
+    struct Computed {
+        QString rawFile;
+        bool replacesPoints;
+    };
+    std::vector<Computed> computedBefore = {}; // chosen before that one, such as another crew's
     bool takesNewAutomap = false;
 };
 
@@ -185,6 +190,7 @@ signals:
 
 private:
     bool RunProjectStart(ProjectFiles &files);
+    bool computeBefore(const ProjectFiles &files);
     bool LoadProject(const ProjectFiles &files);
     bool openPoints(const ProjectFiles &files);
     [[nodiscard]] std::optional<Failure> saveSettings();

@@ -663,6 +663,26 @@ TEST_F(Session, APointTakenFromACopiedProjectStaysThereWhenSomethingElseIsCorrec
     EXPECT_NEAR(project.points().pointRecord("T")->y, 100, 1e-3);
 }
 
+// Then the surveyor chooses his own again, to go on with that.
+TEST_F(Session, AnotherCrewsFileIsComputedBeforeWorkGoesOnWithTheOwnOne)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.rawFile().WriteJob(true);
+    project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+    add("T");
+    write("Crew2.raw",
+        "JB,NMCrew2,DT01-02-2026,TM08:00:00\nMO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0\n"
+        "SP,PNB,N 5.0000,E 6.0000,EL7.0000,--\n");
+    surveyor.review = [this](ProjectFiles &files) { files.computedBefore = {{file("Crew2.raw"), false}}; };
+    for (int day = 0; day < 2; ++day) {
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        surveyor.review = {};
+        EXPECT_TRUE(project.points().PointExists("B"));
+        EXPECT_TRUE(project.points().PointExists("T"));
+        EXPECT_TRUE(project.rawFile().fileName().endsWith("Job7.raw"));
+    }
+}
+
 // It was begun in a copy of the project, and both crews have gone on with the same number since.
 TEST_F(Session, AFileThatAnotherCrewBeganInACopyOfTheProjectGivesAllItsPoints)
 {

@@ -109,10 +109,19 @@ void CProjStart::nameNewRawFile()
     if (name.isEmpty())
         name = proposal;
     // Another file of that name has records of its own.
-    m_files.rawFile = freeName(m_files.place.folder, name + ending(m_files.isEnciphered));
-    m_files.startsNewRawFile = true;
-    m_files.recomputesPoints = m_files.replacesPoints = false;
+    takeRawFile(freeName(m_files.place.folder, name + ending(m_files.isEnciphered)), true);
     ShowNames();
+}
+
+/// The one that was chosen until now may be another crew's, whose points are to come all the same.
+void CProjStart::takeRawFile(const QString &path, bool isNew)
+{
+    if (m_files.recomputesPoints)
+        m_files.computedBefore.push_back({m_files.rawFile, m_files.replacesPoints});
+    std::erase_if(m_files.computedBefore, [&path](const auto &computed) { return computed.rawFile == path; });
+    m_files.rawFile = path;
+    m_files.startsNewRawFile = isNew;
+    m_files.recomputesPoints = m_files.replacesPoints = false;
 }
 
 void CProjStart::chooseExistingRawFile()
@@ -120,8 +129,7 @@ void CProjStart::chooseExistingRawFile()
     const QString path = browse(text::ChooseRawFile, '*' + ending(m_files.isEnciphered));
     if (path.isEmpty())
         return;
-    m_files.rawFile = path;
-    m_files.startsNewRawFile = false;
+    takeRawFile(path, false);
     CPrompt question(CLoadStr(text::RawFileQuestionTitle));
     m_files.recomputesPoints = question.AskYesNo(CLoadStr(text::RecomputeQuestion), 0, {},
                                    CLoadStr(text::AnswerCompute), CLoadStr(text::AnswerNotNow))

@@ -23,6 +23,7 @@ private:
     void chooseRawFile();
     void nameNewRawFile();
     void chooseExistingRawFile();
+    void takeRawFile(const QString &path, bool isNew);
     void chooseAutomap();
     void chooseFeatureLibrary();
     void encipher(bool isEnciphered);
