@@ -264,8 +264,12 @@ void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
             return type == scene::Type::Polyline && i > 0 && i + 1 < points.size()
                 && isOnStraight(surveyPoint(points[i]), surveyPoint(points[i - 1]), surveyPoint(points[i + 1]));
         };
-        if (type == scene::Type::Circle)
+        if (type == scene::Type::Circle) {
             corners.push_back({surveyPoint(centreOf(points))});
+            const std::array quarters = halvesOf(points);
+            for (std::size_t i = 0; i + 1 < quarters.size(); ++i)
+                corners.push_back({surveyPoint(quarters[i])});
+        }
         for (std::size_t i = 0; i < points.size() && type != scene::Type::Circle && type != scene::Type::Text; ++i)
             corners.push_back({surveyPoint(points[i]), runsOnAt(i)});
     }

@@ -45,7 +45,7 @@ public:
     double distanceTo(const DrawnPart &part, const PntXYZ &place) const;
     /// See lengthenedOn. The part has an end of the straight.
     std::vector<PntXYZ> lengthened(const DrawnPart &part, const std::vector<PntXYZ> &straight) const;
-    /// Adds the places of its markers and corners.
+    /// Adds the places of its markers and corners, and of a circle what is stored as such.
     void addCorners(std::vector<DrawnCorners::Corner> &corners) const;
 
 private:

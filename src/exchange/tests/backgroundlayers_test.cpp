@@ -370,6 +370,8 @@ TEST_F(Layers, StakesFindTheirCircleKerbOrPlotAgain)
         if (length > 0)
             EXPECT_NEAR(dist(whole.vertices.at(segmentNear(whole, piece[1])).point, piece[0]), 0, 1e-6);
     }
+    for (const PntXYZ &stored : {PntXYZ{1010, 2000}, {1000, 2010}, {990, 2000}, {1000, 1990}, {1000, 2000}})
+        EXPECT_TRUE(layers.drawn().givenAs(stored)) << stored.x << ' ' << stored.y;
     const std::vector<PntXYZ> centre{{1000, 2000}};
     EXPECT_EQ(layers.drawn().present(centre).size(), 1);
 }
