@@ -31,6 +31,12 @@ bool isBetween(const QString &line) { return isRecord(line, {"BL", "CV", "GO"});
 bool isCheck(const QString &line) { return line.startsWith(u"--Checked,"); }
 bool isShot(const QString &line) { return isRecord(line, {"SS", "TR", "SK", "EP", "SP"}); }
 
+/// Above a shot: it was sighted where no pole stands, as an eave or the top of a mast.
+bool isAboveSightAlone(const QString &line)
+{
+    return line.startsWith(u"--VS,") || (isRecord(line, "OF") && line.endsWith(u"--Vert Angle Offset"));
+}
+
 /// The same readings to the same point. A sight to a benchmark has neither its name nor the circle.
 bool isSameSight(const QString &one, const QString &other)
 {
@@ -197,6 +203,7 @@ RecordedHeights::RecordedHeights(const QStringList &lines)
     qsizetype sight = -1; // the last one, or shot
     bool isOfBase = false; // the next position: a new file tells that of its mark like a rover's
     double prism = undefined;
+    bool isWithoutPole = false; // the next shot
     QString antenna; // that was set last; behind a corrected point it comes back
     for (qsizetype line = 0; line < lines.size(); ++line) {
         const QString &record = lines[line];
@@ -256,12 +263,13 @@ RecordedHeights::RecordedHeights(const QStringList &lines)
             positions.remove(fieldOf(record, 1).trimmed());
         }
         job.read(record);
+        isWithoutPole = isWithoutPole || isAboveSightAlone(record);
         Made &made = m_made[line];
         const bool isSetup = isRecord(record, {"BK", "BR"});
         if (isSetup || isRecord(record, {"SS", "TR", "SK", "RE", "RS"})
             || (isRecord(record, "SP") && job.isFoundBySight())) {
             made.instrument = now.instrument;
-            made.target = isSetup && isByAzimuth ? -1 : now.target;
+            made.target = (isSetup && isByAzimuth) || std::exchange(isWithoutPole, false) ? -1 : now.target;
             if (!isRecord(record, "BK"))
                 joinSights(std::exchange(sight, line), setup, line);
         } else if (isRecord(record, "EP") && isCheck(lines.value(recordOfPosition(lines, line)))) {
@@ -373,6 +381,8 @@ std::vector<qsizetype> RecordedHeights::sharingAgain(const HeightCorrection &hei
 HeightCorrection RecordedHeights::at(qsizetype line, Of of) const
 {
     if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna) {
+        if (!uses(line, of))
+            return {of, undefined};
         const std::set<qsizetype> lines = tellingSight(line);
         return {of, heightAt(line, of), {lines.begin(), lines.end()}};
     }

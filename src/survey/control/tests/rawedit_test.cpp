@@ -569,7 +569,11 @@ TEST(RawEdit, APoleHeightReachesThroughHeightsForOneShot)
     const RawEdit edit{RawEdit::Replace, 1, "LS,HI1.500,HR2.000"};
     EXPECT_EQ(changesWith(lines, edit), (Changes{{5, "LS,HI1.500,HR2.000"}, {16, "LS,HI1.500,HR2.000"}}));
     EXPECT_EQ(alikeAfter(lines, edit), "6");
-    EXPECT_EQ(RecordedHeights(lines).editAt(1).kind, RawEdit::Replace) << "the record with the heights itself";
+    const RecordedHeights heights(lines);
+    EXPECT_EQ(heights.editAt(1).kind, RawEdit::Replace) << "the record with the heights itself";
+    for (const char *aloft : {"SS,OP1,FP7", "SS,OP1,FP8", "SS,OP1,FP9"})
+        EXPECT_TRUE(heights.at(lines.indexOf(aloft), MeasuredHeight::Target).lines.empty()) << aloft;
+    EXPECT_EQ(heights.at(lines.indexOf("SS,OP1,FP10"), MeasuredHeight::Target).height, 1.3);
 }
 
 /// The heights that each shot has after the correction, and those that the next one would have.
