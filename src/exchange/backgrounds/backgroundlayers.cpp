@@ -512,6 +512,21 @@ QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree
     return left;
 }
 
+/// What the new version hides itself stays hidden, unless the surveyor had it shown though the former one hid it, too.
+void BackgroundLayers::takeShown(RecTree &drawing, const RecTree &earlier)
+{
+    QSet<QString> hidden, shown;
+    for (const DXFObjectQM *layer : m_dxfLayers->layersOf(drawing.file))
+        if (layer->isHiddenByDrawing())
+            hidden.insert(layer->getName());
+    for (const DXFObjectQM *layer : m_dxfLayers->layersOf(earlier.file))
+        if (layer->isHiddenByDrawing() && layer->hasBits(Object::visible))
+            shown.insert(layer->getName());
+    drawing.takeState(earlier.state());
+    for (RecTree &layer : drawing.children)
+        layer.isVisible = layer.isVisible && (!hidden.contains(layer.name) || shown.contains(layer.name));
+}
+
 /// Two versions of a drawing, one over the other, would leave it to the finger which of them is staked.
 bool BackgroundLayers::replaceEarlier(RecTree &drawing)
 {
@@ -527,7 +542,7 @@ bool BackgroundLayers::replaceEarlier(RecTree &drawing)
         + (left.isEmpty() ? CLoadStr(text::DxfPointsStay) : CLoadStr(text::DxfPointsLeft).arg(shortList(left)));
     if (!m_questions.askToDo(CLoadStr(text::LayersTitle), question, {text::AnswerReplace, text::AnswerKeepBoth}))
         return false;
-    drawing.takeState(earlier->state());
+    takeShown(drawing, *earlier);
     return remove(*earlier);
 }
 
@@ -742,8 +757,10 @@ void BackgroundLayers::show(const RecTree &layer)
         map.attributes(layer.segment).isHidden = !layer.isVisible;
         map.attributes(layer.segment).faceColour = QColor(0, 0, 0, layer.percent * 255 / 100);
     }
-    if (layer.kind == RecTree::DxfFile)
+    if (layer.kind == RecTree::DxfFile) {
         m_dxfLayers->SetTextVisible(layer.file, layer.textOn);
+        m_drawings.reset();
+    }
     for (std::size_t i = 0; i < layer.children.size(); ++i) {
         const RecTree &child = layer.children[i];
         if (child.kind == RecTree::LandXmlCollection) {

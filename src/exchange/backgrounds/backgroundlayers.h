@@ -111,6 +111,7 @@ private:
     std::list<RecTree>::iterator formerOf(const RecTree &drawing);
     /// The points that were taken from one drawing, and lie on no corner of the other.
     QStringList pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const;
+    void takeShown(RecTree &drawing, const RecTree &earlier);
     /// True when it has taken its place.
     bool replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);

@@ -34,6 +34,8 @@ QString kindOf(const QString &name)
 
 void DrawnLines::addDrawings()
 {
+    std::erase_if(m_layers,
+        [](const DXFObjectQM *layer) { return layer->isHiddenByDrawing() && !layer->hasBits(Object::visible); });
     for (std::size_t layer = 0; layer < m_layers.size(); ++layer)
         for (const DrawnPart &part : m_layers[layer]->parts())
             add({part, layer});

@@ -9,7 +9,8 @@
 
 class DXFObjectQM;
 
-/// The lines and points of drawings, shown or not, or of a design file, for whoever asks at many places.
+/// The lines and points of drawings, or of a design file, for whoever asks at many places. What the surveyor has hidden
+/// counts, but not what a drawing hides itself, unless he has it shown.
 /// Pieces are points, straights by their two ends, and arcs by three vertices. Without a layer's name, all count.
 class DrawnLines {
 public:

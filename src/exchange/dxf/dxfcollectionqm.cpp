@@ -332,7 +332,7 @@ void DXFCollectionQM::draw(const DxfDrawing &drawing, const QString &file)
         DXFObjectQM *layer = AddLayer(read.name, file);
         map.attributes(layer->segmentKey()).colour(scene::Everything, colourOf(read.colour));
         map.attributes(layer->segmentKey()).lineWeight = 2;
-        read.isShown ? layer->setVisible() : layer->resetVisible();
+        read.isShown ? layer->setVisible() : layer->hideByDrawing();
         layers.push_back(layer);
     }
     // All entities of a layer that have one colour of their own share a segment.

@@ -36,6 +36,9 @@ public:
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
     /// All that reach into a part of the map; none when the layer is not shown.
     std::vector<Path> linesIn(const scene::Box &part) const;
+    /// The drawing itself hides the layer, as designers do with what they keep of a former version.
+    void hideByDrawing() { m_isHiddenByDrawing = true, resetVisible(); }
+    bool isHiddenByDrawing() const { return m_isHiddenByDrawing; }
     /// All lines and points, shown or not. A contour is in many parts, so that a place has only few beside it.
     std::vector<DrawnPart> parts() const;
     /// The piece with the heights that the part has there, also as a circle's centre; empty where it does not run
@@ -58,6 +61,7 @@ private:
     std::vector<scene::Key> piecesWith(scene::Key item) const;
     Path joined(std::span<const scene::Key> pieces) const;
 
+    bool m_isHiddenByDrawing = false;
     std::vector<std::vector<scene::Key>> m_pieces; // of each line that has several
     QHash<scene::Key, std::size_t> m_lines; // their numbers by their pieces
 };

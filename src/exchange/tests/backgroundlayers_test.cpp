@@ -528,6 +528,26 @@ TEST_F(Layers, WhatRunsWhereAKerbRanIsNotTheKerb)
     }
 }
 
+TEST_F(Layers, WhatTheNextVersionFreezesNoLongerCountsUnlessItIsShown)
+{
+    const std::vector<PntXYZ> staked{{1000, 2000, 99}, {1080, 2000, 99}};
+    const QByteArray frozen = "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n0\nLAYER\n2\nKERB\n70\n1\n62\n7\n"
+                              "0\nENDTAB\n0\nENDSEC\n",
+                     drawing = frozen + drawingOf(kerb("99") + kerb("98.7", "KERB_B"));
+    const auto heightNow = [&] { return layers.drawn().present(staked, "KERB").at(0).z; };
+    added("street.dxf", drawingOf(kerb("99")));
+    ASSERT_TRUE(QDir(folder.path()).mkdir("revised"));
+    RecTree &next = added("revised/street.dxf", drawing);
+    ASSERT_EQ(layers.layers().size(), 2u) << "with the project's own points";
+    EXPECT_FALSE(next.children.at(0).isVisible);
+    EXPECT_EQ(heightNow(), 98.7);
+    next.children.at(0).show(true);
+    layers.apply();
+    EXPECT_EQ(heightNow(), 99);
+    ASSERT_TRUE(QDir(folder.path()).mkdir("again"));
+    EXPECT_TRUE(added("again/street.dxf", drawing).children.at(0).isVisible) << "as the surveyor has chosen it";
+}
+
 TEST_F(Layers, ACornerWhereTheLineDoesNotBendMayGo)
 {
     QByteArray kerb = "0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8\n";
