@@ -8,15 +8,18 @@ namespace {
 
 VertexId newestOf(const Path &line) { return std::ranges::max(line.vertices, {}, &PathVertex::id).id; }
 
-std::ptrdiff_t sharedCorners(const Path &line, const Path &other)
+std::set<QString> namesOf(const Path &line)
 {
     std::set<QString> names;
     for (const PathVertex &vertex : line.vertices)
         names.insert(vertex.point.name);
-    return std::ranges::count_if(names, [&other](const QString &name) {
-        return std::ranges::any_of(
-            other.vertices, [&name](const PathVertex &vertex) { return vertex.point.name == name; });
-    });
+    return names;
+}
+
+std::ptrdiff_t sharedCorners(const Path &line, const Path &other)
+{
+    const std::set<QString> names = namesOf(other);
+    return std::ranges::count_if(namesOf(line), [&names](const QString &name) { return names.contains(name); });
 }
 
 /// A closed line that was drawn since through most corners of one that is gone. A neighbour's has one side of it.
@@ -79,8 +82,8 @@ const figure_rec *CFigures::drawnOver(const figure_rec &line) const
 {
     constexpr std::ptrdiff_t fewest = 3; // both sides of an island share their ends
     const figure_rec *latest = nullptr;
-    for (const figure_rec *other : line.isEmpty() || line.isClosed() ? std::vector<const figure_rec *>()
-                                                                     : linesThrough(line.vertices.front().point.name)) {
+    for (const figure_rec *other :
+        line.isEmpty() || line.isClosed() ? std::vector<figure_rec *>() : usersOf(line.vertices.front().point.name)) {
         const bool isLater = other->index > (latest ? latest->index : line.index) && isSameCode(other->code, line.code);
         const Path way = !isLater || other->isClosed()
             ? Path()
@@ -95,16 +98,21 @@ const figure_rec *CFigures::drawnOver(const figure_rec &line) const
 /// Its vertices from there on are new.
 void CFigures::noteDrawnOver(const figure_rec &now, std::size_t from)
 {
+    std::set<QString> names; // only where some line ends there
     for (std::size_t i = from; i < now.vertices.size(); ++i) {
         const QString &name = now.vertices[i].point.name;
-        for (const figure_rec *other : linesThrough(name)) {
-            const bool endsHere
-                = other->vertices.front().point.name == name || other->vertices.back().point.name == name;
-            if (other == &now || !endsHere || drawnOver(*other) != &now)
+        for (const figure_rec *other : usersOf(name)) {
+            if (other == &now || other->isEmpty())
+                continue;
+            const QString &first = other->vertices.front().point.name, &last = other->vertices.back().point.name;
+            if (first != name && last != name)
+                continue;
+            if (names.empty())
+                names = namesOf(now);
+            if (!names.contains(first) || !names.contains(last) || drawnOver(*other) != &now)
                 continue;
             m_hasRerouted = true;
-            m_courses.push_back(
-                {*other, wayBetween(now, other->vertices.front().point.name, other->vertices.back().point.name)});
+            m_courses.push_back({*other, wayBetween(now, first, last)});
         }
     }
 }
