@@ -81,13 +81,15 @@ Path wayBetween(const Path &line, const QString &first, const QString &last)
 const figure_rec *CFigures::drawnOver(const figure_rec &line) const
 {
     constexpr std::ptrdiff_t fewest = 3; // both sides of an island share their ends
+    if (std::ssize(line.vertices) < fewest || line.isClosed())
+        return nullptr;
+    const QString &first = line.vertices.front().point.name, &last = line.vertices.back().point.name;
     const figure_rec *latest = nullptr;
-    for (const figure_rec *other :
-        line.isEmpty() || line.isClosed() ? std::vector<figure_rec *>() : usersOf(line.vertices.front().point.name)) {
-        const bool isLater = other->index > (latest ? latest->index : line.index) && isSameCode(other->code, line.code);
-        const Path way = !isLater || other->isClosed()
-            ? Path()
-            : wayBetween(*other, line.vertices.front().point.name, line.vertices.back().point.name);
+    for (const figure_rec *other : usersOf(first)) {
+        const bool isLater = other->index > (latest ? latest->index : line.index);
+        if (!isLater || other->isClosed() || !isSameCode(other->code, line.code))
+            continue;
+        const Path way = wayBetween(*other, first, last);
         const std::ptrdiff_t shared = sharedCorners(line, way);
         if (shared >= fewest && shared == std::min(std::ssize(line.vertices), std::ssize(way.vertices)))
             latest = other;

@@ -59,6 +59,16 @@ struct Watch : testing::Test, PointProject {
         EXPECT_FALSE(points.AddOrReplacePoint(
             {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, records));
     }
+    /// An instrument on a point of its own.
+    void setUpOn(const QString &station)
+    {
+        add(station, 1150, 1950, 100);
+        job.orientation.SetOccupiedPoint(station);
+        job.orientation.backsightShot = {0, 90, 0, 2};
+        job.orientation.instrumentHeight = 1.5;
+        job.orientation.azimuthSet = job.orientation.observationSet = job.orientation.heightSet = true;
+        points.raw().WriteSetupCheck();
+    }
     void stake(const StakeTarget &target, const PntXYZ &place, const QString &name)
     {
         Pnt staked(place);
@@ -1142,12 +1152,7 @@ TEST_F(Watch, AStakeOnALineThatWasOnlyRecordedIsKnownByItsStation)
 
 TEST_F(Watch, TheCutSheetTellsWhatWasSetFromAStationThatHasOtherCoordinatesSince)
 {
-    add("S11", 1150, 1950, 100);
-    job.orientation.SetOccupiedPoint("S11");
-    job.orientation.backsightShot = {0, 90, 0, 2};
-    job.orientation.instrumentHeight = 1.5;
-    job.orientation.azimuthSet = job.orientation.observationSet = job.orientation.heightSet = true;
-    points.raw().WriteSetupCheck();
+    setUpOn("S11");
     Pnt peg = *points.pointRecord("103");
     peg.name = "bolt";
     RawRecords records = points.raw().records();
@@ -1171,12 +1176,7 @@ TEST_F(Watch, TheCutSheetTellsWhatWasSetFromAStationThatHasOtherCoordinatesSince
 
 TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
 {
-    add("1", 1150, 1950, 100);
-    job.orientation.SetOccupiedPoint("1");
-    job.orientation.backsightShot = {0, 90, 0, 2};
-    job.orientation.instrumentHeight = 1.5;
-    job.orientation.azimuthSet = job.orientation.observationSet = job.orientation.heightSet = true;
-    points.raw().WriteSetupCheck();
+    setUpOn("1");
     StakeTarget edge
         = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, 0, 1), 50, 0);
     edge.isRoad = true;
