@@ -34,6 +34,8 @@ struct PointMove {
     /// Those of its points that go along though they are not to be moved, where they lie in the plan
     /// (PointMover::ofPlan).
     std::vector<Pnt> alongside = {};
+    /// Then on with others that were moved the same way before (PointMover::othersWay).
+    std::optional<SiteMove> further = {};
 
     double rotation() const;
     // Values were given, whether or not with the points that they need.

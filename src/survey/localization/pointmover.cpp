@@ -9,6 +9,7 @@
 #include "job/replay/rawreplay.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
+#include "survey/localization/movedways.h"
 #include "text_localization.h"
 
 #include <algorithm>
@@ -79,41 +80,29 @@ static bool isOnlyNumberedAnew(const PointMove &move, const PntXYZ &way)
 /// No site is moved as far to correct it.
 static double farAway(const CSurveyUtility &units) { return units.ConvertDistance(10'000, unit::Metre, unit::Display); }
 
-/// The steps by which these points were moved, each with its point, the latest first.
-static std::vector<std::pair<QString, SiteMove>> movesOf(const QStringList &names, CSvPnts &points)
-{
-    std::vector<std::pair<QString, SiteMove>> moves;
-    const auto failure = readAllFiles(points.raw(), [&](qint64, QByteArrayView record, bool isDamaged) {
-        const auto note = isDamaged ? std::nullopt : ReplayNote::read(record);
-        const QString name = note ? points.nameInRecords(note->name) : QString();
-        if (!names.contains(name))
-            return;
-        if (const auto move = note->kind == ReplayNote::Remember ? SiteMove::fromText(note->text) : std::nullopt)
-            moves.emplace_back(name, *move);
-        else if (const auto last
-                 = std::ranges::find(moves.rbegin(), moves.rend(), name, [](auto &each) { return each.first; });
-                 note->kind == ReplayNote::Restore && last != moves.rend())
-            moves.erase(std::next(last).base());
-    });
-    std::ranges::reverse(moves);
-    return failure ? std::vector<std::pair<QString, SiteMove>>() : moves;
-}
-
-/// Whether the points by which the move is told lie in the plan with those that it takes onto the map, or come to lie
-/// where they have gone before.
-bool PointMover::takesAlong(const PointMove &move, const Pnt &first, const QHash<QString, PntXYZ> &gone) const
+/// Whether the points by which the move is told lie in the plan with those that it takes onto the map.
+bool PointMover::takesAlong(const PointMove &move, const Pnt &first) const
 {
     const double far = farAway(m_project.job().units), factor = m_project.job().scale.cogoCalc_getScaleFactor();
-    const auto placesOf
-        = [&](const std::vector<Pnt> &points) { return movedPoints(points, move, m_project.points(), factor); };
-    const std::vector<Pnt> moved = placesOf(move.alongside);
-    const auto isWithFirst = [&](const Pnt &point) { return dist(point, first) <= far; };
-    const auto goesAgain = [&](const Pnt &point) {
+    return std::ranges::all_of(move.alongside, [&](const Pnt &point) { return dist(point, first) <= far; })
+        && dist(first, movedPoints({first}, move, m_project.points(), factor).front()) > far;
+}
+
+/// Where points of a plan have been since, each with how far it was turned until then.
+using Gone = QHash<QString, std::vector<std::pair<PntXYZ, double>>>;
+
+/// Whether a move that turns the points as far would take them to such places again.
+static bool haveBeenThere(const std::vector<Pnt> &moved, double turn, const Gone &gone)
+{
+    const auto hasBeenThere = [&](const Pnt &point) {
         const double rounded = 0.01, scaled = 0.002 * dist(point, moved.front());
-        return !gone.contains(point.name) || dist(point, gone[point.name]) <= rounded + scaled;
+        const auto isThere = [&](const auto &place) {
+            return dist(point, place.first) <= rounded + scaled
+                && std::abs(std::remainder(place.second - turn, 360)) < 0.01;
+        };
+        return !gone.contains(point.name) || std::ranges::any_of(gone[point.name], isThere);
     };
-    return (std::ranges::all_of(move.alongside, isWithFirst) && dist(first, placesOf({first}).front()) > far)
-        || (!gone.isEmpty() && std::ranges::all_of(moved, goesAgain));
+    return std::ranges::all_of(moved, hasBeenThere);
 }
 
 PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) const
@@ -126,20 +115,61 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
     others.removeIf([&](const QString &name) { return !points.PointExists(name) || names.contains(name); });
     if (others.isEmpty() || first == names.end())
         return move;
-    PointMove whole = move;
+    const Pnt ofPlan = placeOf(*first);
+    PointMove whole = move, nearest = move; // else they are marks that stay
     std::ranges::transform(others, std::back_inserter(whole.alongside), placeOf);
-    QHash<QString, PntXYZ> gone; // to these places
-    if (takesAlong(whole, placeOf(*first), gone))
+    if (takesAlong(whole, ofPlan))
         return whole;
-    for (const auto &[name, before] : movesOf(others, points)) {
+    const double factor = m_project.job().scale.cogoCalc_getScaleFactor();
+    Gone gone;
+    double least = HUGE_VAL;
+    for (const auto &[name, before] : MovedWays(points).stepsOf(others)) {
         Pnt &place = *std::ranges::find(whole.alongside, name, &Pnt::name);
-        gone.insert(name, place);
+        for (auto &[later, turn] : gone[name])
+            turn += before.turn;
+        gone[name].emplace_back(place, before.turn);
         static_cast<PntXYZ &>(place) = before.reversed().placeAfter(place);
-        const bool isAlike = std::abs(std::remainder(before.turn - move.ofSite(1).turn, 360)) < 0.01;
-        if (takesAlong(whole, placeOf(*first), isAlike ? gone : QHash<QString, PntXYZ>()))
+        if (takesAlong(whole, ofPlan))
             return whole;
+        const std::vector<Pnt> moved = movedPoints(whole.alongside, whole, points, factor);
+        if (haveBeenThere(moved, move.ofSite(1).turn, gone) && dist(place, ofPlan) < least) {
+            least = dist(place, ofPlan);
+            nearest = whole;
+        }
     }
-    return move; // they are marks that stay
+    return nearest;
+}
+
+PointMover::OthersWay PointMover::othersWay(const PointMove &move, const QStringList &names) const
+{
+    std::vector<Pnt> before;
+    for (const QString &name : names) {
+        if (const Pnt point = m_project.points().pointRecord(name).value_or(Pnt()); crds_xyDefined(point))
+            before.push_back(point);
+    }
+    if (before.empty() || !move.isActive())
+        return {};
+    before = {before.front(), *std::ranges::max_element(before, {}, [&](const Pnt &p) { return dist(before[0], p); })};
+    const std::vector<Pnt> after
+        = movedPoints(before, move, m_project.points(), m_project.job().scale.cogoCalc_getScaleFactor());
+    const MovedWays ways(m_project.points());
+    const MovedWays::Places places{{before.begin(), before.end()}, {after.begin(), after.end()}};
+    OthersWay found;
+    if (const auto isNew = [&ways](const QString &name) { return !ways.hasMoved(name); };
+        !std::ranges::all_of(names, isNew)) {
+        found.points = ways.alreadyMoved(before.front().name, places);
+        found.isGone = !found.points.isEmpty();
+    } else if (const auto further = ways.furtherWay(places)) {
+        std::tie(found.points, found.further) = std::pair(further->points, further->way);
+        for (const Pnt &point : after)
+            found.length
+                = std::max(found.length, std::hypot(dist(point, further->way.placeAfter(point)), further->way.rise));
+    }
+    const QSet<QString> own(names.begin(), names.end()); // as they were before they were revised
+    if (const auto isOwn = [&own](const QString &name) { return own.contains(name); };
+        !std::ranges::all_of(found.points, isOwn))
+        found.points.removeIf(isOwn);
+    return found;
 }
 
 std::optional<PointMover::CarriedLength> PointMover::carriedLength(

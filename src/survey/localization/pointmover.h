@@ -3,7 +3,6 @@
 #include "foundation/failure.h"
 #include "survey/localization/pointmove.h"
 
-#include <QHash>
 #include <QObject>
 
 #include <vector>
@@ -41,6 +40,14 @@ public:
     /// Only a part of a plan may be laid onto the site, such as what the office has revised. It goes the way of the
     /// whole, also where the points by which that is told stay in the plan, or have gone to the site before.
     PointMove ofPlan(const PointMove &move, const QStringList &names) const;
+    /// What points of a plan, or of the site as it lay before, that were typed or imported later share with the others.
+    struct OthersWay {
+        QStringList points = {}; ///< that were moved the same way; none where there are no such ones
+        std::optional<SiteMove> further = {}; ///< by which they have been moved on since
+        double length = 0; ///< of that way, here
+        bool isGone = false; ///< the points lie beside the others already, which this move has brought there
+    };
+    OthersWay othersWay(const PointMove &move, const QStringList &names) const;
     /// A plan has lengths on the ground. Without the project's scale factor they would be others on the map, and those
     /// of the map others in the plan.
     struct PlanLengths {
@@ -58,7 +65,7 @@ public:
     Outcome undo();
 
 private:
-    bool takesAlong(const PointMove &move, const Pnt &first, const QHash<QString, PntXYZ> &gone) const;
+    bool takesAlong(const PointMove &move, const Pnt &first) const;
     Pnt pinnedBy(const PointMove &move, const std::vector<Pnt> &places, bool isTakenBack) const;
     SiteMove ofSite(const PointMove &move, const std::vector<Pnt> &before, const std::vector<Pnt> &after) const;
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;

@@ -721,6 +721,63 @@ TEST_F(Site, RevisedPointsOfAPlanGoTheWayThatTheOthersHaveGone)
     }
 }
 
+// The twin of a corner is typed when that has gone its way, and must come to lie there.
+TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
+{
+    const PointMove lay{.pivot = "A", .angle = -27, .from = "A", .to = "T", .offset = {0, 0, 300}},
+        plain{.from = "A", .to = "T"}, north{.offset = {0, 0.5, 0}}, up{.offset = {0, 0, 0.1}};
+    const auto with = [](PointMove move, auto member, const auto &value) {
+        move.*member = value;
+        return move;
+    };
+    const struct {
+        const char *name;
+        std::vector<PointMove> way;
+        PointMove later;
+        double further; // 0 where the later values are those of the whole way, undefined where each goes another one
+    } rows[]
+        = {{"moved on", {lay, north}, lay, 0.5}, {"in two steps", {lay, north, up, north}, lay, std::hypot(1, 0.1)},
+            {"turned", {lay, {.pivot = "B", .angle = 0.5}}, lay, undefined},
+            {"and back", {lay, north, {.offset = {0, -0.5, 0}}}, lay, 0},
+            {"with the new zero", {lay, up}, with(lay, &PointMove::offset, PntXYZ{0, 0, 300.1}), 0},
+            {"wrong corner", {with(lay, &PointMove::to, "U"), plain}, lay, 0},
+            {"wrong corner, not turned", {with(plain, &PointMove::to, "U"), plain}, plain, 0},
+            {"wrong direction", {with(lay, &PointMove::angle, -26), {.pivot = "A", .angle = -1}}, lay, 0},
+            {"wrong corner, then moved on", {with(lay, &PointMove::to, "U"), plain, north}, lay, 0.5}};
+    PointMover mover(project);
+    double place = 0; // each plan goes elsewhere
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        place += 1000;
+        type("T", place, 5000, 300), type("U", place + 20, 5010, 300);
+        const auto move = [&](PointMove move, const QStringList &names, double further) {
+            move = mover.ofPlan(move, names);
+            const PointMover::OthersWay way = mover.othersWay(move, names);
+            EXPECT_EQ(way.further.has_value(), further != 0);
+            EXPECT_FALSE(std::abs(way.length - further) > 1e-4) << way.length;
+            EXPECT_FALSE(way.isGone);
+            move.further = way.further;
+            EXPECT_EQ(mover.ApplyToPoints(move, names).count, names.size());
+        };
+        type("A", 10, 20, 0), type("B", 40, 20, 0), type("C", 40, 60, -0.3), type("D", 0, 50, 0);
+        for (const PointMove &step : row.way)
+            move(step, {"A", "B", "C", "D"}, 0);
+        const Pnt corner = *points.pointRecord("C");
+        const PointMove &last = row.way.back();
+        for (const QStringList &typed : {QStringList{"C2", "D"}, QStringList{"C2"}, QStringList{"A", "B", "C2", "D"}}) {
+            SCOPED_TRACE(typed.size());
+            type("C2", 40, 60, -0.3), type("D", 0, 50, 0);
+            if (typed.contains("A"))
+                type("A", 10, 20, 0), type("B", 40, 20, 0);
+            move(row.later, typed, row.further);
+            expectAt("C2", corner);
+            EXPECT_EQ(mover.othersWay(last, typed).isGone, !last.translatesByPoints()) << "else it is repeated";
+        }
+        EXPECT_EQ(mover.undo().count, 4);
+        expectAt("C2", {40, 60, -0.3});
+    }
+}
+
 TEST_F(Site, WhatWasMeasuredBeforeTheSiteHadAPlaceCountsWithTheFactorOfThen)
 {
     type("1", 1000, 1000, 10), type("T", 536390, 5455371, 512);

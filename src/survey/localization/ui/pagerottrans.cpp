@@ -251,6 +251,21 @@ PointMove CPageRotTrans::moveWithScale(const QStringList &names)
     return isScaled ? plan->scaled : move;
 }
 
+/// Whether the points are to be moved at all.
+bool CPageRotTrans::goesWithOthers(PointMove &move, const QStringList &names)
+{
+    const PointMover::OthersWay way = m_memory.mover.othersWay(move, names);
+    if (way.isGone)
+        return !CPrompt(title()).AskYesNo(CLoadStr(text::MoveGoneQuestion).arg(shortList(way.points, mostNames)), 1, {},
+            CLoadStr(text::MoveLeave), CLoadStr(text::MoveRun));
+    const QString question
+        = CLoadStr(text::MoveFurtherQuestion).arg(namedPoints(way.points), m_bench.units.FormatDistance(way.length));
+    if (way.further
+        && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveFurther), CLoadStr(text::MoveLeave)))
+        move.further = way.further;
+    return true;
+}
+
 void CPageRotTrans::OnOK()
 {
     if (!takeFields() || !isComplete())
@@ -263,7 +278,10 @@ void CPageRotTrans::OnOK()
     if (names.isEmpty())
         return;
     m_bench.subjects.get<MemoryCheck>().warnWhenLow(); // each point is copied for Undo
-    const PointMover::Outcome outcome = m_memory.mover.ApplyToPoints(moveWithScale(names), names);
+    PointMove move = moveWithScale(names);
+    if (!goesWithOthers(move, names))
+        return;
+    const PointMover::Outcome outcome = m_memory.mover.ApplyToPoints(move, names);
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;

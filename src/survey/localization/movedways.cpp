@@ -1,0 +1,155 @@
+#include "survey/localization/movedways.h"
+
+#include "foundation/geometry/cogocalc.h"
+#include "foundation/somenames.h"
+#include "job/notes/replaynote.h"
+#include "job/points/pointstore.h"
+#include "job/raw/projectfiles.h"
+
+#include <algorithm>
+
+/// How far the step would put the places from where they are to lie; undefined where it leads elsewhere.
+static double mismatch(const SiteMove &move, const MovedWays::Places &places)
+{
+    constexpr double rounded = 0.01; // typed values of the same way
+    double most = crds_xyDefined(move.from) ? 0 : undefined;
+    for (std::size_t i = 0; i < places.before.size(); ++i) {
+        const PntXYZ moved = move.placeAfter(places.before[i]), &after = places.after[i];
+        most = std::max({most, dist(moved, after), isDefined(after.z) ? std::abs(moved.z - after.z) : 0});
+    }
+    return most <= rounded ? most : undefined;
+}
+
+MovedWays::MovedWays(CSvPnts &points) : m_points(points)
+{
+    const auto failure = readAllFiles(points.raw(), [this](qint64, QByteArrayView record, bool isDamaged) {
+        if (const auto note = isDamaged ? std::nullopt : ReplayNote::read(record))
+            read(*note);
+    });
+    if (failure)
+        m_ways.clear();
+}
+
+void MovedWays::read(const ReplayNote &note)
+{
+    const QString name = m_points.nameInRecords(note.name);
+    const auto known = m_ways.find(name);
+    if (note.kind == ReplayNote::Remember) {
+        m_moving = name;
+        Way &now = m_ways[name].now;
+        now = stepFrom(now, note.text);
+    } else if (known == m_ways.end()) {
+        return;
+    } else if (note.kind == ReplayNote::Replace && std::exchange(m_moving, {}) != name && known->now != 0) {
+        known->former.push_back(std::exchange(known->now, 0));
+    } else if (note.kind == ReplayNote::Restore) {
+        if (known->now == 0 && !known->former.isEmpty()) {
+            known->now = known->former.last();
+            known->former.removeLast();
+        }
+        known->now = m_steps[known->now].before;
+    } else if (note.kind == ReplayNote::Rename) {
+        m_ways.insert(m_points.nameInRecords(note.text), m_ways.take(name));
+    }
+}
+
+MovedWays::Way MovedWays::stepFrom(Way way, const QString &text)
+{
+    const auto [next, isNew] = m_next.try_emplace({way, text}, m_steps.size());
+    if (isNew) {
+        const SiteMove move = SiteMove::fromText(text).value_or(SiteMove());
+        m_steps.push_back({way, move, way == 0 ? move : m_steps[way].whole.followedBy(move)});
+    }
+    return next->second;
+}
+
+QStringList MovedWays::pointsOf(Way way) const
+{
+    QStringList names;
+    for (const auto &[name, ways] : m_ways.asKeyValueRange()) {
+        if (ways.now == way || ways.former.contains(way))
+            names << name;
+    }
+    sortNames(names);
+    return names;
+}
+
+std::vector<std::pair<QString, SiteMove>> MovedWays::stepsOf(const QStringList &names) const
+{
+    std::vector<std::pair<Way, QString>> steps;
+    for (const QString &name : names) {
+        const Ways ways = m_ways.value(name);
+        const Way last = ways.now == 0 && !ways.former.isEmpty() ? ways.former.last() : ways.now;
+        for (Way way = last; way != 0; way = m_steps[way].before)
+            steps.emplace_back(way, name);
+    }
+    std::ranges::stable_sort(steps, std::greater(), &std::pair<Way, QString>::first);
+    std::vector<std::pair<QString, SiteMove>> moves;
+    for (const auto &[way, name] : steps)
+        moves.emplace_back(name, m_steps[way].move);
+    return moves;
+}
+
+/// Of each way the part that leads to the places; 0 where none does.
+std::vector<MovedWays::Way> MovedWays::partsTo(const Places &places) const
+{
+    constexpr double alike = 0.001;
+    std::vector<double> off(1, undefined);
+    for (Way way = 1; way < m_steps.size(); ++way)
+        off.push_back(mismatch(m_steps[way].whole, places));
+    const double least = std::ranges::min(off, {}, [](double each) { return isDefined(each) ? each : HUGE_VAL; });
+    std::vector<Way> parts(m_steps.size());
+    for (Way way = 1; way < m_steps.size(); ++way)
+        parts[way] = off[way] <= least + alike ? way : parts[m_steps[way].before];
+    return parts;
+}
+
+std::optional<MovedWays::Further> MovedWays::furtherWay(Places places) const
+{
+    std::vector<int> counts(m_steps.size());
+    for (const Ways &ways : m_ways) {
+        ++counts[ways.now];
+        for (const Way former : ways.former)
+            ++counts[former];
+    }
+    counts[0] = 0;
+    std::optional<Further> found;
+    for (Way last = 0;;) { // who has gone on with them may have been brought there in one step, and have gone on again
+        const std::vector<Way> parts = partsTo(places);
+        Way further = 0;
+        for (Way way = last + 1; way < m_steps.size(); ++way)
+            if (parts[way] != 0 && parts[way] != way && counts[way] > 0 && counts[way] >= counts[further])
+                further = way;
+        if (further == 0)
+            return found;
+        const SiteMove since = m_steps[parts[further]].whole.reversed().followedBy(m_steps[further].whole);
+        for (PntXYZ &place : places.after)
+            place = since.placeAfter(place);
+        found = Further{found ? found->way.followedBy(since) : since, pointsOf(further)};
+        last = further;
+    }
+}
+
+bool MovedWays::hasStep(Way way, const Places &places) const
+{
+    while (way != 0 && !isDefined(mismatch(m_steps[way].move, places)))
+        way = m_steps[way].before;
+    return way != 0;
+}
+
+QStringList MovedWays::alreadyMoved(const QString &point, const Places &places) const
+{
+    const Way own = m_ways.value(point).now;
+    if (own == 0 || hasStep(own, places))
+        return {};
+    Places soFar{places.before, places.before};
+    for (PntXYZ &place : soFar.before)
+        place = m_steps[own].whole.reversed().placeAfter(place);
+    for (Way way = m_steps.size() - 1; way > 0; --way) {
+        if (!isDefined(mismatch(m_steps[way].whole, soFar)) || !hasStep(way, places))
+            continue;
+        if (const QStringList others = pointsOf(way); !others.isEmpty())
+            return others;
+    }
+    return {};
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "job/notes/sitemove.h"
+
+#include <QHash>
+#include <QStringList>
+#include <QVarLengthArray>
+
+#include <map>
+#include <optional>
+#include <vector>
+
+class CSvPnts;
+struct ReplayNote;
+
+/// The steps by which each point was moved, as the records tell them. Points that were moved together have gone the
+/// same way, also those that were typed or imported anew since.
+class MovedWays {
+public:
+    explicit MovedWays(CSvPnts &points);
+
+    /// Since it was given.
+    bool hasMoved(const QString &point) const { return m_ways.value(point).now != 0; }
+    /// By these points, each with its name, the latest first.
+    std::vector<std::pair<QString, SiteMove>> stepsOf(const QStringList &names) const;
+
+    /// Some places where they are and where they are to lie.
+    struct Places {
+        std::vector<PntXYZ> before, after;
+    };
+    struct Further {
+        SiteMove way;
+        QStringList points; ///< that have gone it
+    };
+    /// Others that were brought the same way from the same places have been moved on since.
+    std::optional<Further> furtherWay(Places places) const;
+    /// Others lie beside this point, since the same step has brought them there that is to move it now.
+    QStringList alreadyMoved(const QString &point, const Places &places) const;
+
+private:
+    using Way = std::size_t; // 0: not moved
+    struct Step {
+        Way before = 0;
+        SiteMove move = {}, whole = {}; // alone, and with those before
+    };
+    struct Ways {
+        Way now = 0;
+        QVarLengthArray<Way, 1> former = {}; // until another point got the name
+    };
+
+    void read(const ReplayNote &note);
+    Way stepFrom(Way way, const QString &text);
+    std::vector<Way> partsTo(const Places &places) const;
+    bool hasStep(Way way, const Places &places) const;
+    QStringList pointsOf(Way way) const;
+
+    CSvPnts &m_points;
+    std::vector<Step> m_steps{1};
+    std::map<std::pair<Way, QString>, Way> m_next;
+    QHash<QString, Ways> m_ways;
+    QString m_moving; // by the next record
+};
