@@ -69,6 +69,15 @@ bool isInPlace(const CgPoint &point, StakingListQM &list)
         || StakingListQM::isInPlace(list.roleBefore(point));
 }
 
+PointOrigin::Elevation elevationBetween(const QStringList &points, CQuillmarkDoc &project, ProjectCoding &coding)
+{
+    const bool isGround = std::ranges::all_of(points, [&](const QString &name) {
+        const CgPoint *point = project.points().FindPoint(name);
+        return !point || isInPlace(*point, coding.stakingList());
+    });
+    return isGround ? PointOrigin::OfGround : PointOrigin::OffGround;
+}
+
 GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding, QHash<QString, bool> said)
     : m_project(project),
       m_coding(coding),

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "datamodel/points/pointorigin.h"
 #include "datamodel/samecode.h"
 
 #include <QHash>
@@ -18,6 +19,8 @@ bool isGroundByCode(const CgPoint &point);
 /// What is or was to be staked out says where something is to be, unless it was there before: measured, or control that
 /// is looked for.
 bool isInPlace(const CgPoint &point, StakingListQM &list);
+/// Of a point that is computed between these: ground where all of them are.
+PointOrigin::Elevation elevationBetween(const QStringList &points, CQuillmarkDoc &project, ProjectCoding &coding);
 
 /// Once a surface was made, points of these kinds that came later, a midpoint for instance, stay out until the surveyor
 /// chooses again. The project keeps it beside the display of that surface.

@@ -15,6 +15,7 @@
 #include "survey/cogo/boundary/linepartition.h"
 #include "survey/cogo/boundary/pattern.h"
 #include "survey/cogo/boundary/projectlines.h"
+#include "survey/cogo/ui/coordaveragerdlg.h"
 #include "survey/control/rawedit.h"
 
 namespace {
@@ -131,6 +132,13 @@ struct Origins : SetupInTheProgram, Kerb, testing::WithParamInterface<Trial> {
         ASSERT_FALSE(list.run({.layout = list.likelyLayout(), .role = role}, result, 0, {}));
     }
 
+    void average(const QStringList &points)
+    {
+        hand.at({}).then([=, this] { CCoordAveragerDlg(bench, points).DoModal(); }).at("Average points");
+        hand.tap("Store mean");
+        store();
+    }
+
     QStringList stored;
 };
 
@@ -222,7 +230,7 @@ const struct Door {
         [](Origins &o) {
             const FigureVertex start = o.kerb();
             const auto half = partitionPoints(*sideAt(*start.figure, 0), PartitionBy::Parts, 2, 1);
-            ASSERT_FALSE(StorePartition(o.bench.project, o.bench.coding.figures(), start, *half, o.stored));
+            ASSERT_FALSE(StorePartition(o.bench.project, o.bench.coding, start, *half, o.stored));
         }},
     {"a line of a drawing", "null, not ground, beside it, KERB",
         [](Origins &o) {
@@ -237,6 +245,14 @@ const struct Door {
         [](Origins &o) { o.import(EnumSurveyRoleType::toStakeOut); }},
     {"a list of stakes", "staked out, not ground, beside it, TREE",
         [](Origins &o) { o.import(EnumSurveyRoleType::storedDuringStakeOut); }},
+    {"a mean", "calculated, ground, beside it, no code, from 2 3",
+        [](Origins &o) {
+            o.average({"2", "3"});
+        }},
+    {"a mean with a point to stake out", "calculated, not ground, beside it, no code, from 2 702",
+        [](Origins &o) {
+            o.average({"2", "702"});
+        }},
 };
 
 } // namespace

@@ -71,7 +71,7 @@ bool divideFirstLine(Session &s)
     const FigureVertex start = s.coding.figures().figures().front()->first();
     QStringList stored;
     const auto places = partitionPoints(*sideAt(*start.figure, 0), PartitionBy::Parts, 4, 1);
-    return !StorePartition(s.project, s.coding.figures(), start, *places, stored);
+    return !StorePartition(s.project, s.coding, start, *places, stored);
 }
 bool takeBack(Session &s)
 {

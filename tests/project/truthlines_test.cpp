@@ -393,7 +393,7 @@ bool divide(SiteDay &day, const figure_rec &line)
     if (places)
         std::ranges::for_each(*places, roundOff);
     QStringList stored;
-    return places && !places->empty() && !StorePartition(day.project, day.coding.figures(), from, *places, stored);
+    return places && !places->empty() && !StorePartition(day.project, day.coding, from, *places, stored);
 }
 
 /// From a stored corner over new points to another one, as a parcel has it, or beside the line, as an offset has it.

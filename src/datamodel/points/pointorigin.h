@@ -9,8 +9,9 @@
 /// for a single point.
 class PointOrigin {
 public:
-    /// OfOther: borrowed from another point, aloft, or at the instrument's axis.
-    enum Elevation : std::uint8_t { OfGround, OfOther };
+    /// OfOther: borrowed from another point, aloft, or at the instrument's axis. OffGround: computed, as the place is,
+    /// but between points that are no ground.
+    enum Elevation : std::uint8_t { OfGround, OfOther, OffGround };
 
     /// For its own sake: the line that is being drawn takes it.
     static PointOrigin measured(Elevation elevation) { return {Measured, elevation}; }

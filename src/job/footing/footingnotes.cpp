@@ -378,7 +378,7 @@ void FootingNotes::useFound(const QString &name)
     for (const Value on : m_forNext)
         m_footing.use(on);
     m_forNext.clear();
-    m_isBorrowing = m_borrowing.remove(name);
+    m_elevation = m_coming.isEmpty() ? Itself : m_coming.take(name);
     m_isHeld = m_held.remove(name);
     for (const Value on : m_forNamed.isEmpty() ? std::vector<Value>() : m_forNamed.take(name))
         m_footing.use(on);
@@ -405,8 +405,8 @@ void FootingNotes::notePresent(Value point, const PntXYZ &place)
         m_places[point] = place;
     m_computed.erase(point);
     m_elevations.erase(point);
-    if (std::exchange(m_isBorrowing, false) && point != 0)
-        m_elevations[point] = Another;
+    if (const ElevationOf whose = std::exchange(m_elevation, Itself); whose != Itself && point != 0)
+        m_elevations[point] = whose;
     if (m_leg != 0)
         m_legs[point] = m_leg;
     if (std::exchange(m_isMeanLeg, false))
@@ -518,7 +518,10 @@ std::vector<ComputedNote> FootingNotes::bases() const
         const auto name = points.find(point);
         if (name == points.end() || bases.empty())
             continue;
-        ComputedNote note{.point = name->second, .bases = {}, .borrowsElevation = elevationOf(point) == Another};
+        ComputedNote note{.point = name->second,
+            .bases = {},
+            .borrowsElevation = elevationOf(point) == Another,
+            .isOffGround = elevationOf(point) == OffGround};
         const auto addInPlan = [&](Value base) {
             if (std::ranges::binary_search(m_scaleFactors, base))
                 note.countsLengths = true;

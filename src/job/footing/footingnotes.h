@@ -92,12 +92,13 @@ public:
         Itself, ///< or nobody can tell
         Another, ///< only its place in plan was computed
         Design, ///< typed for it since
+        OffGround, ///< computed like its place, but between points that are no ground
     };
-    /// The next record of that name gives it one of another point.
-    void borrowElevation(const QString &name)
+    /// The next record of that name gives it such a one.
+    void expectElevation(const QString &name, ElevationOf whose)
     {
         if (isKept())
-            m_borrowing.insert(name);
+            m_coming.insert(name, whose);
     }
     ElevationOf elevationOf(Value point) const;
     /// The point with its earlier elevations, the last one first. What was computed from it then still rests there.
@@ -272,8 +273,8 @@ private:
     std::unordered_set<Value> m_means;
     std::unordered_set<Value> m_moved;
     std::unordered_set<Value> m_fixedAzimuths;
-    QSet<QString> m_borrowing; // an elevation, from the next record on
-    bool m_isBorrowing = false; // the record
+    QHash<QString, ElevationOf> m_coming; // elevations, from the next record on
+    ElevationOf m_elevation = Itself; // that the record gives
     QSet<QString> m_held; // by the next record
     bool m_isHeld = false;
     std::unordered_map<Value, ElevationOf> m_elevations; // that are not the point's own

@@ -39,6 +39,7 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
             note.movedAlong << name;
         note.countsLengths |= field == u"GL1";
         note.borrowsElevation |= field == u"BE1";
+        note.isOffGround |= field == u"OG1";
     }
     return note;
 }
@@ -67,6 +68,8 @@ void writeComputedNote(RawWriter &records, const ComputedNote &note)
         fields << QStringLiteral("GL1");
     if (note.borrowsElevation && !fields.isEmpty())
         fields << QStringLiteral("BE1");
+    if (note.isOffGround && !fields.isEmpty())
+        fields << QStringLiteral("OG1");
     for (qsizetype first = 0; first < fields.size(); first += mostInLine)
         records.WriteComment("Computed,PN" + inRecord(note.point.trimmed()) + u','
             + fields.sliced(first).first(std::min(mostInLine, fields.size() - first)).join(u','));

@@ -25,6 +25,7 @@ struct ComputedNote {
     QStringList movedAlong = {}; ///< of the bases and backsights
     bool countsLengths = false; ///< on the ground, so that the point rests on the scale factor, too: "GL1"
     bool borrowsElevation = false; ///< that of another point, as only the plan was computed: "BE1"
+    bool isOffGround = false; ///< its elevation was computed, too, but between points that are no ground: "OG1"
     QHash<QString, PntXYZ> places = {}; ///< of bases and backsights, then
 
     /// Nothing for another record.

@@ -93,16 +93,21 @@ int PointEntry::roleBeforeMarks() const
 }
 
 /// Only its place in plan was computed. The records know it also of a point that the surveyor has put into surfaces
-/// since.
+/// since; older ones leave it to the surfaces.
 bool PointEntry::isElevationOpen(int role) const
 {
     if (role != EnumSurveyRoleType::calculated)
         return false;
-    if (!isDefined(point.z) || PointOrigin::elevationOf(role, attributes.dtmAttribute) == PointOrigin::OfOther)
+    if (!isDefined(point.z))
         return true;
+    if (!isStored())
+        return origin.elevation() == PointOrigin::OfOther;
     FootingNotes notes;
-    return isStored() && !readFooting(m_points.raw(), notes)
-        && notes.elevationOf(notes.named().find(point.name)) != FootingNotes::Itself;
+    const auto whose
+        = readFooting(m_points.raw(), notes) ? FootingNotes::Itself : notes.elevationOf(notes.named().find(point.name));
+    return whose == FootingNotes::Itself
+        ? PointOrigin::elevationOf(role, attributes.dtmAttribute) == PointOrigin::OfOther
+        : whose != FootingNotes::OffGround;
 }
 
 // Another role neither takes back what was typed nor opens a place that its record tells.

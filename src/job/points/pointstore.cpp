@@ -623,6 +623,7 @@ static RawRecords withBases(const CSvPnts &store, const std::vector<PointToStore
                 .movedAlong = movedAlong,
                 .countsLengths = point.origin.countsLengths(),
                 .borrowsElevation = point.origin.elevation() == PointOrigin::OfOther,
+                .isOffGround = point.origin.elevation() == PointOrigin::OffGround,
                 .places = placesOfBases(store, point)});
     }
     for (const QByteArray &line : given)

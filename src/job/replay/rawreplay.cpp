@@ -796,7 +796,7 @@ bool RawReplay::readAzimuthShot(Fields fields)
     double zenith = 0;
     constexpr double horizontal = 90, rounding = 1e-4;
     if (fields.number(4, "ZE", zenith) && std::abs(angle(zenith) - horizontal) < rounding) // drawn, not measured
-        m_footing->borrowElevation(observed.point.name);
+        m_footing->expectElevation(observed.point.name, FootingNotes::Another);
     const auto from = recomputes() ? m_points->pointRecord(nameOf(observed.from)) : std::nullopt;
     observed.shot.targetHeight = 0;
     if (from)

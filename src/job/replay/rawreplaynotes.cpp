@@ -150,8 +150,9 @@ void RawReplay::noteComment(QByteArrayView line)
             m_footing->useForPoint(point, m_project.nameInRecords(giver));
             m_footing->holdPoint(point);
         }
-        if (computed->borrowsElevation)
-            m_footing->borrowElevation(point);
+        if (computed->borrowsElevation || computed->isOffGround)
+            m_footing->expectElevation(
+                point, computed->borrowsElevation ? FootingNotes::Another : FootingNotes::OffGround);
         if (computed->countsLengths) {
             m_footing->use({FootingNotes::ScaleFactor});
             m_footing->giveToPoint(point);

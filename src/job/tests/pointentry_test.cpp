@@ -136,6 +136,8 @@ TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
     };
     begin("mean", 30, PointOrigin::computed({"7"}, PointOrigin::OfGround));
     EXPECT_TRUE(entry.isElevationFixed());
+    begin("design", 30, PointOrigin::computed({"7"}, PointOrigin::OffGround));
+    EXPECT_TRUE(entry.isElevationFixed()) << "no ground, but as much its own";
     begin("shot", undefined, PointOrigin::measured(PointOrigin::OfGround));
     EXPECT_TRUE(entry.isElevationFixed()) << "its records may give one yet";
     begin("borrowed", 30, PointOrigin::computed({"7"}, PointOrigin::OfOther));
@@ -161,7 +163,8 @@ TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
     EXPECT_EQ(manhole->role, EnumSurveyRoleType::calculated);
     entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore());
     entry.point.x += 1;
-    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList({"mean", "borrowed", "next", "manhole"}));
+    EXPECT_EQ(
+        entry.consequencesOfMove(project.job).behind, QStringList({"mean", "design", "borrowed", "next", "manhole"}));
 }
 
 TEST_F(PointEntries, ATypedElevationLeavesThePointWhereItWasDrawn)

@@ -1,10 +1,10 @@
 #include "survey/cogo/boundary/linepartition.h"
 
-#include "datamodel/xml/enumerations.h"
 #include "exchange/newpoints.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
-#include "project/projectsession.h"
+#include "project/groundrule.h"
+#include "project/projectcoding.h"
 #include "text_boundary.h"
 
 #include <span>
@@ -29,18 +29,13 @@ std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy
     return places;
 }
 
-std::optional<Failure> StorePartition(CQuillmarkDoc &project, CFigures &figures, FigureVertex start,
+std::optional<Failure> StorePartition(CQuillmarkDoc &project, ProjectCoding &coding, FigureVertex start,
     const std::vector<PntXYZ> &places, QStringList &stored)
 {
     const auto side = sideAt(*start.figure, start.index);
     if (!side)
         return Failure{CLoadStr(text::BoundaryNoLength)};
     const FigureVertex end = side->isArc() ? start.next().next() : start.next();
-    // Their elevations lie between those of the ends, and are as good for surfaces as these.
-    const auto staysOut = [&project](FigureVertex corner) {
-        const CgPoint *point = project.points().FindPoint(corner->point.name);
-        return point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude;
-    };
     NewPoints points(project);
     auto divided = std::make_unique<figure_rec>(*start.figure);
     divided->vertices.resize(side->first + 1);
@@ -56,8 +51,8 @@ std::optional<Failure> StorePartition(CQuillmarkDoc &project, CFigures &figures,
     QStringList segment;
     for (const PathVertex &vertex : start.figure->segment(start.index).vertices)
         segment << vertex.point.name;
-    const auto origin = PointOrigin::laidOut(
-        segment, staysOut(start) || staysOut(end) ? PointOrigin::OfOther : PointOrigin::OfGround);
+    const auto origin
+        = PointOrigin::laidOut(segment, elevationBetween({start->point.name, end->point.name}, project, coding));
     for (const PathVertex &vertex : std::span(pieces.vertices).subspan(1, pieces.vertices.size() - 2)) {
         const Pnt point = vertex.point.name.isEmpty() ? points.add(vertex.point, origin) : vertex.point;
         CFigures::NewVertex(*divided, point, vertex.kind);
@@ -66,5 +61,5 @@ std::optional<Failure> StorePartition(CQuillmarkDoc &project, CFigures &figures,
         divided->vertices.push_back(*rest);
     stored = points.names();
     points.add(std::move(divided));
-    return points.store(&figures);
+    return points.store(&coding.figures());
 }

@@ -4,6 +4,7 @@
 #include "survey/cogo/boundary/side.h"
 
 class CQuillmarkDoc;
+class ProjectCoding;
 
 enum class PartitionBy { Parts, Spacing, Angle };
 inline constexpr int mostPartitionPoints = 10000;
@@ -14,5 +15,5 @@ std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy
 
 /// Stores the points and puts them into the straight or the centre arc that starts at the vertex: all or nothing.
 /// `stored` gets the names of the new points: a piece that is a half circle gets one more.
-[[nodiscard]] std::optional<Failure> StorePartition(CQuillmarkDoc &project, CFigures &figures, FigureVertex start,
+[[nodiscard]] std::optional<Failure> StorePartition(CQuillmarkDoc &project, ProjectCoding &coding, FigureVertex start,
     const std::vector<PntXYZ> &places, QStringList &stored);

@@ -99,7 +99,7 @@ struct Stored : testing::Test, OpenProject {
     {
         const Side side = *sideAt(*start.figure, start.index);
         QStringList stored;
-        return StorePartition(project, coding.figures(), start, *partitionPoints(side, method, value, 1), stored);
+        return StorePartition(project, coding, start, *partitionPoints(side, method, value, 1), stored);
     }
     Path firstLine() { return Path::of(*coding.figures().figures().front()); }
 };

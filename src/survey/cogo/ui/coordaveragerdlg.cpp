@@ -4,6 +4,7 @@
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
+#include "project/groundrule.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"
@@ -88,8 +89,8 @@ void CCoordAveragerDlg::OnOK()
         return;
     const auto write
         = [this](RawWriter &records, const Pnt &point) { m_averager.WriteRawRecords(records, point, m_bench.units); };
-    EndDialog(storeRecordedPoint(m_bench, *mean,
-                  PointOrigin::computed(m_averager.averaged(), PointOrigin::OfGround).withoutLengths(), write)
-            ? Ok
-            : Cancel);
+    const QStringList averaged = m_averager.averaged();
+    const auto origin
+        = PointOrigin::computed(averaged, elevationBetween(averaged, m_bench.project, m_bench.coding)).withoutLengths();
+    EndDialog(storeRecordedPoint(m_bench, *mean, origin, write) ? Ok : Cancel);
 }

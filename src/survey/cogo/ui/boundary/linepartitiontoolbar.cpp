@@ -103,7 +103,7 @@ void CLinePartitionToolbar::store()
 {
     const std::vector<PntXYZ> places = m_places; // storing computes them anew
     QStringList stored;
-    if (const auto failure = StorePartition(m_bench.project, m_bench.coding.figures(), vertex(), places, stored))
+    if (const auto failure = StorePartition(m_bench.project, m_bench.coding, vertex(), places, stored))
         return m_bench.questions.tell(CLoadStr(text::LinePartition), failure->text);
     sayStored(stored);
     end();
