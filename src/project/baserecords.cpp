@@ -119,10 +119,9 @@ BaseWord wordAt(const GeodeticPosition &mark, const BaseSites &bases, int number
 /// by the next one, too. Not those that are settled: a mark has one place for all set-ups on it. The point of an
 /// averaged base goes along with the others.
 std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bases, std::vector<int> settled,
-    const std::function<GeodeticPosition(const PntXYZ &place)> &toEarth)
+    const std::function<GeodeticPosition(const PntXYZ &place)> &toEarth, bool isFitted, MarksBeforeFit &marks)
 {
     const double same = project.job().units.ConvertDistance(2 * sameMetres, unit::Metre, unit::Display);
-    const bool isFitted = !IsIdentity(project.job().station.localization);
     std::vector<BaseWord> words;
     for (const int number : bases.setups()) {
         const BaseSites::Said base = bases.now(number);
@@ -130,11 +129,15 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
         const GeodeticPosition mark
             = point && !base.isAverage && base.placeByFit && point->IsNear(*base.placeByFit, same) ? toEarth(*point)
                                                                                                    : GeodeticPosition();
+        const bool isBeforeFit = isFitted && IsIdentity(base.fit);
         // Without its fit, a site with coordinates of its own lies nowhere on the grid.
-        const bool isLost = isFitted ? IsIdentity(base.fit)
-                                     : !IsIdentity(base.fit) && metresBetween(mark, base.mark) > farthestOnGrid;
+        const bool isLost = isFitted == IsIdentity(base.fit) && metresBetween(mark, base.mark) > farthestOnGrid;
         if (mark.result == PositionFailed || metresBetween(mark, base.mark) < sameMetres || isLost
             || std::ranges::any_of(settled, [&](int other) { return bases.isSameMark(number, other); }))
+            continue;
+        if (isBeforeFit && !marks.points.contains(point->name))
+            marks.points << point->name;
+        if (isBeforeFit && !marks.areOfSite)
             continue;
         settled.push_back(number);
         words.push_back(wordAt(mark, bases, number));
@@ -457,8 +460,10 @@ void BaseStep::keepOthersOnPoints()
             settled.push_back(number);
     }
     Positions now(m_project, m_fit);
-    for (const BaseWord &word : wordsOnPoints(
-             m_project, bases, std::move(settled), [&now](const PntXYZ &place) { return now.positionOf(place); }))
+    const auto toEarth = [&now](const PntXYZ &place) { return now.positionOf(place); };
+    const bool isFitted = !IsIdentity(m_project.job().station.localization);
+    MarksBeforeFit marks;
+    for (const BaseWord &word : wordsOnPoints(m_project, bases, std::move(settled), toEarth, isFitted, marks))
         say(word);
 }
 
@@ -941,7 +946,7 @@ std::optional<Failure> BaseRecords::followGeoid(const QString &before)
 }
 
 std::optional<Failure> BaseRecords::reprocess(
-    PositionConverter &present, ReplayResult &reprocessed, RawRecords &words) const
+    PositionConverter &present, MarksBeforeFit &marks, ReplayResult &reprocessed, RawRecords &words) const
 {
     const CTDSRaw &raw = m_project.rawFile();
     ReplayResult before;
@@ -960,7 +965,7 @@ std::optional<Failure> BaseRecords::reprocess(
     }
     settled.insert(settled.end(), onMeasured.begin(), onMeasured.end());
     const auto toEarth = [&present](const PntXYZ &place) { return present.toWgs84(place); };
-    for (const BaseWord &word : wordsOnPoints(m_project, bases, std::move(settled), toEarth))
+    for (const BaseWord &word : wordsOnPoints(m_project, bases, std::move(settled), toEarth, present.isFitted(), marks))
         writeWithPoint(m_project, words, word);
     if (words.isEmpty()) {
         reprocessed = std::move(before);

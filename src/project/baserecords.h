@@ -58,6 +58,13 @@ struct BaseEffect {
     QString text(const CSurveyUtility &units) const;
 };
 
+/// Known points under bases that were set up before the site was fitted. Only the surveyor knows whether these have the
+/// coordinates of the site's control, so that what was measured from there stays, or official ones.
+struct MarksBeforeFit {
+    bool areOfSite = false;
+    QStringList points = {}; ///< that the fit puts elsewhere
+};
+
 /// What the open project's records say of bases. All doors come through here: the set-up, the antenna's height, the
 /// point under the base, the raw data. What was measured from a base that is corrected goes along, pairs and local
 /// transformation included, in one step.
@@ -127,7 +134,7 @@ public:
     /// it by this one, too, and keeps what was measured from it there; `words` say so. Those that the pairs were
     /// measured from have made the transformation, and stay.
     [[nodiscard]] std::optional<Failure> reprocess(
-        PositionConverter &present, ReplayResult &reprocessed, RawRecords &words) const;
+        PositionConverter &present, MarksBeforeFit &marks, ReplayResult &reprocessed, RawRecords &words) const;
     /// The records alone, for whoever stores the base's point in the same step. Only for a base to which nothing was
     /// measured yet: one that was set up anew, or whose word stands already and only gets its point.
     static void write(RawWriter &records, const BaseWord &word);

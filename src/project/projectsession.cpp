@@ -832,14 +832,15 @@ RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
     return records;
 }
 
-std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &positions, Reprocessing &preview)
+std::optional<Failure> CQuillmarkDoc::previewReprocessing(
+    PositionConverter &positions, MarksBeforeFit &marks, Reprocessing &preview)
 {
     Progress &progress = rawFile().progress();
     const Progress::Part work(progress);
     std::optional<Progress::Part> part(std::in_place, progress, 0.3);
     ReplayResult reprocessed;
     RawRecords bases = rawFile().records();
-    if (auto failure = BaseRecords(*this).reprocess(positions, reprocessed, bases))
+    if (auto failure = BaseRecords(*this).reprocess(positions, marks, reprocessed, bases))
         return failure;
     RawRecords records = reprocessedRecords(reprocessed);
     records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));

@@ -69,6 +69,7 @@ class HeldFolder;
 class Corrected;
 class ProjectDesign;
 class UnitChoice;
+struct MarksBeforeFit;
 struct BasisChange;
 struct ProjectSystem;
 struct RawFiles;
@@ -166,7 +167,8 @@ public:
         QStringList ofOtherBases; ///< GNSS points that the local transformation was not made for, so they stay
     };
     /// What Replay(ReprocessPositions) would do. Nothing is written.
-    [[nodiscard]] std::optional<Failure> previewReprocessing(PositionConverter &positions, Reprocessing &preview);
+    [[nodiscard]] std::optional<Failure> previewReprocessing(
+        PositionConverter &positions, MarksBeforeFit &marks, Reprocessing &preview);
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
     [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
     /// Writes the corrected files, and the points follow. `endsSetup` where the one in force stands on a point that

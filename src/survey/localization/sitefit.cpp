@@ -326,8 +326,10 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     std::optional<Progress::Part> part(std::in_place, progress, 0.7);
     ReprocessingConverter present = converter(positions);
     CQuillmarkDoc::Reprocessing reprocessed;
-    if (auto failure = m_project.previewReprocessing(present, reprocessed))
+    MarksBeforeFit marks{m_hasMarksOfSite};
+    if (auto failure = m_project.previewReprocessing(present, marks, reprocessed))
         return failure;
+    effect.marksBeforeFit = marks.points;
     const std::vector<ReplayedPoint> &points = reprocessed.points;
     effect.ofOtherBases = reprocessed.ofOtherBases;
     effect.endsSetup = m_project.job().orientation.IsComplete(false, m_project.job().units);
@@ -406,7 +408,8 @@ int SiteFit::pointsToApply(const CGPSPosition &positions) const
     const QStringList names = pointsElsewhere(present);
     ReplayResult replayed;
     RawRecords bases = m_project.rawFile().records();
-    if (names.isEmpty() || BaseRecords(m_project).reprocess(present, replayed, bases))
+    MarksBeforeFit marks{m_hasMarksOfSite};
+    if (names.isEmpty() || BaseRecords(m_project).reprocess(present, marks, replayed, bases))
         return int(names.size());
     return int(std::ranges::count_if(replayed.reprocessed, [&, isElsewhere = isAmong(names)](const Pnt &point) {
         return isElsewhere(point.name) && !point.IsNear(FindPoint(point.name).value_or(Pnt()), smallestTear);
@@ -424,7 +427,8 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
     ReprocessingConverter present = converter(positions);
     ReplayResult reprocessed;
     RawRecords records = m_project.rawFile().records();
-    if (auto failure = BaseRecords(m_project).reprocess(present, reprocessed, records))
+    MarksBeforeFit marks{m_hasMarksOfSite};
+    if (auto failure = BaseRecords(m_project).reprocess(present, marks, reprocessed, records))
         return failure;
     const ProjectSystem system = m_project.system();
     records.WriteLine(CLoadStr(IsIdentity(m_parameters) ? text::SystemAppliedNote : text::FitAppliedNote)

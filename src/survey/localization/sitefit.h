@@ -58,6 +58,7 @@ public:
         QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
         QStringList checked; // known points that lie otherwise to where they were measured than the report says
         QStringList savedSurfaces; // files that keep the ground as it was
+        QStringList marksBeforeFit; // known points under bases: see setMarksOfSite()
         bool endsSetup = false; // there is one
 
         /// With a blank before it; empty without a set-up.
@@ -66,6 +67,9 @@ public:
         QString remarks() const;
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
+    /// Bases stood on known points before the site was fitted. Those have the coordinates of its control, so what was
+    /// measured from there stays. Else they have official ones, and it goes where the transformation puts it.
+    void setMarksOfSite(bool areOfSite) { m_hasMarksOfSite = areOfSite; }
     /// The GNSS points that lie elsewhere than the transformation puts them by now.
     int pointsToApply(const CGPSPosition &positions) const;
     /// Converts the GNSS points anew and recomputes what was shot from them. The instrument's set-up ends.
@@ -84,6 +88,7 @@ private:
     LocalTransformation m_parameters; // the project has them once they are recorded
     CLTParam m_transformation;
     QString m_scaleNote;
+    bool m_hasMarksOfSite = false;
     QSet<QString> m_control; // of its pairs when the surveyor began
     QStringList m_laidByFormer;
 };

@@ -9,7 +9,6 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
-#include "survey/localization/sitefit.h"
 #include "survey/localization/ui/factorfield.h"
 #include "survey/localization/ui/fitscale.h"
 #include "survey/localization/ui/ltpairsdlg.h"
@@ -142,12 +141,28 @@ void CLTParamDlg::OnScaleFromGnss()
     FillParameterGrid();
 }
 
+bool CLTParamDlg::preview(SiteFit::Effect &effect)
+{
+    const auto failure = m_fit.preview(m_bench.positions, effect);
+    if (failure)
+        CPrompt(title()).ShowMessage(failure->text);
+    return !failure;
+}
+
 bool CLTParamDlg::confirmApply()
 {
     SiteFit::Effect effect;
-    if (const auto failure = m_fit.preview(m_bench.positions, effect)) {
-        CPrompt(title()).ShowMessage(failure->text);
+    m_fit.setMarksOfSite(false);
+    if (!preview(effect))
         return false;
+    if (!effect.marksBeforeFit.isEmpty()) {
+        const QString question = CLoadStr(text::FitMarksQuestion).arg(someNames(effect.marksBeforeFit));
+        const int answer = CPrompt(title()).AskYesNo(
+            question, 1, {}, CLoadStr(text::FitMarksOfSite), CLoadStr(text::FitMarksOfficial));
+        m_fit.setMarksOfSite(answer == 1);
+        effect = {};
+        if (answer == 1 && !preview(effect))
+            return false;
     }
     const QString largest = m_bench.units.FormatDistance(effect.largestMove);
     QString moves = effect.movedPoints == 0 ? CLoadStr(text::FitNoPointMoves)

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "foundation/geometry/transformrecords.h"
+#include "survey/localization/sitefit.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <vector>
 
 class Instruments;
 class QLabel;
-class SiteFit;
 class TypedField;
 struct Workbench;
 
@@ -38,6 +38,7 @@ private:
     void OnEditPairs();
     void OnScaleFromGnss();
     void OnApply();
+    bool preview(SiteFit::Effect &effect);
     bool confirmApply();
     void tellOtherScale();
     bool hasReceiver() const;
