@@ -362,7 +362,7 @@ void CDlgImportXYZ::OnOK()
 bool CDlgImportXYZ::isMoveSettled(ImportOptions &options)
 {
     std::vector<Pnt> points;
-    QStringList names, lifted;
+    QStringList names, lifted, inPlan;
     for (const auto &[name, place] : m_plan.moved.asKeyValueRange()) {
         auto point = m_desk.points.pointRecord(name);
         if (!point || options.kept.contains(name))
@@ -373,11 +373,14 @@ bool CDlgImportXYZ::isMoveSettled(ImportOptions &options)
         names << name;
         if (isAtPlaceInPlan(before, *point))
             lifted << name;
+        if (isAtElevation(before, *point))
+            inPlan << name;
         points.push_back(*point);
     }
     Consequences found;
     if (names.isEmpty() || !m_desk.correctPlaces
-        || findConsequences(m_desk.points.raw(), names, found, std::nullopt, lifted) || found.corrected.isEmpty())
+        || findConsequences(m_desk.points.raw(), names, found, std::nullopt, lifted, inPlan)
+        || found.corrected.isEmpty())
         return true;
     noteSetup(found, m_desk.job.orientation, points);
     sortNames(names);

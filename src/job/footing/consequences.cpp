@@ -221,6 +221,8 @@ bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other)
     return isAtPlace({one.x, one.y, 0}, {other.x, other.y, 0});
 }
 
+bool isAtElevation(const PntXYZ &one, const PntXYZ &other) { return isAtPlace({0, 0, one.z}, {0, 0, other.z}); }
+
 QStringList Consequences::inForce() const
 {
     QStringList parts;
@@ -284,7 +286,8 @@ QString Consequences::textOfDeletion() const
 std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes) { return read(raw, notes); }
 
 static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
-    std::optional<qint64> since, const QStringList &lifted, bool isOfAllFiles, bool &isOnlyNamed)
+    std::optional<qint64> since, const QStringList &lifted, const QStringList &inPlan, bool isOfAllFiles,
+    bool &isOnlyNamed)
 {
     Progress::Part work(raw.progress());
     found.savedSurfaces = savedSurfacesWith(raw, points);
@@ -357,6 +360,8 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
         for (const Footing::Value station : notes.heldByBenchmarks(changed, kept))
             kept.insert(station);
     }
+    if (inPlan.size() == points.size())
+        kept.insert(notes.sightedBenchmarks().begin(), notes.sightedBenchmarks().end());
     for (const Footing::Value point : notes.knownBeforeBenchmarks(changed))
         kept.insert(point);
     for (const Footing::Value point : changed) // what moved together with it rests only on its old record
@@ -367,7 +372,8 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
     work.reach(0.5);
     if (!found.behind.isEmpty()) {
         const Footing::Fates byRecords = notes.footing().fatesAfter(changed, [&](Footing::Value value) {
-            const bool isHeld = notes.hasOwnPlace(value) || notes.isFixedAzimuth(value);
+            const bool isHeld
+                = (notes.hasOwnPlace(value) && !notes.isRaisedBySight(value)) || notes.isFixedAzimuth(value);
             return kept.contains(value) ? Footing::Untouched : isHeld ? Footing::Held : Footing::Follows;
         });
         // No record is wrong where a station has got the mean of the ways there and back.
@@ -410,15 +416,15 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
 }
 
 std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
-    std::optional<qint64> since, const QStringList &lifted)
+    std::optional<qint64> since, const QStringList &lifted, const QStringList &inPlan)
 {
     bool isOnlyNamed = false; // a new file tells the stakes also of points that were deleted before it began
-    auto failure = findConsequences(raw, points, found, since, lifted, false, isOnlyNamed);
+    auto failure = findConsequences(raw, points, found, since, lifted, inPlan, false, isOnlyNamed);
     if (failure || !hasFormerFiles(raw)
         || (found.toMeasureAgain.isEmpty() && !isOnlyNamed && !tellOfMeasuredAside(raw)))
         return failure;
     Consequences ofAll;
-    failure = findConsequences(raw, points, ofAll, since, lifted, true, isOnlyNamed);
+    failure = findConsequences(raw, points, ofAll, since, lifted, inPlan, true, isOnlyNamed);
     // Where a new file tells a free station again, only the one before it knows that a correction takes it along.
     if (!found.toMeasureAgain.isEmpty()) {
         found = ofAll;

@@ -16,6 +16,8 @@ class PositionConverter;
 
 /// One is above the other: directions to them are the same.
 bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other);
+/// Or none of them has an elevation.
+bool isAtElevation(const PntXYZ &one, const PntXYZ &other);
 
 /// What a change does to the rest of the job. Names are in the order of the records.
 struct Consequences {
@@ -55,9 +57,10 @@ private:
 
 /// These points are about to lie elsewhere, or to be others. Their old records stay, so nothing that was measured or
 /// computed from them follows. With `since` it has happened: by the records that begin there in the file. Those that
-/// are only lifted turn no set-up.
+/// are only `lifted` turn no set-up, and those that move only `inPlan` are as good benchmarks as before.
 [[nodiscard]] std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points,
-    Consequences &found, std::optional<qint64> since = std::nullopt, const QStringList &lifted = {});
+    Consequences &found, std::optional<qint64> since = std::nullopt, const QStringList &lifted = {},
+    const QStringList &inPlan = {});
 
 /// Records that take the place of others. Both lists have the same lines.
 struct RecordChange {

@@ -140,6 +140,7 @@ void FootingNotes::giveLeg(const QString &end, bool isMean)
 void FootingNotes::beginAdjustment()
 {
     m_adjustment = here();
+    m_adjustments.push_back(m_adjustment);
     m_isAdjusting = m_isFollowed = false;
 }
 
@@ -251,10 +252,12 @@ void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
         return;
     if (!isKept())
         return m_named.begin(name, here());
-    const bool wasComputed = isComputed(before);
+    const bool wasComputed = isComputed(before), isSighted = !m_forNext.empty();
     useFound(name);
     if (m_footing.hasUsed()) { // else it was typed
         m_benchmarks[here()] = here(1);
+        if (isSighted)
+            m_sightedBenchmarks.insert(here(1));
         m_footing.give(here(1));
         m_footing.add(here(), here(1));
     }
@@ -267,6 +270,7 @@ void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
     passOn(before, {.point = here()});
     notePresent(here(), place);
     m_elevations[here()] = Design;
+    m_levelled.insert(here());
     if (wasComputed)
         m_computed.insert(here());
 }
@@ -276,13 +280,16 @@ void FootingNotes::adjustElevation(const QString &name, const PntXYZ &place)
     if (!isKept())
         return;
     const Value point = m_named.use(name);
-    const bool wasComputed = isComputed(point);
+    const bool wasComputed = isComputed(point), isSighted = !m_forNext.empty();
     useFound(name);
     m_footing.give(here());
     m_footing.addLast(point, here());
     m_benchmarks[point] = here();
+    if (isSighted)
+        m_sightedBenchmarks.insert(here());
     m_places[here()] = {undefined, undefined, place.z}; // which stays whatever happens to the benchmark
     notePresent(point, place);
+    m_levelled.insert(point);
     if (wasComputed)
         m_computed.insert(point);
 }
@@ -325,9 +332,16 @@ std::vector<FootingNotes::Value> FootingNotes::knownBeforeBenchmarks(const std::
     for (const Value benchmark : benchmarks)
         first = all.reach(benchmark) ? std::min(first, Footing::lineOf(benchmark)) : first;
     std::vector<Value> known;
+    std::ranges::copy_if(m_adjustments, std::back_inserter(known), [&](Value adjustment) {
+        return Footing::lineOf(adjustment) < first && all.reach(adjustment) && !others.reach(adjustment);
+    });
+    const auto wasAdjusted = [&](Value point) {
+        const auto last = m_adjusted.contains(point) ? m_footing.last().find(point) : m_footing.last().end();
+        return last != m_footing.last().end() && Footing::lineOf(last->second) < first;
+    };
     for (const auto &[point, place] : m_places)
-        if (Footing::lineOf(point) < first && hasOwnPlace(point) && !m_benchmarks.contains(point) && all.reach(point)
-            && !others.reach(point))
+        if (Footing::lineOf(point) < first && (hasOwnPlace(point) || wasAdjusted(point))
+            && !m_benchmarks.contains(point) && all.reach(point) && !others.reach(point))
             known.push_back(point);
     for (const auto &[point, plan] : m_plans)
         if (all.reach(plan) && !others.reach(plan))
@@ -397,10 +411,14 @@ void FootingNotes::useAdjustment(Value point, Beginning beginning)
     m_footing.use(m_adjustment);
     if (const auto leg = m_legs.find(point); leg != m_legs.end())
         m_footing.add(m_adjustment, leg->second);
+    if (const auto benchmark = m_benchmarks.find(point); benchmark != m_benchmarks.end())
+        m_footing.add(m_adjustment, benchmark->second);
 }
 
 void FootingNotes::notePresent(Value point, const PntXYZ &place)
 {
+    if (const auto before = m_places.find(point); before == m_places.end() || !isAtElevation(before->second, place))
+        m_levelled.erase(point);
     if (point != 0 && crds_xyDefined(place))
         m_places[point] = place;
     m_computed.erase(point);

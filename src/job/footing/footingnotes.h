@@ -105,6 +105,17 @@ public:
     std::vector<Value> beforeLifts(Value point) const;
     /// Others whose name it has got, the last one first. What rests on them was not told anew.
     std::vector<Value> formerOf(Value point) const;
+    /// A benchmark or the surveyor has given it the elevation since, and no adjustment another one after that.
+    bool isLevelled(Value point) const { return m_levelled.contains(point); }
+    /// Records by which stations have their elevations from a recorded sight to a benchmark: a correction of that takes
+    /// them along.
+    const std::unordered_set<Value> &sightedBenchmarks() const { return m_sightedBenchmarks; }
+    /// The value is one of them, or such a station.
+    bool isRaisedBySight(Value value) const
+    {
+        const auto benchmark = m_benchmarks.find(value);
+        return m_sightedBenchmarks.contains(benchmark == m_benchmarks.end() ? value : benchmark->second);
+    }
     /// What had its own place before a benchmark gave its station the elevation, and rests on these values only through
     /// that: it never saw the benchmark.
     std::vector<Value> knownBeforeBenchmarks(const std::vector<Value> &changed) const;
@@ -269,6 +280,8 @@ private:
     std::unordered_map<Value, Value> m_beforeMoves; // by what has moved along
     std::unordered_map<Value, Value> m_beforeLift;
     std::unordered_map<Value, Value> m_benchmarks; // the last record of one, by the station that it raised
+    std::unordered_set<Value> m_sightedBenchmarks;
+    std::unordered_set<Value> m_levelled;
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
     std::unordered_set<Value> m_means;
     std::unordered_set<Value> m_moved;
@@ -304,6 +317,7 @@ private:
     bool m_awaitsLocalStation = false;
     Value m_raised = 0; // by the heights of the next set-up, if that is on this point
     Value m_adjustment = 0;
+    std::vector<Value> m_adjustments;
     bool m_isAdjusting = false, m_isFollowed = false;
     std::unordered_set<Value> m_adjusted; // by adjustments that are computed again, as free stations and moves are
     QString m_movedWithSite; // the next point, whose place is where the move takes it

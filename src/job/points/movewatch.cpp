@@ -90,9 +90,17 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
     m_names << point.name;
     if (!taken.isSure)
         m_inDoubt << point.name;
-    if (const auto now = m_points.pointRecord(point.name); !now || !isAtPlaceInPlan(*taken.before, *now))
-        m_turning << point.name;
+    noteDirection(*taken.before, point.name);
     return true;
+}
+
+void MoveWatch::noteDirection(const Pnt &before, const QString &name)
+{
+    const auto now = m_points.pointRecord(name);
+    if (!now || !isAtPlaceInPlan(before, *now))
+        m_turning << name;
+    if (!now || !isAtElevation(before, *now))
+        m_rising << name;
 }
 
 /// Whoever corrects records is told of all that they give, but a pair was taken from a point by its numbers. One that a
@@ -127,9 +135,7 @@ void MoveWatch::note(const std::vector<PointNews> &news)
             m_moved.back().name = point.name;
             m_names << point.name;
         }
-        const auto now = m_points.pointRecord(point.name);
-        if (!now || !isAtPlaceInPlan(*point.before, *now))
-            m_turning << point.name;
+        noteDirection(*point.before, point.name);
     }
     if (!wasMoved && !m_moved.empty())
         m_since = m_points.lastStep();
@@ -202,7 +208,7 @@ void MoveWatch::tell()
 
 QString MoveWatch::consequencesOf(const std::vector<Pnt> &before)
 {
-    const QSet<QString> turning = std::exchange(m_turning, {});
+    const QSet<QString> turning = std::exchange(m_turning, {}), rising = std::exchange(m_rising, {});
     const bool isOpen = std::exchange(m_isOpen, false);
     bool isOfFit = std::exchange(m_isOfFit, false);
     QStringList moved;
@@ -211,12 +217,14 @@ QString MoveWatch::consequencesOf(const std::vector<Pnt> &before)
         isOfFit |= isUnderFit(m_job, point.name, m_points.pointRecord(point.name));
         m_taken.forget(point.name);
     }
-    QStringList lifted = moved;
+    QStringList lifted = moved, inPlan = moved;
     lifted.removeIf([&](const QString &name) { return turning.contains(name); });
+    inPlan.removeIf([&](const QString &name) { return rising.contains(name); });
     const COrientate &setup = m_job.orientation;
     const bool wasSetUp = setup.azimuthSet && setup.holdsWith(before), holds = wasSetUp && setup.holds();
     Consequences found;
-    if (moved.isEmpty() || !(isOpen || holds) || findConsequences(m_points.raw(), moved, found, m_since, lifted))
+    if (moved.isEmpty() || !(isOpen || holds)
+        || findConsequences(m_points.raw(), moved, found, m_since, lifted, inPlan))
         return {};
     found.ofFit |= isOfFit;
     for (const Pnt &point : before)

@@ -44,6 +44,7 @@ private:
     QString consequencesOf(const std::vector<Pnt> &before);
     QStringList followLines(const std::vector<Pnt> &moved, QSet<QString> inDoubt);
     /// Without those that are other marks, and only have the names of the former ones.
+    void noteDirection(const Pnt &before, const QString &name);
     void askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &inDoubt);
     void endSetup(const std::vector<Pnt> &moved);
 
@@ -57,6 +58,7 @@ private:
     bool m_isOpen = false; // and nobody has told
     QSet<QString> m_inDoubt; // of them, those that may only have got the names of others
     QSet<QString> m_turning; // of them, those that were not only lifted
+    QSet<QString> m_rising; // and those that did not only move in plan
     qint64 m_since = 0;
     TakenNames m_taken;
     QSet<QString> m_formerControl; // of the local transformation; deleted since

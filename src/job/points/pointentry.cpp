@@ -152,8 +152,10 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     if (!stored || isAtPlace(stored->NewPnt(), point))
         return found;
     const QStringList moved(stored->getName());
-    const bool isOnlyLifted = isAtPlaceInPlan(stored->NewPnt(), point);
-    std::ignore = findConsequences(m_points.raw(), moved, found, std::nullopt, isOnlyLifted ? moved : QStringList());
+    const bool isOnlyLifted = isAtPlaceInPlan(stored->NewPnt(), point),
+               isOnlyInPlan = isAtElevation(stored->NewPnt(), point);
+    std::ignore = findConsequences(m_points.raw(), moved, found, std::nullopt, isOnlyLifted ? moved : QStringList(),
+        isOnlyInPlan ? moved : QStringList());
     // Nothing was computed with an elevation that it did not have, or had from another point.
     const auto wasComputed = [this](const QString &name) {
         const CgPointQM *other = m_points.FindPoint(name);

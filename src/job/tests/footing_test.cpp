@@ -472,6 +472,33 @@ TEST(Footing, AStationWithABenchmarkStaysWhenWhatItWasMeasuredFromIsLifted)
     EXPECT_EQ(behind("mark", {"mark"}), "station shot");
 }
 
+// Its elevation follows that of the mark, wherever the mark lies in plan.
+TEST(Footing, ACorrectionTakesAStationAlongWithTheBenchmarkThatItSighted)
+{
+    const Pnt station = makePoint("station", 1000, 2000, 100);
+    Job job;
+    job.raw.WriteStorePoint(station);
+    job.raw.WriteStorePoint(makePoint("mark", 1100, 2100, 101));
+    job.raw.WriteHeights(1.5, 1.5, true);
+    job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+    job.raw.WriteSideshot(station, makePoint("shot", 1000, 2010, 100), {0, 90, 10, 1.5});
+    job.raw.WriteRemoteElevation(station, {0, 90, 50, 1.5}, 101);
+    writeComputedNote(job.raw, {"station", {"mark"}});
+    job.raw.WriteNote({ReplayNote::Benchmark, "station"});
+    job.raw.WriteAddPoint(makePoint("station", 1000, 2000, 101));
+    const QStringList mark("mark"), none;
+    const struct {
+        QStringList lifted, inPlan, corrected;
+    } rows[] = {{mark, none, {"station", "shot"}}, {none, none, {"station", "shot"}}, {none, mark, none}};
+    for (const auto &[lifted, inPlan, corrected] : rows) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, mark, found, std::nullopt, lifted, inPlan));
+        EXPECT_EQ(found.corrected, corrected) << lifted.size() << inPlan.size();
+        EXPECT_EQ(found.behind, corrected);
+        EXPECT_EQ(found.toMeasureAgain, none);
+    }
+}
+
 // Later files tell the points again. The benchmark of the last one leaves what was measured before.
 TEST(Footing, WhatMovesUnderALaterBenchmarkIsCounted)
 {

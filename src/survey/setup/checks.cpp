@@ -5,8 +5,10 @@
 #include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
 #include "job/points/pointstore.h"
+#include "job/points/takennames.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/sightedcontrol.h"
+#include "project/groundrule.h"
 #include "survey/setup/setupcommit.h"
 #include "text_setup.h"
 
@@ -159,6 +161,35 @@ double stationElevation(const Benchmark &benchmark, const JobState &job)
 {
     return benchmark.elevation + benchmark.shot.targetHeight - reduceSight(benchmark.shot, reductionRules(job)).vertical
         - benchmark.instrumentHeight;
+}
+
+/// Such as 100 or 12.5, which many points have.
+static bool isRound(double value) { return std::abs(value * 10 - std::round(value * 10)) < 1e-3; }
+
+QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, const CSvPnts &points)
+{
+    constexpr double atPlaceMetres = 0.1, rounding = 0.00051;
+    const auto within = [&job](double metres) { return job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
+    COrientate setup = job.orientation;
+    const auto sighted = reduceObservation(benchmark.shot, setup, reductionRules(job));
+    const auto station = setup.GetOccupiedPoint();
+    if (!sighted || !station || !points.collection())
+        return {};
+    QStringList alike;
+    for (const CgPoint *point : points.collection()->points()) {
+        const bool isAsTyped = std::abs(point->getElevation() - benchmark.elevation) < rounding;
+        if (!isAsTyped || point->getName() == station->name)
+            continue;
+        if (settledKind(point->getRole()) != SettledKnown && !points.positionOf(static_cast<const CgPointQM &>(*point)))
+            continue; // it may have been measured from the station itself
+        const double north = point->getNorthing(), east = point->getEasting(),
+                     away = std::hypot(north - sighted->y, east - sighted->x);
+        if (away < within(atPlaceMetres))
+            return point->getName();
+        const bool mayBeThere = away < sameMarkWithin(job.units) || (isRound(north) && isRound(east));
+        alike << (mayBeThere ? point->getName() : QString());
+    }
+    return alike.size() == 1 && !isRound(benchmark.elevation) ? alike.first() : QString();
 }
 
 void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job, bool fromNowOn)

@@ -1,6 +1,8 @@
 #include "corrections/adjustment.h"
 #include "corrections/recordline.h"
 #include "corrections/traversestart.h"
+#include "job/footing/footingnotes.h"
+#include "job/notes/computednote.h"
 #include "job/notes/reprocessednote.h"
 #include "job/tests/jobfixture.h"
 #include "survey/control/heightcorrection.h"
@@ -94,6 +96,36 @@ TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
             before["B"] = after["B"] = 20;
         }
     }
+}
+
+// A benchmark lifts its station, and neither it nor its mark moves what was adjusted before.
+TEST(AdjustedTraverse, RestsOnTheBenchmarksThatItsStationsHadBefore)
+{
+    AdjustedJob job;
+    const auto restsOnMark = [&job] {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, {"M"}, found, std::nullopt, {"M"}));
+        return found.corrected.join(' ').toStdString();
+    };
+    const auto isLevelled = [&job] {
+        FootingNotes notes;
+        EXPECT_FALSE(readFooting(job.raw, notes));
+        return notes.isLevelled(notes.named().find("T"));
+    };
+    job.raw.WriteStorePoint(makePoint("M", 110, 0, 100));
+    EXPECT_EQ(restsOnMark(), "");
+    EXPECT_FALSE(isLevelled());
+    job.raw.WriteRemoteElevation(makePoint("T", 100, 0, 100.05), {0, 90, 10, 1.6}, 100);
+    writeComputedNote(job.raw, {"T", {"M"}});
+    job.raw.WriteNote({ReplayNote::Benchmark, "T"});
+    job.raw.WriteAddPoint(makePoint("T", 100, 0, 100));
+    EXPECT_EQ(restsOnMark(), "T");
+    job.adjust(TraverseAdjustment::Coordinates, {0, 0});
+    EXPECT_EQ(restsOnMark(), "T E");
+    EXPECT_TRUE(isLevelled()) << "in plan it lies elsewhere";
+    job.adjust(TraverseAdjustment::Elevations, {100.05, 100.1});
+    EXPECT_EQ(restsOnMark(), "T E");
+    EXPECT_FALSE(isLevelled());
 }
 
 TEST(AdjustedTraverse, FollowsItsStartWithACorrectionInTheRecords)

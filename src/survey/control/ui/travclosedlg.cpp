@@ -3,6 +3,7 @@
 #include "corrections/adjustment.h"
 #include "corrections/traversestart.h"
 #include "foundation/somenames.h"
+#include "job/footing/footingnotes.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
@@ -202,6 +203,21 @@ QString CTravCloseDlg::reportSeen() const
     return isAdjusted() || !traverse().hasClosingPoint() ? QString() : history();
 }
 
+/// Stations that lose an elevation which a benchmark has given them, or the surveyor.
+static QStringList levelledAmong(Workbench &bench, const std::vector<Pnt> &adjusted)
+{
+    QStringList names;
+    for (const Pnt &point : adjusted) {
+        if (!isAtElevation(point, bench.points.pointRecord(point.name).value_or(point)))
+            names << point.name;
+    }
+    FootingNotes notes;
+    if (names.isEmpty() || readFooting(bench.project.rawFile(), notes))
+        return {};
+    names.removeIf([&notes](const QString &name) { return !notes.isLevelled(notes.named().find(name)); });
+    return names;
+}
+
 void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &question)
 {
     const TraverseAdjustment adjustment{kind, m_closing, m_traverse};
@@ -220,9 +236,12 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
     if (const auto failure
         = findConsequences(m_bench.project.rawFile(), records, m_bench.project.recordedPositions().get(), found))
         return tell(failure->text);
+    const QStringList levelled = levelledAmong(m_bench, adjusted);
+    const QString ofLevelled
+        = levelled.isEmpty() ? QString() : "\n\n" + CLoadStr(text::TravLosesLevelled).arg(shortList(levelled));
     CPrompt box(CLoadStr(text::TravAdjustCaption));
     box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers) + remarkOn(found), 1, {},
+    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers) + ofLevelled + remarkOn(found), 1, {},
             CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel))
         != 1)
         return;

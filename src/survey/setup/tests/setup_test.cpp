@@ -1,4 +1,5 @@
 #include "job/jobstate.h"
+#include "job/tests/pointproject.h"
 #include "survey/setup/checks.h"
 #include "survey/setup/circlesetting.h"
 
@@ -154,6 +155,39 @@ TEST(BacksightCheck, ComparesWithTheBacksightsElevationOfNow)
     EXPECT_FALSE(isDefined(checkBacksight({0, 90, undefined, 1.5}, site.job).elevationDifference())) << "angles only";
     site.points["2"].z = undefined;
     EXPECT_FALSE(isDefined(checkBacksight(shot, site.job).elevationDifference()));
+}
+
+// The station stands at 0, 0 and looks north; the mark is 30 m away.
+TEST(BenchmarkPoint, IsTheMarkWhoseElevationWasTyped)
+{
+    const struct {
+        const char *name;
+        double typed;
+        std::vector<Pnt> points;
+        const char *mark;
+    } rows[] = {
+        {"where it was sighted", 100, {{0.05, 30, 100}, {5, 20, 100}}, "P0"},
+        {"beside it, without better coordinates", 101.148, {{2.1234, 31.5678, 101.148}}, "P0"},
+        {"on the map, in whole metres", 101.148, {{40, 500, 101.148}}, "P0"},
+        {"another one, with exact coordinates", 101.148, {{12.3456, 40.1234, 101.148}}, ""},
+        {"one of two", 101.148, {{40, 500, 101.148}, {50, 500, 101.148}}, ""},
+        {"floors have such elevations", 100, {{2.1234, 31.5678, 100}}, ""},
+        {"a mark that is no point", 101.148, {{0, 30, 101.15}, {0, 30}}, ""},
+    };
+    for (const auto &row : rows) {
+        PointProject project;
+        JobState &job = project.job;
+        project.add("station", 0, 0, 101.148);
+        project.add("north", 0, 80, 50);
+        for (const Pnt &point : row.points)
+            project.add("P" + QString::number(&point - row.points.data()), point.x, point.y, point.z);
+        job.orientation.setPoints(&project.points);
+        job.orientation.SetOccupiedPoint("station");
+        job.orientation.SetBacksightPoint("north");
+        job.orientation.backsightShot = {0, 90, 80, 1.5};
+        job.orientation.azimuthSet = job.orientation.observationSet = job.orientation.heightSet = true;
+        EXPECT_EQ(benchmarkPoint({{0, 90, 30, 1.5}, 1.5, row.typed}, job, project.points), row.mark) << row.name;
+    }
 }
 
 TEST(CircleSetting, KnowsWhatBecameOfTheCircle)

@@ -211,7 +211,8 @@ Benchmark CDlgShootBm::entered() const
     Benchmark benchmark{m_shot, m_instrumentHeight->value().value_or(undefined),
         m_isPoint ? m_point->point().value_or(Pnt()).z : m_elevation->value().value_or(undefined)};
     benchmark.shot.targetHeight = m_targetHeight->value().value_or(undefined);
-    benchmark.point = m_isPoint ? m_point->point().value_or(Pnt()).name : QString();
+    benchmark.point
+        = m_isPoint ? m_point->point().value_or(Pnt()).name : benchmarkPoint(benchmark, m_bench.job, m_bench.points);
     return benchmark;
 }
 
@@ -219,15 +220,18 @@ void CDlgShootBm::Refresh()
 {
     const CSurveyUtility &units = m_bench.units;
     const auto station = m_bench.job.orientation.GetOccupiedPoint();
-    const double elevation = stationElevation(entered(), m_bench.job), present = station.value_or(Pnt()).z;
+    const Benchmark benchmark = entered();
+    const double elevation = stationElevation(benchmark, m_bench.job), present = station.value_or(Pnt()).z;
     QVector<ValueCard::Row> rows{{CLoadStr(text::BenchmarkNew), units.FormatDistance(elevation)},
         {CLoadStr(text::BenchmarkPresent), lengthOrNone(present, units)},
         {CLoadStr(text::BenchmarkChange), units.FormatDistance(elevation - present)}};
     if (m_isPoint)
-        rows.prepend({CLoadStr(text::BenchmarkOfPoint), lengthOrNone(entered().elevation, units)});
+        rows.prepend({CLoadStr(text::BenchmarkOfPoint), lengthOrNone(benchmark.elevation, units)});
+    else if (!benchmark.point.isEmpty())
+        rows.prepend({CLoadStr(text::BenchmarkPoint), benchmark.point});
     m_result->setRows(rows);
     // A typed elevation is what the station is to be lifted to.
-    const QStringList known = m_isPoint ? QStringList{station.value_or(Pnt()).name, entered().point} : QStringList();
+    const QStringList known = m_isPoint ? QStringList{station.value_or(Pnt()).name, benchmark.point} : QStringList();
     m_heights->setText(m_bench.points.ellipsoidal().kindsOf(known).remarks(m_bench.job).join(u'\n'));
     okButton()->setEnabled(station && isDefined(elevation));
 }
@@ -249,11 +253,12 @@ void CDlgShootBm::OnOK()
 {
     CQuillmarkDoc &project = m_bench.project;
     const auto station = m_bench.job.orientation.GetOccupiedPoint();
-    const double elevation = stationElevation(entered(), m_bench.job);
+    const Benchmark benchmark = entered();
+    const double elevation = stationElevation(benchmark, m_bench.job);
     if (!station || !isDefined(elevation))
         return;
     RawRecords records = project.rawFile().records();
-    writeBenchmark(records, entered(), m_bench.job);
+    writeBenchmark(records, benchmark, m_bench.job);
     Consequences found;
     if (const auto failure = findConsequences(project.rawFile(), records, project.recordedPositions().get(), found))
         return m_bench.questions.tell(title(), failure->text);
@@ -266,7 +271,7 @@ void CDlgShootBm::OnOK()
     if (answer != CPrompt::Ok && answer != CPrompt::Extra)
         return;
     RawRecords wanted = project.rawFile().records();
-    writeBenchmark(wanted, entered(), m_bench.job, answer == CPrompt::Extra);
+    writeBenchmark(wanted, benchmark, m_bench.job, answer == CPrompt::Extra);
     if (const auto failure = project.Adjust(wanted))
         return m_bench.questions.tell(title(), failure->text);
     CXGDialog::OnOK();
