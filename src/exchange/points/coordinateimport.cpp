@@ -197,18 +197,32 @@ void CoordinateImport::keepPlace(const CgPointQM &before, CoordinateLine &line) 
         static_cast<PntXYZ &>(line.point) = before.NewPnt();
 }
 
-/// Point 007 comes back from a spreadsheet as 7, and would lie there twice.
-void CoordinateImport::restoreName(CoordinateLine &line) const
+/// What was measured there may bear such a name, too, and is another point.
+const CgPointQM *CoordinateImport::findWithOtherZeros(const Pnt &point, bool hasMoved) const
 {
-    if (m_isFirst || m_points.PointExists(line.point.name))
-        return;
-    for (const QString &other : withOtherZeros(line.point.name)) {
+    if (m_isFirst || m_points.PointExists(point.name))
+        return nullptr;
+    const double near = m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
+    for (const QString &other : withOtherZeros(point.name)) {
         const CgPointQM *known = m_points.FindPoint(other);
-        if (known && isSamePlace({known->getEasting(), known->getNorthing(), 0}, {line.point.x, line.point.y, 0})) {
-            line.point.name = other;
-            return;
-        }
+        if (known
+            && (isSamePlace({known->getEasting(), known->getNorthing(), 0}, {point.x, point.y, 0})
+                || (hasMoved && !isOfTheField(*known) && dist(known->NewPnt(), point) < near)))
+            return known;
     }
+    return nullptr;
+}
+
+/// Point 007 comes back from a spreadsheet as 7, and would lie there twice.
+void CoordinateImport::restoreName(CoordinateLine &line, const ImportOptions &options) const
+{
+    const CgPointQM *known = findWithOtherZeros(line.point, false);
+    if (!known && !options.lostZeros.isEmpty()) {
+        known = findWithOtherZeros(line.point, true);
+        known = known && options.lostZeros.contains(known->getName()) ? known : nullptr;
+    }
+    if (known)
+        line.point.name = known->getName();
 }
 
 /// Lines that name no place but a GNSS position get the place from there. False: that was not possible.
@@ -344,7 +358,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
             plan.isCancelled = true;
             break;
         }
-        restoreName(line);
+        restoreName(line, options);
         const bool isRepeated = line.problem.isEmpty() && !names.add(line.point.name);
         const bool isExisting = line.problem.isEmpty() && m_points.PointExists(line.point.name);
         plan.repeated += isRepeated;
@@ -368,6 +382,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
             } else if (!isRepeated && isBack(line.point)) {
                 plan.broughtBack << line.point.name;
             }
+            if (const CgPointQM *known = isExisting ? nullptr : findWithOtherZeros(line.point, true))
+                plan.nearlyNamed << known->getName();
             if (crds_xyDefined(line.point))
                 plan.area.add(scene::Point{line.point.x, line.point.y, line.point.z});
             plan.heights.add(line.point.z);
@@ -380,6 +396,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
             plan.problems.push_back({line.number, problem});
     }
     lines.reset();
+    plan.nearlyNamed.removeIf([&names](const QString &name) { return !names.add(name); }); // the file has them, too
     if (!replaced.isEmpty() && !plan.isCancelled)
         plan.ambiguous = findAmbiguous(replaced, options.layout);
     return plan;
@@ -473,7 +490,7 @@ std::optional<Failure> CoordinateImport::run(
             }
             if (upToLine && line.number >= upToLine)
                 return std::nullopt;
-            restoreName(line);
+            restoreName(line, options);
             const CgPointQM *before = m_points.FindPoint(line.point.name);
             if (before && earlier)
                 earlier->take(*before, false);

@@ -21,6 +21,7 @@ struct ImportOptions {
     CoordinateLayout layout = {};
     int role = EnumSurveyRoleType::userEnteredPoint;
     bool replaces = false; // points of the project that have the same name
+    QSet<QString> lostZeros = {}; // names such as 007 of points that the file has as 7, and has moved a little
     QSet<QString> kept = {}; // names of points that stay as they are, or stay deleted
     QSet<QString> settled = {}; // names of points about whose new places the surveyor was asked
     bool writesRecords = true; // into the raw data file
@@ -41,6 +42,7 @@ struct ImportPlan {
     std::vector<Pnt> firstPoints = {};
     scene::Box area = {};
     ZeroHeights heights = {};
+    QStringList nearlyNamed = {}; // points near which the file has one whose name only has other zeros
     QStringList measured = {}; // points of the field, or with attributes, that the file would move
     QHash<QString, PntXYZ> moved = {}; // the other ones, with their places as the file has them
     QStringList broughtBack = {}; // deleted here, or renamed
@@ -107,7 +109,8 @@ private:
     {
         return m_file.isOpen() ? std::nullopt : m_file.open(QString(m_file.path()));
     }
-    void restoreName(CoordinateLine &line) const;
+    const CgPointQM *findWithOtherZeros(const Pnt &point, bool hasMoved) const;
+    void restoreName(CoordinateLine &line, const ImportOptions &options) const;
     void noteRounding(const CoordinateLayout &layout);
     bool isSamePlace(const PntXYZ &one, const PntXYZ &other) const;
     void keepPlace(const CgPointQM &before, CoordinateLine &line) const;

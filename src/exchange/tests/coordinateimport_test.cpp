@@ -221,6 +221,22 @@ TEST_F(CoordinateExchange, APointWhoseNameHasLostItsZerosComesBackAsItself)
     EXPECT_TRUE(points.PointExists("8")) << "another point";
 }
 
+TEST_F(CoordinateExchange, ControlThatHasLostItsZerosAndMovedIsItselfIfTheSurveyorSaysSo)
+{
+    for (const char *name : {"01", "02", "03", "04"})
+        project.add(name, 6, 5, 7);
+    open("1,5.02,6,7\n2,7,6,7\n3,5.02,6,7\n03,5.02,6,7\n4,5,6,7.1\n");
+    const ImportPlan plan = import.plan({.replaces = true});
+    EXPECT_EQ(plan.nearlyNamed, QStringList("01")) << "2 is too far away, 03 is there itself, and 4 is known";
+    EXPECT_EQ(plan.moved.size(), 2);
+    const ImportOptions same{.replaces = true, .lostZeros = {"01"}};
+    EXPECT_EQ(import.plan(same).moved.size(), 3);
+    run(same);
+    EXPECT_EQ(points.pointRecord("01")->y, 5.02);
+    EXPECT_FALSE(points.PointExists("1"));
+    EXPECT_TRUE(points.PointExists("2"));
+}
+
 TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
 {
     project.add("1", 1, 1, 9, "TREE", "oak");

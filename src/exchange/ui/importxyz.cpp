@@ -128,6 +128,7 @@ void CDlgImportXYZ::chooseFile()
 bool CDlgImportXYZ::openFile(const QString &path)
 {
     const auto failure = m_import.open(path);
+    m_lostZeros.clear();
     m_isOpen = !failure;
     m_file->setText(failure ? CLoadStr(text::ImportNoFile) : QFileInfo(path).fileName());
     if (failure) {
@@ -207,6 +208,7 @@ ImportOptions CDlgImportXYZ::options() const
         .zoneInEasting = m_zoneInEasting};
     options.role = m_role->GetSelectedData();
     options.replaces = m_replaces->isChecked();
+    options.lostZeros = m_lostZeros;
     options.writesRecords = m_writesRecords->isChecked();
     return options;
 }
@@ -350,6 +352,7 @@ void CDlgImportXYZ::OnOK()
 {
     if (!isAreaSettled())
         return;
+    askForZeros();
     const qint64 upToLine = askAboutLines();
     ImportOptions chosen = options();
     chosen.kept = askWhatStays();
@@ -357,6 +360,22 @@ void CDlgImportXYZ::OnOK()
     chosen.isZeroMissing = m_plan.heights.areMissing(questions, title());
     if (isMoveSettled(chosen))
         ImportFile(upToLine, chosen);
+}
+
+/// Control that has moved, and whose names a spreadsheet has made numbers of. What was measured from there is to
+/// follow.
+void CDlgImportXYZ::askForZeros()
+{
+    const QStringList names = m_plan.nearlyNamed;
+    Consequences found;
+    if (!m_replaces->isChecked() || names.isEmpty() || findConsequences(m_desk.points.raw(), names, found)
+        || found.behind.isEmpty()
+        || CPrompt(title()).AskYesNo(CLoadStr(text::ImportLostZeros).arg(shortList(names)), 1, {},
+               CLoadStr(text::ImportSamePoints), CLoadStr(text::ImportOtherPoints))
+            != 1)
+        return;
+    m_lostZeros = {names.begin(), names.end()};
+    makePlan();
 }
 
 bool CDlgImportXYZ::isMoveSettled(ImportOptions &options)

@@ -43,6 +43,7 @@ private:
     bool isAreaSettled();
     ImportOptions options() const;
     void makePlan();
+    void askForZeros();
     void showPlan();
     void showFirstPoint();
     /// The line before which the import ends, 0 for none.
@@ -72,6 +73,7 @@ private:
     bool m_isOrderByNames = false; // that the project has, too
     int m_elevationUnit = 0; // by the headings
     bool m_hasLetters = false; // X and Y stand over the coordinates, and the surveyor has not chosen their order
+    QSet<QString> m_lostZeros; // said the surveyor of this file
     bool m_hasOtherSigns = false; // than the project's, said the surveyor of this file
     double m_zoneInEasting = 0; // of this file, beside the project's eastings
     CComboEx *m_unit;
