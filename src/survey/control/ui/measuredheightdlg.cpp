@@ -386,6 +386,15 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
             chosen->height = undefined;
         chosen->lines.insert(chosen->lines.end(), height.lines.begin(), height.lines.end());
     }
+    // The top of a mast was sighted from an instrument, though no pole stood there.
+    if (const auto found = heights.constFind(points.first()); !chosen && found != heights.cend()) {
+        const HeightCorrection instrument = recorded.at(found->line - 1, MeasuredHeight::Instrument);
+        if (!instrument.lines.empty()) {
+            chosen = instrument;
+            measured = {pointUnder(lines, instrument)};
+            leftOut.clear();
+        }
+    }
     if (!chosen) {
         work.reset();
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
