@@ -22,6 +22,7 @@ PlanBox withSurroundings(const PlanBox &box, double metre)
 namespace {
 
 constexpr double leastMetres = 0.15; // by which the ground has changed: more than a kerb is high
+constexpr double thinnestLayer = 0.05; // metres
 constexpr qint64 longestPause = 40 * 60; // seconds. In a longer one, a trench can be dug or a layer filled.
 
 struct Survey {
@@ -123,10 +124,12 @@ private:
     std::set<std::size_t> formerWith(const std::vector<const Earlier *> &sure)
     {
         std::set<std::size_t> former = amongChanges(sure);
+        for (const int side : {-1, 1})
+            former.merge(beneathLayer(side));
         for (const Earlier *point : sure)
             if (standsOut(*point))
                 former.insert(point->number);
-        addEnds(former);
+        addEnds(former, m_least, 1);
         addMeasuredAgain(former);
         return former;
     }
@@ -230,19 +233,19 @@ private:
         }
         return farthest;
     }
-    bool isFarOff(const Earlier &point) const { return std::abs(point.above) > m_least; }
     bool isOff(const Earlier &point) const { return std::abs(point.above) > m_least / 3; }
     /// Where the new ground ends, only what was measured with a point tells whether it is a former one: the next points
-    /// of its lines, and the next one with its code.
-    void addEnds(std::set<std::size_t> &former)
+    /// of its lines, and the nearest ones with its code.
+    void addEnds(std::set<std::size_t> &former, double least, std::size_t nearest)
     {
         constexpr double highestEnd = 0.75; // metres above or below the new ground, where the old one goes on behind
+        const auto isFarOff = [least](const Earlier &point) { return std::abs(point.above) > least; };
         std::map<std::size_t, PntXYZ> places;
         std::map<std::pair<QString, int>, std::vector<PntXYZ>> byCode; // and side of the new ground
         for (std::size_t i = 0; i < m_earlier.size(); ++i) {
             const PntXYZ &place = places.emplace(m_earlier[i].number, m_earlier[i].place).first->second;
             for (const int side : {-1, 0, 1})
-                if (side * m_earlier[i].above >= -m_least)
+                if (side * m_earlier[i].above >= -least)
                     byCode[{codeOf(m_earlier[i]), side}].emplace_back(place.x, place.y, double(i));
         }
         std::map<std::pair<QString, int>, NearestPlaces> alike;
@@ -260,7 +263,8 @@ private:
             if (point.isAtWall && from != to) // the rim of a pit has its own line, and often the code of the floor
                 continue;
             const int side = !isFarOff(point) ? 0 : point.above > 0 ? 1 : -1;
-            for (const auto &near : alike.at({codeOf(point), side}).to({point.place.x, point.place.y, double(i)}, 1))
+            for (const auto &near :
+                alike.at({codeOf(point), side}).to({point.place.x, point.place.y, double(i)}, nearest))
                 besides.emplace(m_earlier[std::size_t(near.place.z)].number, &point);
         }
         std::vector<std::size_t> reached(former.begin(), former.end());
@@ -270,18 +274,18 @@ private:
             const auto [from, to] = besides.equal_range(number);
             for (auto beside = from; beside != to; ++beside) {
                 const Earlier &point = *beside->second;
-                if ((!point.isAtEdge || isOffTowards(point.place, places.at(number)))
+                if ((!point.isAtEdge || isOffTowards(point.place, places.at(number), least))
                     && former.insert(point.number).second)
                     reached.push_back(point.number);
             }
         }
     }
     const QString &codeOf(const Earlier &point) const { return m_survey.points[point.number].code; }
-    bool isOffTowards(const PntXYZ &place, const PntXYZ &inner)
+    bool isOffTowards(const PntXYZ &place, const PntXYZ &inner, double least)
     {
         const double far = std::sqrt(planDistanceSquared(place, inner));
         const PntXYZ beside = pointBetween(place, inner, std::min(1., 0.5 * m_survey.metre / far));
-        return std::abs(beside.z - m_is.at(beside)) > m_least;
+        return std::abs(beside.z - m_is.at(beside)) > least;
     }
     void findLines(const std::vector<PresentGround> &measured)
     {
@@ -426,6 +430,53 @@ private:
                 && sureIn[region] >= fewest && allIn[region] <= mostForEach * sureIn[region])
                 former.insert(point.number);
         return former;
+    }
+    /// More gravel on the first is thinner than a kerb is high. Where it was laid, nearly all that was measured before
+    /// lies below what was measured since, and that above the former ground: neither rough nor rounded ground does
+    /// both. A road beside the tops of its kerbs does, but has another code. With a side of 1, so little was taken off.
+    std::set<std::size_t> beneathLayer(int side)
+    {
+        constexpr std::size_t fewest = 5;
+        constexpr double nearlyAll = 0.9, thickest = 1.5 * leastMetres;
+        const double least = thinnestLayer * m_survey.metre;
+        const auto fallOf = [&](const PntXYZ &corner) { return side * (m_was.at(corner) - corner.z); };
+        const auto hasChanged = [&](const PntXYZ &corner) { return fallOf(corner) > least; };
+        const auto isOff = [&](const Earlier &point) {
+            return side * point.above > least && side * point.above < thickest * m_survey.metre;
+        };
+        std::vector<TinIndex> begins;
+        for (const Earlier &point : m_earlier)
+            if (isOff(point) && std::ranges::any_of(m_is.corners(point.triangle), [&](const PntXYZ &corner) {
+                    const auto number = m_numbers.find({corner.x, corner.y});
+                    return number != m_numbers.end() && m_survey.points[number->second].code == codeOf(point)
+                        && hasChanged(corner);
+                }))
+                begins.push_back(point.triangle);
+        if (begins.size() < fewest)
+            return {};
+        struct Region {
+            std::size_t off = 0, all = 0;
+            int changed = 0; // corners, less those that moved the other way
+        };
+        std::vector<Region> found(begins.size());
+        const std::vector<std::size_t> regions = m_is.regions(begins, hasChanged);
+        for (const Earlier &point : m_earlier) {
+            if (regions[point.triangle] == GroundSheet::noRegion || !(isOff(point) || !point.isAtEdge))
+                continue;
+            Region &region = found[regions[point.triangle]];
+            region.off += isOff(point);
+            ++region.all;
+            for (const PntXYZ &corner : m_is.corners(point.triangle))
+                region.changed += hasChanged(corner) - (fallOf(corner) < -least / 4);
+        }
+        std::set<std::size_t> beneath;
+        for (const Earlier &point : m_earlier)
+            if (regions[point.triangle] != GroundSheet::noRegion && isOff(point))
+                if (const Region &region = found[regions[point.triangle]];
+                    region.off >= fewest && region.changed > 0 && double(region.off) >= nearlyAll * double(region.all))
+                    beneath.insert(point.number);
+        addEnds(beneath, least, 2); // both ways along an edge
+        return beneath;
     }
     /// Whether the ground has moved away from a point that lies so far above it now. Of a heap that has gone, a few
     /// points measured on its slopes tell a part of its height.

@@ -168,6 +168,36 @@ TEST(FormerGround, IsTheFormationBelowGravelButNotTheRimOfItsBox)
     }
 }
 
+TEST(FormerGround, IsTheFirstGravelBelowAThinSecondLayerButNoKerbAndNoGroundThatIsOnlyRounded)
+{
+    const struct {
+        const char *name;
+        double thickness, falls; // from its middle, by so much in the first metre
+        QString code;
+        std::size_t former;
+    } rows[] = {{"more gravel", 0.1, 0, "GRAVEL", 25}, {"swept off", -0.08, 0, "GRAVEL", 25},
+        {"a road beside its kerbs", -0.12, 0, "ROAD", 0}, {"the same mound", 0, 0.005, "GRAVEL", 0}};
+    for (const auto &[name, thickness, falls, code, count] : rows) {
+        SCOPED_TRACE(name);
+        std::vector<DatedGround> points;
+        const auto measure = [&](int day, double half, double height, const QString &ofCode) {
+            for (const double x : {-1., -0.5, 0., 0.5, 1.})
+                for (const double y : {-1., -0.5, 0., 0.5, 1.})
+                    points.push_back({{half * x, half * y, height - falls * half * half * (x * x + y * y)},
+                        secondsOfDay * day, true, ofCode});
+        };
+        for (const auto &[x, y] :
+            {std::pair(-10, -10), {0, -10}, {10, -10}, {10, 0}, {10, 10}, {0, 10}, {-10, 10}, {-10, 0}})
+            points.push_back({{double(x), double(y), 250 - falls * (x * x + y * y)}, secondsOfDay, true, "GR"});
+        const std::size_t first = points.size();
+        measure(3, 9, 250, "GRAVEL");
+        measure(5, 9.1, 250 + thickness, code);
+        std::vector<std::size_t> expected(count);
+        std::iota(expected.begin(), expected.end(), first);
+        EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(expected));
+    }
+}
+
 TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
 {
     std::vector<DatedGround> points;
