@@ -1,6 +1,7 @@
 // A line that is deleted and drawn anew: who has forgotten a corner may do so.
 #include "coding/figures.h"
 #include "datamodel/samecode.h"
+#include "foundation/geometry/segmentdistance.h"
 
 #include <set>
 
@@ -76,12 +77,31 @@ Path wayBetween(const Path &line, const QString &first, const QString &last)
     return {{from, to + 1}};
 }
 
+/// Whether a way runs so near to the straight one between its ends that nobody would build both. The sides of an island
+/// share their ends, too.
+bool runsNearlyStraight(const Path &way)
+{
+    constexpr double widest = 0.1; // of its length
+    const Pnt &first = way.vertices.front().point, &last = way.vertices.back().point;
+    return std::ranges::all_of(way.vertices, [&](const PathVertex &vertex) {
+        return distanceToSegment(vertex.point, first, last) <= widest * dist(first, last);
+    });
+}
+
+/// Through more of its points, or past some. One of them has no other points than its ends at times.
+bool isSameWay(const Path &line, const Path &way)
+{
+    const auto &[fewer, more] = std::minmax(
+        line, way, [](const Path &one, const Path &other) { return one.vertices.size() < other.vertices.size(); });
+    return fewer.vertices.size() > 1 && sharedCorners(fewer, more) == std::ssize(fewer.vertices)
+        && (fewer.vertices.size() > 2 || runsNearlyStraight(more));
+}
+
 } // namespace
 
 const figure_rec *CFigures::drawnOver(const figure_rec &line) const
 {
-    constexpr std::ptrdiff_t fewest = 3; // both sides of an island share their ends
-    if (std::ssize(line.vertices) < fewest || line.isClosed())
+    if (line.isEmpty() || line.isClosed())
         return nullptr;
     const QString &first = line.vertices.front().point.name, &last = line.vertices.back().point.name;
     const figure_rec *latest = nullptr;
@@ -89,9 +109,7 @@ const figure_rec *CFigures::drawnOver(const figure_rec &line) const
         const bool isLater = other->index > (latest ? latest->index : line.index);
         if (!isLater || other->isClosed() || !isSameCode(other->code, line.code))
             continue;
-        const Path way = wayBetween(*other, first, last);
-        const std::ptrdiff_t shared = sharedCorners(line, way);
-        if (shared >= fewest && shared == std::min(std::ssize(line.vertices), std::ssize(way.vertices)))
+        if (isSameWay(line, wayBetween(*other, first, last)))
             latest = other;
     }
     return latest;

@@ -165,6 +165,15 @@ TEST_F(Figures, OfSeveralLinesOverEachOtherTheLatestCounts)
     const figure_rec *latest = draw("3-2-1");
     EXPECT_EQ(over(pipe), "KERB:5") << "past it again";
     EXPECT_EQ(over(latest), "");
+
+    put("W", 0, 50), put("M", 30, 55.9), put("N", 30, 43.9), put("E", 60, 50);
+    const figure_rec *edge = draw("W-E");
+    draw("W-N-E");
+    EXPECT_EQ(over(edge), "") << "the other side of an island";
+    const figure_rec *bent = draw("E-M-W");
+    EXPECT_EQ(over(edge), "KERB:8");
+    draw("W-E");
+    EXPECT_EQ(over(edge) + over(bent), "KERB:9KERB:9") << "straight again";
 }
 
 TEST_F(Figures, RemoveSegments)
