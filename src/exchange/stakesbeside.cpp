@@ -12,7 +12,9 @@
 
 #include <cmath>
 #include <limits>
+#include <map>
 #include <optional>
+#include <ranges>
 
 namespace {
 
@@ -30,42 +32,55 @@ PntXYZ recordedDesign(const StakedNote &stake)
 
 } // namespace
 
-QStringList stakesBeside(CSvPnts &points, const CSurveyUtility &units, const std::vector<Pnt> &coming)
+StakesBeside stakesBeside(CSvPnts &points, const CSurveyUtility &units, const std::vector<Pnt> &coming)
 {
     constexpr double reachMetres = 3, sameMetres = 0.0015;
     const double reach = units.ConvertDistance(reachMetres, unit::Metre, unit::Display),
                  same = units.ConvertDistance(sameMetres, unit::Metre, unit::Display);
-    FootingNotes notes;
-    if (coming.empty() || readFooting(points.raw(), notes))
+    FootingNotes footing;
+    if (coming.empty() || readFooting(points.raw(), footing))
         return {};
     PointCells<const Pnt *> beside(reach);
     for (const Pnt &point : coming)
         beside.add(point, &point);
     // Of a deleted point nobody knows the code.
-    const auto distanceTo = [&](const PntXYZ &design, const std::optional<QString> &code) {
-        double nearest = std::numeric_limits<double>::infinity();
+    const auto nearestTo = [&](const PntXYZ &design, const std::optional<QString> &code) {
+        std::pair<double, const Pnt *> nearest(std::numeric_limits<double>::infinity(), nullptr);
         beside.eachNear(design, [&](const Pnt *point, double away) {
             if (!code || isSameCode(point->code, *code))
-                nearest = std::min(nearest, away);
+                nearest = std::min(nearest, {away, point});
         });
         return nearest;
     };
+    QHash<QString, DesignNote> designs;
+    if (readDesigns(points, designs))
+        return {};
+    std::map<QString, DesignNote> found; // by points: some have many stakes
+    const auto remember = [&](const CgPointQM &point, const QString &recipe) {
+        const auto before = designs.constFind(point.getName());
+        const bool isKnown = before != designs.cend(), isOfOther = isKnown && !PointRecipe::read(before->recipe);
+        if (!isOfOther && (isKnown || !recipe.isEmpty())) // a drawing tells more
+            found[point.getName()] = {inRecord(point.getName()), point.NewPnt(), recipe};
+    };
     QStringList stakes;
-    for (const StakedNote &stake : notes.stakedPoints()) {
-        const QStringList designs = stake.linePoints.isEmpty() ? QStringList(stake.design) : stake.linePoints;
-        const bool isOff = std::ranges::any_of(designs, [&](const QString &name) {
+    for (const StakedNote &stake : footing.stakedPoints()) {
+        const QStringList ofStake = stake.linePoints.isEmpty() ? QStringList(stake.design) : stake.linePoints;
+        const auto isOff = [&](const QString &name) {
             const CgPointQM *point = points.FindPoint(points.nameInRecords(name));
             if (point && !mayBeOfDesign(point->getRole()))
                 return false;
             const PntXYZ design = point ? PntXYZ(point->NewPnt()) : recordedDesign(stake);
-            const double away = distanceTo(design, point ? std::optional(point->getCode()) : std::nullopt);
-            return away > same && std::isfinite(away);
-        });
+            const auto [away, nearest] = nearestTo(design, point ? std::optional(point->getCode()) : std::nullopt);
+            if (point && nearest)
+                remember(*point, away > same ? PointRecipe{inRecord(nearest->name), true}.text() : QString());
+            return nearest && away > same;
+        };
         const QString name = points.nameInRecords(stake.stake.isEmpty() ? stake.design : stake.stake);
-        if (isOff && !name.isEmpty())
+        if (std::ranges::count_if(ofStake, isOff) > 0 && !name.isEmpty())
             stakes << name;
     }
     stakes.removeDuplicates();
     sortNames(stakes);
-    return stakes;
+    const auto notes = std::views::values(found);
+    return {stakes, {notes.begin(), notes.end()}};
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
+#include "job/notes/designnote.h"
 
 #include <QStringList>
 
@@ -9,7 +9,10 @@
 class CSurveyUtility;
 class CSvPnts;
 
+/// Of earlier points that a file does not have at their places any more, but near them and with their codes.
+struct StakesBeside {
+    QStringList stakes;
+    std::vector<DesignNote> designs; ///< to be remembered of their points
+};
 /// Some files have no names by which their next version could be known, so it brings new points beside the old ones.
-/// Answers the stakes of earlier ones that it does not have at their places any more, but near them and with their
-/// codes.
-QStringList stakesBeside(CSvPnts &points, const CSurveyUtility &units, const std::vector<Pnt> &coming);
+StakesBeside stakesBeside(CSvPnts &points, const CSurveyUtility &units, const std::vector<Pnt> &coming);

@@ -1,7 +1,6 @@
 #include "exchange/shapefile/importshape.h"
 
 #include "exchange/companionfile.h"
-#include "exchange/stakesbeside.h"
 #include "exchange/zeroheights.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
@@ -66,7 +65,7 @@ ExchangeOutcome CImportShape::Import(
         return ExchangeOutcome::failed(*failure);
     m_factors = std::get<NumberFactors>(factors);
     ExchangeOutcome outcome = readShapes(reader, *field, progress);
-    if (const auto failure = outcome.isDone() ? m_new.store(&m_coding.figures()) : std::nullopt)
+    if (const auto failure = outcome.isDone() ? store() : std::nullopt)
         outcome = ExchangeOutcome::failed(*failure);
     AutomapCollectionQM &codes = m_coding.codes().automap();
     if (!outcome.isDone()) {
@@ -76,6 +75,16 @@ ExchangeOutcome CImportShape::Import(
         outcome.remark(failure->text);
     }
     return outcome;
+}
+
+std::optional<Failure> CImportShape::store()
+{
+    if (auto failure = m_new.store(&m_coding.figures()))
+        return failure;
+    RawRecords records = m_project.points().raw().records();
+    for (const DesignNote &design : m_beside.designs)
+        records.WriteComment(design.comment());
+    return m_beside.designs.empty() ? std::nullopt : m_project.points().raw().Append(records);
 }
 
 bool CImportShape::isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, bool hasElevationField) const
@@ -145,9 +154,9 @@ ExchangeOutcome CImportShape::takeShapes(
     }
     outcome.remark(CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()).arg(m_new.count()));
     // What comes again in part is a revised plan, and no mistake.
-    if (const QStringList stakes = stakesBeside(m_project.points(), m_project.job().units, m_new.points());
-        !stakes.isEmpty())
-        outcome.remark(CLoadStr(text::ShapeBesideStaked).arg(shortList(stakes, mostToDo)));
+    m_beside = stakesBeside(m_project.points(), m_project.job().units, m_new.points());
+    if (!m_beside.stakes.isEmpty())
+        outcome.remark(CLoadStr(text::ShapeBesideStaked).arg(shortList(m_beside.stakes, mostToDo)));
     else if (const int doubled = m_new.countDoubled())
         outcome.remark(CLoadStr(text::ShapePointsDoubled).arg(doubled));
     if (reader.isTableCutShort())

@@ -4,6 +4,7 @@
 #include "exchange/newpoints.h"
 #include "exchange/outcome.h"
 #include "exchange/shapefile/shapereader.h"
+#include "exchange/stakesbeside.h"
 
 /// Reads a shapefile into the open project as one step: every vertex becomes a point, every part of a line or polygon
 /// a figure. One object reads one file.
@@ -33,6 +34,7 @@ private:
     ExchangeOutcome readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress);
     ExchangeOutcome takeShapes(const ShapeReader &reader, std::vector<ShapeReader::Shape> &shapes, int field,
         const ExchangeProgress &progress);
+    [[nodiscard]] std::optional<Failure> store();
     void addCode(const QString &name);
     void addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, const QString &name);
 
@@ -40,6 +42,7 @@ private:
     ProjectCoding &m_coding;
     JobQuestions &m_questions;
     NewPoints m_new;
+    StakesBeside m_beside;
     QStringList m_newCodes;
     NumberFactors m_factors;
     FileAxes m_axes;

@@ -1,6 +1,7 @@
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "job/jobstate.h"
+#include "job/replay/designednotes.h"
 #include "project/tests/openproject.h"
 
 #include <gmock/gmock.h>
@@ -91,6 +92,7 @@ TEST_F(ImportShape, StakesOfPointsThatTheNextFileHasElsewhereAreNamed)
         const char *stakes; // none are named
     } rows[] = {{"the file again", {{"PIT", {10}, {20}}, {"PIT", {19}, {20}}}, nullptr},
         {"one has moved", {{"PIT", {10}, {20}}, {"PIT", {19.6}, {20}}}, "them: PEG2."},
+        {"it is back", {{"PIT", {10}, {20}}, {"PIT", {19}, {20}}}, nullptr},
         {"others", {{"LAMP", {10.6}, {20}}, {"PIT", {50}, {20}}}, nullptr}};
     for (const auto &[name, samples, stakes] : rows) {
         SCOPED_TRACE(name);
@@ -98,6 +100,9 @@ TEST_F(ImportShape, StakesOfPointsThatTheNextFileHasElsewhereAreNamed)
         const std::string text = import().text().toStdString();
         EXPECT_THAT(
             text, stakes ? testing::Matcher<std::string>(HasSubstr(stakes)) : Not(HasSubstr("of these stakes")));
+        QHash<QString, DesignNote> designs;
+        ASSERT_FALSE(readDesigns(project.points(), designs));
+        EXPECT_EQ(designs.value("2").recipe, stakes ? R"({"beside":true,"point":"5"})" : "") << "for the cut sheet";
         for (const char *stored : {"4", "5"})
             ASSERT_TRUE(project.points().DeletePoint(stored, false));
         project.nextPointId().SetNextPointIdText("4");

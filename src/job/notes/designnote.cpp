@@ -81,13 +81,17 @@ CornerRecipe CornerRecipe::onNext(const DrawnCorner &next, const PntXYZ &former,
 
 QString PointRecipe::text() const
 {
-    return QString::fromUtf8(QJsonDocument(QJsonObject{{"point", point}}).toJson(QJsonDocument::Compact));
+    QJsonObject written{{"point", point}};
+    if (isBeside)
+        written["beside"] = true;
+    return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 
 std::optional<PointRecipe> PointRecipe::read(const QString &recipe)
 {
-    const QJsonValue point = QJsonDocument::fromJson(recipe.toUtf8()).object()["point"];
-    return point.isString() ? std::optional(PointRecipe{point.toString()}) : std::nullopt;
+    const QJsonObject read = QJsonDocument::fromJson(recipe.toUtf8()).object();
+    return read["point"].isString() ? std::optional(PointRecipe{read["point"].toString(), read["beside"].toBool()})
+                                    : std::nullopt;
 }
 
 QString SidesRecipe::text() const

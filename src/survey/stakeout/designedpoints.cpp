@@ -1,5 +1,6 @@
 #include "survey/stakeout/designedpoints.h"
 
+#include "datamodel/samecode.h"
 #include "job/footing/consequences.h"
 #include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
@@ -26,7 +27,7 @@ std::optional<Failure> addComputed(CSvPnts &points, std::vector<LeftPoint> &left
     QStringList all, lifted;
     double most = undefined;
     for (const LeftPoint &point : left) {
-        if (point.isLeftOut) // it still lies where it did
+        if (point.isLeftOut || point.isBesideNew) // it still lies where it did
             continue;
         all << point.name;
         most = isDefined(most) ? std::max(most, point.by) : point.by;
@@ -350,10 +351,15 @@ std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &proje
             continue;
         const Pnt point = points.pointRecord(name).value_or(Pnt());
         const auto other = PointRecipe::read(before.recipe);
-        const auto found = present.isGone ? LeftPoint{.name = name, .isLeftOut = other && other->isLeftOut()}
-                                          : leftBy(present.target->design, before.place, point);
-        if (found)
-            left.push_back(*found);
+        const bool isBesideNew = other && other->isBeside;
+        if (isBesideNew && !isSameCode(present.target->design.code, point.code)) // another point has its name by now
+            continue;
+        auto found = present.isGone ? LeftPoint{.name = name, .isLeftOut = other && other->isLeftOut()}
+                                    : leftBy(present.target->design, before.place, point);
+        if (!found)
+            continue;
+        found->isBesideNew = isBesideNew;
+        left.push_back(*found);
     }
     if (auto failure = addComputed(points, left))
         return failure;
@@ -361,10 +367,10 @@ std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &proje
     return std::nullopt;
 }
 
-std::vector<LeftPoint> takeLeftOut(std::vector<LeftPoint> &left)
+std::vector<LeftPoint> takeOut(std::vector<LeftPoint> &left, bool LeftPoint::*kind)
 {
-    const auto leftOut = std::ranges::stable_partition(left, std::logical_not(), &LeftPoint::isLeftOut);
-    std::vector<LeftPoint> taken(leftOut.begin(), leftOut.end());
-    left.erase(leftOut.begin(), leftOut.end());
+    const auto ofKind = std::ranges::stable_partition(left, std::logical_not(), kind);
+    std::vector<LeftPoint> taken(ofKind.begin(), ofKind.end());
+    left.erase(ofKind.begin(), ofKind.end());
     return taken;
 }

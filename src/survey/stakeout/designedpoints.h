@@ -11,12 +11,13 @@ struct LeftPoint {
     double towards = undefined; ///< azimuth from it to its design
     double raisedBy = 0; ///< so far its design is above it
     bool isLeftOut = false; ///< by the next version of its list; nobody can tell whether it is still planned
+    bool isBesideNew = false; ///< one of its code, which may be its next version
 };
 /// Those that do not lie where their design is by now, or whose design is gone. See noteMovedPoints.
 [[nodiscard]] std::optional<Failure> readLeftPoints(
     CSvPnts &points, const StakeSources &project, std::vector<LeftPoint> &left);
-/// Takes those away that their lists leave out, and answers them.
-std::vector<LeftPoint> takeLeftOut(std::vector<LeftPoint> &left);
+/// Takes those of a kind away, and answers them.
+std::vector<LeftPoint> takeOut(std::vector<LeftPoint> &left, bool LeftPoint::*kind);
 /// To be called whenever a design has changed. Points that were moved, and lie by the present design as they did by the
 /// former one, belong to that from now on: their records say so, and its next revision is compared with it. So do those
 /// that the surveyor has put elsewhere once he had been told of them, which are his.

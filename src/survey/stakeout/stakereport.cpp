@@ -465,7 +465,8 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
         if (fromElsewhere.contains(points.nameInRecords(stake.staked.name.trimmed())))
             stake.designSource = CLoadStr(text::StkSetFromElsewhereMark);
     markDesigns(stakes, behind, points, text::StkLeftBehindMark);
-    markDesigns(stakes, takeLeftOut(left), points, text::StkUnlistedMark);
+    markDesigns(stakes, takeOut(left, &LeftPoint::isBesideNew), points, text::StkBesideNewMark);
+    markDesigns(stakes, takeOut(left, &LeftPoint::isLeftOut), points, text::StkUnlistedMark);
     markDesigns(stakes, left, points, text::StkLeftMark);
     for (RecordedStake &stake : stakes)
         if (riseSinceSaved(stake, project, units) != 0)

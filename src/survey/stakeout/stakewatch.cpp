@@ -320,6 +320,7 @@ void StakeWatch::takeLeftPoints(const std::vector<LastStake> &stakes, Advice &ad
     std::vector<LeftPoint> left;
     if (!m_hasNewDesigns || readLeftPoints(m_project.points, m_project.sources(), left))
         return;
+    takeOut(left, &LeftPoint::isBesideNew); // the import has told them
     const QSet<QString> staked = designsOf(stakes);
     QHash<QString, ToldStake> before;
     for (const auto &[key, told] : m_told.asKeyValueRange())

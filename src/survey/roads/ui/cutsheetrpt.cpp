@@ -11,6 +11,7 @@
 #include "survey/stakeout/stakeresult.h"
 #include "survey/stakeout/stakewatch.h"
 #include "survey/stakeout/ui/stakesources.h"
+#include "text_exchange.h"
 #include "text_road_staking.h"
 #include "text_stakeout.h"
 #include "text_survey_roads.h"
@@ -112,16 +113,24 @@ QString CCutSheetRpt::remarkOnStakesOff() const
         || readLeftBehind(m_bench.points, m_bench.units, behind)
         || readSetFromElsewhere(m_bench.points, m_bench.units, fromElsewhere))
         return {};
-    const std::vector<LeftPoint> leftOut = takeLeftOut(left);
-    QStringList setFromElsewhere;
-    for (const LastStake &stake : stakes)
+    const std::vector<LeftPoint> leftOut = takeOut(left, &LeftPoint::isLeftOut);
+    QSet<QString> besideNew;
+    for (const LeftPoint &point : takeOut(left, &LeftPoint::isBesideNew))
+        besideNew << point.name;
+    QStringList setFromElsewhere, standBesideNew;
+    for (const LastStake &stake : stakes) {
         if (fromElsewhere.contains(stake.name))
             setFromElsewhere << stake.name;
+        if (designsOf({stake}).intersects(besideNew))
+            standBesideNew << stake.name;
+    }
     QStringList remarks{remarkOnDesigns(stakes, left, text::StkLeftPoints),
         remarkOnDesigns(stakes, leftOut, text::StkUnlisted), remarkOnDesigns(stakes, behind, text::StkLeftBehind),
         adviceOnSaved(stakes, m_bench.units)};
     if (!setFromElsewhere.isEmpty())
         remarks << CLoadStr(text::StkSetFromElsewhere).arg(shortList(setFromElsewhere, mostToDo));
+    if (!standBesideNew.isEmpty())
+        remarks << CLoadStr(text::ShapeBesideStaked).arg(shortList(standBesideNew, mostToDo));
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
     std::erase_if(stakes, [tolerance](const LastStake &stake) {
         return (!stake.isOff(tolerance) || stake.isCheckBesideLine) && !stake.isDesignGone;

@@ -1715,6 +1715,22 @@ TEST_F(RevisedLists, NameStakedPointsThatTheyLack)
     EXPECT_FALSE(watch.leftPoint("L5"));
 }
 
+// A shapefile has no names, so its next version comes beside the earlier one, which tells what may have moved.
+TEST_F(RevisedLists, ThatBringNewPointsBesideStakedOnesLeaveARemark)
+{
+    const std::string mark = ",a newer one with its code lies beside its design,";
+    add("next", 1491, 2000, 100);
+    RawRecords records = points.raw().records();
+    records.WriteComment(DesignNote{"L5", *points.pointRecord("L5"), PointRecipe{"next", true}.text()}.comment());
+    ASSERT_FALSE(points.raw().Append(records));
+    watch.checkDesigns();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "") << "the import has told it";
+    EXPECT_TRUE(lastRow(StakeReportType::Points).ends_with(mark));
+    ASSERT_FALSE(points.EditPoint("next", [](CgPointQM &point) { point.setCode("TREE"); }));
+    EXPECT_FALSE(lastRow(StakeReportType::Points).ends_with(mark)) << "its name has gone to another one";
+}
+
 TEST_F(RevisedLists, SayNothingOfPointsWhereTheyHaveOnlyAPart)
 {
     const struct {
