@@ -27,6 +27,7 @@
 namespace {
 
 const QString databaseEntry = QStringLiteral("Database"); // in the settings, whatever the language
+constexpr double farthestMoved = 5; // of a few corners, as many times as most of them
 constexpr const char *collectionNames[] = {"Points", "Chains", "Alignments", "Parcels"}; // DesignLayer::Collection
 
 QString extensionOf(const QString &path) { return QFileInfo(path).suffix().toLower(); }
@@ -331,9 +332,8 @@ static DrawnLines readDesignFile(CQuillmarkDoc &project)
 
 DrawnDesign BackgroundLayers::designOf(DrawnLines drawings) const
 {
-    constexpr double farthest = 5; // as many times as corners may move
-    return {
-        std::make_shared<const DrawnLines>(std::move(drawings)), farthest * besideInNextVersion(m_project.job().units)};
+    return {std::make_shared<const DrawnLines>(std::move(drawings)),
+        farthestMoved * besideInNextVersion(m_project.job().units)};
 }
 
 const DrawnDesign &BackgroundLayers::drawings() const
@@ -495,8 +495,9 @@ std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
         if (&each == &drawing || each.kind != RecTree::DxfFile)
             return false;
         const DrawnLines before = linesOf(each);
-        return before.corners().shareNear(present.corners(), beside) >= most
+        const bool isMostlyThere = before.corners().shareNear(present.corners(), beside) >= most
             && present.corners().shareNear(before.corners(), beside) >= atLeast;
+        return isMostlyThere || present.corners().hasLayersOf(before.corners(), beside, farthestMoved * beside);
     });
 }
 

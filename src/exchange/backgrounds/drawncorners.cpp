@@ -105,12 +105,13 @@ double DrawnCorners::shareNear(const DrawnCorners &others, double reach) const
     return tried == 0 ? 0 : double(near) / tried;
 }
 
-DrawingSize DrawnCorners::size() const
+/// The corners by their eastings.
+static DrawingSize sizeOf(std::span<const DrawnCorners::Corner> corners)
 {
-    if (m_corners.empty())
+    if (corners.empty())
         return {};
     std::vector<double> eastings, northings;
-    for (const auto &[corner, isOnStraight, layer] : m_corners) {
+    for (const auto &[corner, isOnStraight, layer] : corners) {
         eastings.push_back(corner.x);
         northings.push_back(corner.y);
     }
@@ -122,5 +123,42 @@ DrawingSize DrawnCorners::size() const
     };
     const auto innerHalf = [&at](const std::vector<double> &sorted) { return at(sorted, 0.75) - at(sorted, 0.25); };
     return {{at(eastings, 0.5), at(northings, 0.5), undefined}, std::hypot(innerHalf(eastings), innerHalf(northings)),
-        int(m_corners.size())};
+        int(corners.size())};
+}
+
+DrawingSize DrawnCorners::size() const { return sizeOf(m_corners); }
+
+std::vector<DrawingSize> DrawnCorners::layerSizes() const
+{
+    std::vector<std::vector<Corner>> layers(std::size_t(m_layers.size()));
+    for (const Corner &corner : m_corners)
+        layers[std::size_t(corner.layer)].push_back(corner);
+    std::vector<DrawingSize> sizes;
+    std::ranges::transform(layers, std::back_inserter(sizes), sizeOf);
+    return sizes;
+}
+
+bool DrawnCorners::hasLayersOf(const DrawnCorners &former, double little, double farthest) const
+{
+    constexpr double alikeInNumber = 0.25, alikeInSize = 0.1;
+    constexpr std::size_t some = 100; // most of a larger one stay in their places
+    if (former.m_corners.size() > some)
+        return false;
+    const std::vector<DrawingSize> sizes = layerSizes(), before = former.layerSizes();
+    int shared = 0;
+    bool isNamed = false; // everybody draws on layer 0
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        const QString &name = former.m_layers[qsizetype(i)];
+        const int layer = numberOf(name);
+        const DrawingSize &was = before[i], is = layer < 0 ? DrawingSize() : sizes[std::size_t(layer)];
+        if (was.corners == 0) // it has only texts
+            continue;
+        if (is.corners == 0 || std::abs(is.corners - was.corners) > std::max(1.0, alikeInNumber * was.corners)
+            || std::abs(is.across - was.across) > std::max(little, alikeInSize * was.across)
+            || dist(is.middle, was.middle) > farthest)
+            return false;
+        shared += is.corners;
+        isNamed |= name != u"0";
+    }
+    return isNamed && 2 * std::size_t(shared) >= m_corners.size();
 }

@@ -29,8 +29,12 @@ public:
     /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
     double shareNear(const DrawnCorners &others, double reach) const;
     DrawingSize size() const;
+    /// Whether it has each layer of a former drawing about as large, and not farther from where that was. A handful of
+    /// lines may all have moved.
+    bool hasLayersOf(const DrawnCorners &former, double little, double farthest) const;
 
 private:
+    std::vector<DrawingSize> layerSizes() const;
     int numberOf(const QString &layer) const;
     std::span<const Corner> between(double west, double east) const;
     const Corner *findNear(const PntXYZ &place, double reach, const QString &layer = {}) const;

@@ -664,6 +664,47 @@ TEST_F(Layers, TheNextVersionIsKnownByItsLinesWhateverItsName)
     EXPECT_THAT(surveyor.asked.first().toStdString(), AllOf(HasSubstr("as hall.dxf"), HasSubstr("place of A4")));
 }
 
+TEST_F(Layers, TheNextVersionOfAHandfulOfLinesIsKnownThoughAllHaveMoved)
+{
+    const auto plan = [](const QByteArray &ofTanks, double north, double radius, const QByteArray &ofSlab,
+                          double wide) {
+        const auto number = [](double value) { return QByteArray::number(value); };
+        QByteArray lines;
+        for (const double east : {1011, 1041, 1076})
+            lines += "0\nCIRCLE\n8\n" + ofTanks + "\n10\n" + number(east) + "\n20\n" + number(north) + "\n40\n"
+                + number(radius) + '\n';
+        const PntXYZ slab[] = {{1010, 2070}, {1010 + wide, 2070}, {1010 + wide, 2110}, {1010, 2110}, {1010, 2070}};
+        for (int i = 0; i < 4; ++i)
+            lines += "0\nLINE\n8\n" + ofSlab + "\n10\n" + number(slab[i].x) + "\n20\n" + number(slab[i].y) + "\n11\n"
+                + number(slab[i + 1].x) + "\n21\n" + number(slab[i + 1].y) + '\n';
+        return drawingOf(lines);
+    };
+    surveyor.yes = false;
+    added("plan.dxf", plan("TANK", 2040, 11, "SLAB", 60));
+    const struct {
+        const char *name;
+        QByteArray drawing;
+        bool isNext;
+    } rows[] = {{"all tanks moved, and the slab is longer", plan("TANK", 2043, 11, "SLAB", 65), true},
+        {"all tanks are larger", plan("TANK", 2040, 12.5, "SLAB", 58), true},
+        {"the next plant", plan("TANK", 2100, 11, "SLAB", 60), false},
+        {"a smaller slab", plan("TANK", 2043, 11, "SLAB", 40), false},
+        {"other things", plan("TREE", 2043, 11, "SLAB", 65), false}};
+    for (const auto &[name, drawing, isNext] : rows) {
+        SCOPED_TRACE(name);
+        surveyor.asked.clear();
+        const RecTree &next = added("next.dxf", drawing);
+        EXPECT_EQ(surveyor.asked.size(), isNext) << surveyor.asked.join(' ').toStdString();
+        surveyor.yes = true;
+        ASSERT_TRUE(layers.remove(next));
+        surveyor.yes = false;
+    }
+    surveyor.asked.clear();
+    added("site.dxf", plan("0", 1940, 11, "0", 60));
+    added("pit.dxf", plan("0", 1943, 11, "0", 65));
+    EXPECT_TRUE(surveyor.asked.isEmpty()) << "everybody draws on layer 0";
+}
+
 // The office writes over the old file, or sends the next one.
 TEST_F(Layers, ADrawingIsReadAgainAndADesignOrPictureReplaced)
 {
