@@ -590,9 +590,46 @@ static QString describedByPlace(const NDCView::Picked &corner, const PntXYZ &fin
                    : CLoadStr(text::CornerOfDrawing).arg(away);
 }
 
+/// That of a layer, or of the nearest thing in the design that has one.
+static QString nameOfLine(const Object &line)
+{
+    if (const auto *drawing = dynamic_cast<const DXFObject *>(&line))
+        return drawing->getName();
+    const Object *named = &line;
+    while (named->parent() && named->rawName().isEmpty())
+        named = named->parent();
+    return QString::fromUtf8(named->rawName());
+}
+
+NDCView::Picked NDCView::chooseLine(const std::vector<Picked> &lines, const QPointF &place)
+{
+    constexpr double apartMetres = 0.01, besideMetres = 0.05;
+    const auto inUnits = [this](double metres) { return m_units.ConvertDistance(metres, unit::Metre, unit::Display); };
+    const auto hasHeight = [](const Picked &line) { return isDefined(line.place.z) && line.place.z != 0; };
+    const Picked &nearest = lines.front();
+    std::vector<Picked> above;
+    for (const Picked &line : lines) {
+        const auto isAsHigh
+            = [&](const Picked &other) { return std::abs(other.place.z - line.place.z) < inUnits(apartMetres); };
+        if (hasHeight(line) && dist(line.place, nearest.place) < inUnits(besideMetres)
+            && std::ranges::none_of(above, isAsHigh))
+            above.push_back(line);
+    }
+    if (above.size() < 2)
+        return nearest;
+    std::ranges::sort(above, std::greater(), [](const Picked &line) { return line.place.z; });
+    QStringList entries{CLoadStr(text::LinesAbove)};
+    for (const Picked &line : above) {
+        const QString own = m_host.GetLineName(line.key);
+        entries << (own.isEmpty() ? nameOfLine(*line.object) : own) + " : " + m_units.FormatDistance(line.place.z);
+    }
+    const int chosen = m_host.ChooseFrom(entries, place);
+    return chosen >= 0 && chosen < int(above.size()) ? above[std::size_t(chosen)] : Picked();
+}
+
 NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::optional<QPointF> &place)
 {
-    std::vector<Picked> points;
+    std::vector<Picked> points, lines;
     Picked first;
     for (const Hit &hit : hits) {
         Object *owner = ownerOf(m_model.scene(), hit.item);
@@ -604,7 +641,11 @@ NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::opt
         const bool isPoint = picked.object->kind() == kindCgPoint || owner->kind() == kindDXFObject;
         if (hit.kind == Markers && isPoint)
             addChoice(points, picked);
+        if (hit.kind == Lines)
+            lines.push_back(picked);
     }
+    if (first.kind == Lines && place)
+        return chooseLine(lines, *place);
     if (points.empty() || first.kind != Markers)
         return first;
     if (points.size() == 1 || !place)

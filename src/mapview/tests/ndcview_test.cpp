@@ -29,6 +29,7 @@ struct Program : MapHost, MapPicks {
     bool offersToolbar = false;
     int choice = 0;
     QHash<Key, Object *> points;
+    QHash<Key, QString> lines;
 
     QStringList asked, told;
     PntXYZ toolbarAt;
@@ -45,6 +46,7 @@ struct Program : MapHost, MapPicks {
     std::optional<Box> RefreshLayers() override { return layers; }
     std::vector<Point> GetPointPlaces(int) const override { return places; }
     Object *FindPointByMarker(Object &, Key marker) override { return points.value(marker); }
+    QString GetLineName(Key line) const override { return lines.value(line); }
     int ChooseFrom(const QStringList &entries, const QPointF &) override
     {
         asked = entries;
@@ -818,6 +820,30 @@ TEST_F(Map, AFingerOnALineBetweenTwoNearPointsMeansTheLine)
     EXPECT_EQ(told(4, 12, 10.3), "line");
     EXPECT_EQ(told(4, 10.5, 10), "picked 1");
     EXPECT_EQ(told(2, 12, 10), "Multiple Pts,1 : tree,2 : tree,picked 1") << "lines are not asked for";
+}
+
+TEST_F(Map, OfLinesAboveEachOtherTheSurveyorChooses)
+{
+    Object figures(nullptr, kindFigures);
+    const Key lines = model.scene().segment(model.ModelKey(), "kerbs");
+    model.scene().setOwner(lines, std::uintptr_t(&figures));
+    const auto draw = [&](double northing, double from, double to) {
+        program.lines.insert(
+            model.scene().insertPolyline(lines, std::array{Point{10, northing, from}, Point{30, northing, to}}),
+            QStringLiteral("KERB:%1").arg(program.lines.size() + 1));
+    };
+    draw(10, 99, 101), draw(10.02, 99.12, 101.12), draw(10, 99, 101), draw(10, 0, 0);
+    draw(14, 99, 99), draw(14.1, 99.12, 99.12);
+    view.FitBox(0, 80, 0, 50, 0, false);
+    program.choice = 1;
+    const auto asked = [&](double northing) {
+        program.asked.clear();
+        const QPointF at = view.view().toPixel(Point{20, northing, 100});
+        const NDCView::Picked picked = view.PickObject(view.Select(at), at);
+        return (program.asked << program.lines.value(picked.key)).join(',').toStdString();
+    };
+    EXPECT_EQ(asked(10), "Lines above each other,KERB:2 : 100.120m,KERB:3 : 100.000m,KERB:3");
+    EXPECT_EQ(asked(14), "KERB:5") << "who means the other one zooms in";
 }
 
 TEST_F(Map, AKnownPointIsFoundBesideItsStake)
