@@ -590,12 +590,14 @@ static QStringList basesInPlan(const CSvPnts &points, const PointToStore &point)
     return inPlan;
 }
 
-/// Of what the point is computed from. One that is corrected has its place from whoever does that.
-static QHash<QString, PntXYZ> placesOfBases(const CSvPnts &points, const PointToStore &point)
+/// Of what the point is computed from, or was moved onto. One that is corrected has its place from whoever does that.
+static QHash<QString, PntXYZ> placesOfBases(
+    const CSvPnts &points, const PointToStore &point, const QStringList &movedAlong)
 {
     QHash<QString, PntXYZ> places;
-    for (const QString &name : point.origin.isStoredPoint() ? QStringList() : point.origin.bases()) {
-        if (const auto base = points.pointRecord(name); base && name != point.record.name)
+    const bool isCorrected = point.origin.isStoredPoint() && !point.origin.isAdjusted();
+    for (const QString &name : isCorrected ? QStringList() : point.origin.bases()) {
+        if (const auto base = points.pointRecord(name); base && name != point.record.name && !movedAlong.contains(name))
             places.insert(name, *base);
     }
     return places;
@@ -624,7 +626,7 @@ static RawRecords withBases(const CSvPnts &store, const std::vector<PointToStore
                 .countsLengths = point.origin.countsLengths(),
                 .borrowsElevation = point.origin.elevation() == PointOrigin::OfOther,
                 .isOffGround = point.origin.elevation() == PointOrigin::OffGround,
-                .places = placesOfBases(store, point)});
+                .places = placesOfBases(store, point, movedAlong)});
     }
     for (const QByteArray &line : given)
         records.putLine(line);

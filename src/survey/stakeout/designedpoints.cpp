@@ -61,13 +61,16 @@ private:
     struct Computed {
         PntXYZ place;
         std::vector<Base> bases;
+        std::vector<PntXYZ> former = {}; // where it lay before it was moved alone
     };
+    static bool isBesideAsBefore(const Computed &computed, const Base &base, const PntXYZ &now);
 
     /// Many points are moved together, such as a whole plan.
     struct Step {
         QString text;
         QString next; // the point whose record comes
         QHash<Value, Value> moved; // with those that they were before
+        QSet<Value> onto; // of them, those that were moved onto others
     };
 
     void follow(Value now, const PntXYZ &place, const Computed &before);
@@ -91,11 +94,24 @@ private:
     QHash<QString, Value> m_deleted; // by names that none has now
 };
 
+static constexpr double sameWay = 2 * stakeRounding;
+
+/// The record of the other point was corrected, which looks as if it had always lain there, and this one was moved
+/// along.
+bool ComputedPoints::isBesideAsBefore(const Computed &computed, const Base &base, const PntXYZ &now)
+{
+    return std::ranges::any_of(computed.former, [&](const PntXYZ &former) {
+        const PntXYZ &here = computed.place, &there = base.place;
+        return std::abs(here.x - now.x - former.x + there.x) <= sameWay
+            && std::abs(here.y - now.y - former.y + there.y) <= sameWay
+            && !(std::abs(here.z - now.z - former.z + there.z) > sameWay);
+    });
+}
+
 /// Whoever hears that the others have moved may move the point along. It lies beside them as before then.
 void ComputedPoints::follow(Value now, const PntXYZ &place, const Computed &before)
 {
-    constexpr double same = 2 * stakeRounding;
-    const auto isAlike = [](double one, double other) { return !(std::abs(one - other) > same); };
+    const auto isAlike = [](double one, double other) { return !(std::abs(one - other) > sameWay); };
     Computed computed{place, before.bases};
     for (Base &base : computed.bases) {
         const PntXYZ former = base.place;
@@ -131,7 +147,8 @@ void ComputedPoints::takeMoved(const RecordedPoints::Told &told)
         m_step.moved.insert(now, before);
 }
 
-/// A point that was moved together with those that it was computed from lies beside them as before.
+/// A point that was moved together with those that it was computed from lies beside them as before. Others belong to
+/// the same places as before, wherever the surveyor has moved them from there.
 void ComputedPoints::finishStep()
 {
     const Step step = std::exchange(m_step, {.text = m_step.text});
@@ -141,12 +158,18 @@ void ComputedPoints::finishStep()
     for (const auto &[now, before] : step.moved.asKeyValueRange()) {
         const auto known = m_computed.constFind(before);
         const auto isMoved = [&](const Base &base) { return step.moved.contains(among(step.moved, base.point)); };
-        if (known == m_computed.cend() || !std::ranges::all_of(known->bases, isMoved))
+        const auto stays = [&](const Base &base) {
+            return !isMoved(base) && isThere(m_places.value(among(QSet<Value>(), base.point), base.place), base.place);
+        };
+        if (known == m_computed.cend() || step.onto.contains(now)
+            || !std::ranges::all_of(known->bases, [&](const Base &base) { return isMoved(base) || stays(base); }))
             continue;
         Computed computed = *known;
+        if (std::ranges::any_of(computed.bases, stays))
+            computed.former.push_back(computed.place);
         computed.place = move->placeAfter(computed.place);
         for (Base &base : computed.bases)
-            base.place = move->placeAfter(base.place);
+            base.place = stays(base) ? base.place : move->placeAfter(base.place);
         m_computed.insert(now, computed);
     }
 }
@@ -178,10 +201,12 @@ void ComputedPoints::read(const RawFields &fields, QByteArrayView record)
         recordedNumber(fields, 3, "E "), recordedNumber(fields, 2, "N "), recordedNumber(fields, 4, "EL")};
     if (crds_xyDefined(place))
         m_places.insert(now, place);
-    if (const auto bases = m_next.take(told->name); !bases.empty())
+    if (const auto bases = m_next.take(told->name); !bases.empty()) {
         m_computed.insert(now, {place, bases});
-    else if (m_computed.contains(before) && now != before)
+        m_step.onto.insert(now);
+    } else if (m_computed.contains(before) && now != before) {
         follow(now, place, Computed(m_computed[before]));
+    }
 }
 
 std::vector<LeftPoint> ComputedPoints::leftBehind(const CSvPnts &points, double least)
@@ -192,11 +217,13 @@ std::vector<LeftPoint> ComputedPoints::leftBehind(const CSvPnts &points, double 
         names.insert(value, points.nameInRecords(name));
     QHash<Value, bool> areLeft; // one may be computed from another
     std::function<bool(Value)> isLeft;
-    const auto hasMoved = [&](const Base &base) {
+    const auto hasMoved = [&](const Computed &computed, const Base &base) {
         const Value now = among(names, base.point);
         const auto present = points.pointRecord(names.value(now));
-        return present
-            && (dist(*present, base.place) > least || std::abs(present->z - base.place.z) > least || isLeft(now));
+        const bool isElsewhere = present
+            && (dist(*present, base.place) > least || std::abs(present->z - base.place.z) > least)
+            && !isBesideAsBefore(computed, base, *present);
+        return isElsewhere || (present && isLeft(now));
     };
     isLeft = [&](Value value) {
         const auto computed = m_computed.constFind(value);
@@ -204,7 +231,8 @@ std::vector<LeftPoint> ComputedPoints::leftBehind(const CSvPnts &points, double 
             return areLeft.value(value);
         areLeft.insert(value, false);
         const auto point = points.pointRecord(names.value(value));
-        const bool isLeft = point && isThere(*point, computed->place) && std::ranges::any_of(computed->bases, hasMoved);
+        const bool isLeft = point && isThere(*point, computed->place)
+            && std::ranges::any_of(computed->bases, [&](const Base &base) { return hasMoved(*computed, base); });
         areLeft.insert(value, isLeft);
         return isLeft;
     };

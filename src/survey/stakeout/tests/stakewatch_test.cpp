@@ -80,7 +80,7 @@ struct Watch : testing::Test, PointProject {
         EXPECT_FALSE(points.AddOrReplacePoint(
             {.record = staked, .origin = PointOrigin::staked(target.design.name), .replace = true}, records));
     }
-    void moveSite(const SiteMove &by, const QStringList &names)
+    void moveSite(const SiteMove &by, const QStringList &names, const QStringList &onto = {})
     {
         RawRecords records = points.raw().records();
         std::vector<Pnt> moved;
@@ -90,7 +90,7 @@ struct Watch : testing::Test, PointProject {
             records.WriteNote({ReplayNote::Remember, name, by.text()});
             records.WriteAddPoint(point);
         }
-        ASSERT_FALSE(points.MovePoints(moved, records, false));
+        ASSERT_FALSE(points.MovePoints(moved, records, false, onto));
     }
     /// As records that were corrected give them.
     void correct(const QStringList &names, const PntXYZ &by)
@@ -1520,6 +1520,57 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
         ASSERT_FALSE(readLeftBehind(points, job.units, left));
         EXPECT_EQ(left.size(), isNamed ? 2 : 0) << "with what was computed from that";
         EXPECT_EQ(watch.isLeftBehind("rail"), isNamed);
+        EXPECT_EQ(lastRow(StakeReportType::Points).ends_with(",computed from a point that lay elsewhere,"), isNamed);
+    }
+}
+
+TEST_F(Watch, CutSheetsNameStakesOfAPlanLaidOntoAPointThatLayElsewhere)
+{
+    const QStringList plan{"corner", "drain"};
+    const auto lay = [&] {
+        for (const Pnt &point : {namedPoint("corner", 100, 100, 0), namedPoint("drain", 110, 115, -0.3)})
+            ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed(), .replace = true}));
+        const SiteMove onto{.turn = 30, .rise = 100, .from = {100, 100}, .to = *points.pointRecord("mark")};
+        moveSite(onto, plan, {"mark"});
+    };
+    const auto moveAll = [&](double east) { moveSite({.from = {0, 0}, .to = {east, 0}}, plan); };
+    const struct {
+        const char *name;
+        std::function<void()> change;
+        bool isNamed;
+    } rows[] = {
+        {"corrected", [this] { move("mark", 0.3); }, true},
+        {"and back", [this] { move("mark", -0.3); }, false},
+        {"the client moves all", [&] { moveAll(0.5); }, false},
+        {"corrected", [this] { move("mark", 0.3); }, true},
+        {"moved along", [&] { moveAll(0.3); }, false},
+        {"corrected", [this] { move("mark", 0.2); }, true},
+        {"put where the surveyor wants them", [&] { moveAll(0.07); }, false},
+        {"laid anew", lay, false},
+        {"by its records",
+            [&] {
+                correct({"mark"}, {0.2, 0, 0});
+            },
+            true},
+        {"moved along", [&] { moveAll(0.2); }, false},
+        {"by its records",
+            [&] {
+                correct({"mark"}, {0.2, 0, 0});
+            },
+            true},
+        {"and back",
+            [&] {
+                correct({"mark"}, {-0.2, 0, 0});
+            },
+            false},
+    };
+    add("mark", 1500, 2000, 100);
+    lay();
+    stake(StakeTarget::ofPoint(*points.pointRecord("drain")), *points.pointRecord("drain"), "peg");
+    for (const auto &[name, change, isNamed] : rows) {
+        SCOPED_TRACE(name);
+        change();
+        QCoreApplication::processEvents();
         EXPECT_EQ(lastRow(StakeReportType::Points).ends_with(",computed from a point that lay elsewhere,"), isNamed);
     }
 }
