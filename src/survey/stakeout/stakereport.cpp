@@ -329,12 +329,15 @@ std::optional<Failure> readLastStakes(
     std::vector<RecordedStake> stakes;
     if (auto failure = readCountedStakes(points, units, project, stakes))
         return failure;
+    const double farAway = 10'000 * centimetreIn(units); // nobody marks a height for a plan not yet laid onto the site
     QHash<QString, int> marks; // of design points, and of places beside them: one at each height
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const auto design = stake->besidePoint && !stake->hasReplacedDesign
             ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
             : std::nullopt;
         LastStake found = lastStakeOf(*stake);
+        if (found.leftBy > farAway)
+            found.raisedBy = undefined;
         if (design) {
             const QString side = stake->besidePoint->side();
             found.design = design->name;

@@ -1524,6 +1524,21 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
     }
 }
 
+TEST_F(Watch, APlanThatIsYetToBeLaidOntoTheSiteTellsNoHeights)
+{
+    add("drain", 1500, 2000, 312.6);
+    stake(StakeTarget::ofPoint(*points.pointRecord("drain")), *points.pointRecord("drain"), "peg");
+    move("drain", 0, 0.05);
+    EXPECT_EQ(takeTold(), markedWrong("drain by 0.050m"));
+    const Pnt ofPlan = namedPoint("drain", 1500, 100, -0.27);
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = ofPlan, .origin = PointOrigin::typed(), .replace = true}));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: drain by 1900.000m. Stake again.");
+    moveSite({.rise = 312.95, .from = {0, 100}, .to = {0, 2000}}, {"drain"});
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), markedWrong("drain by 0.080m (0.030m if marked anew since)"));
+}
+
 TEST_F(Watch, CutSheetsNameStakesOfAPlanLaidOntoAPointThatLayElsewhere)
 {
     const QStringList plan{"corner", "drain"};
