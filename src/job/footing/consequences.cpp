@@ -353,6 +353,10 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
         std::ranges::copy_if(notes.formerOf(point), std::back_inserter(changed), [&](Footing::Value former) {
             return isOff(former) && std::ranges::find(beforeLifts, former) == beforeLifts.end();
         });
+        // What rested on a place to which it has come back is right, wherever it was moved there from.
+        std::ranges::copy_if(notes.formerOf(point), std::inserter(kept, kept.end()), [&](Footing::Value former) {
+            return !isOff(former) && notes.places().contains(former) && notes.places().contains(now);
+        });
     }
     if (lifted.size() == points.size()) {
         for (const auto &[point, plan] : notes.plans())

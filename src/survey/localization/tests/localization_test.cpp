@@ -778,6 +778,35 @@ TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
     }
 }
 
+TEST_F(Site, WhatWasComputedFromAPlanIsRightOnceThatIsBack)
+{
+    type("T", 2020, 1008, 312.95);
+    const QStringList plan{"A", "B", "C"};
+    PointMover mover(project);
+    const auto lay = [&](double floor) {
+        type("A", 100, 100, floor), type("B", 130, 100, floor), type("C", 130, 109, floor);
+        const PointMove move{.pivot = "A", .angle = -27, .from = "A", .to = "T", .offset = {0, 0, 312.95}};
+        ASSERT_EQ(mover.ApplyToPoints(move, plan).count, 3);
+    };
+    lay(0);
+    for (const QString &from : plan) {
+        Pnt beside = *points.pointRecord(from);
+        beside.name = "by " + from;
+        beside.x += 1;
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = beside, .origin = PointOrigin::computed({from}, PointOrigin::OfGround)}));
+    }
+    const auto behind = [&] {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(project.rawFile(), plan, found, points.lastStep()));
+        return found.behind.join(' ').toStdString();
+    };
+    lay(-0.1);
+    EXPECT_EQ(behind(), "by A by B by C");
+    lay(0);
+    EXPECT_EQ(behind(), "");
+}
+
 TEST_F(Site, WhatWasMeasuredBeforeTheSiteHadAPlaceCountsWithTheFactorOfThen)
 {
     type("1", 1000, 1000, 10), type("T", 536390, 5455371, 512);
