@@ -115,6 +115,7 @@ private:
     void noteSiteFit();
     void readPass();
     void readLine(qsizetype line);
+    void followBases(qsizetype line, const QString &point);
     void passBy(qsizetype line);
     bool isMoving(qsizetype line);
     void passByToldAgain(qsizetype line, qsizetype shot);
@@ -408,8 +409,29 @@ void SideBySide::readLine(qsizetype line)
     m_right.read(right);
     if (isRecord(record, "BP"))
         noteBaseByFit();
-    if (const QString &found = m_job.foundPoint(); !found.isEmpty() && m_right.foundPoint() == found)
+    if (const QString &found = m_job.foundPoint(); !found.isEmpty() && m_right.foundPoint() == found) {
         m_change.after[line] = withGiven(line, followed(right, placeAgain(m_job.place(found), m_right.place(found))));
+        followBases(line, found);
+    }
+}
+
+/// The point has followed those that it was computed from, and the note above it tells where they lay.
+void SideBySide::followBases(qsizetype line, const QString &point)
+{
+    const QString begin = QStringLiteral("--Computed,PN") + point + u',';
+    while (--line >= 0 && isRemark(m_lines[line])) {
+        if (!m_lines[line].startsWith(begin))
+            continue;
+        QStringList fields = m_lines[line].split(u',');
+        for (qsizetype name = 2; name + 3 < fields.size(); ++name) {
+            const QString base = fields[name].mid(2);
+            for (const Told &each : fields[name + 1].startsWith(u"N ")
+                    ? placeAgain(m_job.place(base), m_right.place(base))
+                    : std::vector<Told>())
+                follow(fields[name + each.field - 1], each);
+        }
+        m_change.after[line] = fields.join(u',');
+    }
 }
 
 /// The next point is a free station, and the adjustment moves only some of the points that it was found from. It would

@@ -329,18 +329,21 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
         between.name = "M";
         EXPECT_FALSE(bench.points.AddOrReplacePoint(
             {.record = between, .origin = PointOrigin::computed({"2", "3"}, PointOrigin::OfOther)}));
+        between.name = "N"; // by Baseline offset
+        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = between, .origin = PointOrigin::taped({"2", "3"})}));
     });
     for (const char *height : {"99.950", "99.900"}) { // in plan as before
         addDrawing(QString("/lowered to ") + height, "1000", "2010", height);
         hand.see("another plan.dxf").tap("Replace").at("Stakes");
-        hand.see(QString("since: 2 (now at %1 m), 3 (now at %1 m), 4 (now at %1 m), M.").arg(height)).tap("Continue");
+        hand.see(QString("since: 2 (now at %1 m), 3 (now at %1 m), 4 (now at %1 m), M, N.").arg(height))
+            .tap("Continue");
         hand.at("Map layers").tap("Done").at({});
     }
     addDrawing("/longer", "998", "2010", "100");
     hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
     addDrawing("/revised", "998", "2010.5", "100");
     hand.see("another plan.dxf").tap("Replace");
-    hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4, M.").tap("Continue");
+    hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4, M, N.").tap("Continue");
     hand.at("Map layers").tap("Done").at({}).then([this] {
         auto &layers = bench.subjects.get<BackgroundLayers>();
         layers.layers().back().show(false); // with all their names it is hard to see

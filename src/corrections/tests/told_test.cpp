@@ -2,6 +2,7 @@
 #include "corrections/correction.h"
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
+#include "job/notes/depthnote.h"
 #include "job/raw/gnsspointrecord.h"
 #include "job/tests/jobfixture.h"
 
@@ -349,4 +350,20 @@ TEST(Told, AStationFollowsItsMeasurementThatCameAfterTheSetup)
         EXPECT_EQ(numberIn(after(7, "AH,DC2,MA2.100,ME2,RA2.100")[3], elevationField), 9.9);
         EXPECT_EQ(after(1, "GS,PNS,N 100.0400,E 200.0000,EL11.0000,--")[3], lines[3]) << "it does not stand there";
     }
+}
+
+// A manhole's invert follows the cover. The note above it tells where that lay, by which a cut sheet knows whether it
+// has.
+TEST(Told, APointThatFollowsAnotherTellsWhereThatLies)
+{
+    const QStringList lines{"LS,HI1.500,HR1.600", "BK,OPA,BP0,BS0.00000,BC0.00000",
+        "SS,OPA,FPM,AR0.00000,ZE90.00000,SD10.0000,--", "--Computed,PNU,FPM,N 110.0000,E 200.0000,EL49.9000",
+        DepthNote{"M", "U", 1.5}.comment().prepend("--"), "SP,PNU,N 110.0000,E 200.0000,EL48.4000,--",
+        "--Computed,PNB,FPM,N 110.0000,E 200.0000,EL49.9000", "SP,PNB,N 115.0000,E 200.0000,EL49.9000,--"};
+    Job job;
+    const QStringList all = QStringList("SP,PNA,N 100.0000,E 200.0000,EL50.0000,--") + lines;
+    const QStringList after = correct(job.raw, all, {.given = {{1, "LS,HI1.500,HR1.800"}}}, nullptr).change().after;
+    EXPECT_EQ(after[4], "--Computed,PNU,FPM,N 110.0000,E 200.0000,EL49.7000");
+    EXPECT_EQ(after[6], "SP,PNU,N 110.0000,E 200.0000,EL48.2000,--");
+    EXPECT_EQ(after.sliced(7), all.sliced(7)) << "that one stays";
 }

@@ -386,7 +386,8 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
             return now != notes.namedBefore().find(name) && notes.isMean(now);
         };
         const bool isAnyWrong = !std::ranges::all_of(points, isMeanSince);
-        found.toMeasureAgain = isAnyWrong ? notes.names(byRecords, {Footing::Held}) : found.behind;
+        found.calculated = notes.names(byRecords, {Footing::Held});
+        found.toMeasureAgain = isAnyWrong ? found.calculated : found.behind;
         if (isAnyWrong && !found.toMeasureAgain.isEmpty())
             found.toMeasureAgain += namesBehindFormer(notes, byRecords, changed, kept);
         if (found.toMeasureAgain.isEmpty()) // from a set-up that is held

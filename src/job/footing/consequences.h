@@ -26,6 +26,7 @@ struct Consequences {
     // Of those behind a moved point: what a correction in the raw data file would take along, and what it would not,
     // because its own record has its place, such as a free station. The others rest on these.
     QStringList corrected, toMeasureAgain;
+    QStringList calculated; ///< of those behind a moved point: no sight gives them, so no correction takes them along
     QStringList alike; ///< others that rest on the same value in another record, where it may be right
     QStringList staked; ///< where they lay, with the names of their stakes: on lines, those without a recipe, and all
                         ///< of a point that has another name by now

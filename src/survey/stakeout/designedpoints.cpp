@@ -39,7 +39,8 @@ std::optional<Failure> addComputed(CSvPnts &points, std::vector<LeftPoint> &left
         return failure;
     for (const QString &name : std::as_const(found.behind)) {
         const CgPointQM *point = points.FindPoint(name);
-        if (point && mayBeOfDesign(point->getRole()))
+        // What was taped between corners of a design counts as measured, and belongs to it all the same.
+        if (point && (mayBeOfDesign(point->getRole()) || found.calculated.contains(name)))
             left.push_back({.name = name, .by = most, .isComputed = true});
     }
     return std::nullopt;
