@@ -30,7 +30,6 @@ namespace {
 
 constexpr double adjustedMetres = 0.01; // a point that was levelled, for instance, keeps what it got by that
 constexpr double sameMetres = 0.0015; // records have four decimals, and heights of antennas three
-constexpr double farthestOnGrid = 1000; // from where a local transformation has a point
 constexpr double sameMarkMetres = 0.01; // receivers round what they tell
 
 GeodeticPosition onEarth(const GnssPosition &position, const CSurveyUtility &units)
@@ -131,7 +130,8 @@ std::vector<BaseWord> wordsOnPoints(CQuillmarkDoc &project, const BaseSites &bas
                                                                                                    : GeodeticPosition();
         const bool isBeforeFit = isFitted && IsIdentity(base.fit);
         // Without its fit, a site with coordinates of its own lies nowhere on the grid.
-        const bool isLost = isFitted == IsIdentity(base.fit) && metresBetween(mark, base.mark) > farthestOnGrid;
+        const bool isLost
+            = isFitted == IsIdentity(base.fit) && metresBetween(mark, base.mark) > BaseRecords::farthestOnGrid;
         if (mark.result == PositionFailed || metresBetween(mark, base.mark) < sameMetres || isLost
             || std::ranges::any_of(settled, [&](int other) { return bases.isSameMark(number, other); }))
             continue;

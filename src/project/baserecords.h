@@ -72,6 +72,9 @@ class BaseRecords {
 public:
     explicit BaseRecords(CQuillmarkDoc &project) : m_project(project) { }
 
+    /// Metres from a base to where a local transformation has its point. One beyond that is none of the site.
+    static constexpr double farthestOnGrid = 1000;
+
     /// A set-up of a base as the records have it by now.
     struct Base {
         GeodeticPosition mark; ///< with its height in metres

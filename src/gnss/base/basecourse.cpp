@@ -837,7 +837,10 @@ std::optional<BaseCourse::Present> BaseCourse::placeInProject() const
     }
     if (!position.hasGeodetic())
         return now.point ? std::nullopt : std::optional(now);
-    if (!isSameMark(position.geodetic, m_place->mark)
+    // On a site with axes of its own the point may still have official coordinates.
+    const bool isOffSite = !IsIdentity(host.Localization())
+        && metresBetween(position.geodetic, m_place->mark) > BaseRecords::farthestOnGrid;
+    if (!isOffSite && !isSameMark(position.geodetic, m_place->mark)
         && !(m_place->declined && isSameMark(position.geodetic, *m_place->declined)))
         now.mark = position.geodetic;
     return now;

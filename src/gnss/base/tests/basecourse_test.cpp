@@ -875,6 +875,24 @@ TEST(BaseCourse, OutOfReachIsToldAboutWhenItIsCorrectedInTheRawData)
     crew.expectMisfit(0);
 }
 
+// The site has axes of its own since, and the base's point still its official coordinates.
+TEST(BaseCourse, OutOfReachIsNotCalledFarAwayWhereItsPointIsNoneOfTheSite)
+{
+    Crew crew;
+    const PntXYZ middle = crew.onGrid(crew.mark);
+    crew.site = {middle.x, middle.y, 2000, 1000, 31.7, 1.0004, -500};
+    crew.startOnPoint();
+    crew.fitToControl();
+    crew.gnss.Disconnect();
+    const auto height
+        = correctLast(crew.project, "AH,DC1", {{"MA", 2.2}, {"RA", 2.2 + crew.receiver.world().phaseCentre}});
+    ASSERT_TRUE(height);
+    ASSERT_FALSE(BaseRecords(crew.project).record(*height));
+    crew.settle();
+    EXPECT_EQ(crew.answers.log, QStringList("old height"));
+    EXPECT_NEAR(crew.answers.metres, 0.2, exact);
+}
+
 // Its point lies where the transformation has it, and goes along once the points are computed again.
 TEST(BaseCourse, OutOfReachIsNotCalledWrongWhenAPairOfTheFitIsCorrected)
 {
