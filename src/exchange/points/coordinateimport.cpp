@@ -503,7 +503,8 @@ std::optional<Failure> CoordinateImport::run(
             if (before)
                 keepPlace(*before, line);
             if (before && earlier)
-                earlier->take(*before, !isAtPlace(before->NewPnt(), line.point));
+                earlier->take(
+                    *before, !isAtPlace(before->NewPnt(), line.point) || options.settled.contains(before->getName()));
             // What older records tell of a replaced point would come back when it is computed again.
             if (options.writesRecords || isExisting) {
                 if (!std::exchange(hasHeader, true)) {

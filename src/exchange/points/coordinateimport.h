@@ -23,7 +23,8 @@ struct ImportOptions {
     bool replaces = false; // points of the project that have the same name
     QSet<QString> lostZeros = {}; // names such as 007 of points that the file has as 7, and has moved a little
     QSet<QString> kept = {}; // names of points that stay as they are, or stay deleted
-    QSet<QString> settled = {}; // names of points about whose new places the surveyor was asked
+    QSet<QString> settled
+        = {}; // names of points about whose new places the surveyor was asked; they may lie there by now
     bool writesRecords = true; // into the raw data file
     bool isZeroMissing = false; // an elevation of 0 stands for none
 };

@@ -405,7 +405,7 @@ bool CDlgImportXYZ::isMoveSettled(ImportOptions &options)
     sortNames(names);
     const auto answer = askForPlaces(
         m_desk, title(), CLoadStr(text::StationMoveQuestion).arg(namedPoints(names)) + "\n\n" + found.text(), points);
-    if (answer == StoreQuestions::MovesAlone)
+    if (answer != StoreQuestions::StaysThere)
         options.settled = {names.begin(), names.end()};
     return answer != StoreQuestions::StaysThere;
 }

@@ -1744,12 +1744,12 @@ struct RevisedLists : Watch {
         takeTold();
     }
     /// What is told of an import that replaces points of the same names.
-    std::string take(const QByteArray &list)
+    std::string take(const QByteArray &list, const QSet<QString> &settled = {})
     {
         CoordinateImport import(points, job);
         CoordinateImport::Result result;
         EXPECT_FALSE(import.open(write("in.csv", list)));
-        EXPECT_FALSE(import.run({.replaces = true}, result));
+        EXPECT_FALSE(import.run({.replaces = true, .settled = settled}, result));
         if (result.isRevision)
             watch.checkDesigns();
         QCoreApplication::processEvents();
@@ -1795,6 +1795,14 @@ TEST_F(RevisedLists, ThatBringNewPointsBesideStakedOnesLeaveARemark)
     EXPECT_TRUE(lastRow(StakeReportType::Points).ends_with(mark));
     ASSERT_FALSE(points.EditPoint("next", [](CgPointQM &point) { point.setCode("TREE"); }));
     EXPECT_FALSE(lastRow(StakeReportType::Points).ends_with(mark)) << "its name has gone to another one";
+}
+
+// Its other points were wrong from the start, so they were corrected with all that rests on them before it is stored.
+TEST_F(RevisedLists, NameStakedPointsThatTheyLackAlsoWhenTheOthersAreCorrected)
+{
+    ASSERT_FALSE(points.EditPoints({"L2"}, [](CgPointQM &point) { point.setEasting(1438); }));
+    EXPECT_THAT(take("L1,2000,1418,100\nL2,2000,1438,100\nL3,2000,1454,100\nL4,2000,1472,100\n", {"L2"}),
+        testing::HasSubstr("lacks these points, which are staked: L5. Nobody"));
 }
 
 TEST_F(RevisedLists, SayNothingOfPointsWhereTheyHaveOnlyAPart)
