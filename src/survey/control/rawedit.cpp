@@ -310,11 +310,12 @@ std::optional<std::pair<QString, QString>> recodedPoint(
     return isRecoded ? std::optional(std::pair(name, now)) : std::nullopt;
 }
 
-QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit)
+/// The station and the backsight that the edit gives to a record.
+static QStringList otherSetupPoints(const QStringList &lines, const RawEdit &edit)
 {
     const QByteArray before = lines.value(edit.line).toUtf8(), now = edit.record().toUtf8();
     const RawFields old(before), fields(now);
-    if (edit.kind != RawEdit::Replace || now.startsWith("--") || fields.is("OC"))
+    if (edit.kind != RawEdit::Replace || now.startsWith("--"))
         return {};
     QStringList names;
     const QString station = field(fields, 1, "OP"), backsight = field(fields, 2, "BP");
@@ -322,6 +323,25 @@ QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit)
         names << station;
     if (backsight != field(old, 2, "BP") && backsight != u"0") // the records' word for a set-up by azimuth
         names << backsight;
+    return names;
+}
+
+QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit)
+{
+    QStringList names = isRecord(edit.record(), "OC") ? QStringList() : otherSetupPoints(lines, edit);
     names.removeIf([&](const QString &name) { return isGivenElsewhere(name, lines, edit.line); });
     return names;
+}
+
+std::vector<qsizetype> placesOfSetup(const QStringList &lines, const RawEdit &edit)
+{
+    std::vector<qsizetype> places;
+    for (const QString &name : otherSetupPoints(lines, edit)) {
+        qsizetype line = edit.line - 1;
+        while (line >= 0 && !(isRecord(lines[line], "SP") && fieldOf(lines[line], 1).trimmed() == name))
+            --line;
+        if (line >= 0)
+            places.push_back(line);
+    }
+    return places;
 }

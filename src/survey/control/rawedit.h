@@ -62,6 +62,9 @@ std::optional<std::pair<QString, QString>> recodedPoint(
 std::map<qsizetype, qsizetype> otherPlacesOf(const QStringList &lines, const std::vector<qsizetype> &places);
 /// The station and the backsight that the edit gives to a record, as far as no record tells where they are.
 QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit);
+/// The records above that give these points their places, with which the set-up counts. The project may have others by
+/// now.
+std::vector<qsizetype> placesOfSetup(const QStringList &lines, const RawEdit &edit);
 
 /// Where heights for this record go: above the notes that tell a replay of it. Other comments may be about what was
 /// before.

@@ -1050,6 +1050,19 @@ TEST(RawEdit, KnowsWhereElseItsPointWasTyped)
     EXPECT_TRUE(otherPlacesOf(lines, {9}).empty()) << "another point";
 }
 
+// The office has corrected point 2 since, on which nothing rested until then.
+TEST(RawEdit, KnowsThePlacesOfTheSetupThatItNamesAnew)
+{
+    const QStringList lines{"SP,PN1,N 1.0000,E 2.0000,EL3.0000,--", "SP,PN2,N 1100.0000,E 2000.8000,EL100.0000,--",
+        "SP,PN4,N 9.0000,E 8.0000,EL7.0000,--", "BK,OP1,BP4,BS0.00000,BC0.00000",
+        "SP,PN2,N 1100.0000,E 2000.0000,EL100.0000,--"};
+    const auto placesWith = [&lines](const char *now) { return placesOfSetup(lines, {RawEdit::Replace, 3, now}); };
+    EXPECT_EQ(placesWith("BK,OP1,BP2,BS0.00000,BC0.00000"), std::vector<qsizetype>{1});
+    EXPECT_EQ(placesWith("BK,OP2,BP1,BS0.00000,BC0.00000"), (std::vector<qsizetype>{1, 0}));
+    EXPECT_TRUE(placesWith("BK,OP1,BP4,BS1.00000,BC0.00000").empty());
+    EXPECT_EQ(otherPlacesOf(lines, {1}), (std::map<qsizetype, qsizetype>{{4, 1}}));
+}
+
 // A new raw data file tells the mark of a base like a point of the rover.
 TEST(HeightCorrection, OfTheRoversPoleLeavesTheBaseAlone)
 {

@@ -391,13 +391,20 @@ QStringList CRawToolbar::askChange(AskedEdit &asked, RawEdit &edit) const
     parts << tellConsequences(m_bench, found, corrected);
     if (edit.kind == RawEdit::Replace) {
         const QStringList after = change.after.mid(files.begin, before.size());
-        QStringList numbers;
-        for (const auto &[line, place] : otherPlacesOf(after, {edit.line})) {
+        const auto numberOf = [&](qsizetype line) {
             const auto comments // of the new file, each above a changed record
                 = std::inner_product(before.begin(), before.begin() + line + 1, after.begin(), qsizetype(0),
                     std::plus(), std::not_equal_to<QString>());
-            numbers << QString::number(line + 1 + comments);
+            return QString::number(line + 1 + comments);
+        };
+        for (const auto &[line, place] : otherPlacesOf(after, placesOfSetup(before, edit))) {
+            if (line > edit.line)
+                parts << CLoadStr(text::RawPlaceOfThen)
+                             .arg(fieldOf(after[place], 1).trimmed(), numberOf(place), numberOf(line));
         }
+        QStringList numbers;
+        for (const auto &[line, place] : otherPlacesOf(after, {edit.line}))
+            numbers << numberOf(line);
         if (!numbers.isEmpty() && after[edit.line] != before[edit.line])
             parts << CLoadStr(text::RawOtherPlaces)
                          .arg(fieldOf(after[edit.line], 1).trimmed(), numbers.join(QStringLiteral(", ")));
