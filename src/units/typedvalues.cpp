@@ -131,25 +131,26 @@ Words wordsOf(std::string_view text, std::string_view marks)
 
 std::optional<double> ifDefined(double value) { return isDefined(value) ? std::optional(value) : std::nullopt; }
 
-/// The one run of letters in a text, where it begins, and whether there are more.
+/// The first run of letters in a text, and where it begins. It may be a unit where a number stands before it and no other
+/// letters behind: D1 is a point.
 struct Letters {
     std::string_view run;
     std::size_t place = 0;
-    bool isOnly = true;
+    bool mayBeUnit = false;
 };
 
 Letters lettersOf(std::string_view text)
 {
     Letters letters;
     std::size_t i = 0;
-    while (i < text.size() && !isLetter(text[i]))
-        ++i;
+    for (; i < text.size() && !isLetter(text[i]); ++i)
+        letters.mayBeUnit |= isDigit(text[i]);
     letters.place = i;
     while (i < text.size() && isLetter(text[i]))
         ++i;
     letters.run = text.substr(letters.place, i - letters.place);
     while (i < text.size())
-        letters.isOnly &= !isLetter(text[i++]);
+        letters.mayBeUnit &= !isLetter(text[i++]);
     return letters;
 }
 
@@ -203,7 +204,7 @@ bool takeAngleUnit(Typed &text, int &valueUnit)
     }
     if (letters.run.empty())
         return true;
-    if (!letters.isOnly)
+    if (!letters.mayBeUnit)
         return false;
     const bool isLast = letters.place + letters.run.size() == text.view().size();
     if (isLast && (letters.run == "g" || letters.run == "gon" || letters.run == "grad"))
@@ -311,7 +312,7 @@ int takeDistanceUnit(Typed &text)
     if (letters.run.empty())
         return 0;
     for (const auto &[name, code] : distanceUnitNames) {
-        if (letters.isOnly && letters.run == name) {
+        if (letters.mayBeUnit && letters.run == name) {
             text.blank(letters.place, letters.run.size());
             text.trim();
             return code;

@@ -91,6 +91,7 @@ TEST_F(TypedText, DirectionsInDegreesMinutesSeconds)
         {"45.5deg", no}, // and not 45.5 gon
         {"N100E", no}, {"4 5 6 7", no}, {"1.2.3", no}, {"", no}, {"abc", no}, {"°", no}, {"-", no},
         {"１２", no}, // full-width digits
+        {"D1", no}, {"D1-D2", no}, // points, and neither 1 degree nor -1
     });
 }
 
@@ -196,6 +197,8 @@ TEST_F(TypedText, DistancesInFeet)
             {"100mm", 0.1 * foot},
             {"2cm", 0.02 * foot},
             {"5ftus", 5 * 1200 / 3937.0 * foot},
+            {"M5", no}, // a point
+            {"M5-M6", no},
             {"1/2", 1 + 2 / 12.0},
             {"12+34.5", 46.5},
             {"-5", -5},
