@@ -148,6 +148,7 @@ private:
     ShotsAlone m_alone;
     std::optional<bool> m_isMoving; // the next of these
     QHash<qsizetype, std::pair<PntXYZ, PntXYZ>> m_moved; // of these, where their points lay and lie, to be told again
+    std::vector<std::pair<QString, double>> m_toldElsewhere; // than they were measured, with what a base moves them by
     std::map<int, GeodeticPosition> m_marksByFit; // of bases on known points, where the right fit has these
     Corrected m_corrected;
     RecordChange &m_change = m_corrected.m_change;
@@ -167,7 +168,12 @@ Corrected SideBySide::read()
         readPass();
     noteSiteFit();
     standByFit();
-    m_corrected.m_heldMeasured.removeIf([this](const QString &point) { return m_right.isAsMeasured(point); });
+    for (const auto &[point, move] : m_toldElsewhere) {
+        if (m_right.isAsMeasured(point))
+            m_corrected.m_largestMove = std::max(m_corrected.m_largestMove, move);
+        else
+            m_corrected.m_heldMeasured << point;
+    }
     for (JobSoFar *each : {&m_job, &m_right}) { // it forgets what it has told, which takes a moment
         work.reach(each == &m_job ? 0.8 : 0.9);
         each->beginPass();
@@ -201,6 +207,7 @@ void SideBySide::readPass()
     m_corrected = {};
     m_change = {.before = m_lines, .after = m_lines};
     m_moved.clear();
+    m_toldElsewhere.clear();
     m_wrong.clear();
     m_wrongAntennas.clear();
     m_wrongPlaces.clear();
@@ -501,11 +508,11 @@ void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
 
 void SideBySide::noteMoveByBase(qsizetype line)
 {
-    const double move = moveByBase(m_job, m_right, m_lines[line]);
-    if (!isDefined(move))
-        m_corrected.m_heldMeasured << nameSince(m_lines, line, fieldOf(m_lines[line], 1));
+    const MoveByBase move = moveByBase(m_job, m_right, m_lines[line]);
+    if (move.isToldThere)
+        m_corrected.m_largestMove = std::max(m_corrected.m_largestMove, move.length);
     else
-        m_corrected.m_largestMove = std::max(m_corrected.m_largestMove, move);
+        m_toldElsewhere.emplace_back(nameSince(m_lines, line, fieldOf(m_lines[line], 1)), move.length);
 }
 
 /// The base just set up was given the place that the site's fit has for its known point. Where that point itself lies

@@ -141,7 +141,7 @@ void tellFreeStation(Both &both, const QString &record)
 /// With the rounding of a site's fit that goes along with its base, a point that stays would move by less than this.
 constexpr double smallestMoveMetres = 0.0015;
 
-double moveByBase(const JobSoFar &right, const QString &record, const PntXYZ &was, const PntXYZ &is)
+MoveByBase moveByBase(const JobSoFar &right, const QString &record, const PntXYZ &was, const PntXYZ &is)
 {
     const CSurveyUtility &units = right.state().units;
     const auto isWithin = [&units](double length, double metres) {
@@ -149,14 +149,15 @@ double moveByBase(const JobSoFar &right, const QString &record, const PntXYZ &wa
     };
     const double move = std::hypot(is.x - was.x, is.y - was.y, is.z - was.z);
     if (right.hasSettledFit() || isWithin(move, smallestMoveMetres))
-        return 0;
+        return {};
     const double away = std::hypot(numberIn(record, eastField) - was.x, numberIn(record, northField) - was.y);
-    return isWithin(away, asMeasuredMetres) ? move : undefined;
+    return {move, isWithin(away, asMeasuredMetres)};
 }
 
 void tellMeasured(Both &both, const QString &record, const std::optional<PntXYZ> &was, const std::optional<PntXYZ> &is)
 {
-    if (!both.job.movesBasesAlone() || (was && is && moveByBase(both.right, record, *was, *is) > 0))
+    const MoveByBase move = was && is ? moveByBase(both.right, record, *was, *is) : MoveByBase();
+    if (!both.job.movesBasesAlone() || (move.length > 0 && move.isToldThere))
         both.place(was, is, anyNumber);
 }
 
@@ -382,11 +383,11 @@ std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QStr
     return std::move(both.told);
 }
 
-double moveByBase(const JobSoFar &job, const JobSoFar &right, const QString &record)
+MoveByBase moveByBase(const JobSoFar &job, const JobSoFar &right, const QString &record)
 {
     const bool isGiven = !isToldAgain(job, fieldOf(record, 1));
     const auto was = job.measured(), is = right.measured();
-    return isGiven && was && is ? moveByBase(right, record, *was, *is) : 0;
+    return isGiven && was && is ? moveByBase(right, record, *was, *is) : MoveByBase();
 }
 
 std::vector<Told> placeAgain(const std::optional<PntXYZ> &before, const std::optional<PntXYZ> &now)

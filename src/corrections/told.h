@@ -21,9 +21,13 @@ struct Told {
 /// The only list of kinds of records. What it leaves out is given. `named` is the record with the right names.
 std::vector<Told> toldIn(
     const JobSoFar &job, const JobSoFar &right, const QString &record, const QString &named, const HeightsFor &next);
-/// By how much a corrected base moves the point that it gave this place to; 0 where it stays. Undefined for one that
-/// lies elsewhere than it was measured, and should have moved.
-double moveByBase(const JobSoFar &job, const JobSoFar &right, const QString &record);
+/// By how much a corrected base moves a point that was measured from it.
+struct MoveByBase {
+    double length = 0; ///< 0 where it stays
+    bool isToldThere
+        = true; ///< where it was measured; else it may stay at another place, or have its own by a site's fit
+};
+MoveByBase moveByBase(const JobSoFar &job, const JobSoFar &right, const QString &record);
 /// Where the two jobs have a point that its record only tells again.
 std::vector<Told> placeAgain(const std::optional<PntXYZ> &before, const std::optional<PntXYZ> &now);
 /// The names of points that a record tells, by which the others are looked up.

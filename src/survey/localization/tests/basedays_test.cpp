@@ -695,6 +695,13 @@ TEST(BaseDays, OnAKnownPointKeepsItsCoordinatesWhenTheSiteIsFittedLater)
         ASSERT_FALSE(lot.project.Replay(ReplayMode::RecomputeAll));
         lot.apply(); // the answer counts from now on
         EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+        std::vector<BaseRecords::Base> bases;
+        ASSERT_FALSE(lot.base.bases(bases));
+        BaseEffect along;
+        ASSERT_FALSE(lot.base.preview(BaseRecords::withHeight(bases.front(), 1.7, 1.7), along));
+        EXPECT_EQ(along.movedPoints, 1);
+        EXPECT_NEAR(along.largestMove, 0.2, 0.001);
+        EXPECT_EQ(along.left, QStringList());
     }
 }
 
