@@ -64,6 +64,11 @@ PointOrigin::Elevation PointOrigin::elevationOf(int role, int surfaceUse)
     return isOfOther ? OfOther : OfGround;
 }
 
+bool PointOrigin::isOfTheField(int role)
+{
+    return role == Role::measured || role == Role::calculated || role == Role::storedDuringStakeOut;
+}
+
 PointOrigin::Purpose PointOrigin::purpose() const
 {
     switch (m_kind) {

@@ -4,6 +4,7 @@
 #include "exchange/points/revisedlist.h"
 #include "foundation/pointnames.h"
 #include "foundation/text.h"
+#include "job/footing/consequences.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -115,12 +116,7 @@ void keepUntold(const CgPointQM *before, CoordinateLine &line)
         line.point.z = before->getElevation();
 }
 
-/// Measured, or computed from what was: a mean of double measurements is as good as each of them.
-bool isOfTheField(const CgPointQM &point)
-{
-    return point.getRole() == EnumSurveyRoleType::measured || point.getRole() == EnumSurveyRoleType::calculated
-        || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
-}
+bool isOfTheField(const CgPointQM &point) { return PointOrigin::isOfTheField(point.getRole()); }
 
 /// Empty where the text fits into so many bytes, in which most letters of the world take two or three.
 QString tooLong(const QString &text, qsizetype room)
@@ -190,11 +186,16 @@ bool CoordinateImport::isSamePlace(const PntXYZ &one, const PntXYZ &other) const
             && agree(one.z, other.z, m_roundingOfHeights));
 }
 
-/// A list that comes back from the office has rounded the place, and moves nothing.
+/// A list that comes back from the office has rounded the place, and moves nothing. One with levelled heights leaves
+/// measured points where they are in plan.
 void CoordinateImport::keepPlace(const CgPointQM &before, CoordinateLine &line) const
 {
-    if (isSamePlace(before.NewPnt(), line.point))
-        static_cast<PntXYZ &>(line.point) = before.NewPnt();
+    const Pnt known = before.NewPnt();
+    Pnt &point = line.point;
+    if (isSamePlace(known, point))
+        static_cast<PntXYZ &>(point) = known;
+    else if (isOfTheField(before) && isSamePlace({known.x, known.y, 0}, {point.x, point.y, 0}))
+        std::tie(point.x, point.y) = std::pair(known.x, known.y);
 }
 
 /// What was measured there may bear such a name, too, and is another point.
@@ -441,16 +442,17 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
     if (!before)
         return point;
     point.isMoveSettled = options.settled.contains(before->getName());
-    const bool isSame = isAtPlace(before->NewPnt(), line.point);
+    const bool isSame = isAtPlace(before->NewPnt(), line.point),
+               isLevelled = isOfTheField(*before) && isAtPlaceInPlan(before->NewPnt(), line.point);
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
     int role = options.role;
     if (before->GetStakeOrder() > 0)
         role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
-    // A list that comes back from the office makes no typed point of a measured one, and no ground of a stake or of a
-    // computed point.
-    if (isSame && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint)
+    // A list that comes back from the office, maybe with levelled heights, makes no typed point of a measured one, and
+    // no ground of a stake or of a computed point.
+    if (isLevelled && options.role == EnumSurveyRoleType::userEnteredPoint)
         role = EnumSurveyRoleType::null;
-    if (isSame)
+    if (isSame || isLevelled)
         point.chosen = PointAttributes{.role = role};
     else
         point.origin = PointOrigin::imported(role);

@@ -43,6 +43,14 @@ bool isOnlyLifted(const CgPointQM &before, const CgPointQM &after)
     return was.IsNear({after.getEasting(), after.getNorthing(), 0}, tablePrecision) && !isSamePlace(before, after);
 }
 
+/// By the surveyor on its page, or by a list with levelled heights. What it was measured or computed from still tells
+/// its place in plan.
+bool isLifted(const PointOrigin &origin, const CgPointQM &before, const CgPointQM &after)
+{
+    const bool isLevelled = origin.isImported() && PointOrigin::isOfTheField(before.getRole());
+    return (origin.isEdited() || isLevelled) && isOnlyLifted(before, after);
+}
+
 bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
 {
     if (!a.hasGeodetic() || !b.hasGeodetic())
@@ -461,7 +469,8 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     }
     if (point.position)
         setPosition(*after, *point.position);
-    else if (existing && !isSamePlace(*existing, *after))
+    else if (existing && !isSamePlace(*existing, *after)
+        && !(point.origin.isImported() && isLifted(point.origin, *existing, *after)))
         clearPosition(*after);
     return after;
 }
@@ -534,7 +543,7 @@ std::optional<Failure> CSvPnts::store(
     auto after = stateAfter(point, existing);
     if (changes) { // the staking list is in no record
         changes->push_back(changeOf(existing, *after));
-        changes->back().isLifted = existing && point.origin.isEdited() && isOnlyLifted(*existing, *after);
+        changes->back().isLifted = existing && isLifted(point.origin, *existing, *after);
     }
     // The page of a stored point offers its role.
     const bool isRoleChosen

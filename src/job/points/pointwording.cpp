@@ -40,8 +40,8 @@ void writeNote(RawRecords &records, const PointChange &change, bool recordBrings
     const bool isCarried = !recordBringsPosition && change.keepsPosition;
     const auto kind = change.isTakenBack ? ReplayNote::TakeBack
         : isCarried && change.keepsPlace ? ReplayNote::Keep
-        : isCarried && change.position   ? ReplayNote::Move
         : isCarried && change.isLifted   ? ReplayNote::Elevation
+        : isCarried && change.position   ? ReplayNote::Move
                                          : ReplayNote::Replace;
     records.WriteNote({kind, change.point.name});
 }

@@ -331,7 +331,7 @@ bool RawReplay::readPoint(Fields fields)
         m_control.tellAgain(point.record);
         return true;
     }
-    if (fields.is("AP"))
+    if (fields.is("AP") || isNoted(ReplayNote::Elevation, point.record.name))
         followElevation(point.record);
     if (liftsPoint(point.record))
         return true;
