@@ -272,12 +272,12 @@ int StoreCourse::lineToDraw() const
 }
 
 // The choice is for this point, unless it is typed. Without a line for one point, the line goes on with the next.
+// Switched on again, another line begins, and the time after that the former one goes on.
 void StoreCourse::toggleLine(int command)
 {
     m_codeOfLine = m_code;
     if (m_line.command == command) {
-        const figure_rec *drawn = figures().activeFigure();
-        m_lineLeft = drawn && drawn->id == m_line.figure ? 0 : m_line.figure;
+        m_lineLeft = m_line.figure;
         m_line = {};
         return;
     }
@@ -298,7 +298,10 @@ QString StoreCourse::wayOfLine() const
 {
     if (!m_line.command || entry.has(PointEntry::IsBrief))
         return {};
-    const figure_rec *drawn = figures().activeFigure(), *line = figures().FindFigureById(m_line.figure);
+    const figure_rec *drawn = figures().activeFigure(), *line = figures().FindFigureById(m_line.figure),
+                     *left = m_origin.isTyped() ? nullptr : figures().FindFigureById(m_lineLeft);
+    if (!line && left && isSameCode(left->code, m_code))
+        return CLoadStr(text::BeginsLineAfter).arg(m_code, figures().GetFigureLabel(left));
     if (!line && (drawn || topo().beginsOwnLine(m_code)))
         return CLoadStr(text::BeginsLine).arg(m_code);
     const bool isOfLastPoint = m_origin.isTyped() ? m_code == topo().typed().code() : line == drawn;

@@ -170,7 +170,7 @@ private:
     QString m_corner; // of its line, beside which it lies; empty where it doesn't lie between others
     QString m_mark; // that is measured again, and gets another name for it
     LineJoin m_line;
-    int m_lineLeft = 0; // of another point than the last, switched off here: switched on again, another one begins
+    int m_lineLeft = 0; // switched off here: switched on again, another one begins
     std::optional<QString> m_codeOfLine; // with which the surveyor has chosen that; none: it follows from the code
 };
 

@@ -220,6 +220,24 @@ TEST_F(StoreCourses, APointJoinsTheLineThatThePageShows)
     EXPECT_EQ(lines(), "KERB:1 1-2-6-7-9-12|CREEK:1 8|WALL:1 10");
 }
 
+TEST_F(StoreCourses, SwitchedOffAndOnAgainTheLineBeginsAnewAndThePageSaysSo)
+{
+    const auto toggle = [this](int times, const char *words) {
+        return measure("KERB", [=](StoreCourse &course) {
+            for (int i = 0; i < times; ++i)
+                course.toggleLine(DrawLine);
+            EXPECT_EQ(course.wayOfLine().toStdString(), words);
+        });
+    };
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(toggle(0, "") && toggle(0, ""));
+    ASSERT_TRUE(toggle(4, "")) << "a slip that was put right";
+    ASSERT_TRUE(toggle(1, "")) << "beside it";
+    ASSERT_TRUE(toggle(2, "Begins a new line KERB. To go on with KERB:1, switch the line off above, and on again."));
+    ASSERT_TRUE(toggle(0, ""));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3|KERB:2 5-6");
+}
+
 TEST_F(StoreCourses, ALineThatIsMeasuredAgainIsTheSameLine)
 {
     answers.taken = StoreQuestions::Replace;
