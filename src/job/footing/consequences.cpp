@@ -368,6 +368,8 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
         kept.insert(notes.sightedBenchmarks().begin(), notes.sightedBenchmarks().end());
     for (const Footing::Value point : notes.knownBeforeBenchmarks(changed))
         kept.insert(point);
+    for (const Footing::Value point : notes.pivots())
+        kept.insert(point);
     for (const Footing::Value point : changed) // what moved together with it rests only on its old record
         std::ranges::copy(notes.beforeMoves(point), std::inserter(kept, kept.end()));
     const Footing::Fates fates = notes.footing().fatesAfter(

@@ -756,10 +756,21 @@ void FootingNotes::noteSiteMove(const ReplayNote &note)
         m_movedWithSite = note.name;
     if (note.kind != ReplayNote::Remember || point == 0)
         return;
+    if (m_before)
+        m_movedLast.emplace_back(note.name, point);
     SiteMoves &known = m_siteMoves[point];
     known.beforeLast = known.all;
     if (move)
         known.all = known.all.value_or(SiteMove()).followedBy(*move);
+}
+
+std::vector<FootingNotes::Value> FootingNotes::pivots() const
+{
+    std::vector<Value> pivots;
+    for (const auto &[name, point] : m_movedLast)
+        if (m_named.find(name) == point) // else another place has the name
+            pivots.push_back(point);
+    return pivots;
 }
 
 /// Stakes keep to the mark that they were set by, although its name stands for another one now.

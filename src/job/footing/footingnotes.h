@@ -220,6 +220,9 @@ public:
     const Footing &footing() const { return m_footing; }
     const NamedPoints &named() const { return m_named; }
     const NamedPoints &namedBefore() const { return m_before ? *m_before : m_named; }
+    /// Points that others were moved with since then, and that had to stay, such as the one about which all were
+    /// turned.
+    std::vector<Value> pivots() const;
     Value inForce(Kind kind) const { return m_inForce[kind]; }
     /// The present points of these fates, in the order of the records.
     QStringList names(const Footing::Fates &fates, std::initializer_list<Footing::Fate> which) const;
@@ -307,6 +310,7 @@ private:
         std::optional<SiteMove> all = {}, beforeLast = {};
     };
     std::unordered_map<Value, SiteMoves> m_siteMoves; // that points of the stakes were turned by
+    std::vector<std::pair<QString, Value>> m_movedLast; // in the steps since the names before were kept
     QByteArray m_job, m_units; // the last record of each
     qint64 m_line = 0;
     bool m_isInserted = false;

@@ -778,6 +778,16 @@ TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
     }
 }
 
+TEST_F(Site, ThePivotOfATurnIsNotToldToBeLeftBehind)
+{
+    type("S", 0, 0, 10);
+    shoot("S", "pivot"), shoot("S", "other");
+    ASSERT_EQ(PointMover(project).ApplyToPoints({.pivot = "pivot", .angle = 30}, {"S", "pivot"}).count, 2);
+    Consequences found;
+    ASSERT_FALSE(findConsequences(project.rawFile(), {"S"}, found, points.lastStep()));
+    EXPECT_EQ(found.behind, QStringList("other"));
+}
+
 TEST_F(Site, WhatWasComputedFromAPlanIsRightOnceThatIsBack)
 {
     type("T", 2020, 1008, 312.95);
