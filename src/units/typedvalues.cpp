@@ -131,8 +131,8 @@ Words wordsOf(std::string_view text, std::string_view marks)
 
 std::optional<double> ifDefined(double value) { return isDefined(value) ? std::optional(value) : std::nullopt; }
 
-/// The first run of letters in a text, and where it begins. It may be a unit where a number stands before it and no other
-/// letters behind: D1 is a point.
+/// The first run of letters in a text, and where it begins. It may be a unit where a number stands before it and no
+/// other letters behind: D1 is a point.
 struct Letters {
     std::string_view run;
     std::size_t place = 0;

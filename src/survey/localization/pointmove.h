@@ -18,6 +18,7 @@ struct PointMove {
     double angle = 0; // degrees, clockwise
     double firstAzimuth = 0; // degrees from north
     double secondAzimuth = 0;
+    QStringList oldDirection = {}; ///< the two points that gave the first azimuth; empty where it was typed
 
     QString from = {};
     QString to = {};

@@ -111,6 +111,8 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
     const auto placeOf = [&points](const QString &name) { return points.pointRecord(name).value_or(Pnt()); };
     const auto first = std::ranges::find_if(names, [&](const QString &name) { return crds_xyDefined(placeOf(name)); });
     QStringList others{move.pivot, move.from, move.base};
+    if (move.rotatesByAzimuths)
+        others += move.oldDirection;
     others.removeDuplicates();
     others.removeIf([&](const QString &name) { return !points.PointExists(name) || names.contains(name); });
     if (others.isEmpty() || first == names.end())
@@ -120,6 +122,10 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
     std::ranges::transform(others, std::back_inserter(whole.alongside), placeOf);
     if (takesAlong(whole, ofPlan))
         return whole;
+    const auto directionIn = [&points](const PointMove &each) {
+        const auto end = [&](int which) { return each.placeOf(each.oldDirection[which], points).value_or(Pnt()); };
+        return each.oldDirection.isEmpty() ? 0 : azm(end(0), end(1));
+    };
     const double factor = m_project.job().scale.cogoCalc_getScaleFactor();
     Gone gone;
     double least = HUGE_VAL;
@@ -129,10 +135,11 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
             turn += before.turn;
         gone[name].emplace_back(place, before.turn);
         static_cast<PntXYZ &>(place) = before.reversed().placeAfter(place);
+        whole.firstAzimuth = move.firstAzimuth + directionIn(whole) - directionIn(move); // that was taken just now
         if (takesAlong(whole, ofPlan))
             return whole;
         const std::vector<Pnt> moved = movedPoints(whole.alongside, whole, points, factor);
-        if (haveBeenThere(moved, move.ofSite(1).turn, gone) && dist(place, ofPlan) < least) {
+        if (haveBeenThere(moved, whole.ofSite(1).turn, gone) && dist(place, ofPlan) < least) {
             least = dist(place, ofPlan);
             nearest = whole;
         }

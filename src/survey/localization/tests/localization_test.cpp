@@ -725,6 +725,13 @@ TEST_F(Site, RevisedPointsOfAPlanGoTheWayThatTheOthersHaveGone)
 TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
 {
     const PointMove lay{.pivot = "A", .angle = -27, .from = "A", .to = "T", .offset = {0, 0, 300}},
+        byPoints{.pivot = "A",
+            .rotatesByAzimuths = true,
+            .secondAzimuth = 63,
+            .oldDirection = {"A", "B"},
+            .from = "A",
+            .to = "T",
+            .offset = {0, 0, 300}},
         plain{.from = "A", .to = "T"}, north{.offset = {0, 0.5, 0}}, up{.offset = {0, 0, 0.1}};
     const auto with = [](PointMove move, auto member, const auto &value) {
         move.*member = value;
@@ -735,15 +742,16 @@ TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
         std::vector<PointMove> way;
         PointMove later;
         double further; // 0 where the later values are those of the whole way, undefined where each goes another one
-    } rows[]
-        = {{"moved on", {lay, north}, lay, 0.5}, {"in two steps", {lay, north, up, north}, lay, std::hypot(1, 0.1)},
-            {"turned", {lay, {.pivot = "B", .angle = 0.5}}, lay, undefined},
-            {"and back", {lay, north, {.offset = {0, -0.5, 0}}}, lay, 0},
-            {"with the new zero", {lay, up}, with(lay, &PointMove::offset, PntXYZ{0, 0, 300.1}), 0},
-            {"wrong corner", {with(lay, &PointMove::to, "U"), plain}, lay, 0},
-            {"wrong corner, not turned", {with(plain, &PointMove::to, "U"), plain}, plain, 0},
-            {"wrong direction", {with(lay, &PointMove::angle, -26), {.pivot = "A", .angle = -1}}, lay, 0},
-            {"wrong corner, then moved on", {with(lay, &PointMove::to, "U"), plain, north}, lay, 0.5}};
+    } rows[] = {{"moved on", {lay, north}, lay, 0.5}, {"by the direction of two points", {byPoints}, byPoints, 0},
+        {"and moved on", {byPoints, north}, byPoints, 0.5},
+        {"in two steps", {lay, north, up, north}, lay, std::hypot(1, 0.1)},
+        {"turned", {lay, {.pivot = "B", .angle = 0.5}}, lay, undefined},
+        {"and back", {lay, north, {.offset = {0, -0.5, 0}}}, lay, 0},
+        {"with the new zero", {lay, up}, with(lay, &PointMove::offset, PntXYZ{0, 0, 300.1}), 0},
+        {"wrong corner", {with(lay, &PointMove::to, "U"), plain}, lay, 0},
+        {"wrong corner, not turned", {with(plain, &PointMove::to, "U"), plain}, plain, 0},
+        {"wrong direction", {with(lay, &PointMove::angle, -26), {.pivot = "A", .angle = -1}}, lay, 0},
+        {"wrong corner, then moved on", {with(lay, &PointMove::to, "U"), plain, north}, lay, 0.5}};
     PointMover mover(project);
     double place = 0; // each plan goes elsewhere
     for (const auto &row : rows) {
@@ -751,6 +759,8 @@ TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
         place += 1000;
         type("T", place, 5000, 300), type("U", place + 20, 5010, 300);
         const auto move = [&](PointMove move, const QStringList &names, double further) {
+            if (!move.oldDirection.isEmpty())
+                move.firstAzimuth = azm(*points.pointRecord("A"), *points.pointRecord("B"));
             move = mover.ofPlan(move, names);
             const PointMover::OthersWay way = mover.othersWay(move, names);
             EXPECT_EQ(way.further.has_value(), further != 0);

@@ -162,6 +162,8 @@ void CPageRotTrans::keepFields()
     m_memory.sources.clear();
     for (const NumberRow &row : m_numbers) {
         m_memory.sources.push_back(row.field->source());
+        if (const ValueSource &source = m_memory.sources.back(); row.value == &m_move.firstAzimuth)
+            m_move.oldDirection = source.text.isEmpty() || source.points.size() != 2 ? QStringList() : source.points;
         *row.value = row.field->value().value_or(*row.value);
         if (!isUsed(row))
             continue;
