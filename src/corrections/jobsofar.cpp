@@ -481,8 +481,10 @@ void JobSoFar::readComment(const QString &record)
         std::tie(m_nextFound, m_isSight) = std::pair(sight->point, true);
     else if (const auto depth = DepthNote::read(comment))
         std::tie(m_nextFound, m_isSight) = std::pair(depth->point, false);
-    else if (const auto computed = ComputedNote::read(comment))
+    else if (const auto computed = ComputedNote::read(comment)) {
         noteBases(*computed);
+        noteAverage(computed->bases);
+    }
     if (isFormerFileNote(comment)) {
         if (isJoinedFileNote(comment))
             beginCrew();
@@ -522,6 +524,18 @@ void JobSoFar::readComment(const QString &record)
             m_siteMove = *note;
         m_isStep = m_isStep || note->kind == ReplayNote::Step;
     }
+}
+
+/// Another position that a pair may have. Both jobs count it, also where they do not know it.
+void JobSoFar::noteAverage(const QStringList &bases)
+{
+    QStringList measured;
+    for (const QString &base : bases)
+        measured << nameIn(base);
+    const GnssPosition mean = m_replay.soFar().meanOf(measured).value_or(GnssPosition());
+    // The last position may still wait for its base.
+    m_positionsSoFar.insert(
+        m_positionsSoFar.end() - (m_awaitsBase ? 1 : 0), {mean.latitude, mean.longitude, mean.height, mean.base});
 }
 
 void JobSoFar::noteBases(const ComputedNote &computed)

@@ -198,6 +198,7 @@ private:
     void beginCrew();
     void readComment(const QString &record);
     void noteBases(const ComputedNote &computed);
+    void noteAverage(const QStringList &bases);
     void readRecord(const QString &record);
     void readSight(const QString &record);
     void readSetup(const QString &record);

@@ -118,6 +118,8 @@ struct ReplayResult {
     QStringList ofOtherBases = {}; ///< not reprocessed: the local transformation was made for others
     /// What the pairs of the local transformation were measured from, as far as anyone can tell.
     QHash<QString, BaseTie> basesOfPairs = {};
+    /// The average of these points; nothing where one of them was not measured by GNSS, or from another base.
+    std::optional<GnssPosition> meanOf(const QStringList &points) const;
     /// BaseSites::Said::placedFrom of a base that is set up after these records. One on the grid was given the
     /// project's coordinates.
     int baseBehind(const BaseSites::Said &base, bool isOnGrid, const JobState &job) const;

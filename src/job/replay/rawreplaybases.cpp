@@ -151,6 +151,21 @@ void RawReplay::carryPositions()
     }
 }
 
+std::optional<GnssPosition> ReplayResult::meanOf(const QStringList &points) const
+{
+    GnssPosition mean{.latitude = 0, .longitude = 0, .height = 0};
+    for (const QString &point : points) {
+        const GnssPosition measured = positions.value(point);
+        if (!isDefined(measured.latitude) || (&point != &points.front() && measured.base.said != mean.base.said))
+            return std::nullopt;
+        mean.base = measured.base;
+        mean.latitude += measured.latitude / double(points.size());
+        mean.longitude += measured.longitude / double(points.size());
+        mean.height += measured.height / double(points.size());
+    }
+    return points.isEmpty() ? std::nullopt : std::optional(mean);
+}
+
 int ReplayResult::baseBehind(const BaseSites::Said &base, bool isOnGrid, const JobState &job) const
 {
     const auto measured = positions.constFind(base.point);

@@ -145,6 +145,12 @@ void RawReplay::noteComment(QByteArrayView line)
                 m_footing->useForPoint(point, m_project.nameInRecords(base), use, computed->movedAlong.contains(base));
         };
         use(computed->bases, FootingNotes::Whole);
+        QStringList measured;
+        for (const QString &base : computed->bases)
+            measured << m_project.nameInRecords(base);
+        // The site may be fitted to control that was measured twice: its pair has the average then.
+        if (const auto mean = m_mode == ReplayMode::ReprocessPositions ? m_result.meanOf(measured) : std::nullopt)
+            m_measured.push_back(*mean);
         use(computed->backsights, FootingNotes::InPlan);
         for (const QString &giver : computed->givers) {
             m_footing->useForPoint(point, m_project.nameInRecords(giver));

@@ -3,6 +3,7 @@
 #include "coordsys/earthcentred.h"
 #include "coordsys/gpsposition.h"
 #include "job/jobstate.h"
+#include "job/notes/computednote.h"
 #include "job/replay/rawreplay.h"
 #include "job/replay/stakedplaces.h"
 #include "kit/geodesy/dictionary.h"
@@ -400,9 +401,10 @@ TEST(BaseDays, WhatAFitHasPlacedStaysWhicheverHeightIsCorrected)
     const QTemporaryDir mapping;
     ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", mapping.filePath("egm96.gtx")));
     const QStringList heights{"base", "pole"};
-    for (const bool isOtherGeoid : {false, true}) {
+    for (const auto &[isOtherGeoid, isAverage] : {std::pair(false, false), {true, false}, {false, true}}) {
         for (const QStringList &corrected : {heights, QStringList(heights.rbegin(), heights.rend())}) {
-            SCOPED_TRACE(corrected.join(", ").toStdString() + (isOtherGeoid ? " under another geoid" : ""));
+            SCOPED_TRACE(corrected.join(", ").toStdString() + (isOtherGeoid ? " under another geoid" : "")
+                + (isAverage ? ", control measured twice" : ""));
             Lot lot(unit::Metre);
             ASSERT_TRUE(lot.dictionary.openFolder(mapping.path()));
             lot.coordSys.convertHeights = [] {};
@@ -417,7 +419,17 @@ TEST(BaseDays, WhatAFitHasPlacedStaysWhicheverHeightIsCorrected)
                 ASSERT_FALSE(
                     lot.project.points().AddOrReplacePoint({.record = control, .origin = PointOrigin::typed()}));
                 work("M", place);
-                ASSERT_FALSE(fit.storePair(name, *lot.project.points().pointRecord("M"), PairBoth));
+                Pnt measured = *lot.project.points().pointRecord("M");
+                if (isAverage) {
+                    work("M2", shifted(place, {0.008, -0.006, 0.004}));
+                    const Pnt second = *lot.project.points().pointRecord("M2");
+                    static_cast<PntXYZ &>(measured)
+                        = {(measured.x + second.x) / 2, (measured.y + second.y) / 2, (measured.z + second.z) / 2};
+                    RawRecords records = lot.project.rawFile().records();
+                    writeComputedNote(records, {.point = "MEAN", .bases = {"M", "M2"}});
+                    ASSERT_FALSE(lot.project.rawFile().Append(records));
+                }
+                ASSERT_FALSE(fit.storePair(name, measured, PairBoth));
             }
             ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
             lot.apply(fit);
