@@ -7,6 +7,7 @@
 #include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
 #include "job/notes/formerfilenote.h"
+#include "job/notes/keptelevation.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/traversenotes.h"
 #include "job/raw/projectfiles.h"
@@ -492,6 +493,8 @@ void JobSoFar::readComment(const QString &record)
         m_given.clear();
         m_formerTraverse = traverseNotes(state());
     }
+    if (const QString kept = keptElevationNote({}); record.startsWith(kept))
+        m_keptElevation = record.sliced(kept.size()).trimmed();
     const auto note = ReplayNote::read(comment);
     if (!note)
         return;
@@ -597,6 +600,7 @@ void JobSoFar::readRecord(const QString &record)
     noteGiven(record);
     m_note = std::exchange(m_nextNote, std::nullopt);
     m_siteMove = {};
+    m_keptElevation.clear();
     m_areBasesNew = true;
     m_isPutByHand = m_isSameTarget = false;
     m_isMeanLeg = m_isMeanLeg && !isRecord(record, "TR");

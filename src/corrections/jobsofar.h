@@ -126,6 +126,9 @@ public:
     /// The direction between these points, as a set-up records it; undefined where one is unknown.
     double azimuth(const QString &from, const QString &to) const;
 
+    /// The next record of the point gives it another place in plan, and only tells its elevation again.
+    bool keepsElevation(const QString &point) const { return !m_keptElevation.isEmpty() && m_keptElevation == point; }
+
     /// The next point is a free station.
     bool hasSights() const { return !m_sights.empty(); }
     QStringList sightedPoints() const;
@@ -249,6 +252,7 @@ private:
     ResectionObs m_use; // of the next sight
     QString m_nextFound, m_found;
     QString m_arrivesFrom;
+    QString m_keptElevation; // of this point
     bool m_isSight = false;
     double m_benchmark = undefined;
     GnssPosition m_position;

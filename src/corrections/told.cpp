@@ -218,6 +218,9 @@ void tellPoint(Both &both, const QString &record)
     const bool isElevation = isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark);
     if (isElevation)
         both.place(job.place(name), right.place(name), ofPlace, eastField);
+    if (job.keepsElevation(name))
+        both.number(
+            elevationField, job.place(name).value_or(PntXYZ()).z, right.place(name).value_or(PntXYZ()).z, ofPlace);
     if (isRecord(record, "SP") && job.hasSights())
         tellFreeStation(both, record);
     else if (isRecord(record, {"GS", "GK"}))

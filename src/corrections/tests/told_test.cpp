@@ -3,6 +3,7 @@
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "job/notes/depthnote.h"
+#include "job/notes/keptelevation.h"
 #include "job/raw/gnsspointrecord.h"
 #include "job/tests/jobfixture.h"
 
@@ -366,4 +367,22 @@ TEST(Told, APointThatFollowsAnotherTellsWhereThatLies)
     EXPECT_EQ(after[4], "--Computed,PNU,FPM,N 110.0000,E 200.0000,EL49.7000");
     EXPECT_EQ(after[6], "SP,PNU,N 110.0000,E 200.0000,EL48.2000,--");
     EXPECT_EQ(after.sliced(7), all.sliced(7)) << "that one stays";
+}
+
+// A registry's list has no heights: it moves a measured boundary stone in plan, and the pole was wrong.
+TEST(Told, AStoneWithOfficialCoordinatesKeepsTheElevationThatWasMeasured)
+{
+    const QStringList lines{"SP,PNA,N 100.0000,E 200.0000,EL50.0000,--", "LS,HI1.500,HR1.600",
+        "BK,OPA,BP0,BS0.00000,BC0.00000", "SS,OPA,FPM,AR0.00000,ZE90.00000,SD10.0000,--", keptElevationNote("M"),
+        "--QM:Replace,PNM", "SP,PNM,N 110.0200,E 200.0100,EL49.9000,--", "--QM:Replace,PNM",
+        "SP,PNM,N 110.0300,E 200.0100,EL49.9000,--"};
+    Job job;
+    const auto after = [&](qsizetype line, const char *record) {
+        return correct(job.raw, lines, {.given = {{line, record}}}, nullptr).change().after;
+    };
+    const QStringList lowered = after(1, "LS,HI1.500,HR1.800"),
+                      moved = after(0, "SP,PNA,N 101.0000,E 200.0000,EL50.0000,--");
+    EXPECT_EQ(lowered[6], "SP,PNM,N 110.0200,E 200.0100,EL49.7000,--");
+    EXPECT_EQ(lowered[8], lines[8]) << "typed";
+    EXPECT_EQ(moved.sliced(1), lines.sliced(1));
 }

@@ -5,6 +5,7 @@
 #include "foundation/pointnames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
+#include "job/notes/keptelevation.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -501,9 +502,12 @@ std::optional<Failure> CoordinateImport::run(
                 continue;
             if (options.kept.contains(before ? before->getName() : line.point.name))
                 continue;
+            const bool hasElevation = isDefined(line.point.z);
             keepUntold(before, line);
             if (before)
                 keepPlace(*before, line);
+            const bool keepsElevation = before && (!hasElevation || isOfTheField(*before))
+                && before->getElevation() == line.point.z && !isAtPlaceInPlan(before->NewPnt(), line.point);
             if (before && earlier)
                 earlier->take(
                     *before, !isAtPlace(before->NewPnt(), line.point) || options.settled.contains(before->getName()));
@@ -514,6 +518,8 @@ std::optional<Failure> CoordinateImport::run(
                     if (hasStamp)
                         records.WriteJob(false);
                 }
+                if (keepsElevation)
+                    records.putLine(keptElevationNote(inRecord(line.point.name)).toUtf8());
                 writeRecords(line, records);
             }
             PointToStore point = pointOf(line, options);
