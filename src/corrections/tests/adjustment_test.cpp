@@ -1,4 +1,5 @@
 #include "corrections/adjustment.h"
+#include "corrections/formerplaces.h"
 #include "corrections/resection.h"
 #include "corrections/setuprecord.h"
 #include "job/notes/computednote.h"
@@ -81,4 +82,19 @@ TEST(Adjustment, FindsAFreeStationAnewOnlyWhereAllItsControlMovesAlong)
     ASSERT_FALSE(findConsequences(job.raw, adjust({b}), nullptr, consequences));
     EXPECT_EQ(consequences.held, QStringList("free"));
     EXPECT_EQ(consequences.behind, QStringList("shot"));
+}
+
+// A levelling crew has the list while the control is corrected twice.
+TEST(FormerPlaces, AreThoseOfMeasuredPointsBeforeTheirControlWasCorrected)
+{
+    Job job;
+    ASSERT_FALSE(job.raw.BackupFile({"--Edited, was: SP,PNA,N 100.0000,E 200.0000,EL50.0000,--",
+        "--Edited, was: SP,PNA,N 100.0500,E 200.0000,EL50.0000,--", "SP,PNA,N 100.0800,E 200.0000,EL50.0000,--",
+        "LS,HI1.500,HR1.500", "BK,OPA,BP0,BS0.00000,BC0.00000", "SS,OPA,FPP,AR0.00000,ZE90.00000,SD10.0000,--",
+        "SS,OPA,FPQ,AR90.00000,ZE90.00000,SD10.0000,--"}));
+    for (const double north : {110.0, 110.05, 110.07}) {
+        const QHash<QString, PntXYZ> places{{"P", {200, north, 49}}, {"Q", {210.1, 100, 50}}};
+        EXPECT_EQ(findUncorrected(job.raw, places, nullptr), north < 110.06 ? QStringList("P") : QStringList())
+            << north;
+    }
 }

@@ -299,6 +299,8 @@ void CoordinateImport::noteMove(const Pnt &point, const PntXYZ &told, bool isRep
         plan.moved.insert(before.getName(), told);
     else if (!isRepeated || !plan.measured.contains(before.getName()))
         plan.measured << before.getName();
+    if (isOfTheField(before) && !isOnlyLifted)
+        plan.measuredInPlan.insert(before.getName(), point);
 }
 
 /// Exactly where the point lay that has given up the name.

@@ -1,6 +1,7 @@
 #include "exchange/ui/importxyz.h"
 
 #include "coding/ui/featuredlg.h"
+#include "corrections/formerplaces.h"
 #include "exchange/fileunit.h"
 #include "exchange/outcome.h"
 #include "exchange/ui/axesquestion.h"
@@ -321,6 +322,10 @@ QSet<QString> CDlgImportXYZ::askWhatStays()
         QString attributes = m_desk.coding.attributes().remarkOnStaying(keepCode);
         if (!attributes.isEmpty())
             attributes += QStringLiteral("\n\n");
+        QStringList older = findUncorrected(m_desk.points.raw(), m_plan.measuredInPlan, m_positions.get());
+        sortNames(older);
+        if (!older.isEmpty())
+            attributes.prepend(CLoadStr(text::ImportUncorrected).arg(shortList(older)) + QStringLiteral("\n\n"));
         ask(m_plan.measured, CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured), attributes),
             text::AnswerReplace, text::AnswerKeep);
     }
