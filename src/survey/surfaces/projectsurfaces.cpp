@@ -589,13 +589,14 @@ void ProjectSurfaces::takeFromBeside(quint64 state)
 
 void ProjectSurfaces::setDisplay(const QString &name, int display)
 {
-    bool isShownNow = false;
+    bool isShownNow = false, isHiddenNow = false;
     {
         const Work work(*this);
         SurfaceQM *switched = surface(name);
         if (!switched)
             return;
         isShownNow = switched->display() == 0;
+        isHiddenNow = !isShownNow && display == 0;
         switched->setDisplay(display);
         std::optional<::Progress::Part> drawing; // anew takes a moment
         if (const auto built = switched->isBuilt() ? m_module->nvGetPointsCurrentSurface(name) : nullptr) {
@@ -615,6 +616,9 @@ void ProjectSurfaces::setDisplay(const QString &name, int display)
     }
     if (isShownNow)
         tellInDoubt(remarkOnSaved(name));
+    if (isHiddenNow && name == m_sources.project.settings().surfaces.staked)
+        m_host->tell(CLoadStr(text::SurfacesTitle),
+            CLoadStr(forPoints().isEmpty() ? text::SurfaceToStakeOff : text::SurfaceToStakeHidden).arg(name));
 }
 
 void ProjectSurfaces::toggle(const QString &name)
@@ -630,10 +634,11 @@ void ProjectSurfaces::toggle(const QString &name)
         m_staked.clear();
 }
 
+/// What the map shows does not matter. Only the surface of the points is not there while it is switched off.
 QString ProjectSurfaces::forPoints() const
 {
-    const QString &name = m_sources.project.settings().surfaces.staked;
-    return names().contains(name) ? name : QString();
+    const SurfaceQM *chosen = surface(m_sources.project.settings().surfaces.staked);
+    return chosen && (chosen->isBuilt() || chosen->source() != SurfaceQM::PointDatabase) ? chosen->name() : QString();
 }
 
 /// Points would silently be staked to their own elevations.

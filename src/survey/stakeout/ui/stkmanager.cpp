@@ -237,11 +237,13 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
     ProjectSurfaces *surfaces = surfacesOf(m_bench);
     if (!surfaces)
         return;
-    const QStringList names = surfaces->names();
+    QStringList names = surfaces->names();
     // While a surface is staked the choice is for that staking.
     const bool needsOne = m_bench.frame.isOpen(StakeMode) && ToolBar::of<CStakeBar>(m_bench).IsElevationStaking();
     const QString staked = needsOne ? ToolBar::of<CStakeBar>(m_bench).course().target().surfaceName : QString();
     const QString present = !staked.isEmpty() ? staked : needsOne ? surfaces->selected() : surfaces->forPoints();
+    if (!present.isEmpty() && !names.contains(present)) // the map does not show it
+        names << present;
     const auto chosen = std::make_shared<int>(int(names.indexOf(present)) + 1);
     SettingRow &row = sheet.row(text::SettingStakeSurface);
     row.value = [chosen] { return *chosen; };

@@ -1492,6 +1492,13 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     surfaces->useForPoints("HEAP");
     reopen();
     EXPECT_EQ(surfaces->forPoints(), "HEAP") << "points and lines are staked to it until somebody says otherwise";
+    const double inside = at(7, 8, "HEAP");
+    EXPECT_TRUE(isDefined(inside));
+    surfaces->toggle("HEAP");
+    EXPECT_THAT(surveyor.told.takeLast().toStdString(), HasSubstr("are still staked to it"));
+    EXPECT_EQ(surfaces->forPoints(), "HEAP") << "whatever the map shows";
+    EXPECT_EQ(at(7, 8, "HEAP"), inside);
+    surfaces->toggle("HEAP");
     EXPECT_EQ(surfaces->sets().back().file, may);
     EXPECT_EQ(surfaces->names(), (QStringList{ofPoints, "HEAP"})) << "what was switched on stays so";
     surfaces->select("HEAP");
