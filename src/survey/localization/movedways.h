@@ -21,6 +21,8 @@ public:
 
     /// Since it was given.
     bool hasMoved(const QString &point) const { return m_ways.value(point).now != 0; }
+    /// So many times as long as then are its distances to others that came along.
+    double scaleOf(const QString &point) const { return m_steps[m_ways.value(point).now].whole.scale; }
     /// By these points, each with its name, the latest first.
     std::vector<std::pair<QString, SiteMove>> stepsOf(const QStringList &names) const;
 

@@ -186,10 +186,14 @@ std::optional<PointMover::CarriedLength> PointMover::carriedLength(
     const CSurveyUtility &units = m_project.job().units;
     std::vector<Pnt> places;
     CarriedLength carried;
+    QString measured;
     for (const QString &name : whyNot(move) ? QStringList() : names) {
         const CgPointQM *point = m_project.points().FindPoint(name);
         const int role = point ? point->getRole() : 0;
-        carried.isMeasured |= role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::storedDuringStakeOut;
+        if (role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::storedDuringStakeOut) {
+            carried.isMeasured = true;
+            measured = name;
+        }
         if (const Pnt place = point ? point->NewPnt() : Pnt(); crds_xyDefined(place))
             places.push_back(place);
     }
@@ -202,6 +206,8 @@ std::optional<PointMover::CarriedLength> PointMover::carriedLength(
     if (dist(first, moved) > farAway(units) && !isOnlyNumberedAnew(move, {moved.x - first.x, moved.y - first.y})
         && !(carried.isMeasured && wasOfSite == isOfSite)) {
         carried.isTakenBack = isOfSite && !wasOfSite;
+        if (carried.isMeasured && !carried.isTakenBack)
+            carried.scaledSince = MovedWays(m_project.points()).scaleOf(measured);
         carried.from = pinnedBy(move, places, carried.isTakenBack);
         const auto away = [&carried](const Pnt &point) { return dist(carried.from, point); };
         carried.to = *std::ranges::max_element(places, {}, away);
@@ -238,7 +244,7 @@ std::optional<PointMover::PlanLengths> PointMover::lengthsOfPlan(
     if (carried.isTakenBack)
         found.now *= found.scaled.scale = 1 / factor;
     else
-        found.moved /= found.scaled.scale = factor / (carried.isMeasured ? factorBefore : 1);
+        found.moved /= found.scaled.scale = factor / (carried.isMeasured ? factorBefore * carried.scaledSince : 1);
     if (carried.from.name.isEmpty() || move.hasScaling()
         || job.units.FormatDistance(found.now) == job.units.FormatDistance(found.moved))
         return std::nullopt;

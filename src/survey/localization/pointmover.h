@@ -35,6 +35,7 @@ public:
         Pnt from = {}, to = {};
         bool isTakenBack = false; ///< into the plan
         bool isMeasured = false; ///< with the project's scale factor, on a site that had no place on the map
+        double scaledSince = 1; ///< what was measured, such as on its way into a plan
     };
     std::optional<CarriedLength> carriedLength(const PointMove &move, const QStringList &names) const;
     /// Only a part of a plan may be laid onto the site, such as what the office has revised. It goes the way of the

@@ -683,6 +683,25 @@ TEST_F(Site, LengthsOfAPlanAreOfferedTheScaleFactorOntoTheMapAndBack)
     expectAt("B", {536390 + 30 * 0.9996, 5455371, undefined});
 }
 
+TEST_F(Site, WhatWasMeasuredComesBackFromAPlanAsItWas)
+{
+    type("T", 536390, 5455371, 512);
+    shoot("T", "shot");
+    const Pnt before = *points.pointRecord("shot");
+    project.job().scale.cogoCalc_setScaleFactor(0.9996);
+    PointMover mover(project);
+    for (const double way : {-1, 1}) {
+        const PointMove move{.pivot = "T", .angle = 20 * way, .offset = {536390 * way, 5455371 * way, 0}};
+        const auto carried = mover.carriedLength(move, {"T", "shot"});
+        ASSERT_TRUE(carried);
+        const auto plan = mover.lengthsOfPlan(move, *carried, 0.9996);
+        ASSERT_TRUE(plan);
+        ASSERT_EQ(mover.ApplyToPoints(plan->scaled, {"T", "shot"}).count, 2);
+        EXPECT_NEAR(dist(*points.pointRecord("T"), *points.pointRecord("shot")), way < 0 ? 100 / 0.9996 : 100, 1e-4);
+    }
+    expectAt("shot", before);
+}
+
 // The office sends two corners anew, and the others stay on the site.
 TEST_F(Site, RevisedPointsOfAPlanGoTheWayThatTheOthersHaveGone)
 {
