@@ -68,6 +68,10 @@ struct StakeLines : StakeoutByFake {
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
     }
+    void liftTo(const QString &name, double elevation)
+    {
+        EXPECT_FALSE(bench.points.EditPoint(name, [elevation](CgPointQM &point) { point.setElevation(elevation); }));
+    }
 };
 
 TEST_F(StakeLines, ALineIsOfferedAgainWhereItsPointsLieNow)
@@ -337,8 +341,9 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
         hand.see("another plan.dxf").tap("Replace").at("Stakes");
         hand.see(QString("since: 2 (now at %1 m), 3 (now at %1 m), 4 (now at %1 m), M, N.").arg(height))
             .tap("Continue");
-        hand.at("Map layers").tap("Done").at({});
+        hand.at("Map layers").tap("Done").at({}).then([this, height] { liftTo("4", QByteArray(height).toDouble()); });
     }
+    hand.then([this] { liftTo("4", 100); });
     addDrawing("/longer", "998", "2010", "100");
     hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
     addDrawing("/revised", "998", "2010.5", "100");

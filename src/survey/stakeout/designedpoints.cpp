@@ -321,10 +321,10 @@ static std::optional<DesignNote> noteAgain(
     const auto recipeAt = [&](const PntXYZ &place, bool isNear) {
         return project.recipeAgain ? project.recipeAgain(before.recipe, before.place, place, isNear) : QString();
     };
-    if (present.target && isThere(present.target->design, point))
-        return DesignNote{point.name, point, before.recipe};
     if (const QString again = recipeAt(point, false); !again.isEmpty())
         return DesignNote{point.name, point, again};
+    if (present.target && isThere(present.target->design, point))
+        return DesignNote{point.name, point, before.recipe};
     const auto other = PointRecipe::read(before.recipe);
     if (!isTold || (other && other->isLeftOut())) // which its list lacks, wherever it lies
         return std::nullopt;
