@@ -349,6 +349,11 @@ DrawnDesign BackgroundLayers::drawn() const
     return drawings().with([&project = m_project] { return readDesignFile(project); });
 }
 
+DrawnLevels BackgroundLayers::levels() const
+{
+    return [this](const std::vector<PntXYZ> &piece, const QString &layer) { return drawings().levelOf(piece, layer); };
+}
+
 DrawnLines BackgroundLayers::linesOf(const RecTree &drawing) const
 {
     return DrawnLines(m_dxfLayers->layersOf(drawing.file));
@@ -397,7 +402,8 @@ QHash<QString, DrawnCorner> BackgroundLayers::pointsFrom(const DrawnDesign &draw
         const auto given = corner ? drawn.givenAs(point) : std::nullopt;
         const bool isThere = given && dist(*given, *corner) < sameCorner;
         if (isThere || (corner && !all.givenAs(point)))
-            found.insert(name, {recipe->corner, corner->layer, corner->isOnStraight}); // the point's is its height
+            found.insert(name,
+                {recipe->corner, corner->layer, corner->isOnStraight, corner->level}); // the point's is its height
     }
     return found;
 }
@@ -432,7 +438,8 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(
         const DesignNote before = designs.value(point->getName());
         const auto former = CornerRecipe::read(before.recipe);
         const QString layer = former ? former->corner.layer : storedFrom;
-        const auto corner = drawings().givenAs(place, layer.isEmpty() ? point->getCode() : layer);
+        const auto corner = drawings().givenAs(
+            place, layer.isEmpty() ? point->getCode() : layer, former ? former->corner.level : DrawnLevel());
         const bool isTaken = corner && (layer.isEmpty() || drawings().present(DrawnCorner{*corner, layer}))
             && (former || !storedFrom.isEmpty() || areAlikeInHeight(place.z, *corner));
         if (!isTaken || ++taken > mostTakenByHand)

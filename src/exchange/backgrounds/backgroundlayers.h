@@ -57,6 +57,7 @@ public:
     std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
     /// For whoever asks at once: drawings may change.
     DrawnDesign drawn() const;
+    DrawnLevels levels() const;
     /// Of each drawing.
     std::vector<DrawingSize> drawingSizes() const;
     /// Whether all of them could be read this time. Else nobody can tell what is gone from them.

@@ -14,14 +14,15 @@ DrawnCorners::DrawnCorners(const std::vector<Layer> &layers)
     for (const Layer &layer : layers)
         count += layer.corners.size();
     m_corners.reserve(count);
-    for (const auto &[name, corners] : layers) {
+    for (int part = 0; const auto &[name, corners] : layers) {
         int layer = numberOf(name);
         if (layer < 0) {
             layer = int(m_layers.size());
             m_layers << name;
         }
         for (const Corner &corner : corners)
-            m_corners.push_back({corner.place, corner.isOnStraight, layer});
+            m_corners.push_back({corner.place, corner.isOnStraight, layer, part});
+        ++part;
     }
     std::ranges::sort(m_corners, {}, [](const Corner &corner) { return eastOf(corner); });
 }
@@ -40,7 +41,22 @@ std::span<const DrawnCorners::Corner> DrawnCorners::between(double west, double 
     return {first, std::ranges::upper_bound(first, m_corners.end(), east, {}, toEast)};
 }
 
-std::optional<DrawnCorner> DrawnCorners::at(const PntXYZ &place, const QString &layer) const
+/// Those of its layer in its drawing above and below it, the lowest first. What is drawn twice counts once.
+std::vector<const DrawnCorners::Corner *> DrawnCorners::stackWith(const Corner &corner) const
+{
+    const auto height = [](const Corner *each) { return isDefined(each->place.z) ? each->place.z : 0; };
+    std::vector<const Corner *> stack;
+    for (const Corner &each : between(eastOf(corner) - sameCorner, eastOf(corner) + sameCorner))
+        if (each.part == corner.part && dist(each.place, corner.place) < sameCorner)
+            stack.push_back(&each);
+    std::ranges::stable_sort(stack, {}, height);
+    const auto areAlike = [](double one, double other) { return std::abs(one - other) < sameCorner; };
+    const auto again = std::ranges::unique(stack, areAlike, height);
+    stack.erase(again.begin(), again.end());
+    return stack;
+}
+
+std::optional<DrawnCorner> DrawnCorners::at(const PntXYZ &place, const QString &layer, const DrawnLevel &level) const
 {
     const int wanted = layer.isEmpty() ? -1 : numberOf(layer);
     if (!layer.isEmpty() && wanted < 0)
@@ -57,24 +73,33 @@ std::optional<DrawnCorner> DrawnCorners::at(const PntXYZ &place, const QString &
         if (higher < 0)
             found = &corner;
     }
-    return found
-        ? std::optional(DrawnCorner{found->place, isOfSeveral ? QString() : m_layers[found->layer], isOnStraight})
-        : std::nullopt;
+    if (!found)
+        return std::nullopt;
+    if (isOfSeveral)
+        return DrawnCorner{found->place, {}, isOnStraight};
+    const std::vector<const Corner *> stack = stackWith(*found);
+    if (level.isOf(stack.size()))
+        found = stack[std::size_t(level.below)];
+    const auto below = std::ranges::count_if(
+        stack, [&](const Corner *each) { return each->place.z <= found->place.z - sameCorner; });
+    return DrawnCorner{
+        found->place, m_layers[found->layer], isOnStraight, {int(below), int(std::ssize(stack) - below) - 1}};
 }
 
-std::optional<DrawnCorner> DrawnCorners::givenAs(const PntXYZ &point, const QString &code) const
+std::optional<DrawnCorner> DrawnCorners::givenAs(
+    const PntXYZ &point, const QString &code, const DrawnLevel &level) const
 {
     constexpr double farthest = 0.01;
     const PntXYZ *nearest = nullptr;
-    for (const auto &[corner, isOnStraight, layer] : between(point.x - farthest, point.x + farthest)) {
+    for (const auto &[corner, isOnStraight, layer, part] : between(point.x - farthest, point.x + farthest)) {
         if (dist(corner, point) < (nearest ? dist(*nearest, point) : std::max(roundingOf(point), roundingOf(corner))))
             nearest = &corner;
     }
     if (!nearest)
         return std::nullopt;
     const PntXYZ there{nearest->x, nearest->y, point.z};
-    const auto ofCode = code.isEmpty() ? std::nullopt : at(there, code);
-    return ofCode ? ofCode : at(there);
+    const auto ofCode = code.isEmpty() ? std::nullopt : at(there, code, level);
+    return ofCode ? ofCode : at(there, {}, level);
 }
 
 const DrawnCorners::Corner *DrawnCorners::findNear(const PntXYZ &place, double reach, const QString &layer) const
@@ -111,7 +136,7 @@ static DrawingSize sizeOf(std::span<const DrawnCorners::Corner> corners)
     if (corners.empty())
         return {};
     std::vector<double> eastings, northings;
-    for (const auto &[corner, isOnStraight, layer] : corners) {
+    for (const auto &[corner, isOnStraight, layer, part] : corners) {
         eastings.push_back(corner.x);
         northings.push_back(corner.y);
     }

@@ -13,18 +13,20 @@ public:
         PntXYZ place;
         bool isOnStraight = false;
         int layer = 0; ///< given here
+        int part = 0; ///< likewise: of two drawings with such a layer each has its own
     };
     struct Layer {
         QString name;
         std::vector<Corner> corners;
     };
     explicit DrawnCorners(const std::vector<Layer> &layers);
-    /// The one that lies there in the plan; of several, that which is nearest in height. Without a name, those of all
-    /// layers count.
-    std::optional<DrawnCorner> at(const PntXYZ &place, const QString &layer = {}) const;
+    /// The one that lies there in the plan. Of several above each other it has the same level as before, or is nearest
+    /// in height where there are more or fewer by now. Without a name, those of all layers count.
+    std::optional<DrawnCorner> at(const PntXYZ &place, const QString &layer = {}, const DrawnLevel &level = {}) const;
     /// The one that the office has given as this point, maybe with fewer decimals. Of several layers that have one
     /// there the point's code names its own.
-    std::optional<DrawnCorner> givenAs(const PntXYZ &point, const QString &code = {}) const;
+    std::optional<DrawnCorner> givenAs(
+        const PntXYZ &point, const QString &code = {}, const DrawnLevel &level = {}) const;
     std::optional<DrawnCorner> nearest(const PntXYZ &place, double reach, const QString &layer = {}) const;
     /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
     double shareNear(const DrawnCorners &others, double reach) const;
@@ -37,6 +39,7 @@ private:
     std::vector<DrawingSize> layerSizes() const;
     int numberOf(const QString &layer) const;
     std::span<const Corner> between(double west, double east) const;
+    std::vector<const Corner *> stackWith(const Corner &corner) const;
     const Corner *findNear(const PntXYZ &place, double reach, const QString &layer = {}) const;
 
     std::vector<Corner> m_corners; // by their eastings

@@ -25,10 +25,11 @@ bool DrawnDesign::hasBeside(const std::vector<PntXYZ> &place, const QString &lay
         && (m_drawings->hasBeside(place, m_beside, layer) || ofFile().hasBeside(place, m_beside, layer));
 }
 
-std::optional<DrawnCorner> DrawnDesign::givenAs(const PntXYZ &point, const QString &layer) const
+std::optional<DrawnCorner> DrawnDesign::givenAs(
+    const PntXYZ &point, const QString &layer, const DrawnLevel &level) const
 {
-    const auto found = m_drawings->corners().givenAs(point, layer);
-    return found ? found : ofFile().corners().givenAs(point, layer);
+    const auto found = m_drawings->corners().givenAs(point, layer, level);
+    return found ? found : ofFile().corners().givenAs(point, layer, level);
 }
 
 std::optional<DrawnCorner> DrawnDesign::cornerNear(const PntXYZ &place, double reach, const QString &layer) const
@@ -46,8 +47,8 @@ std::optional<DrawnCorner> DrawnDesign::present(const DrawnCorner &before) const
         if (!found || (other && std::abs(other->z - before.z) < std::abs(found->z - before.z)))
             found = other;
     };
-    auto found = m_drawings->corners().at(before, own);
-    takeNearer(found, ofFile().corners().at(before, own));
+    auto found = m_drawings->corners().at(before, own, before.level);
+    takeNearer(found, ofFile().corners().at(before, own, before.level));
     if (found || !before.isOnStraight)
         return found;
     for (const auto &[distance, read] : linesNear(before, onStraight, before.layer))

@@ -18,7 +18,8 @@ public:
     DrawnDesign with(std::function<DrawnLines()> readFile) const { return {m_drawings, m_beside, std::move(readFile)}; }
 
     /// See DrawnCorners.
-    std::optional<DrawnCorner> givenAs(const PntXYZ &point, const QString &layer = {}) const;
+    std::optional<DrawnCorner> givenAs(
+        const PntXYZ &point, const QString &layer = {}, const DrawnLevel &level = {}) const;
     std::optional<DrawnCorner> cornerNear(const PntXYZ &place, double reach, const QString &layer = {}) const;
     /// Whether a layer still has something beside a place.
     bool hasBeside(const std::vector<PntXYZ> &place, const QString &layer) const;

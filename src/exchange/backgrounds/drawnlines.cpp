@@ -195,7 +195,7 @@ std::vector<PntXYZ> DrawnLines::present(
     std::vector<PntXYZ> flat;
     for (Stack &stack : stacksAt(piece, layer)) {
         std::vector<PntXYZ> found;
-        if (stack.size() > 1 && int(stack.size()) == level.below + 1 + level.above)
+        if (level.isOf(stack.size()))
             found = std::move(stack[std::size_t(level.below)]);
         else
             for (std::vector<PntXYZ> &each : stack)

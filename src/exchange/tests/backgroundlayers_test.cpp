@@ -309,6 +309,25 @@ TEST(DrawnCorners, AKerbWithABayIsTheNextVersionOfTheStraightOne)
     EXPECT_TRUE(now.size().isLike(before.size()));
 }
 
+TEST(DrawnCorners, TheUpperCornerOfAnUprightKerbStaysThatWhenAllIsRaised)
+{
+    const auto kerb = [](const std::vector<double> &heights) {
+        std::vector<DrawnCorners::Corner> corners;
+        for (const double height : heights)
+            corners.push_back({{2000, 1010, height}});
+        return DrawnCorners({{"KERB", corners}, {"EDGE", {{{2000, 1010, 100.21}}}}, {"KERB", {{{2000, 1010, 109}}}}});
+    };
+    const DrawnCorner upper = kerb({100, 100.12}).at({2000, 1010, 100.12}).value();
+    const CornerRecipe noted = CornerRecipe::read(CornerRecipe{upper}.text()).value();
+    const struct {
+        std::vector<double> heights;
+        double now;
+    } rows[]
+        = {{{100.1, 100.22}, 100.22}, {{100.22, 100.1, 100.1}, 100.22}, {{100.1}, 100.1}, {{100, 100.1, 100.3}, 100.1}};
+    for (const auto &[heights, now] : rows)
+        EXPECT_EQ(kerb(heights).at(noted.corner, noted.corner.layer, noted.corner.level).value().z, now);
+}
+
 TEST_F(Layers, PointsOfARoundedListComeFromTheirDrawing)
 {
     const PntXYZ corner{1010.004951, 2010.004949, 0}; // as far from its rounded places as any

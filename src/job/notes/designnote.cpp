@@ -38,6 +38,15 @@ QString DesignNote::comment() const
         + QLatin1StringView(beforeRecipe) + recipe;
 }
 
+void DrawnLevel::write(QJsonObject &recipe) const
+{
+    for (const auto &[name, others] : {std::pair("below", below), {"above", above}})
+        if (others > 0)
+            recipe[QLatin1StringView(name)] = others;
+}
+
+DrawnLevel DrawnLevel::read(const QJsonObject &recipe) { return {recipe["below"].toInt(), recipe["above"].toInt()}; }
+
 bool DrawingSize::isLike(const DrawingSize &other) const
 {
     const auto areLike = [](double one, double another) { return one <= 2 * another && another <= 2 * one; };
@@ -53,6 +62,7 @@ QString CornerRecipe::text() const
         written["layer"] = corner.layer;
     if (corner.isOnStraight)
         written["straight"] = true;
+    corner.level.write(written);
     if (isDrawingGone)
         written["drawing"] = "gone";
     if (isDrawingGone && drawing.corners > 0)
@@ -69,14 +79,15 @@ std::optional<CornerRecipe> CornerRecipe::read(const QString &recipe)
     if (!crds_xyDefined(corner))
         return std::nullopt;
     const QJsonArray size = read["size"].toArray();
-    return CornerRecipe{{corner, read["layer"].toString(), read["straight"].toBool()}, read["drawing"] == "gone",
+    return CornerRecipe{{corner, read["layer"].toString(), read["straight"].toBool(), DrawnLevel::read(read)},
+        read["drawing"] == "gone",
         {{size.at(0).toDouble(), size.at(1).toDouble(), undefined}, size.at(2).toDouble(), size.at(3).toInt()}};
 }
 
 CornerRecipe CornerRecipe::onNext(const DrawnCorner &next, const PntXYZ &former, const PntXYZ &now) const
 {
     const double before = corner.z + now.z - former.z;
-    return {{{next.x, next.y, isDefined(before) ? before : next.z}, next.layer, next.isOnStraight}};
+    return {{{next.x, next.y, isDefined(before) ? before : next.z}, next.layer, next.isOnStraight, next.level}};
 }
 
 QString PointRecipe::text() const
@@ -107,13 +118,14 @@ QString SidesRecipe::text() const
     QJsonObject recipe{{"beside", written}};
     if (!layer.isEmpty())
         recipe["layer"] = layer;
+    level.write(recipe);
     return QString::fromUtf8(QJsonDocument(recipe).toJson(QJsonDocument::Compact));
 }
 
 std::optional<SidesRecipe> SidesRecipe::read(const QString &recipe)
 {
     const QJsonObject read = QJsonDocument::fromJson(recipe.toUtf8()).object();
-    SidesRecipe found{{}, read["layer"].toString()};
+    SidesRecipe found{{}, read["layer"].toString(), DrawnLevel::read(read)};
     for (const QJsonValue side : read["beside"].toArray()) {
         std::vector<PntXYZ> &vertices = found.sides.emplace_back();
         for (const QJsonValue vertex : side.toArray())

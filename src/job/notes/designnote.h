@@ -4,8 +4,11 @@
 
 #include <QByteArrayView>
 
+#include <functional>
 #include <optional>
 #include <vector>
+
+class QJsonObject;
 
 /// A comment record that tells from which design a point was stored:
 /// "--PD,PN57,N 2010.0000,E 1006.0000,EL100.8000,--{...}". The point stays there when the road or the drawing is
@@ -20,15 +23,22 @@ struct DesignNote {
     QString comment() const;
 };
 
+/// Which of the lines or corners is meant that a layer has above each other, such as both edges of an upright kerb.
+struct DrawnLevel {
+    int below = 0, above = 0; ///< so many others
+
+    bool isOf(std::size_t stack) const { return stack > 1 && int(stack) == below + 1 + above; }
+    void write(QJsonObject &recipe) const;
+    static DrawnLevel read(const QJsonObject &recipe);
+};
+/// Tells the level of a piece of a drawing in its layer.
+using DrawnLevels = std::function<DrawnLevel(const std::vector<PntXYZ> &piece, const QString &layer)>;
+
 /// A point of a drawing or a design file, or the corner of a line.
 struct DrawnCorner : PntXYZ {
     QString layer = {}; ///< of the drawing; empty where nobody can tell, as in older records
     bool isOnStraight = false; ///< its line does not bend there, so it marks no more than that
-};
-
-/// Which of the lines is meant that a layer has above each other, such as both edges of an upright kerb.
-struct DrawnLevel {
-    int below = 0, above = 0; ///< so many others
+    DrawnLevel level = {};
 };
 
 /// Where a drawing lies and how much it has: its next version is known by that, however far its corners have moved.
@@ -71,6 +81,7 @@ struct SidesRecipe {
     /// Of the line, the nearest ones: two vertices each, or the three of an arc. Older records have them in plan alone.
     std::vector<std::vector<PntXYZ>> sides;
     QString layer = {}; ///< of the drawing
+    DrawnLevel level = {};
 
     QString text() const;
     /// Nothing for any other recipe.

@@ -129,7 +129,7 @@ std::optional<LineStation> LineStation::read(const QString &recipe)
     for (const QJsonValue vertex : read["drawn"].toArray())
         place.drawn.push_back(placeOf(vertex.toArray()));
     place.layer = read["layer"].toString();
-    place.level = {read["below"].toInt(), read["above"].toInt()};
+    place.level = DrawnLevel::read(read);
     place.hasOtherSegments = read["partOfLine"].toBool();
     place.isCorner = read["corner"].toBool();
     place.beyond = read["beyond"].toDouble(read["beyond"].toBool() ? undefined : 0);
@@ -149,9 +149,7 @@ QString LineStation::recipe() const
         written["drawn"] = segment;
     if (!layer.isEmpty())
         written["layer"] = layer;
-    for (const auto &[name, others] : {std::pair("below", level.below), {"above", level.above}})
-        if (others > 0)
-            written[QLatin1StringView(name)] = others;
+    level.write(written);
     if (hasOtherSegments)
         written["partOfLine"] = true;
     if (isCorner)

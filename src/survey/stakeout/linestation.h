@@ -40,9 +40,6 @@ struct LineStation {
     std::size_t pointCount() const { return isArcKind(kind) ? 3 : 2; }
 };
 
-/// Tells the level of a piece of a drawing in its layer.
-using DrawnLevels = std::function<DrawnLevel(const std::vector<PntXYZ> &piece, const QString &layer)>;
-
 /// The first and the last point of a line of the project; none for any other one.
 QStringList endsOf(const Path &path);
 /// Those that the line runs through where the station lies on it.

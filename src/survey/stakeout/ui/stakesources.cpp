@@ -95,7 +95,7 @@ static PresentDesign designOfCorner(const DrawnNow &drawn,
 static std::vector<PntXYZ> presentSide(
     const DrawnDesign &drawn, const SidesRecipe &before, const std::vector<PntXYZ> &side, const PntXYZ &point)
 {
-    std::vector<PntXYZ> present = drawn.present(side, before.layer);
+    std::vector<PntXYZ> present = drawn.present(side, before.layer, before.level);
     if (!present.empty() || side.size() > 2)
         return present;
     const PntXYZ foot = nearestOnSegment(point, side.front(), side.back());
@@ -145,6 +145,8 @@ static QString besideAgain(
         reach = std::min(reach, dist(vertex, now));
     }
     reach += near;
+    const auto levelOf
+        = [&drawn](const std::vector<PntXYZ> &piece, const QString &layer) { return drawn.levelOf(piece, layer); };
     std::pair nearest(HUGE_VAL, true);
     QString recipe;
     for (const auto &[distance, read] : drawn.linesNear(now, reach, before.layer)) {
@@ -153,7 +155,7 @@ static QString besideAgain(
         const Path line = read();
         if (near == 0 && !isAsFarBeside(line, sides, now))
             continue;
-        const SidesRecipe beside = sidesBeside(line, now);
+        const SidesRecipe beside = sidesBeside(line, now, levelOf);
         const std::pair away(distance, !isDefined(riseBeside(beside.sides, beside.sides, now)));
         if (away < nearest)
             std::tie(nearest, recipe) = std::pair(away, beside.text());
@@ -167,12 +169,13 @@ static QString recipeAgain(const std::function<const DrawnNow &()> &drawn, const
     if (const auto before = CornerRecipe::read(recipe)) {
         const DrawnDesign &design = drawn().design;
         const QString &layer = before->corner.layer;
-        const auto corner = isNear ? design.cornerNear(now, drawn().beside, layer) : design.givenAs(now, layer);
+        const auto corner
+            = isNear ? design.cornerNear(now, drawn().beside, layer) : design.givenAs(now, layer, before->corner.level);
         return !corner ? QString() : (isNear ? CornerRecipe{*corner} : before->onNext(*corner, former, now)).text();
     }
     auto sides = SidesRecipe::read(recipe);
     if (const auto onLine = sides ? std::nullopt : LineStation::read(recipe); onLine && !onLine->drawn.empty())
-        sides = SidesRecipe{{onLine->drawn}, onLine->layer};
+        sides = SidesRecipe{{onLine->drawn}, onLine->layer, onLine->level};
     return sides ? besideAgain(drawn().design, *sides, former, now, isNear ? drawn().beside : 0)
         : isNear ? recipe // of a road, wherever that comes back
                  : QString();
@@ -225,13 +228,6 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .leastMiss = leastMissesOf(bench.project.settings().toldStakes),
         .lastMove = lastMovesOf(bench.project.settings().toldStakes),
         .hasMetDesign = metDesignsOf(bench.project.settings().toldStakes)};
-}
-
-DrawnLevels drawnLevelsOf(const Workbench &bench)
-{
-    return [layers = &bench.subjects.get<BackgroundLayers>()](const std::vector<PntXYZ> &piece, const QString &layer) {
-        return layers->drawn().levelOf(piece, layer);
-    };
 }
 
 QString designFilesOf(const ProjectSettings &settings)

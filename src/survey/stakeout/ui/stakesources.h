@@ -1,6 +1,5 @@
 #pragma once
 
-#include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakereport.h"
 
 struct ProjectSettings;
@@ -8,6 +7,5 @@ struct Workbench;
 
 /// All that the stakes of the open project follow.
 StakeSources stakeSourcesOf(Workbench &bench);
-DrawnLevels drawnLevelsOf(const Workbench &bench);
 /// StakeWatch::Project::files.
 QString designFilesOf(const ProjectSettings &settings);

@@ -1,6 +1,6 @@
 #include "survey/stakeout/ui/stklinedlg.h"
-#include "survey/stakeout/ui/stakesources.h"
 
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
@@ -217,7 +217,7 @@ void CStkLineDlg::OnOK()
 {
     if (!readFields())
         return;
-    const auto target = targetOnLine(m_path, m_stations, m_lengths, drawnLevelsOf(m_bench));
+    const auto target = targetOnLine(m_path, m_stations, m_lengths, m_bench.subjects.get<BackgroundLayers>().levels());
     if (!target || !isStationSettled(*target))
         return;
     m_target = *target;

@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
 #include "drawing/ndcmodel.h"
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "foundation/pointnames.h"
 #include "foundation/somenames.h"
 #include "instrument/ui/instrumenttools.h"
@@ -697,7 +698,8 @@ void StkManager::offerLine(const MapPick &chosen)
     if (result != CXGDialog::Ok)
         return;
     StakeTarget target = dialog.target();
-    target.renewed = [present, lengths, stations = m_memory->stations, levelOf = drawnLevelsOf(m_bench)] {
+    target.renewed = [present, lengths, stations = m_memory->stations,
+                         levelOf = m_bench.subjects.get<BackgroundLayers>().levels()] {
         const auto path = present();
         return path ? targetOnLine(*path, stations, lengths(), levelOf) : std::nullopt;
     };

@@ -2,6 +2,7 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/newpoints.h"
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
@@ -276,7 +277,8 @@ void COffsetToolbar::store()
     const QStringList corners = cornersOfPoint(line, m_onLine, m_result, kind() == PointAtStation);
     const auto name = storeComputedPoint(m_bench, PntXYZ(m_result), corners + givers());
     const auto point = name ? m_bench.points.pointRecord(*name) : std::nullopt;
-    if (const auto failure = point ? noteDrawnLine(m_bench.points, line, {*point}) : std::nullopt)
+    const DrawnLevels levels = m_bench.subjects.get<BackgroundLayers>().levels();
+    if (const auto failure = point ? noteDrawnLine(m_bench.points, line, {*point}, levels) : std::nullopt)
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
 }
 
@@ -287,6 +289,7 @@ void COffsetToolbar::StoreOffsetFigures()
     const figure_rec *line = m_bench.coding.figures().FindFigureById(m_figure);
     const LineStoring how{.code = line ? line->code : lineCodeFor(m_bench.coding, m_lineName),
         .besideLine = presentLine().value_or(Path()),
+        .levelOf = m_bench.subjects.get<BackgroundLayers>().levels(),
         .givers = giversOfValues()};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, stored))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
