@@ -311,13 +311,11 @@ TEST_F(StakeLines, ALineFollowsItsDrawingUntilThatHasItNoLonger)
     hand.see("another plan.dxf").picture("drawing-revised").tap("Replace");
     hand.at("Stakes").see("marked wrong on these stakes: stake 2 by 0.100").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
-    addDrawing("/longer", "998", "2010", "100.1");
-    hand.see("another plan.dxf").tap("Replace");
-    hand.at("Stakes").see("its stations have moved along it: stake 2 by 2.000 m").tap("Continue");
-    hand.at("Map layers").tap("Done").at({});
+    addDrawing("/longer", "998", "2010", "100.1"); // no station has moved
+    hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
     addDrawing("/revised", "998", "2012", "100.1");
     hand.see("another plan.dxf").tap("Replace");
-    hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB, 2.000 m off the last one)").tap("Continue");
+    hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB)").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
     hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
     ASSERT_TRUE(run());

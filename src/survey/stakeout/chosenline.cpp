@@ -24,20 +24,8 @@ std::optional<Path> alongFigure(const Path &chosen, const CFigures &figures)
     return line.hasSpline() ? std::nullopt : std::optional(line);
 }
 
-/// That line of a drawing, which has no names.
-bool runsThrough(const Path &line, const std::vector<PntXYZ> &segment)
+bool isAlong(const Path &line, const RecordedStake &stake)
 {
-    constexpr double samePlace = 0.001;
-    const auto isThere = [](const PathVertex &vertex, const PntXYZ &place) {
-        return std::hypot(vertex.point.x - place.x, vertex.point.y - place.y) < samePlace;
-    };
-    return !std::ranges::search(line.vertices, segment, isThere).empty();
-}
-
-bool isAlong(const Path &line, const RecordedStake &stake, const LineStation &place)
-{
-    if (!place.drawn.empty())
-        return runsThrough(line, place.drawn);
     const QStringList ends = endsOf(line);
     const auto nameOf = [](const PathVertex &vertex) { return vertex.point.name; };
     return ends == stake.lineEnds
@@ -74,10 +62,15 @@ std::optional<Path> presentLine(const Path &chosen, const CFigures &figures, con
 
 std::optional<double> firstStationOf(const Path &line, const std::vector<RecordedStake> &stakes)
 {
+    const auto drawn = StakeLine::ofPath(line, 0, LineLengths::ofDrawing()); // which has no names
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const auto place = LineStation::read(stake->recipe);
-        if (place && isAlong(line, *stake, *place))
-            return place->begin;
+        const auto begin = !place || !drawn ? std::nullopt
+            : !place->drawn.empty()         ? place->beginOn(*drawn)
+            : isAlong(line, *stake)         ? std::optional(place->begin)
+                                            : std::nullopt;
+        if (begin)
+            return begin;
     }
     return std::nullopt;
 }

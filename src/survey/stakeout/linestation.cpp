@@ -89,6 +89,7 @@ std::optional<LineStation> LineStation::on(
     if (!lengths.areOnGround) {
         for (const PathVertex &vertex : segment.vertices)
             place.drawn.push_back(vertex.point);
+        place.from = path.vertices.front().point;
         place.layer = segment.vertices.front().point.code;
         place.hasOtherSegments = path.vertices.size() > segment.vertices.size();
         return place;
@@ -128,6 +129,7 @@ std::optional<LineStation> LineStation::read(const QString &recipe)
     }
     for (const QJsonValue vertex : read["drawn"].toArray())
         place.drawn.push_back(placeOf(vertex.toArray()));
+    place.from = placeOf(read["from"].toArray());
     place.layer = read["layer"].toString();
     place.level = DrawnLevel::read(read);
     place.hasOtherSegments = read["partOfLine"].toBool();
@@ -147,6 +149,8 @@ QString LineStation::recipe() const
         segment.append(toJson(vertex));
     if (!drawn.empty())
         written["drawn"] = segment;
+    if (before != 0 && !drawn.empty())
+        written["from"] = toJson(from);
     if (!layer.isEmpty())
         written["layer"] = layer;
     level.write(written);
@@ -165,7 +169,27 @@ QString LineStation::recipe() const
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 
-std::shared_ptr<StakeTarget> LineStation::target(const std::vector<Pnt> &points, double scale) const
+std::optional<double> LineStation::beginOn(const StakeLine &line) const
+{
+    constexpr double same = 0.01;
+    const auto own = drawn.size() == pointCount() ? StakeLine::ofPath(segment({}), 0, LineLengths::ofDrawing())
+                                                  : std::optional<StakeLine>();
+    if (!own)
+        return std::nullopt;
+    const auto stationOf = [&line](const PntXYZ &place, double expected) { // a closed line has two where it begins
+        const auto beside = crds_xyDefined(place) ? line.StationOffsetOfPoint(place, expected) : std::nullopt;
+        return beside && std::abs(beside->offset) < same ? beside->station : undefined;
+    };
+    const auto areAlike = [](double one, double other) { return std::abs(one - other) < same; };
+    const double there = stationOf(drawn.front(), before), end = stationOf(drawn.back(), there + own->length());
+    const bool isOnLine = std::min(end, line.length()) - std::max(there, 0.0) > same; // not only ahead of its end
+    if (!areAlike(end - there, own->length()) || !isOnLine)
+        return std::nullopt;
+    const double began = before == 0 ? there : stationOf(from, 0);
+    return areAlike(there - began, before) && !areAlike(began, 0) ? begin - began : begin;
+}
+
+Path LineStation::segment(const std::vector<Pnt> &points) const
 {
     Path segment;
     for (const Pnt &point : points)
@@ -173,12 +197,17 @@ std::shared_ptr<StakeTarget> LineStation::target(const std::vector<Pnt> &points,
     for (const PntXYZ &vertex : drawn)
         segment.vertices.push_back({Pnt(vertex)});
     if (segment.vertices.size() != pointCount())
-        return nullptr;
+        return {};
     segment.vertices[1].kind = kind;
     if (turn != 0 && turnOfHalfCircle(segment, 1) == -turn) // a revised list has its points rounded otherwise
         turnRound(segment.vertices[1]);
+    return segment;
+}
+
+std::shared_ptr<StakeTarget> LineStation::target(const std::vector<Pnt> &points, double scale) const
+{
     const LineLengths lengths = drawn.empty() ? LineLengths(scale) : LineLengths::ofDrawing();
-    const auto line = StakeLine::ofPath(segment, begin + before / lengths.scale, lengths);
+    const auto line = StakeLine::ofPath(segment(points), begin + before / lengths.scale, lengths);
     return line ? target(*line) : nullptr;
 }
 

@@ -14,6 +14,7 @@ struct LineStation {
     double station = 0;
     double offset = 0;
     std::vector<PntXYZ> drawn = {}; ///< the segment of a line that came with a drawing; its lengths are the drawing's
+    PntXYZ from = {}; ///< where that line begins; older records do not have it
     QString layer = {}; ///< of the drawing
     DrawnLevel level = {}; ///< among the lines of that layer
     bool hasOtherSegments = false; ///< the line of a drawing
@@ -32,12 +33,18 @@ struct LineStation {
     static std::optional<LineStation> read(const QString &recipe);
     QString recipe() const;
     bool isBeyond() const { return beyond != 0; }
+    /// The first station of a line of a drawing, which has its own stations from 0, so that the segment keeps its
+    /// stations where the line only begins elsewhere by now. Nothing where the segment does not run on it.
+    std::optional<double> beginOn(const StakeLine &line) const;
     /// Nothing where a point is missing, or the segment has no length. `scale` is that of the ground.
     std::shared_ptr<StakeTarget> target(const std::vector<Pnt> &points, double scale) const;
     /// On the whole line as that runs by now.
     std::shared_ptr<StakeTarget> target(const StakeLine &line) const;
     /// So many of the points that the records tell are those of the segment.
     std::size_t pointCount() const { return isArcKind(kind) ? 3 : 2; }
+
+private:
+    Path segment(const std::vector<Pnt> &points) const;
 };
 
 /// The first and the last point of a line of the project; none for any other one.

@@ -1280,6 +1280,32 @@ TEST(LineStation, OfADrawingTellsTheFirstStationOfItsLineAlone)
     EXPECT_EQ(firstStationOf(lineAt(7), stakes), 300);
     EXPECT_EQ(firstStationOf(lineAt(3), stakes), std::nullopt);
     EXPECT_EQ(firstStationOf(lineAt(0).reversed(), stakes), std::nullopt);
+
+    const auto through = [](const std::vector<std::pair<double, double>> &places) {
+        Path line;
+        for (const auto &[east, north] : places)
+            line.vertices.push_back({Pnt(east, north), Straight});
+        return line;
+    };
+    const auto axis = [&](double from) { return through({{from, 1000}, {2030, 1000}, {2100, 1000}, {2130, 1004}}); };
+    const struct {
+        const char *name;
+        double station;
+        Path now;
+        std::optional<double> begin;
+    } rows[] = {{"as before", 362, axis(2000), 312.5}, {"it begins 20 m before", 362, axis(1980), 292.5},
+        {"beside its first segment", 322.5, axis(1980), 292.5}, {"it begins 0.4 m before", 362, axis(1999.6), 312.1},
+        {"later", 362, axis(2010), 322.5},
+        {"another way to its pin", 362, through({{2000, 1000}, {2015, 1008}, {2030, 1000}, {2100, 1000}}), 312.5},
+        {"the next line", 440, through({{2130, 1004}, {2200, 1004}}), std::nullopt}};
+    for (const auto &[name, station, now, begin] : rows) {
+        SCOPED_TRACE(name);
+        stakes.assign(1, {});
+        stakes[0].recipe = LineStation::on(axis(2000), 312.5, station, -4, LineLengths::ofDrawing())->recipe();
+        const auto found = firstStationOf(now, stakes);
+        ASSERT_EQ(found.has_value(), begin.has_value());
+        EXPECT_NEAR(found.value_or(0), begin.value_or(0), 1e-6);
+    }
 }
 
 TEST(LineStation, OneSegmentLeadsWhereTheWholeLineDoes)

@@ -71,7 +71,9 @@ static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &p
         line.vertices.erase(line.vertices.begin(), begin);
     for (PathVertex &vertex : line.vertices)
         vertex.point.z = presentHeight(vertex.point.z, place.drawn.front().z);
-    const auto whole = StakeLine::ofPath(line, place.begin, LineLengths::ofDrawing());
+    const auto asDrawn = StakeLine::ofPath(line, 0, LineLengths::ofDrawing());
+    const double first = (asDrawn ? place.beginOn(*asDrawn) : std::nullopt).value_or(place.begin);
+    const auto whole = StakeLine::ofPath(line, first, LineLengths::ofDrawing());
     return {whole ? place.target(*whole) : nullptr};
 }
 
