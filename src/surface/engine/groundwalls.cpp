@@ -1,10 +1,11 @@
 #include "surface/engine/groundwalls.h"
 
+#include "foundation/geometry/segmentdistance.h"
 #include "surface/engine/predicates.h"
+#include "surface/engine/volumes.h"
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 namespace {
 
@@ -27,6 +28,7 @@ GroundWalls::GroundWalls(std::span<const PntXYZ> points, const Triangulation &su
     for (TinIndex triangle = 0; triangle < count; ++triangle)
         m_faces.push_back(m_tin.face(triangle));
     m_isOpen.assign(count, false);
+    findSlivers();
     const NeighbourLists lists = neighbourLists(m_tin);
     m_slopes.resize(m_crowns.size());
     for (TinIndex vertex = 0; vertex < m_slopes.size(); ++vertex)
@@ -34,7 +36,8 @@ GroundWalls::GroundWalls(std::span<const PntXYZ> points, const Triangulation &su
             m_slopes[vertex] = slopeAround(lists, vertex);
     std::vector<TinIndex> open;
     for (TinIndex triangle = 0; triangle < count; ++triangle) {
-        chooseAlone(triangle);
+        if (!m_isSliver[triangle])
+            chooseAlone(triangle);
         if (m_isOpen[triangle])
             open.push_back(triangle);
     }
@@ -44,11 +47,42 @@ GroundWalls::GroundWalls(std::span<const PntXYZ> points, const Triangulation &su
     while (settle(true) || settle(false)) {
     }
     m_isUsed.assign(m_corners.size(), false);
-    for (const TinFace &face : m_faces)
+    for (const TinFace &face : faces())
         for (const TinIndex corner : face)
             m_isUsed[corner] = true;
     for (TinIndex vertex = 0; vertex < m_crowns.size(); ++vertex)
         m_wallCount += isSplit(vertex) && m_isUsed[vertex] && m_isUsed[m_crowns[vertex]];
+}
+
+/// Points at a straight edge never lie quite in line. What is left between them is thinner than the way by which crowns
+/// draw back from their feet, so it would be turned over and hide the ground beside it. Nor does it tell of that.
+void GroundWalls::findSlivers()
+{
+    constexpr double thinnest = 0.002;
+    m_isSliver.assign(m_faces.size(), false);
+    std::vector<TinIndex> open = outlineOf(m_tin);
+    while (!open.empty()) {
+        const TinIndex edge = open.back(), triangle = edge / 3;
+        open.pop_back();
+        if (m_isSliver[triangle]
+            || distanceToSegment(m_tin.start(previousEdge(edge)), m_tin.start(edge), m_tin.start(nextEdge(edge)))
+                > thinnest)
+            continue;
+        m_isSliver[triangle] = true;
+        for (const TinIndex inner : {m_tin.twins[nextEdge(edge)], m_tin.twins[previousEdge(edge)]})
+            if (inner != noTinIndex)
+                open.push_back(inner);
+        m_pastEdge.insert(std::minmax(m_tin.corners[edge], m_tin.corners[nextEdge(edge)]));
+    }
+}
+
+std::vector<TinFace> GroundWalls::faces() const
+{
+    std::vector<TinFace> faces;
+    for (std::size_t triangle = 0; triangle < m_faces.size(); ++triangle)
+        if (!m_isSliver[triangle])
+            faces.push_back(m_faces[triangle]);
+    return faces;
 }
 
 void GroundWalls::findLevels(std::span<const PntXYZ> points)
@@ -97,7 +131,8 @@ PntXYZ GroundWalls::slopeAround(const NeighbourLists &lists, TinIndex vertex) co
         const PntXYZ &from = m_corners[vertex], &to = m_corners[lists.neighbours[i]];
         const double away = std::sqrt(planDistanceSquared(from, to)), x = (to.x - from.x) / away,
                      y = (to.y - from.y) / away, slope = (to.z - from.z) / away;
-        if (isSplit(lists.neighbours[i]) || std::abs(slope) > steepest) // up another wall
+        if (isSplit(lists.neighbours[i]) || std::abs(slope) > steepest // up another wall
+            || m_pastEdge.contains(std::minmax(vertex, lists.neighbours[i])))
             continue;
         xx += x * x, xy += x * y, yy += y * y, xz += x * slope, yz += y * slope;
     }
@@ -165,7 +200,7 @@ bool GroundWalls::chooseLikeNeighbour(TinIndex triangle, bool bySurest)
     });
     for (std::size_t i = 0; i < (bySurest ? 1 : edges.size()); ++i) {
         const TinIndex twin = m_tin.twins[edges[i]];
-        if (twin == noTinIndex || m_isOpen[twin / 3])
+        if (twin == noTinIndex || m_isOpen[twin / 3] || m_isSliver[twin / 3])
             continue;
         TinFace &face = m_faces[triangle];
         face[edges[i] % 3] = m_faces[twin / 3][nextEdge(twin) % 3];
@@ -192,7 +227,7 @@ std::vector<TinIndex> GroundWalls::linesAlong(const TinInput &input) const
     std::vector<TinIndex> lines;
     for (TinIndex edge = 0; edge < m_tin.twins.size(); ++edge) {
         const TinIndex twin = m_tin.twins[edge];
-        if (twin == noTinIndex || twin < edge)
+        if (twin == noTinIndex || twin < edge || m_isSliver[edge / 3] || m_isSliver[twin / 3])
             continue;
         const TinIndex from = m_tin.corners[edge], to = m_tin.corners[twin], left = m_tin.corners[previousEdge(edge)],
                        right = m_tin.corners[previousEdge(twin)];

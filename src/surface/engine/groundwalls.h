@@ -2,6 +2,8 @@
 
 #include "surface/engine/triangulation.h"
 
+#include <set>
+
 /// The foot and the crown of a vertical wall that were measured or imported as points lie at one place, and a surface
 /// with one elevation there makes a ramp of a terrace. Here each triangle of such a surface takes the one that suits
 /// the ground on its side.
@@ -17,7 +19,7 @@ public:
     std::vector<TinIndex> linesAlong(const TinInput &input) const;
     /// These and faces() are the surface with its walls. First come the vertices that it had.
     const std::vector<PntXYZ> &points() const { return m_corners; }
-    const std::vector<TinFace> &faces() const { return m_faces; }
+    std::vector<TinFace> faces() const;
     /// The number among points() of one that was given; noTinIndex for a point without one.
     TinIndex cornerOf(TinIndex point) const { return m_cornerOf[point]; }
     /// Whether the ground on some side has that elevation.
@@ -25,6 +27,7 @@ public:
 
 private:
     void findLevels(std::span<const PntXYZ> points);
+    void findSlivers();
     PntXYZ slopeAround(const NeighbourLists &lists, TinIndex vertex) const;
     void chooseAlone(TinIndex triangle);
     void chooseLevel(TinIndex triangle);
@@ -40,6 +43,8 @@ private:
     std::vector<TinIndex> m_cornerOf;
     std::vector<PntXYZ> m_slopes; // by vertex
     std::vector<TinFace> m_faces;
+    std::vector<bool> m_isSliver; // faces at a straight edge of the surface, between points that lie in line
+    std::set<std::pair<TinIndex, TinIndex>> m_pastEdge; // from vertex to vertex, past those between them
     std::vector<bool> m_isOpen; // faces that suit both elevations alike
     std::vector<bool> m_isUsed;
     int m_wallCount = 0;

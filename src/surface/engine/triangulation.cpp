@@ -293,8 +293,8 @@ std::optional<Triangulation> triangulateWalls(const TinInput &input, const Trian
         fixed.breakLineStarts = starts;
         return triangulateWithWalls(fixed, keepGoing, timesLeft - 1);
     }
-    auto result
-        = triangulate({.points = walls.points(), .faces = walls.faces(), .maximumSide = input.maximumSide}, keepGoing);
+    const std::vector<TinFace> faces = walls.faces();
+    auto result = triangulate({.points = walls.points(), .faces = faces, .maximumSide = input.maximumSide}, keepGoing);
     if (!result)
         return std::nullopt;
     std::vector<TinIndex> vertexOfPoint = flat.vertexOfPoint;

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
 #include <set>
 
 namespace {
@@ -307,6 +308,35 @@ TEST(Triangulation, TerracesOfPointsAreLevelUpToTheirWalls)
     const TinIndex ramp[] = {8, 9}, start = 0;
     const auto result = triangulate({.points = points, .breakVertices = ramp, .breakLineStarts = {&start, 1}});
     EXPECT_NEAR(TinWalker().elevationAt(result->tin, siteEast + 20, siteNorth + 20), 101, 0.01);
+}
+
+// Steps of 0.16 m and 0.33 m, each with its foot and nose at one place. Turned, the points at their sides lie in line
+// only as well as files round them.
+TEST(Triangulation, StepsOfAStairKeepTheirTreadsHoweverItIsTurned)
+{
+    constexpr double rise = 0.16, tread = 0.33, width = 6, rounding = 1e4;
+    for (const int steps : {3, 7, 14})
+        for (int degrees = 0; degrees < 360; degrees += 15) {
+            SCOPED_TRACE(testing::Message() << steps << " steps, turned by " << degrees);
+            const double turn = (degrees + 0.7) * std::numbers::pi / 180;
+            std::vector<PntXYZ> points;
+            const auto addEdge = [&](int step, double height) {
+                for (const double x : {0., width})
+                    points.push_back(
+                        {std::round((x * std::cos(turn) + step * tread * std::sin(turn)) * rounding) / rounding,
+                            std::round((step * tread * std::cos(turn) - x * std::sin(turn)) * rounding) / rounding,
+                            100 + height});
+            };
+            for (int step = 0; step < steps; ++step) {
+                if (step > 0)
+                    addEdge(step, step * rise);
+                addEdge(step, (step + 1) * rise);
+            }
+            addEdge(steps, steps * rise);
+            const auto result = triangulate({.points = onSite(points)});
+            EXPECT_NEAR(std::get<Volumes>(volumesOf({.top = result->tin, .elevation = 100})).net(),
+                rise * steps * (steps + 1) / 2 * tread * width, 0.02);
+        }
 }
 
 // A pit of 14 by 10 m amid level ground, 3 m deep, its edge and its foot joined by lines. How far inside the edge was
