@@ -88,6 +88,8 @@ public:
                     !outline.reachesAround(place, edge / 5) && goesOnBehind(place, stand->above, outline)});
         }
         findPieces(before, measured, outline);
+        for (const int side : {-1, 1})
+            findFilled(side, measured);
     }
     struct Former {
         std::set<std::size_t> points;
@@ -151,6 +153,36 @@ private:
                 if (away < beside && change > m_least && std::abs(point.above) < part * change)
                     former.insert(point.number);
             }
+        }
+    }
+    /// Without lines, the old ground may seem to span a narrow trench between its rims. It was filled where the new one
+    /// lies between the edges of its floor, and would rise there like a wall on either side. With a side of 1, a dam
+    /// was taken away.
+    void findFilled(int side, const std::vector<PresentGround> &measured)
+    {
+        constexpr double part = 0.4;
+        std::map<std::pair<double, double>, Earlier *> far;
+        std::vector<PresentGround> places;
+        for (Earlier &point : m_earlier)
+            if (side * point.above > m_least && far.emplace(std::pair(point.place.x, point.place.y), &point).second)
+                places.push_back({point.number, 0, point.place});
+        if (places.size() < 3)
+            return;
+        GroundSheet floor(places, m_survey.pieces, m_survey.keepGoing);
+        for (const auto &[number, session, place] : measured) {
+            const auto corners = floor.cornersAround(place);
+            if (!corners)
+                continue;
+            const double moved = side * (planeAt(*corners, place) - place.z);
+            const auto [lowest, highest] = std::ranges::minmax(*corners, {}, &PntXYZ::z);
+            std::array<double, 3> away; // from the edges
+            for (std::size_t i = 0; i < away.size(); ++i)
+                away[i] = distanceToSegment(place, (*corners)[i], (*corners)[(i + 1) % 3]);
+            std::ranges::sort(away);
+            if (moved > away[1] && highest.z - lowest.z <= part * moved
+                && side * (m_was.at(place) - place.z) > part * moved)
+                for (const PntXYZ &corner : *corners)
+                    far.at({corner.x, corner.y})->hasMoved = true;
         }
     }
     void findPieces(const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured,

@@ -198,6 +198,25 @@ TEST(FormerGround, IsTheFirstGravelBelowAThinSecondLayerButNoKerbAndNoGroundThat
     }
 }
 
+TEST(FormerGround, IsTheFloorOfANarrowTrenchThatWasFilledThoughNoLinesJoinIt)
+{
+    const auto former = [](const std::vector<PntXYZ> &later) {
+        // The old ground seems to lead from the rim into the trench.
+        std::vector<DatedGround> points{{{1.11, 4.81, 100}, secondsOfDay}};
+        for (const auto &[x, y] : {std::pair(3.63, 3.02), {3.68, 7.98}, {2.65, 7.87}, {2.68, 3.11}})
+            points.push_back({{x, y, 96.82}, secondsOfDay});
+        for (const PntXYZ &place : later)
+            points.push_back({place, 9 * secondsOfDay});
+        return formerGround(points, {}, 1).points;
+    };
+    EXPECT_THAT(
+        former({{3.19, -2.55, 100}, {3.17, 3.11, 100}, {3.16, 8.87, 100}}), testing::UnorderedElementsAre(1, 2, 3, 4));
+    EXPECT_THAT(former({{1.1, -2.5, 100}, {1.1, 3.1, 100}, {1.1, 8.9, 100}, {5.2, -2.5, 100}, {5.2, 3.1, 100},
+                    {5.2, 8.9, 100}}),
+        testing::IsEmpty())
+        << "only its rims were measured again";
+}
+
 TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
 {
     std::vector<DatedGround> points;
