@@ -267,7 +267,7 @@ QString Consequences::text() const
     else if (!behind.isEmpty())
         parts << CLoadStr(text::ConsequenceBehind).arg(shortList(behind, mostToDo)) + wayOutOfBehind();
     if (!savedSurfaces.isEmpty())
-        parts << remarkOnSavedSurfaces(savedSurfaces);
+        parts << remarkOnSavedSurfaces(savedSurfaces, areMeasuredAgain);
     return parts.join(QStringLiteral("\n\n"));
 }
 

@@ -33,6 +33,7 @@ struct Consequences {
     QStringList stakedBehind; ///< stakes of points that are held or behind, or on lines through these
     QStringList checked; ///< known points: where they were last checked lies elsewhere now, and they do not
     QStringList savedSurfaces; ///< files that keep the ground with the moved points where they lay
+    bool areMeasuredAgain = false; ///< the moved points: what they mark may have been moved, and was right before
     bool ofBorrowed = false; ///< the lifted point had the elevation of another one until now
     bool ofFit = false; ///< the local transformation in force was computed from it
     QStringList pairs; ///< of that, by control point: they keep the coordinates that were taken from it

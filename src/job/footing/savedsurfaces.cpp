@@ -50,7 +50,8 @@ bool mayHoldPointsOf(const PointSource &points, const QString &file)
     return false;
 }
 
-QString remarkOnSavedSurfaces(const QStringList &files)
+QString remarkOnSavedSurfaces(const QStringList &files, bool areMeasuredAgain)
 {
-    return files.isEmpty() ? QString() : CLoadStr(text::ConsequenceSurfaces).arg(shortList(files));
+    const int wording = areMeasuredAgain ? text::ConsequenceSurfacesBefore : text::ConsequenceSurfaces;
+    return files.isEmpty() ? QString() : CLoadStr(wording).arg(shortList(files));
 }

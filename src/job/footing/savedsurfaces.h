@@ -14,4 +14,4 @@ bool hasSavedSurfaces(const CTDSRaw &raw);
 /// names, and older files don't tell.
 bool mayHoldPointsOf(const PointSource &points, const QString &file);
 /// For the surveyor, before the points are corrected; empty without such a file.
-QString remarkOnSavedSurfaces(const QStringList &files);
+QString remarkOnSavedSurfaces(const QStringList &files, bool areMeasuredAgain = false);

@@ -233,14 +233,14 @@ QString MoveWatch::consequencesOf(const std::vector<Pnt> &before)
     found.ofSetup = wasSetUp && (found.standsOnThese || !holds);
     if (found.standsOnThese)
         endSetup(before);
+    found.areMeasuredAgain = std::ranges::any_of(moved, [this](const QString &name) {
+        const CgPoint *point = m_points.FindPoint(name);
+        return point && point->getRole() == EnumSurveyRoleType::measured;
+    });
     QStringList parts{found.text()};
     if (parts.first().isEmpty())
         return {};
-    const auto isMeasuredAgain = [this](const QString &name) {
-        const CgPoint *point = m_points.FindPoint(name);
-        return point && point->getRole() == EnumSurveyRoleType::measured;
-    };
-    if (!found.behind.isEmpty() && std::ranges::any_of(moved, isMeasuredAgain))
+    if (!found.behind.isEmpty() && found.areMeasuredAgain)
         parts << CLoadStr(text::MovedMark);
     return CLoadStr(text::MovedPoints).arg(namedPoints(moved)) + "\n\n" + parts.join(QStringLiteral("\n\n"));
 }

@@ -164,6 +164,7 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     if (isOnlyLifted && (!isDefined(stored->getElevation()) || found.ofBorrowed))
         for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
             names->removeIf(wasComputed);
+    found.areMeasuredAgain = origin.isMeasured();
     found.pairs = pairsTakenFrom(job, stored->NewPnt());
     found.standsOnThese = found.standsOnThese && !isSeenFromSetup(origin, position.has_value());
     noteSetup(found, job.orientation, {point});

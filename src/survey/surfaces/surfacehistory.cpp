@@ -265,7 +265,11 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
     std::vector<PointMove> moves;
     // The meadow is no ground any more where a pond was dug, but its file has to be right.
     const GroundRule rule(m_sources.project, m_sources.coding);
-    QHash<QString, std::pair<int, int>> codedOut; // the points with a code, in the file and others
+    struct CodedOut {
+        int inFile = 0, others = 0; // of the points with a code
+        int later = 0; // of those in the file: measured anew under their names
+    };
+    QHash<QString, CodedOut> codedOut;
     std::vector<const CgPointQM *> all;
     for (const CgPoint *point : m_sources.project.points().collection()->points())
         all.push_back(static_cast<const CgPointQM *>(point));
@@ -274,9 +278,11 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
         if (!isDefined(place.z))
             continue;
         const bool isLater = !savedOn.isEmpty() && point->getTimeStamp() > savedOn;
-        if (!isLater && isGroundByCode(*point) && !rule.includes(*point)) {
-            auto &[inFile, others] = codedOut[codeKey(place.code)];
-            ++(saved.named(place.name) ? inFile : others);
+        const bool isNamed = saved.named(place.name).has_value();
+        if ((!isLater || isNamed) && isGroundByCode(*point) && !rule.includes(*point)) {
+            CodedOut &code = codedOut[codeKey(place.code)];
+            ++(isNamed ? code.inFile : code.others);
+            code.later += isLater;
         }
         if (const auto same = saved.at(place, rounding); same && isDefined(same->z)) {
             const double rise = std::abs(place.z - same->z);
@@ -294,9 +300,9 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
             moves.push_back({*before, place});
         }
     }
-    for (const auto &[inFile, others] :
-        std::as_const(codedOut)) // else the code was left out since, with all its points
-        common.recoded += inFile <= others ? inFile : 0;
+    for (const CodedOut &code : std::as_const(codedOut))
+        if (code.inFile <= code.others) // else it was left out since, with all its points
+            common.recoded += code.inFile - code.later;
     if (savedOn.isEmpty() && !areMovedAsOne(moves))
         return common;
     common.changed += int(moves.size());

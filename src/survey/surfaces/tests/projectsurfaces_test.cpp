@@ -292,6 +292,11 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceWithAPostInItIsNamedOnceThatHasItsCode)
     EXPECT_THAT(report({"MAY"}), testing::Not(isNamed)) << "June's ground has other codes";
     ASSERT_FALSE(project.points().EditPoints({"P1"}, [](CgPointQM &point) { point.setCode("POST"); }));
     EXPECT_THAT(report({"MAY"}), isNamed);
+    // Its meadow was measured anew under the old names, and the other post is meadow now.
+    ASSERT_FALSE(project.points().EditPoints({"P1", "P2"}, [](CgPointQM &point) { point.setCode("MEADOW"); }));
+    ASSERT_FALSE(project.points().EditPoints(
+        {"M1", "M2", "M3"}, [](CgPointQM &point) { point.setTimeStamp("2999-01-31T08:00:00"); }));
+    EXPECT_THAT(report({"MAY"}), testing::Not(isNamed));
 }
 
 // They were left out of today's pit, and are missing from the ground of before.
