@@ -236,6 +236,11 @@ TEST_F(CoordinateExchange, AListWithLevelledHeightsLeavesMeasuredPointsWhereThey
     for (const ReplayedPoint &point : replayed.points)
         EXPECT_TRUE(points.pointRecord(point.record.name)->IsNear(point.record, 1e-4)) << qPrintable(point.record.name);
     EXPECT_TRUE(project.read("site.raw").contains("--QM:Elevation,PNshot")) << "in plan it follows its shot";
+    Pnt typed(0, 10, 100.31);
+    typed.name = "shot";
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = typed, .origin = PointOrigin::typed(), .replace = true}));
+    EXPECT_EQ(points.FindPoint("shot")->getRole(), EnumSurveyRoleType::measured) << "typed from the same list";
+    EXPECT_EQ(points.pointRecord("shot")->y, shot.y);
     open("shot,10.02,0.01,\n"); // a registry's, without heights
     EXPECT_EQ(run({.replaces = true}), 1);
     EXPECT_TRUE(project.read("site.raw").contains("--KeptElevation,PNshot\n--QM:Replace,PNshot\nSP,PNshot,N 10.0200"));

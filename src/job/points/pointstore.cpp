@@ -43,12 +43,13 @@ bool isOnlyLifted(const CgPointQM &before, const CgPointQM &after)
     return was.IsNear({after.getEasting(), after.getNorthing(), 0}, tablePrecision) && !isSamePlace(before, after);
 }
 
-/// By the surveyor on its page, or by a list with levelled heights. What it was measured or computed from still tells
+/// A list, or whoever types the point again, has only levelled it. What it was measured or computed from still tells
 /// its place in plan.
-bool isLifted(const PointOrigin &origin, const CgPointQM &before, const CgPointQM &after)
+bool isLevelled(const PointToStore &point, const CgPointQM &before)
 {
-    const bool isLevelled = origin.isImported() && PointOrigin::isOfTheField(before.getRole());
-    return (origin.isEdited() || isLevelled) && isOnlyLifted(before, after);
+    return (point.origin.isImported() || point.origin.isTyped()) && !point.position
+        && PointOrigin::isOfTheField(before.getRole()) && isAtPlaceInPlan(before.NewPnt(), point.record)
+        && !isAtElevation(before.NewPnt(), point.record);
 }
 
 bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
@@ -433,8 +434,9 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setCode(CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code);
     if (!existing || tellsNote(point, *existing))
         after->setNote(point.record.note);
-    after->setEasting(point.record.x);
-    after->setNorthing(point.record.y);
+    const bool isLevelled = existing && ::isLevelled(point, *existing);
+    after->setEasting(isLevelled ? existing->getEasting() : point.record.x);
+    after->setNorthing(isLevelled ? existing->getNorthing() : point.record.y);
     after->setElevation(point.record.z);
     const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
     const bool isCorrected = existing && point.origin.isStoredPoint();
@@ -448,7 +450,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     const bool isStillStake = isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::measured)
         || (isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::userEnteredPoint)
             && !hasNameOfItsDesign(existing->getName()));
-    if ((given.role || isWhole) && !isStillStake
+    if ((given.role || isWhole) && !isStillStake && !(isLevelled && given.role == EnumSurveyRoleType::userEnteredPoint)
         && !isStill(EnumSurveyRoleType::controlPoint, EnumSurveyRoleType::userEnteredPoint))
         after->setRole(given.role);
     // Nor does a corrected place change what the surveyor has said of the ground. Only a computed height was none.
@@ -469,8 +471,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     }
     if (point.position)
         setPosition(*after, *point.position);
-    else if (existing && !isSamePlace(*existing, *after)
-        && !(point.origin.isImported() && isLifted(point.origin, *existing, *after)))
+    else if (existing && !isLevelled && !isSamePlace(*existing, *after))
         clearPosition(*after);
     return after;
 }
@@ -543,7 +544,8 @@ std::optional<Failure> CSvPnts::store(
     auto after = stateAfter(point, existing);
     if (changes) { // the staking list is in no record
         changes->push_back(changeOf(existing, *after));
-        changes->back().isLifted = existing && isLifted(point.origin, *existing, *after);
+        changes->back().isLifted = existing
+            && (isLevelled(point, *existing) || (point.origin.isEdited() && isOnlyLifted(*existing, *after)));
     }
     // The page of a stored point offers its role.
     const bool isRoleChosen
