@@ -176,17 +176,24 @@ std::optional<double> LineStation::beginOn(const StakeLine &line) const
                                                   : std::optional<StakeLine>();
     if (!own)
         return std::nullopt;
-    const auto stationOf = [&line](const PntXYZ &place, double expected) { // a closed line has two where it begins
-        const auto beside = crds_xyDefined(place) ? line.StationOffsetOfPoint(place, expected) : std::nullopt;
-        return beside && std::abs(beside->offset) < same ? beside->station : undefined;
+    const auto first = line.PointAtStation(0), last = line.PointAtStation(line.length());
+    const double round = first && last && dist(*first, *last) < same ? line.length() : 0; // it may begin at any corner
+    const auto areAlike = [round](double one, double other) {
+        const double apart = std::abs(one - other);
+        return apart < same || (round > 0 && std::abs(apart - round) < same);
     };
-    const auto areAlike = [](double one, double other) { return std::abs(one - other) < same; };
-    const double there = stationOf(drawn.front(), before), end = stationOf(drawn.back(), there + own->length());
-    const bool isOnLine = std::min(end, line.length()) - std::max(there, 0.0) > same; // not only ahead of its end
+    const auto stationOf = [&](const PntXYZ &place) {
+        const auto beside = crds_xyDefined(place) ? line.StationOffsetOfPoint(place) : std::nullopt;
+        return !beside || !(std::abs(beside->offset) < same) ? undefined
+            : areAlike(beside->station, 0) && round > 0      ? 0
+                                                             : beside->station;
+    };
+    const double there = stationOf(drawn.front()), end = stationOf(drawn.back());
+    const bool isOnLine = round > 0 || std::min(end, line.length()) - std::max(there, 0.0) > same; // not only ahead
     if (!areAlike(end - there, own->length()) || !isOnLine)
         return std::nullopt;
-    const double began = before == 0 ? there : stationOf(from, 0);
-    return areAlike(there - began, before) && !areAlike(began, 0) ? begin - began : begin;
+    const double began = before == 0 ? there : stationOf(from), earlier = there - before;
+    return areAlike(began, earlier) && !(std::abs(earlier) < same) ? begin - earlier : begin;
 }
 
 Path LineStation::segment(const std::vector<Pnt> &points) const

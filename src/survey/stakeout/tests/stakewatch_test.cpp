@@ -1308,6 +1308,29 @@ TEST(LineStation, OfADrawingTellsTheFirstStationOfItsLineAlone)
     }
 }
 
+TEST(LineStation, OfADrawnIslandKeepsItsPlaceFromWhicheverCornerThatIsDrawn)
+{
+    const auto from = [](std::size_t corner) {
+        const PntXYZ corners[] = {{0, 0}, {30, 0}, {30, 10}, {0, 10}};
+        Path island;
+        for (std::size_t i = 0; i <= 4; ++i)
+            island.vertices.push_back({Pnt(corners[(corner + i) % 4]), Straight});
+        return island;
+    };
+    for (const double station : {5., 35., 55., 75.}) {
+        SCOPED_TRACE(station);
+        const auto place
+            = LineStation::read(LineStation::on(from(0), 0, station, 1, LineLengths::ofDrawing())->recipe());
+        const PntXYZ design
+            = StakeLine::ofPath(from(0), 0, LineLengths::ofDrawing())->PointAtStation(station, 1).value();
+        for (std::size_t corner = 0; corner < 4; ++corner) {
+            const double begin = place->beginOn(*StakeLine::ofPath(from(corner), 0, LineLengths::ofDrawing())).value();
+            const auto now = place->target(*StakeLine::ofPath(from(corner), begin, LineLengths::ofDrawing()));
+            EXPECT_LT(dist(now->design, design), 1e-6) << corner;
+        }
+    }
+}
+
 TEST(LineStation, OneSegmentLeadsWhereTheWholeLineDoes)
 {
     const std::vector<std::pair<PntXYZ, int>> vertices{{{0, 0, 10}, Straight}, {{40, 0, 11}, Straight},
