@@ -508,7 +508,7 @@ std::optional<Failure> CoordinateImport::run(
             keepUntold(before, line);
             if (before)
                 keepPlace(*before, line);
-            const bool keepsElevation = before && (!hasElevation || isOfTheField(*before))
+            const bool keepsElevation = before && !hasElevation && !isOfTheField(*before)
                 && before->getElevation() == line.point.z && !isAtPlaceInPlan(before->NewPnt(), line.point);
             if (before && earlier)
                 earlier->take(

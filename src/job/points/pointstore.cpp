@@ -43,13 +43,25 @@ bool isOnlyLifted(const CgPointQM &before, const CgPointQM &after)
     return was.IsNear({after.getEasting(), after.getNorthing(), 0}, tablePrecision) && !isSamePlace(before, after);
 }
 
-/// A list, or whoever types the point again, has only levelled it. What it was measured or computed from still tells
-/// its place in plan.
-bool isLevelled(const PointToStore &point, const CgPointQM &before)
+/// By a list, or by whoever types the point again.
+bool isGivenOver(const PointToStore &point, const CgPointQM &before)
 {
     return (point.origin.isImported() || point.origin.isTyped()) && !point.position
-        && PointOrigin::isOfTheField(before.getRole()) && isAtPlaceInPlan(before.NewPnt(), point.record)
+        && PointOrigin::isOfTheField(before.getRole());
+}
+
+/// What the point was measured or computed from still tells its place in plan.
+bool isLevelled(const PointToStore &point, const CgPointQM &before)
+{
+    return isGivenOver(point, before) && isAtPlaceInPlan(before.NewPnt(), point.record)
         && !isAtElevation(before.NewPnt(), point.record);
+}
+
+/// It still tells the elevation, as of a boundary stone with official coordinates.
+bool isPlacedInPlan(const PointToStore &point, const CgPointQM &before)
+{
+    return isGivenOver(point, before) && isDefined(point.record.z) && isAtElevation(before.NewPnt(), point.record)
+        && !isAtPlaceInPlan(before.NewPnt(), point.record);
 }
 
 bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
@@ -544,6 +556,7 @@ std::optional<Failure> CSvPnts::store(
     auto after = stateAfter(point, existing);
     if (changes) { // the staking list is in no record
         changes->push_back(changeOf(existing, *after));
+        changes->back().keepsElevation = existing && isPlacedInPlan(point, *existing);
         changes->back().isLifted = existing
             && (isLevelled(point, *existing) || (point.origin.isEdited() && isOnlyLifted(*existing, *after)));
     }

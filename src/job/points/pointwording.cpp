@@ -1,6 +1,7 @@
 #include "job/points/pointwording.h"
 
 #include "datamodel/points/points.h"
+#include "job/notes/keptelevation.h"
 #include "job/raw/rawfields.h"
 
 #include <QHash>
@@ -37,6 +38,8 @@ void writeRole(RawRecords &records, const PointChange &change, int toldRole)
 
 void writeNote(RawRecords &records, const PointChange &change, bool recordBringsPosition)
 {
+    if (change.keepsElevation)
+        records.putLine(keptElevationNote(inRecord(change.point.name)).toUtf8());
     const bool isCarried = !recordBringsPosition && change.keepsPosition;
     const auto kind = change.isTakenBack ? ReplayNote::TakeBack
         : isCarried && change.keepsPlace ? ReplayNote::Keep

@@ -15,6 +15,7 @@ struct PointChange {
     bool keepsPlace = false;
     bool keepsPosition = false; // the one it had, or none
     bool isLifted = false; // the surveyor has typed an elevation, and nothing else about the place has changed
+    bool keepsElevation = false; // that was measured, while another place in plan was given
     bool canBeTakenBack = false;
     bool isTakenBack = false; // the point is again what it was before its last step that could be
     int role = 0;
