@@ -244,7 +244,7 @@ private:
 /// Empty when none was.
 std::vector<PntXYZ> withUprightWalls(const TinInput &input, const Triangulation &surface)
 {
-    constexpr double nearest = 0.05, lowestWall = 0.05, leastSlope = 10;
+    constexpr double nearest = 0.08, lowestWall = 0.05, leastSlope = 10;
     const Tin &tin = surface.tin;
     std::vector<std::pair<TinIndex, TinIndex>> walls; // vertices of foot and crown
     for (TinIndex edge = 0; edge < tin.corners.size(); ++edge) {
@@ -258,6 +258,9 @@ std::vector<PntXYZ> withUprightWalls(const TinInput &input, const Triangulation 
     }
     if (walls.empty())
         return {};
+    // Both sides of a thin wall are near each other, too.
+    std::ranges::stable_sort(walls, {},
+        [&tin](const auto &wall) { return planDistanceSquared(tin.vertices[wall.first], tin.vertices[wall.second]); });
     HeldWalls lines(input, surface);
     std::map<TinIndex, PntXYZ> moved;
     for (const auto &[foot, crown] : walls)

@@ -353,6 +353,7 @@ TEST(Triangulation, APitKeepsItsVolumeWhereItsFootLiesBehindItsEdge)
         {"each other one outside", {0.02, -0.02, 0.02, -0.02, 0.02, -0.02, 0.02, -0.02}},
         {"all outside", {-0.02, -0.02, -0.02, -0.02, -0.02, -0.02, -0.02, -0.02}},
         {"one outside, the others on a slope", {0.1, 0.1, 0.1, 0.1, 0.1, -0.01, 0.1, 0.1}},
+        {"far behind its edge, as where that hangs over", {0.05, -0.07, 0.04, -0.05, 0.05, -0.07, -0.05, 0.07}},
     };
     constexpr std::pair<int, int> around[] = {{-1, -1}, {-1, 0}, {-1, 1}, {0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}};
     for (const auto &[name, inside] : rows) {
