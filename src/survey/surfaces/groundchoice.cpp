@@ -105,9 +105,9 @@ private:
                 && m_list.roleBefore(point) == Role::measured);
     }
 
-    /// Known points far off the ground. And whatever is ground meets that around it, as a heap does at its toe: where
-    /// no point of a code lies on the measured ground, and half of them beside it, they are the corners of a plan.
-    /// Without a code they may be anything.
+    /// Known and computed points far off the ground. And whatever is ground meets that around it, as a heap does at its
+    /// toe: where no point of a code lies on the measured ground, and half of them beside it, they are the corners of a
+    /// plan. Without a code they may be anything.
     void findOff(CQuillmarkDoc &project)
     {
         struct Alike {
@@ -119,7 +119,7 @@ private:
         const auto take = [this](const QStringList &names) { m_off.unite(QSet(names.begin(), names.end())); };
         eachWithElevation(project, [&](const CgPoint &point) {
             const int role = m_list.roleBefore(point);
-            if (settledKind(role) != SettledKnown)
+            if (settledKind(role) == 0)
                 return;
             if (ground.isFarFrom(placeOf(point)))
                 return take({point.getName()});
@@ -195,7 +195,8 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         if ((isUsed || group.used == 0) && group.names.size() <= mostNames)
             group.names << point.getName();
         group.used += isUsed;
-        const bool isKnown = isUsed && settledKind(group.role) == SettledKnown && isGroundByCode(point)
+        const bool isOfDesign = settledKind(group.role) == SettledKnown || group.standsOff; // perhaps
+        const bool isKnown = isUsed && isOfDesign && isGroundByCode(point)
             && (group.standsOff || !(chosen && chosen->ofTyped.contains(codeKey(group.code))));
         group.isToStake |= isOfStaking(point)
             && (!StakingListQM::isInPlace(group.role) || point.getDTMAttribute() == Dtm::donotinclude);

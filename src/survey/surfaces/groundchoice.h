@@ -14,11 +14,11 @@ struct GroundGroup {
     QString code = {};
     int count = 0, used = 0; // those with an elevation, and of these the ones in the surface
     QStringList names = {}; // of those in the surface, if any are: as many as a message has room for
-    /// Known points far above or below the measured ground around them, such as marks on pillars and roofs.
+    /// Known or computed points far above or below the measured ground around them, such as marks on pillars.
     bool standsOff = false;
     bool isLeftOut = false; // known and computed points that are no ground so far
-    /// Known points beside measured ones, or far off all others, of which the surveyor has not said whether they are
-    /// ground.
+    /// Known points beside measured ones, or any far off all others, of which the surveyor has not said whether they
+    /// are ground.
     bool isOpen = false;
     /// Measured with a code that no point had when the surveyor chose, such as a heap that came later.
     bool isNew = false;

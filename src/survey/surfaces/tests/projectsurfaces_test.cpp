@@ -608,6 +608,12 @@ TEST_F(ProjectSurfacesTest, ATypedHeapIsGroundAndAPillarIsNotHoweverManyPointsWe
             EXPECT_EQ(group.whyOut().isEmpty(), group.isIn);
         }
     }
+    // The middle between two corners of a roof is no ground either, but that between two points of the ground is.
+    put("RIDGE", 28, 8, 9, PointOrigin::computed({"PILLAR"}, PointOrigin::OfGround));
+    put("MIDDLE", 28.5, 8, 0.1, PointOrigin::computed({"11", "12"}, PointOrigin::OfGround));
+    for (const GroundGroup &group : groundGroups(project, coding))
+        if (group.role == Role::calculated)
+            EXPECT_EQ(group.names, QStringList(group.isIn ? "MIDDLE" : "RIDGE"));
     // A design that came in as typed points is known by its stakes.
     for (const char *pile : {"P-1", "P-2"})
         ASSERT_FALSE(project.points().AddOrReplacePoint(
