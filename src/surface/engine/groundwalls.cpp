@@ -221,9 +221,7 @@ bool GroundWalls::chooseLikeNeighbour(TinIndex triangle, bool bySurest)
 
 std::vector<TinIndex> GroundWalls::linesAlong(const TinInput &input) const
 {
-    std::set<std::pair<TinIndex, TinIndex>> breakLines;
-    for (std::size_t i = 1; i < input.breakVertices.size(); ++i)
-        breakLines.insert(std::minmax(m_vertexOf[input.breakVertices[i - 1]], m_vertexOf[input.breakVertices[i]]));
+    const BreakPieces pieces(input.breakVertices, input.breakLineStarts, m_vertexOf);
     std::vector<TinIndex> lines;
     for (TinIndex edge = 0; edge < m_tin.twins.size(); ++edge) {
         const TinIndex twin = m_tin.twins[edge];
@@ -231,8 +229,8 @@ std::vector<TinIndex> GroundWalls::linesAlong(const TinInput &input) const
             continue;
         const TinIndex from = m_tin.corners[edge], to = m_tin.corners[twin], left = m_tin.corners[previousEdge(edge)],
                        right = m_tin.corners[previousEdge(twin)];
-        if (isSplit(from) || isSplit(to) || !isSplit(left) || !isSplit(right)
-            || breakLines.contains(std::minmax(from, to)) || breakLines.contains(std::minmax(left, right)))
+        if (isSplit(from) || isSplit(to) || !isSplit(left) || !isSplit(right) || pieces.contains(from, to)
+            || pieces.contains(left, right))
             continue;
         const auto side
             = [&](TinIndex corner) { return orientation(m_corners[right], m_corners[left], m_corners[corner]); };

@@ -7,7 +7,6 @@
 #include "surface/engine/steepwalls.h"
 
 #include <map>
-#include <set>
 
 namespace {
 
@@ -193,18 +192,15 @@ public:
     HeldWalls(const TinInput &input, const Triangulation &surface)
         : m_tin(surface.tin),
           m_isPoint(m_tin.vertices.size()),
-          m_isOnLine(m_tin.vertices.size())
+          m_isOnLine(m_tin.vertices.size()),
+          m_pieces(input.breakVertices, input.breakLineStarts, surface.vertexOfPoint)
     {
         for (const TinIndex vertex : surface.vertexOfPoint)
             if (vertex != noTinIndex)
                 m_isPoint[vertex] = true;
-        const auto vertexOf = [&](std::size_t i) { return surface.vertexOfPoint[input.breakVertices[i]]; };
-        for (std::size_t i = 0; i < input.breakVertices.size(); ++i) {
-            if (vertexOf(i) != noTinIndex)
-                m_isOnLine[vertexOf(i)] = true;
-            if (i > 0)
-                m_pieces.insert(std::minmax(vertexOf(i - 1), vertexOf(i)));
-        }
+        for (const TinIndex point : input.breakVertices)
+            if (const TinIndex vertex = surface.vertexOfPoint[point]; vertex != noTinIndex)
+                m_isOnLine[vertex] = true;
     }
     /// Where lines cross, the surface has a corner that is none.
     bool isPoint(TinIndex vertex) const { return m_isPoint[vertex]; }
@@ -217,8 +213,7 @@ public:
         const double middle = (m_tin.vertices[foot].z + m_tin.vertices[crown].z) / 2;
         const auto isCrossing = [this](TinIndex, TinIndex other) { return !m_isPoint[other]; };
         const auto isGround = [&](TinIndex vertex, TinIndex other) {
-            return (m_tin.vertices[other].z > middle) == (vertex == crown)
-                && !m_pieces.contains(std::minmax(vertex, other));
+            return (m_tin.vertices[other].z > middle) == (vertex == crown) && !m_pieces.contains(vertex, other);
         };
         return !hasNeighbour(foot, isCrossing) && !hasNeighbour(crown, isCrossing)
             && (hasNeighbour(foot, isGround) || hasNeighbour(crown, isGround));
@@ -236,7 +231,7 @@ private:
 
     const Tin &m_tin;
     std::vector<bool> m_isPoint, m_isOnLine;
-    std::set<std::pair<TinIndex, TinIndex>> m_pieces;
+    BreakPieces m_pieces;
     NeighbourLists m_lists;
 };
 
@@ -374,6 +369,20 @@ std::optional<Triangulation> triangulateWithWalls(const TinInput &input, const K
 }
 
 } // namespace
+
+BreakPieces::BreakPieces(std::span<const TinIndex> breakVertices, std::span<const TinIndex> breakLineStarts,
+    const std::vector<TinIndex> &vertexOfPoint)
+{
+    for (std::size_t i = 1; i < breakVertices.size(); ++i)
+        if (!std::ranges::binary_search(breakLineStarts, i))
+            m_pieces.push_back(std::minmax({vertexOfPoint[breakVertices[i - 1]], vertexOfPoint[breakVertices[i]]}));
+    std::ranges::sort(m_pieces);
+}
+
+bool BreakPieces::contains(TinIndex from, TinIndex to) const
+{
+    return std::ranges::binary_search(m_pieces, std::minmax({from, to}));
+}
 
 std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing &keepGoing)
 {

@@ -293,15 +293,23 @@ std::vector<TinIndex> outlineOf(const Tin &tin)
     return outline;
 }
 
-Tin withoutBridges(const Tin &tin)
+Tin withoutBridges(const Tin &tin, const BreakPieces &lines)
 {
     const double longest = longestSide(tin);
+    const auto isMeasured = [&](TinIndex edge) {
+        const double side = sideOf(tin, edge);
+        const auto [from, to, apex]
+            = std::array{tin.start(edge), tin.start(nextEdge(edge)), tin.start(previousEdge(edge))};
+        return side <= longest
+            || (orientation(from, to, apex) <= longest * side
+                && lines.contains(tin.corners[edge], tin.corners[nextEdge(edge)]));
+    };
     Tin bare = tin;
     std::vector<TinIndex> open = outlineOf(tin);
     while (!open.empty()) {
         const TinIndex edge = open.back();
         open.pop_back();
-        if (bare.hidden[edge / 3] || sideOf(bare, edge) <= longest)
+        if (bare.hidden[edge / 3] || isMeasured(edge))
             continue;
         bare.hidden[edge / 3] = Tin::tooLong;
         for (const TinIndex inner : {bare.twins[nextEdge(edge)], bare.twins[previousEdge(edge)]})

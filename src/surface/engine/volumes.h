@@ -1,6 +1,6 @@
 #pragma once
 
-#include "surface/engine/tin.h"
+#include "surface/engine/triangulation.h"
 
 #include <span>
 #include <variant>
@@ -31,8 +31,9 @@ VolumeResult volumesOf(const VolumeInput &input, const KeepGoing &keepGoing = {}
 /// In plan, of the triangles within the ring that are hidden for a long side.
 double longTrianglesArea(const Tin &tin, std::span<const PntXYZ> boundary);
 /// Without the triangles that only bridge a bay of the outline, such as the inside of a bend: their outer sides are
-/// several times as long as the points usually lie apart. They are hidden for that.
-Tin withoutBridges(const Tin &tin);
+/// several times as long as the points usually lie apart. They are hidden for that. Where a line was measured from
+/// corner to corner, the ground beside it is known as far as it is between other points.
+Tin withoutBridges(const Tin &tin, const BreakPieces &lines = {});
 /// Several times as long as the points usually lie apart.
 double longestSide(const Tin &tin);
 /// The edges at which the shown triangles end.

@@ -61,6 +61,8 @@ struct nv_surface {
     }
     /// The vertices once they are triangulated, without the points that were left out.
     const std::vector<PntXYZ> &usedPoints() const { return triangulation ? triangulation->tin.vertices : points; }
+    /// Of the TIN, once that is built.
+    BreakPieces breakPieces() const { return {break_vertices, break_line_starts, triangulation->vertexOfPoint}; }
     QString shownName() const { return name.isEmpty() ? QStringLiteral(".") : name; }
 };
 

@@ -73,6 +73,32 @@ TEST(Volumes, TellsWhatOnlyBridgesABay)
     EXPECT_EQ(bridgedArea(tinOf(onSite(bend)), onSite({{0, 0}, {100, 0}, {100, 8}, {0, 8}})), 0);
 }
 
+TEST(Volumes, ALineMeasuredByItsCornersIsNoBridge)
+{
+    SampleGround ground;
+    const auto addRectangle = [&ground](double west, double south, double east, double north) {
+        ground.addBreakLine(
+            onSite({{west, south, 5}, {east, south, 5}, {east, north, 5}, {west, north, 5}, {west, south, 5}}));
+    };
+    const auto bridgedArea = [&ground](bool hasLines) {
+        const Triangulation built = ground.triangulated();
+        const BreakPieces lines(ground.breakVertices, ground.breakLineStarts, built.vertexOfPoint);
+        return longTrianglesArea(withoutBridges(built.tin, hasLines ? lines : BreakPieces()), {});
+    };
+    // A field and its edging: most sides are short.
+    addRectangle(0, 0, 18, 4);
+    addRectangle(-0.1, -0.1, 18.1, 4.1);
+    EXPECT_EQ(bridgedArea(true), 0);
+    EXPECT_GT(bridgedArea(false), 70);
+    // Of a plot only the middle was measured, and its border.
+    ground = {};
+    addRectangle(-100, -100, 118, 104);
+    for (int along = 0; along <= 18; ++along)
+        for (int across = 0; across <= 4; ++across)
+            ground.points.push_back(onSite({{double(along), double(across), 5}}).front());
+    EXPECT_NEAR(bridgedArea(true), 218 * 204 - 18 * 4, 1);
+}
+
 TEST(Volumes, BetweenSurfacesWithDifferentTriangles)
 {
     // The planes meet at easting 25 and part by 0.2 a unit.

@@ -130,7 +130,8 @@ public:
             if (!later.box.meets(session.box))
                 continue;
             if (!later.area)
-                later.area.emplace(later.places, m_beside, withoutBridges, m_keepGoing);
+                later.area.emplace(
+                    later.places, m_beside, [](const Tin &tin) { return withoutBridges(tin); }, m_keepGoing);
             if (!tellsOf(later, session))
                 continue;
             takeWithin(*later.area, session);

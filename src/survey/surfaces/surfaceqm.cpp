@@ -441,7 +441,7 @@ QStringList SurfaceQM::contentRemarks(
     if (counted)
         lines << remarkOnLongTriangles(*counted, boundary, job);
     if (counted && !isOfVolume && m_source == PointDatabase && m_isBuilt)
-        lines << remarkOnBridges(bridgesArea(*counted), job);
+        lines << remarkOnBridges(bridgesArea(*m_sources.module.store().nv_surface_find(m_name)), job);
     lines.removeAll(QString());
     if (m_source != PointDatabase || !m_isBuilt)
         return lines;

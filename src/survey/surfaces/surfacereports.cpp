@@ -159,9 +159,10 @@ QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<Pn
     return area > 0 ? line(text::SurfaceLongTriangles, GroundFormat(job).area(area)) : QString();
 }
 
-double bridgesArea(const Triangulation &surface)
+double bridgesArea(const nv_surface &surface)
 {
-    return longTrianglesArea(withoutBridges(surface.tin), {}) - longTrianglesArea(surface.tin, {});
+    const Tin &tin = surface.triangulation->tin;
+    return longTrianglesArea(withoutBridges(tin, surface.breakPieces()), {}) - longTrianglesArea(tin, {});
 }
 
 QString remarkOnBridges(double area, const JobState &job)

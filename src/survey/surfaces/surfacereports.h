@@ -9,6 +9,7 @@
 #include <vector>
 
 struct JobState;
+struct nv_surface;
 struct SurfaceStats;
 struct TinRemarks;
 struct Triangulation;
@@ -64,7 +65,7 @@ QStringList remarksOn(const TinRemarks &remarks);
 /// Within the boundary, if there is one. Empty when no triangle was too long.
 QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job);
 /// Where the surface only bridges a bay of its outline.
-double bridgesArea(const Triangulation &surface);
+double bridgesArea(const nv_surface &surface);
 QString remarkOnBridges(double area, const JobState &job);
 /// In one line, such as "12.3 m³ cut, 4.5 m³ fill". Volumes that have the same text are shown as the same.
 QString cutAndFill(const Volumes &volumes, const JobState &job);

@@ -70,7 +70,7 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
     nv_tin_build(other, counted.settings, m_module.store().keepGoing());
     if (!counted.hasBridges && isOfPoints && other.tin()) {
         auto bare = std::make_shared<Triangulation>(*other.triangulation);
-        bare->tin = withoutBridges(bare->tin);
+        bare->tin = withoutBridges(bare->tin, other.breakPieces());
         other.triangulation = std::move(bare);
     }
     m_passing.push_back(std::make_unique<PassingSurface>(m_module, std::move(other)));
