@@ -2,11 +2,14 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/somenames.h"
+#include "job/notes/computednote.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
+#include "job/raw/rawmemory.h"
 
 #include <algorithm>
+#include <ranges>
 
 /// How far the step would put the places from where they are to lie; undefined where it leads elsewhere.
 static double mismatch(const SiteMove &move, const MovedWays::Places &places)
@@ -20,11 +23,13 @@ static double mismatch(const SiteMove &move, const MovedWays::Places &places)
     return most <= rounded ? most : undefined;
 }
 
-MovedWays::MovedWays(CSvPnts &points) : m_points(points)
+MovedWays::MovedWays(CSvPnts &points, const QString &mark) : m_points(points), m_mark(mark)
 {
     const auto failure = readAllFiles(points.raw(), [this](qint64, QByteArrayView record, bool isDamaged) {
         if (const auto note = isDamaged ? std::nullopt : ReplayNote::read(record))
             read(*note);
+        else if (const auto computed = isDamaged || m_mark.isEmpty() ? std::nullopt : ComputedNote::read(record))
+            readMark(*computed);
     });
     if (failure)
         m_ways.clear();
@@ -51,6 +56,26 @@ void MovedWays::read(const ReplayNote &note)
     } else if (note.kind == ReplayNote::Rename) {
         m_ways.insert(m_points.nameInRecords(note.text), m_ways.take(name));
     }
+}
+
+void MovedWays::readMark(const ComputedNote &note)
+{
+    for (const auto &[name, place] : note.places.asKeyValueRange()) {
+        if (m_points.nameInRecords(name) == m_mark && (m_markPlaces.empty() || dist(m_markPlaces.back(), place) > 0))
+            m_markPlaces.push_back(place);
+    }
+}
+
+std::vector<SiteMove> MovedWays::formerMarks() const
+{
+    constexpr double farthest = 1; // else it is another mark
+    const Pnt now = m_points.pointRecord(m_mark).value_or(Pnt());
+    std::vector<SiteMove> former;
+    for (const PntXYZ &place : m_markPlaces | std::views::reverse) {
+        if (const double way = dist(now, place); way > recordedPrecision && way < farthest)
+            former.push_back({.from = now, .to = place});
+    }
+    return former;
 }
 
 MovedWays::Way MovedWays::stepFrom(Way way, const QString &text)
@@ -104,7 +129,28 @@ std::vector<MovedWays::Way> MovedWays::partsTo(const Places &places) const
     return parts;
 }
 
-std::optional<MovedWays::Further> MovedWays::furtherWay(Places places) const
+std::optional<MovedWays::Further> MovedWays::furtherWay(const Places &places) const
+{
+    const auto leadThere = [](const std::vector<Way> &parts) { return std::ranges::any_of(parts, std::identity()); };
+    std::vector<Way> parts = partsTo(places);
+    if (leadThere(parts))
+        return furtherFrom(places, std::move(parts));
+    for (const SiteMove &back : formerMarks()) { // the others were moved onto the mark before that was corrected
+        Places then = places;
+        for (PntXYZ &place : then.after)
+            place = back.placeAfter(place);
+        parts = partsTo(then);
+        if (!leadThere(parts))
+            continue;
+        std::optional<Further> found = furtherFrom(then, std::move(parts));
+        if (found)
+            found->way = back.followedBy(found->way);
+        return found;
+    }
+    return std::nullopt;
+}
+
+std::optional<MovedWays::Further> MovedWays::furtherFrom(Places places, std::vector<Way> parts) const
 {
     std::vector<int> counts(m_steps.size());
     for (const Ways &ways : m_ways) {
@@ -115,7 +161,6 @@ std::optional<MovedWays::Further> MovedWays::furtherWay(Places places) const
     counts[0] = 0;
     std::optional<Further> found;
     for (Way last = 0;;) { // who has gone on with them may have been brought there in one step, and have gone on again
-        const std::vector<Way> parts = partsTo(places);
         Way further = 0;
         for (Way way = last + 1; way < m_steps.size(); ++way)
             if (parts[way] != 0 && parts[way] != way && counts[way] > 0 && counts[way] >= counts[further])
@@ -127,6 +172,7 @@ std::optional<MovedWays::Further> MovedWays::furtherWay(Places places) const
             place = since.placeAfter(place);
         found = Further{found ? found->way.followedBy(since) : since, pointsOf(further)};
         last = further;
+        parts = partsTo(places);
     }
 }
 

@@ -11,13 +11,15 @@
 #include <vector>
 
 class CSvPnts;
+struct ComputedNote;
 struct ReplayNote;
 
 /// The steps by which each point was moved, as the records tell them. Points that were moved together have gone the
 /// same way, also those that were typed or imported anew since.
 class MovedWays {
 public:
-    explicit MovedWays(CSvPnts &points);
+    /// The mark is the point onto which others are moved now.
+    explicit MovedWays(CSvPnts &points, const QString &mark = {});
 
     /// Since it was given.
     bool hasMoved(const QString &point) const { return m_ways.value(point).now != 0; }
@@ -25,6 +27,10 @@ public:
     double scaleOf(const QString &point) const { return m_steps[m_ways.value(point).now].whole.scale; }
     /// By these points, each with its name, the latest first.
     std::vector<std::pair<QString, SiteMove>> stepsOf(const QStringList &names) const;
+
+    /// Back to each place that the mark had when others were moved onto it or computed from it, the latest first; none
+    /// where it has kept its place.
+    std::vector<SiteMove> formerMarks() const;
 
     /// Some places where they are and where they are to lie.
     struct Places {
@@ -35,7 +41,7 @@ public:
         QStringList points; ///< that have gone it
     };
     /// Others that were brought the same way from the same places have been moved on since.
-    std::optional<Further> furtherWay(Places places) const;
+    std::optional<Further> furtherWay(const Places &places) const;
     /// Others lie beside this point, since the same step has brought them there that is to move it now.
     QStringList alreadyMoved(const QString &point, const Places &places) const;
 
@@ -51,6 +57,8 @@ private:
     };
 
     void read(const ReplayNote &note);
+    void readMark(const ComputedNote &note);
+    std::optional<Further> furtherFrom(Places places, std::vector<Way> parts) const;
     Way stepFrom(Way way, const QString &text);
     std::vector<Way> partsTo(const Places &places) const;
     bool hasStep(Way way, const Places &places) const;
@@ -61,4 +69,6 @@ private:
     std::map<std::pair<Way, QString>, Way> m_next;
     QHash<QString, Ways> m_ways;
     QString m_moving; // by the next record
+    QString m_mark;
+    std::vector<PntXYZ> m_markPlaces; // the latest last
 };

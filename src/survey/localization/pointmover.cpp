@@ -105,6 +105,15 @@ static bool haveBeenThere(const std::vector<Pnt> &moved, double turn, const Gone
     return std::ranges::all_of(moved, hasBeenThere);
 }
 
+/// What was measured or computed lies on the site, where the plan has gone by now.
+static bool isNewInPlan(const CSvPnts &points, const MovedWays &ways, const QString &name)
+{
+    const CgPointQM *point = points.FindPoint(name);
+    const int role = point ? point->getRole() : 0;
+    return !ways.hasMoved(name) && role != EnumSurveyRoleType::measured && role != EnumSurveyRoleType::calculated
+        && role != EnumSurveyRoleType::storedDuringStakeOut;
+}
+
 PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) const
 {
     CSvPnts &points = m_project.points();
@@ -127,9 +136,13 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
         return each.oldDirection.isEmpty() ? 0 : azm(end(0), end(1));
     };
     const double factor = m_project.job().scale.cogoCalc_getScaleFactor();
+    const MovedWays ways(points, move.translatesByPoints() ? move.to : QString());
+    const bool isNew = std::ranges::all_of(names, [&](const QString &name) { return isNewInPlan(points, ways, name); });
+    const std::vector<SiteMove> formerMarks = isNew ? ways.formerMarks() : std::vector<SiteMove>();
     Gone gone;
     double least = HUGE_VAL;
-    for (const auto &[name, before] : MovedWays(points).stepsOf(others)) {
+    PntXYZ nearestPlace;
+    for (const auto &[name, before] : ways.stepsOf(others)) {
         Pnt &place = *std::ranges::find(whole.alongside, name, &Pnt::name);
         for (auto &[later, turn] : gone[name])
             turn += before.turn;
@@ -139,8 +152,19 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
         if (takesAlong(whole, ofPlan))
             return whole;
         const std::vector<Pnt> moved = movedPoints(whole.alongside, whole, points, factor);
-        if (haveBeenThere(moved, whole.ofSite(1).turn, gone) && dist(place, ofPlan) < least) {
+        const auto haveBeenAt = [&](const SiteMove &formerMark) {
+            std::vector<Pnt> then = moved;
+            for (Pnt &point : then)
+                static_cast<PntXYZ &>(point) = formerMark.placeAfter(point);
+            return haveBeenThere(then, whole.ofSite(1).turn, gone);
+        };
+        if (!haveBeenAt({}) && std::ranges::none_of(formerMarks, haveBeenAt))
+            continue;
+        // Points that are new in the plan lie beside the first of such places, others beside the last.
+        const bool areAlike = dist(place, nearestPlace) < least;
+        if (areAlike ? isNew : dist(place, ofPlan) < least) {
             least = dist(place, ofPlan);
+            nearestPlace = place;
             nearest = whole;
         }
     }
@@ -159,7 +183,7 @@ PointMover::OthersWay PointMover::othersWay(const PointMove &move, const QString
     before = {before.front(), *std::ranges::max_element(before, {}, [&](const Pnt &p) { return dist(before[0], p); })};
     const std::vector<Pnt> after
         = movedPoints(before, move, m_project.points(), m_project.job().scale.cogoCalc_getScaleFactor());
-    const MovedWays ways(m_project.points());
+    const MovedWays ways(m_project.points(), move.translatesByPoints() ? move.to : QString());
     const MovedWays::Places places{{before.begin(), before.end()}, {after.begin(), after.end()}};
     OthersWay found;
     if (const auto isNew = [&ways](const QString &name) { return !ways.hasMoved(name); };

@@ -807,6 +807,49 @@ TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
     }
 }
 
+// A mark gets better coordinates between a plan and its revised part.
+TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
+{
+    const PointMove lay{.from = "A", .to = "T"};
+    const struct {
+        const char *name;
+        PntXYZ plan; // its first corner
+        bool isLaidAgain, isMovedOn;
+    } rows[] = {{"beside the site", {1000.32, 5000.24}, false, false},
+        {"beside the site, laid again", {1000.12, 5000.44}, true, false},
+        {"of its own coordinates, moved on", {10, 20}, false, true},
+        {"of its own coordinates, laid again and moved on", {110, 220}, true, true}};
+    PointMover mover(project);
+    double north = 5000; // each plan goes elsewhere
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const auto place = [&](double east, double up) {
+            return PntXYZ{row.plan.x + east, row.plan.y + north - 5000 + up, 0};
+        };
+        const auto put = [&](const char *name, const PntXYZ &at) { type(name, at.x, at.y, at.z); };
+        const auto move = [&](const PointMove &values, const QStringList &names) {
+            PointMove move = mover.ofPlan(values, names);
+            move.further = mover.othersWay(move, names).further;
+            EXPECT_EQ(mover.ApplyToPoints(move, names).count, names.size());
+            return move.further.has_value();
+        };
+        type("T", 1000, north, 300);
+        put("A", place(0, 0)), put("B", place(-9, 4)), put("C", place(-9, 12));
+        EXPECT_FALSE(move(lay, {"A", "B", "C"}));
+        type("T", 1000.02, north, 300);
+        if (row.isLaidAgain)
+            EXPECT_FALSE(move(lay, {"A", "B"}));
+        EXPECT_FALSE(move(lay, {"C"})) << "which lies on the site by now";
+        expectAt("C", {991.02, north + 12, 0});
+        if (row.isMovedOn)
+            move({.offset = {0, 0.5, 0}}, {"A", "B", "C"});
+        put("D", place(-9, 8));
+        EXPECT_EQ(move(lay, {"D"}), row.isMovedOn);
+        expectAt("D", {991.02, north + 8 + (row.isMovedOn ? 0.5 : 0), 0});
+        north += 1000;
+    }
+}
+
 TEST_F(Site, ThePivotOfATurnIsNotToldToBeLeftBehind)
 {
     type("S", 0, 0, 10);
