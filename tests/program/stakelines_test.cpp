@@ -281,6 +281,49 @@ TEST_F(StakeLines, AStationFollowsTheWholeLineThatLeadsToIt)
     }
 }
 
+TEST_F(StakeLines, AStationOnAnArcStaysThereHoweverItsLineIsClosed)
+{
+    begin(InstrumentKind::GnssRover);
+    CFigures &figures = bench.coding.figures();
+    program.addPoint("A", {1010, 2010, 100}), program.addPoint("B", {1020, 2020, 100});
+    program.addPoint("C", {1010, 2030, 100}), program.addPoint("D", {1000, 2020, 100});
+    using Vertices = std::vector<std::pair<QString, int>>;
+    const Vertices arc{{"A", Straight}, {"B", ArcThrough}, {"C", Straight}},
+        bed{{"A", Straight}, {"B", ArcThrough}, {"C", Straight}, {"A", Straight}},
+        bedFromC{{"C", Straight}, {"A", Straight}, {"B", ArcThrough}, {"C", Straight}},
+        bedTurned{{"A", Straight}, {"C", Straight}, {"B", ArcThrough}, {"A", Straight}},
+        pond{{"A", Straight}, {"B", ArcThrough}, {"C", Straight}, {"D", ArcThrough}, {"A", Straight}},
+        pondTurned{{"A", Straight}, {"D", ArcThrough}, {"C", Straight}, {"B", ArcThrough}, {"A", Straight}};
+    const struct {
+        const char *name;
+        const Vertices &then, &now;
+        double station;
+    } rows[] = {
+        {"by its chord", arc, bed, 5},
+        {"from its end", arc, bedFromC, 5},
+        {"the other way", arc, bedTurned, 5},
+        {"by another arc", arc, pond, 20},
+        {"by another arc, the other way", arc, pondTurned, 20},
+        {"before it was staked", bed, bed, 5},
+        {"and its chord is staked", bed, bed, 40},
+        {"both halves of a pond", pond, pond, 5},
+        {"the second half", pond, pond, 40},
+        {"the second half, turned round", pond, pondTurned, 40},
+    };
+    for (const auto &[name, then, now, station] : rows) {
+        SCOPED_TRACE(name);
+        program.addFigure(then);
+        const StakeTarget target = *targetOnLine(Path::of(*figures.figures().back()), {.station = station}, 1);
+        figures.DeleteFigure(*figures.figures().back());
+        program.addFigure(now);
+        const auto present = PresentLines(figures).designOf(
+            *LineStation::read(target.recipe), target.linePoints(station), target.lineEnds, 1);
+        ASSERT_TRUE(present.target);
+        EXPECT_LT(dist(present.target->design, target.design), 1e-6);
+        figures.DeleteFigure(*figures.figures().back());
+    }
+}
+
 TEST_F(StakeLines, AManholeBetweenOthersTellsWhichStakesStandBesideThePipe)
 {
     beginLine({{1025, 2000, 102}, {1050, 2000, 102}});

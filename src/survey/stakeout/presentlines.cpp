@@ -6,7 +6,9 @@
 #include "survey/stakeout/staketarget.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
+#include <span>
 
 namespace {
 
@@ -35,6 +37,28 @@ std::optional<std::pair<std::size_t, std::size_t>> nearestPair(
     return nearest;
 }
 
+bool runsThrough(std::span<const PathVertex> vertices, const QString &name)
+{
+    return std::ranges::any_of(vertices, [&name](const PathVertex &vertex) { return vertex.point.name == name; });
+}
+
+/// Where a figure runs through the points of the segment one after another, or else from one of its ends to the other.
+/// An arc and its chord share their ends, and so do both halves of a circle.
+std::optional<std::pair<std::size_t, std::size_t>> placeOf(const figure_rec &figure, const QStringList &segment)
+{
+    const auto nameOf = [](const PathVertex &vertex) { return vertex.point.name; };
+    const auto indexOf = [&](const auto &points) {
+        const auto found = std::ranges::search(figure.vertices, points, {}, nameOf);
+        return found.empty() ? std::nullopt : std::optional(std::size_t(found.begin() - figure.vertices.begin()));
+    };
+    const auto length = std::size_t(segment.size()) - 1;
+    if (const auto onward = indexOf(segment))
+        return std::pair(*onward, *onward + length);
+    if (const auto back = indexOf(segment | std::views::reverse))
+        return std::pair(*back + length, *back);
+    return nearestPair(figure, segment.front(), segment.back());
+}
+
 /// From one end to the other past the segment: a figure that was closed since leads there both ways round.
 std::optional<std::pair<std::size_t, std::size_t>> runPast(
     const figure_rec &figure, const QStringList &segment, const QString &first, const QString &last)
@@ -45,10 +69,9 @@ std::optional<std::pair<std::size_t, std::size_t>> runPast(
     const auto [from, to] = *direct;
     const auto [low, high] = std::minmax(from, to);
     const std::span passed(figure.vertices.begin() + std::ptrdiff_t(low), high - low + 1);
-    const auto isPassed = [&](const QString &name) {
-        return std::ranges::any_of(passed, [&](const PathVertex &vertex) { return vertex.point.name == name; });
-    };
-    if (isPassed(segment.front()) && isPassed(segment.back()))
+    const QString &middle = segment[1]; // of an arc, which may run through another one by now
+    if (runsThrough(passed, segment.front()) && runsThrough(passed, segment.back())
+        && (runsThrough(passed, middle) || !runsThrough(figure.vertices, middle)))
         return direct;
     const std::size_t round = figure.vertices.size() - 1;
     return from < to ? std::pair(from + round, to) : std::pair(from, to + round);
@@ -68,7 +91,7 @@ std::optional<std::pair<std::size_t, std::size_t>> roundFrom(const figure_rec &f
 /// Whether a figure runs straight from one end of the segment to the other.
 bool hasSegment(const figure_rec &figure, const QStringList &segment)
 {
-    const auto ends = nearestPair(figure, segment.front(), segment.back());
+    const auto ends = placeOf(figure, segment);
     return ends && apart(ends->first, ends->second) + 1 == std::size_t(segment.size());
 }
 
@@ -77,7 +100,7 @@ std::optional<std::pair<std::size_t, std::size_t>> runFrom(
     const figure_rec &figure, const QString &first, const QStringList &segment)
 {
     const auto begin = std::ranges::find(figure.vertices, first, [](const auto &vertex) { return vertex.point.name; });
-    const auto along = nearestPair(figure, segment.front(), segment.back());
+    const auto along = placeOf(figure, segment);
     if (begin == figure.vertices.end() || !along || figure.isClosed() || !hasSegment(figure, segment))
         return std::nullopt;
     const auto from = std::size_t(begin - figure.vertices.begin());
@@ -121,13 +144,13 @@ PresentDesign PresentLines::designOf(
             found = Run{next->id, run->first, run->second};
     // A closed line has one point at both ends, so only the segment tells which way the stations go.
     const figure_rec &figure = *m_figures.FindFigureById(found->figure);
-    const auto along = first == last ? nearestPair(figure, segment.front(), segment.back()) : std::nullopt;
+    const auto along = first == last ? placeOf(figure, segment) : std::nullopt;
     if (along && (along->first < along->second) != (found->from < found->to))
         std::swap(found->from, found->to);
     const Line &line = lineOf(*found, place.begin, scale);
     if (line.line)
         return {place.target(*line.line), false, line.points};
-    const auto there = nearestPair(figure, segment.front(), segment.back());
+    const auto there = placeOf(figure, segment);
     return {.isGone = there && partOf(figure, there->first, there->second).hasSpline()}; // it was straight, or an arc
 }
 
