@@ -314,7 +314,16 @@ static bool hasChanged(const PresentDesign &present, const DesignNote &before)
     return present.isGone || (present.target && !isThere(present.target->design, before.place));
 }
 
-/// Of a point that was moved. Nothing for one that the surveyor has yet to hear of.
+/// Whether a point only got another height, though its design went elsewhere.
+static bool isLeftThere(const DesignNote &before, const PresentDesign &present, const PntXYZ &point)
+{
+    const bool hasGone = present.target // drawings are searched in plan
+        ? dist(present.target->design, before.place) > stakeRounding
+        : CornerRecipe::read(before.recipe) || SidesRecipe::read(before.recipe);
+    return hasGone && dist(point, before.place) <= stakeRounding;
+}
+
+/// Of a point that was moved. Nothing for one that the surveyor has yet to hear of, or that is left there.
 static std::optional<DesignNote> noteAgain(
     const StakeSources &project, const DesignNote &before, const PresentDesign &present, const Pnt &point, bool isTold)
 {
@@ -326,7 +335,8 @@ static std::optional<DesignNote> noteAgain(
     if (present.target && isThere(present.target->design, point))
         return DesignNote{point.name, point, before.recipe};
     const auto other = PointRecipe::read(before.recipe);
-    if (!isTold || (other && other->isLeftOut())) // which its list lacks, wherever it lies
+    if (!isTold || isLeftThere(before, present, point)
+        || (other && other->isLeftOut())) // which its list lacks, wherever it lies
         return std::nullopt;
     if (!present.target)
         return DesignNote{point.name, point, recipeAt(point, true)};
@@ -334,8 +344,9 @@ static std::optional<DesignNote> noteAgain(
     return DesignNote{point.name, present.target->design, now.isEmpty() ? before.recipe : now};
 }
 
-std::optional<Failure> noteMovedPoints(CSvPnts &points, const StakeSources &project, const QSet<QString> &told)
+std::optional<Failure> noteMovedPoints(CSvPnts &points, const StakeSources &project, QSet<QString> &told)
 {
+    const QSet<QString> moved = std::exchange(told, {});
     QHash<QString, DesignNote> designs;
     if (auto failure = readDesigns(points, designs))
         return failure;
@@ -343,10 +354,13 @@ std::optional<Failure> noteMovedPoints(CSvPnts &points, const StakeSources &proj
     bool isAny = false;
     for (const auto &[name, before] : designs.asKeyValueRange()) {
         const Pnt point = points.pointRecord(name).value_or(Pnt());
-        const PresentDesign present
-            = isThere(point, before.place) ? PresentDesign() : presentDesign(points, project, before);
-        const auto note = hasChanged(present, before) ? noteAgain(project, before, present, point, told.contains(name))
-                                                      : std::nullopt;
+        const bool isMoved = moved.contains(name), isBack = isThere(point, before.place);
+        const PresentDesign present = isBack && !isMoved ? PresentDesign() : presentDesign(points, project, before);
+        if (!hasChanged(present, before))
+            continue;
+        const auto note = isBack ? std::nullopt : noteAgain(project, before, present, point, isMoved);
+        if (!note && isMoved)
+            told << name;
         if (!note)
             continue;
         records.WriteComment(note->comment());

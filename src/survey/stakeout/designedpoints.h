@@ -20,9 +20,9 @@ struct LeftPoint {
 std::vector<LeftPoint> takeOut(std::vector<LeftPoint> &left, bool LeftPoint::*kind);
 /// To be called whenever a design has changed. Points that were moved, and lie by the present design as they did by the
 /// former one, belong to that from now on: their records say so, and its next revision is compared with it. So do those
-/// that the surveyor has put elsewhere once he had been told of them, which are his.
-[[nodiscard]] std::optional<Failure> noteMovedPoints(
-    CSvPnts &points, const StakeSources &project, const QSet<QString> &told);
+/// that the surveyor has put elsewhere once he had been told of them, which are his. Of those `told`, the ones stay
+/// that are still left, such as those that only got another height while their design went elsewhere.
+[[nodiscard]] std::optional<Failure> noteMovedPoints(CSvPnts &points, const StakeSources &project, QSet<QString> &told);
 /// Stakes that were set from a station or by a backsight which has other coordinates since, and that stayed. A metre
 /// off it is another mark.
 [[nodiscard]] std::optional<Failure> readSetFromElsewhere(

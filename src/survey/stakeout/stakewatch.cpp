@@ -593,13 +593,16 @@ void StakeWatch::check()
         [&advice](const LastStake &stake) { return advice.pointsTold.contains(stake.design); });
     m_told.removeIf(
         [&toKeep](const auto &told) { return !toKeep.contains(told.key()) && !told.key().startsWith(ofPoint); });
-    QSet<QString> movedSinceTold;
+    QHash<QString, ToldStake> toldBefore; // of their old places
     for (const QString &name : std::as_const(moved).keys())
-        if (m_told.remove(ofPoint + name)) // that was of their old places
-            movedSinceTold << name;
-    const auto failure = m_hasNewDesigns || !movedSinceTold.isEmpty()
-        ? noteMovedPoints(m_project.points, m_project.sources(), movedSinceTold)
+        if (m_told.contains(ofPoint + name))
+            toldBefore.insert(name, m_told.take(ofPoint + name));
+    QSet<QString> stillLeft(toldBefore.keyBegin(), toldBefore.keyEnd());
+    const auto failure = m_hasNewDesigns || !stillLeft.isEmpty()
+        ? noteMovedPoints(m_project.points, m_project.sources(), stillLeft)
         : std::nullopt;
+    for (const QString &name : std::as_const(stillLeft))
+        m_told.insert(ofPoint + name, toldBefore[name]);
     takeLeftPoints(stakes, advice);
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);

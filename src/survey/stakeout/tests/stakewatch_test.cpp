@@ -1704,8 +1704,14 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
         watch.checkDesigns();
         QCoreApplication::processEvents();
         EXPECT_NE(takeTold(), "") << revision;
+        for (const double up : {0.05, -0.05}) {
+            move("C2", 0, up);
+            takeTold();
+            EXPECT_TRUE(watch.leftPoint("C2")) << "only its elevation was typed";
+        }
         move("C2", 0.25, 0);
         takeTold();
+        EXPECT_FALSE(watch.leftPoint("C2"));
     }
 }
 
