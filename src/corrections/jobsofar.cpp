@@ -493,8 +493,8 @@ void JobSoFar::readComment(const QString &record)
         m_given.clear();
         m_formerTraverse = traverseNotes(state());
     }
-    if (const QString kept = keptElevationNote({}); record.startsWith(kept))
-        m_keptElevation = record.sliced(kept.size()).trimmed();
+    if (const QString kept = keptElevationIn(comment); !kept.isEmpty())
+        m_keptElevation = kept;
     const auto note = ReplayNote::read(comment);
     if (!note)
         return;

@@ -4,6 +4,7 @@
 #include "job/notes/basenote.h"
 #include "job/notes/checknote.h"
 #include "job/notes/formerfilenote.h"
+#include "job/notes/keptelevation.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/sightnote.h"
 #include "job/raw/rawfields.h"
@@ -43,6 +44,7 @@ private:
     qint64 m_position = 0; // of the next point
     std::optional<ReplayNote> m_note, m_nextNote; // on the next record, and on the one after it
     std::optional<SightNote> m_sight;
+    QString m_keptElevation; // of this point, by the next record
     bool m_isMean = false;
     bool m_isOfBase = false; // the next position is that of its mark, which a new file tells like a rover's
     bool m_isLaterFile = false;
@@ -70,6 +72,8 @@ void HeightSearch::readComment(QByteArrayView record)
         m_isLaterFile = true;
         m_given.clear();
     }
+    if (const QString kept = keptElevationIn(record); !kept.isEmpty())
+        m_keptElevation = kept;
     if (!ReplayNote::isNote(record))
         return;
     m_note = ReplayNote::read(record);
@@ -125,6 +129,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
     }
     m_note = std::exchange(m_nextNote, std::nullopt);
     m_sight.reset();
+    m_keptElevation.clear();
 }
 
 void HeightSearch::readSetup(qint64 line, const RawFields &fields)
@@ -180,7 +185,8 @@ void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &
     const auto stays = [&](bool isAntenna) {
         return isNoted(ReplayNote::Move) ? isAntenna : fields.is("AP") || (fields.is("SP") && !m_sight && !isAntenna);
     };
-    if (before != m_heights.end() && !isOther && stays(before->second.of == MeasuredHeight::Antenna))
+    if (before != m_heights.end()
+        && (m_keptElevation == name || (!isOther && stays(before->second.of == MeasuredHeight::Antenna))))
         return;
     if (const auto height = measuredBy(line, fields, name)) {
         m_points.begin(name, Footing::valueAt(line));

@@ -669,9 +669,9 @@ qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &
     }
     QSet<RecordedPoints::Value> present;
     for (const RecordedPoints::Value point : points.named().present())
-        present << points.origin(point);
+        present << points.originOfElevation(point);
     return std::ranges::count_if(measured, [&lines](qsizetype line) { return isShot(lines[line]); })
-        - std::ranges::count_if(given, [&](auto point) { return !present.contains(points.origin(point)); });
+        - std::ranges::count_if(given, [&](auto point) { return !present.contains(points.originOfElevation(point)); });
 }
 
 /// Not one that was told again.

@@ -919,6 +919,9 @@ TEST(HeightCorrection, CountsThePointsThatAreStillThere)
         "DP,PN2", "SS,OP1,FP3", "SK,OP1,FP", "--QM:Rename,PN3,--4", "DP,PN3", "SP,PN4", "--QM:Replace,PN1",
         "SS,OP1,FP1"};
     EXPECT_EQ(countMeasured(lines, {1, 2, 3, 5, 6}), 2) << "the renamed one and the stake";
+    const QStringList stones{"LS,HI1.500,HR2.000", "BK,OP1,BP2,BS45.00000,BC0.00000", "SS,OP1,FP1", "SS,OP1,FP2",
+        "--KeptElevation,PN1", "--QM:Replace,PN1", "SP,PN1", "--QM:Replace,PN2", "SP,PN2"};
+    EXPECT_EQ(countMeasured(stones, {1, 2, 3}), 1) << "a registry's list has only moved it in plan";
 }
 
 // For readers that do not compute, such as an office that imports the SP records.
