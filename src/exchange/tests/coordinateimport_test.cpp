@@ -244,6 +244,14 @@ TEST_F(CoordinateExchange, AListWithLevelledHeightsLeavesMeasuredPointsWhereThey
     open("shot,10.02,0.01,\n"); // a registry's, without heights
     EXPECT_EQ(run({.replaces = true}), 1);
     EXPECT_TRUE(project.read("site.raw").contains("--KeptElevation,PNshot\n--QM:Replace,PNshot\nSP,PNshot,N 10.0200"));
+    Pnt edited = *points.pointRecord("shot");
+    edited.y = 10.03;
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = edited, .origin = PointOrigin::asBefore(), .replace = true}));
+    EXPECT_TRUE(project.read("site.raw").contains("--KeptElevation,PNshot\n--QM:Replace,PNshot\nSP,PNshot,N 10.0300"));
+    edited.z += 0.02;
+    edited.y = 10.04;
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = edited, .origin = PointOrigin::asBefore(), .replace = true}));
+    EXPECT_EQ(project.read("site.raw").count("--KeptElevation,PNshot"), 2) << "typed, too";
 }
 
 TEST_F(CoordinateExchange, APointWhoseNameHasLostItsZerosComesBackAsItself)

@@ -57,11 +57,12 @@ bool isLevelled(const PointToStore &point, const CgPointQM &before)
         && !isAtElevation(before.NewPnt(), point.record);
 }
 
-/// It still tells the elevation, as of a boundary stone with official coordinates.
+/// It still tells the elevation, as of a boundary stone with official coordinates. So it does once these are corrected.
 bool isPlacedInPlan(const PointToStore &point, const CgPointQM &before)
 {
-    return isGivenOver(point, before) && isDefined(point.record.z) && isAtElevation(before.NewPnt(), point.record)
-        && !isAtPlaceInPlan(before.NewPnt(), point.record);
+    const bool isCorrected = point.origin.isEdited() && !before.hasGeodetic();
+    return (isGivenOver(point, before) || isCorrected) && isDefined(point.record.z)
+        && isAtElevation(before.NewPnt(), point.record) && !isAtPlaceInPlan(before.NewPnt(), point.record);
 }
 
 bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
