@@ -28,8 +28,8 @@ MovedWays::MovedWays(CSvPnts &points, const QString &mark) : m_points(points), m
     const auto failure = readAllFiles(points.raw(), [this](qint64, QByteArrayView record, bool isDamaged) {
         if (const auto note = isDamaged ? std::nullopt : ReplayNote::read(record))
             read(*note);
-        else if (const auto computed = isDamaged || m_mark.isEmpty() ? std::nullopt : ComputedNote::read(record))
-            readMark(*computed);
+        else if (!isDamaged && !m_mark.isEmpty())
+            readMark(record);
     });
     if (failure)
         m_ways.clear();
@@ -58,10 +58,18 @@ void MovedWays::read(const ReplayNote &note)
     }
 }
 
-void MovedWays::readMark(const ComputedNote &note)
+void MovedWays::readMark(QByteArrayView record)
 {
-    for (const auto &[name, place] : note.places.asKeyValueRange()) {
-        if (m_points.nameInRecords(name) == m_mark && (m_markPlaces.empty() || dist(m_markPlaces.back(), place) > 0))
+    if (!record.startsWith("--Computed,PN"))
+        return;
+    const QByteArrayView bases = record.sliced(std::max<qsizetype>(record.indexOf(',', 13), 0));
+    if (bases == m_bases) // of the many points of a step
+        return;
+    m_bases = bases.toByteArray();
+    const auto note = ComputedNote::read(record);
+    const QHash<QString, PntXYZ> places = note ? note->places : QHash<QString, PntXYZ>();
+    for (const auto &[name, place] : places.asKeyValueRange()) {
+        if (m_points.nameInRecords(name) == m_mark && (m_markPlaces.empty() || dist(m_markPlaces.back(), place) != 0))
             m_markPlaces.push_back(place);
     }
 }

@@ -11,7 +11,6 @@
 #include <vector>
 
 class CSvPnts;
-struct ComputedNote;
 struct ReplayNote;
 
 /// The steps by which each point was moved, as the records tell them. Points that were moved together have gone the
@@ -57,7 +56,7 @@ private:
     };
 
     void read(const ReplayNote &note);
-    void readMark(const ComputedNote &note);
+    void readMark(QByteArrayView record);
     std::optional<Further> furtherFrom(Places places, std::vector<Way> parts) const;
     Way stepFrom(Way way, const QString &text);
     std::vector<Way> partsTo(const Places &places) const;
@@ -70,5 +69,6 @@ private:
     QHash<QString, Ways> m_ways;
     QString m_moving; // by the next record
     QString m_mark;
+    QByteArray m_bases; // of the last computed point
     std::vector<PntXYZ> m_markPlaces; // the latest last
 };
