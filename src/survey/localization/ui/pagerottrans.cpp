@@ -263,7 +263,7 @@ bool CPageRotTrans::goesWithOthers(PointMove &move, const QStringList &names)
     const QString question
         = CLoadStr(text::MoveFurtherQuestion).arg(namedPoints(way.points), m_bench.units.FormatDistance(way.length));
     if (way.further
-        && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveFurther), CLoadStr(text::MoveLeave)))
+        && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveFurther), CLoadStr(text::MoveAsTyped)))
         move.further = way.further;
     return true;
 }
