@@ -6,7 +6,9 @@
 #include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
+#include "job/raw/rawlines.h"
 #include "job/raw/rawmemory.h"
+#include "job/raw/rawwriter.h"
 
 #include <algorithm>
 #include <ranges>
@@ -23,13 +25,21 @@ static double mismatch(const SiteMove &move, const MovedWays::Places &places)
     return most <= rounded ? most : undefined;
 }
 
-MovedWays::MovedWays(CSvPnts &points, const QString &mark) : m_points(points), m_mark(mark)
+MovedWays::MovedWays(CSvPnts &points, const QStringList &marks, const QStringList &chosen)
+    : m_points(points),
+      m_marks(marks)
 {
+    for (const QString &name : chosen)
+        m_chosen.insert(inRecord(name).toUtf8(), false);
+    if (!m_chosen.isEmpty())
+        m_toCome = m_chosen.size();
     const auto failure = readAllFiles(points.raw(), [this](qint64, QByteArrayView record, bool isDamaged) {
         if (const auto note = isDamaged ? std::nullopt : ReplayNote::read(record))
-            read(*note);
-        else if (!isDamaged && !m_mark.isEmpty())
-            readMark(record);
+            return read(*note);
+        if (!isDamaged && !m_marks.isEmpty())
+            readMarks(record);
+        if (!isDamaged && !m_chosen.isEmpty())
+            readChosen(record);
     });
     if (failure)
         m_ways.clear();
@@ -58,30 +68,60 @@ void MovedWays::read(const ReplayNote &note)
     }
 }
 
-void MovedWays::readMark(QByteArrayView record)
+/// The longest way of one of these marks.
+static double wayBetween(const QHash<QString, PntXYZ> &before, const QHash<QString, PntXYZ> &after)
+{
+    double longest = 0;
+    for (const auto &[name, place] : before.asKeyValueRange())
+        longest = std::max(longest, dist(place, after[name]));
+    return longest;
+}
+
+void MovedWays::readMarks(QByteArrayView record)
 {
     if (!record.startsWith("--Computed,PN"))
         return;
-    const QByteArrayView bases = record.sliced(std::max<qsizetype>(record.indexOf(',', 13), 0));
-    if (bases == m_bases) // of the many points of a step
+    const QByteArrayView fields = record.sliced(std::max<qsizetype>(record.indexOf(',', 13), 0));
+    if (fields == m_bases) // of the many points of a step
         return;
-    m_bases = bases.toByteArray();
+    m_bases = fields.toByteArray();
     const auto note = ComputedNote::read(record);
-    const QHash<QString, PntXYZ> places = note ? note->places : QHash<QString, PntXYZ>();
-    for (const auto &[name, place] : places.asKeyValueRange()) {
-        if (m_points.nameInRecords(name) == m_mark && (m_markPlaces.empty() || dist(m_markPlaces.back(), place) != 0))
-            m_markPlaces.push_back(place);
+    const QHash<QString, PntXYZ> bases = note ? note->places : QHash<QString, PntXYZ>();
+    QHash<QString, PntXYZ> places;
+    for (const auto &[name, place] : bases.asKeyValueRange()) {
+        if (const QString mark = m_points.nameInRecords(name); m_marks.contains(mark))
+            places.insert(mark, place);
     }
+    if (places.size() == m_marks.size() && (m_markPlaces.empty() || wayBetween(m_markPlaces.back(), places) > 0))
+        m_markPlaces.push_back(places);
 }
 
-std::vector<SiteMove> MovedWays::formerMarks() const
+/// Typed or imported points.
+void MovedWays::readChosen(QByteArrayView record)
+{
+    constexpr QByteArrayView start = "SP,PN";
+    if (!record.startsWith(start))
+        return;
+    const QByteArrayView name
+        = record.sliced(start.size(), std::max(record.indexOf(',', start.size()), start.size()) - start.size());
+    const auto chosen = m_chosen.find(QByteArray::fromRawData(name.data(), name.size()));
+    if (chosen == m_chosen.end() || (*chosen && !m_ways.contains(m_points.nameInRecords(recordText(name)))))
+        return;
+    m_toCome -= *chosen ? 0 : 1;
+    *chosen = true;
+    m_allCame = m_steps.size();
+}
+
+std::vector<QHash<QString, PntXYZ>> MovedWays::formerMarks() const
 {
     constexpr double farthest = 1; // else it is another mark
-    const Pnt now = m_points.pointRecord(m_mark).value_or(Pnt());
-    std::vector<SiteMove> former;
-    for (const PntXYZ &place : m_markPlaces | std::views::reverse) {
-        if (const double way = dist(now, place); way > recordedPrecision && way < farthest)
-            former.push_back({.from = now, .to = place});
+    QHash<QString, PntXYZ> now;
+    for (const QString &mark : m_marks)
+        now.insert(mark, m_points.pointRecord(mark).value_or(Pnt()));
+    std::vector<QHash<QString, PntXYZ>> former;
+    for (const auto &places : m_markPlaces | std::views::reverse) {
+        if (const double way = wayBetween(places, now); way > recordedPrecision && way < farthest)
+            former.push_back(places);
     }
     return former;
 }
@@ -137,29 +177,24 @@ std::vector<MovedWays::Way> MovedWays::partsTo(const Places &places) const
     return parts;
 }
 
-std::optional<MovedWays::Further> MovedWays::furtherWay(const Places &places) const
+bool MovedWays::leadTo(const Places &places) const { return std::ranges::any_of(partsTo(places), std::identity()); }
+
+QStringList MovedWays::pointsAt(const Places &places) const
 {
-    const auto leadThere = [](const std::vector<Way> &parts) { return std::ranges::any_of(parts, std::identity()); };
-    std::vector<Way> parts = partsTo(places);
-    if (leadThere(parts))
-        return furtherFrom(places, std::move(parts));
-    for (const SiteMove &back : formerMarks()) { // the others were moved onto the mark before that was corrected
-        Places then = places;
-        for (PntXYZ &place : then.after)
-            place = back.placeAfter(place);
-        parts = partsTo(then);
-        if (!leadThere(parts))
-            continue;
-        std::optional<Further> found = furtherFrom(then, std::move(parts));
-        if (found)
-            found->way = back.followedBy(found->way);
-        return found;
+    const std::vector<Way> parts = partsTo(places);
+    QStringList names;
+    for (const auto &[name, ways] : m_ways.asKeyValueRange()) {
+        if (ways.now != 0 && parts[ways.now] == ways.now)
+            names << name;
     }
-    return std::nullopt;
+    sortNames(names);
+    return names;
 }
 
-std::optional<MovedWays::Further> MovedWays::furtherFrom(Places places, std::vector<Way> parts) const
+std::optional<MovedWays::Further> MovedWays::furtherWay(const Places &from) const
 {
+    Places places = from;
+    std::vector<Way> parts = partsTo(places);
     std::vector<int> counts(m_steps.size());
     for (const Ways &ways : m_ways) {
         ++counts[ways.now];
@@ -171,7 +206,8 @@ std::optional<MovedWays::Further> MovedWays::furtherFrom(Places places, std::vec
     for (Way last = 0;;) { // who has gone on with them may have been brought there in one step, and have gone on again
         Way further = 0;
         for (Way way = last + 1; way < m_steps.size(); ++way)
-            if (parts[way] != 0 && parts[way] != way && counts[way] > 0 && counts[way] >= counts[further])
+            if (parts[way] != 0 && parts[way] != way && !wasWithoutChosen(parts[way]) && counts[way] > 0
+                && counts[way] >= counts[further])
                 further = way;
         if (further == 0)
             return found;
@@ -200,7 +236,7 @@ QStringList MovedWays::alreadyMoved(const QString &point, const Places &places) 
     for (PntXYZ &place : soFar.before)
         place = m_steps[own].whole.reversed().placeAfter(place);
     for (Way way = m_steps.size() - 1; way > 0; --way) {
-        if (!isDefined(mismatch(m_steps[way].whole, soFar)) || !hasStep(way, places))
+        if (wasWithoutChosen(way) || !isDefined(mismatch(m_steps[way].whole, soFar)) || !hasStep(way, places))
             continue;
         if (const QStringList others = pointsOf(way); !others.isEmpty())
             return others;

@@ -17,8 +17,9 @@ struct ReplayNote;
 /// same way, also those that were typed or imported anew since.
 class MovedWays {
 public:
-    /// The mark is the point onto which others are moved now.
-    explicit MovedWays(CSvPnts &points, const QString &mark = {});
+    /// The marks tell where points are about to be moved. Those that the surveyor has chosen are meant alone where he
+    /// left them out before.
+    explicit MovedWays(CSvPnts &points, const QStringList &marks = {}, const QStringList &chosen = {});
 
     /// Since it was given.
     bool hasMoved(const QString &point) const { return m_ways.value(point).now != 0; }
@@ -27,9 +28,9 @@ public:
     /// By these points, each with its name, the latest first.
     std::vector<std::pair<QString, SiteMove>> stepsOf(const QStringList &names) const;
 
-    /// Back to each place that the mark had when others were moved onto it or computed from it, the latest first; none
-    /// where it has kept its place.
-    std::vector<SiteMove> formerMarks() const;
+    /// Where the marks lay when others were moved onto them or computed from them, the latest first; none while they
+    /// have kept their places.
+    std::vector<QHash<QString, PntXYZ>> formerMarks() const;
 
     /// Some places where they are and where they are to lie.
     struct Places {
@@ -39,8 +40,12 @@ public:
         SiteMove way;
         QStringList points; ///< that have gone it
     };
-    /// Others that were brought the same way from the same places have been moved on since.
+    /// Whether others were brought the same way from the same places.
+    bool leadTo(const Places &places) const;
+    /// They have been moved on since.
     std::optional<Further> furtherWay(const Places &places) const;
+    /// That lie there still.
+    QStringList pointsAt(const Places &places) const;
     /// Others lie beside this point, since the same step has brought them there that is to move it now.
     QStringList alreadyMoved(const QString &point, const Places &places) const;
 
@@ -56,19 +61,23 @@ private:
     };
 
     void read(const ReplayNote &note);
-    void readMark(QByteArrayView record);
-    std::optional<Further> furtherFrom(Places places, std::vector<Way> parts) const;
+    void readMarks(QByteArrayView record);
+    void readChosen(QByteArrayView record);
     Way stepFrom(Way way, const QString &text);
     std::vector<Way> partsTo(const Places &places) const;
     bool hasStep(Way way, const Places &places) const;
     QStringList pointsOf(Way way) const;
+    bool wasWithoutChosen(Way way) const { return m_toCome == 0 && way >= m_allCame; }
 
     CSvPnts &m_points;
     std::vector<Step> m_steps{1};
     std::map<std::pair<Way, QString>, Way> m_next;
     QHash<QString, Ways> m_ways;
     QString m_moving; // by the next record
-    QString m_mark;
+    QStringList m_marks;
     QByteArray m_bases; // of the last computed point
-    std::vector<PntXYZ> m_markPlaces; // the latest last
+    std::vector<QHash<QString, PntXYZ>> m_markPlaces; // the latest last
+    QHash<QByteArray, bool> m_chosen; // as records name them, and whether they have come
+    qsizetype m_toCome = 1; // none are chosen
+    Way m_allCame = 0; // the first step since
 };

@@ -19,6 +19,7 @@ struct PointMove {
     double firstAzimuth = 0; // degrees from north
     double secondAzimuth = 0;
     QStringList oldDirection = {}; ///< the two points that gave the first azimuth; empty where it was typed
+    QStringList newDirection = {}; ///< and the second
 
     QString from = {};
     QString to = {};

@@ -114,6 +114,56 @@ static bool isNewInPlan(const CSvPnts &points, const MovedWays &ways, const QStr
         && role != EnumSurveyRoleType::storedDuringStakeOut;
 }
 
+namespace {
+
+using Places = QHash<QString, PntXYZ>;
+
+/// The project while some marks lay elsewhere.
+class ProjectThen : public PointSource {
+public:
+    ProjectThen(const PointSource &now, const Places &marks) : m_now(now), m_marks(marks) { }
+    std::optional<Pnt> pointRecord(const QString &name) const override
+    {
+        std::optional<Pnt> point = m_now.pointRecord(name);
+        if (const auto then = m_marks.constFind(name); point && then != m_marks.cend())
+            static_cast<PntXYZ &>(*point) = *then;
+        return point;
+    }
+    /// The same values as they were.
+    PointMove valuesOf(PointMove move) const
+    {
+        if (!m_marks.isEmpty() && !move.newDirection.isEmpty())
+            move.secondAzimuth += directionIn(*this, move.newDirection) - directionIn(m_now, move.newDirection);
+        return move;
+    }
+
+private:
+    static double directionIn(const PointSource &project, const QStringList &ends)
+    {
+        return azm(project.pointRecord(ends.front()).value_or(Pnt()), project.pointRecord(ends.back()).value_or(Pnt()));
+    }
+
+    const PointSource &m_now;
+    const Places &m_marks;
+};
+
+/// On the site, where the points are moved to.
+QStringList marksOf(const PointMove &move, const QStringList &names)
+{
+    QStringList marks;
+    if (move.translatesByPoints())
+        marks << move.to;
+    if (move.rotates() && move.rotatesByAzimuths)
+        marks << move.newDirection;
+    marks.removeDuplicates();
+    marks.removeIf([&](const QString &mark) {
+        return mark == move.from || move.oldDirection.contains(mark) || names.contains(mark);
+    });
+    return marks;
+}
+
+} // namespace
+
 PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) const
 {
     CSvPnts &points = m_project.points();
@@ -136,9 +186,9 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
         return each.oldDirection.isEmpty() ? 0 : azm(end(0), end(1));
     };
     const double factor = m_project.job().scale.cogoCalc_getScaleFactor();
-    const MovedWays ways(points, move.translatesByPoints() ? move.to : QString());
+    const MovedWays ways(points, marksOf(move, names));
     const bool isNew = std::ranges::all_of(names, [&](const QString &name) { return isNewInPlan(points, ways, name); });
-    const std::vector<SiteMove> formerMarks = isNew ? ways.formerMarks() : std::vector<SiteMove>();
+    const std::vector<Places> formerMarks = isNew ? ways.formerMarks() : std::vector<Places>();
     Gone gone;
     double least = HUGE_VAL;
     PntXYZ nearestPlace;
@@ -151,12 +201,10 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
         whole.firstAzimuth = move.firstAzimuth + directionIn(whole) - directionIn(move); // that was taken just now
         if (takesAlong(whole, ofPlan))
             return whole;
-        const std::vector<Pnt> moved = movedPoints(whole.alongside, whole, points, factor);
-        const auto haveBeenAt = [&](const SiteMove &formerMark) {
-            std::vector<Pnt> then = moved;
-            for (Pnt &point : then)
-                static_cast<PntXYZ &>(point) = formerMark.placeAfter(point);
-            return haveBeenThere(then, whole.ofSite(1).turn, gone);
+        const auto haveBeenAt = [&](const Places &marks) {
+            const ProjectThen then(points, marks);
+            const PointMove values = then.valuesOf(whole);
+            return haveBeenThere(movedPoints(whole.alongside, values, then, factor), values.ofSite(1).turn, gone);
         };
         if (!haveBeenAt({}) && std::ranges::none_of(formerMarks, haveBeenAt))
             continue;
@@ -171,6 +219,53 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
     return nearest;
 }
 
+/// Typed numbers by which a building is put right. A plan of its own zero goes farther.
+static bool isSmallCorrection(const PointMove &move)
+{
+    constexpr double farthest = 10;
+    const PntXYZ way = move.typedVector(1);
+    return !move.rotates() && !move.translatesByPoints() && !move.scales()
+        && std::hypot(way.x, way.y, way.z) < farthest;
+}
+
+/// By which others have gone on from where they were brought as these are now.
+PointMover::OthersWay PointMover::wayOn(
+    const PointMove &move, const std::vector<Pnt> &before, const MovedWays &ways) const
+{
+    const CSvPnts &points = m_project.points();
+    const double factor = m_project.job().scale.cogoCalc_getScaleFactor();
+    const std::vector<Pnt> after = movedPoints(before, move, points, factor);
+    std::vector<Places> marks = ways.formerMarks();
+    marks.insert(marks.begin(), Places());
+    for (const Places &former : marks) {
+        const ProjectThen then(points, former);
+        const PointMove values = then.valuesOf(move);
+        const std::vector<Pnt> laid = movedPoints(before, values, then, factor);
+        const MovedWays::Places places{{before.begin(), before.end()}, {laid.begin(), laid.end()}};
+        if (!ways.leadTo(places))
+            continue;
+        OthersWay found;
+        SiteMove way{.turn = values.rotation() - move.rotation(), .from = after.front(), .to = laid.front()};
+        if (const auto further = ways.furtherWay(places)) {
+            found.points = further->points;
+            way = way.followedBy(further->way);
+        } else if (!former.isEmpty()) {
+            found.points = ways.pointsAt(places);
+            for (const auto &[name, place] : former.asKeyValueRange()) {
+                if (dist(place, points.pointRecord(name).value_or(Pnt())) > recordedPrecision)
+                    found.correctedMarks << name;
+            }
+        }
+        if (found.points.isEmpty())
+            return {};
+        found.further = way;
+        for (const Pnt &point : after)
+            found.length = std::max(found.length, std::hypot(dist(point, way.placeAfter(point)), way.rise));
+        return found;
+    }
+    return {};
+}
+
 PointMover::OthersWay PointMover::othersWay(const PointMove &move, const QStringList &names) const
 {
     std::vector<Pnt> before;
@@ -181,20 +276,17 @@ PointMover::OthersWay PointMover::othersWay(const PointMove &move, const QString
     if (before.empty() || !move.isActive())
         return {};
     before = {before.front(), *std::ranges::max_element(before, {}, [&](const Pnt &p) { return dist(before[0], p); })};
-    const std::vector<Pnt> after
-        = movedPoints(before, move, m_project.points(), m_project.job().scale.cogoCalc_getScaleFactor());
-    const MovedWays ways(m_project.points(), move.translatesByPoints() ? move.to : QString());
-    const MovedWays::Places places{{before.begin(), before.end()}, {after.begin(), after.end()}};
+    const MovedWays ways(m_project.points(), marksOf(move, names), isSmallCorrection(move) ? names : QStringList());
+    const auto isNew = [&ways](const QString &name) { return !ways.hasMoved(name); };
     OthersWay found;
-    if (const auto isNew = [&ways](const QString &name) { return !ways.hasMoved(name); };
-        !std::ranges::all_of(names, isNew)) {
-        found.points = ways.alreadyMoved(before.front().name, places);
+    if (std::ranges::all_of(names, isNew)) {
+        found = wayOn(move, before, ways);
+    } else {
+        const std::vector<Pnt> after
+            = movedPoints(before, move, m_project.points(), m_project.job().scale.cogoCalc_getScaleFactor());
+        found.points
+            = ways.alreadyMoved(before.front().name, {{before.begin(), before.end()}, {after.begin(), after.end()}});
         found.isGone = !found.points.isEmpty();
-    } else if (const auto further = ways.furtherWay(places)) {
-        std::tie(found.points, found.further) = std::pair(further->points, further->way);
-        for (const Pnt &point : after)
-            found.length
-                = std::max(found.length, std::hypot(dist(point, further->way.placeAfter(point)), further->way.rise));
     }
     const QSet<QString> own(names.begin(), names.end()); // as they were before they were revised
     if (const auto isOwn = [&own](const QString &name) { return own.contains(name); };

@@ -8,6 +8,7 @@
 #include <vector>
 
 class CQuillmarkDoc;
+class MovedWays;
 struct PointNews;
 class RawRecords;
 
@@ -44,7 +45,8 @@ public:
     /// What points of a plan, or of the site as it lay before, that were typed or imported later share with the others.
     struct OthersWay {
         QStringList points = {}; ///< that were moved the same way; none where there are no such ones
-        std::optional<SiteMove> further = {}; ///< by which they have been moved on since
+        std::optional<SiteMove> further = {}; ///< by which they have been moved on since, or lie beside
+        QStringList correctedMarks = {}; ///< that had other coordinates when the others were moved; else these went on
         double length = 0; ///< of that way, here
         bool isGone = false; ///< the points lie beside the others already, which this move has brought there
     };
@@ -66,6 +68,7 @@ public:
     Outcome undo();
 
 private:
+    OthersWay wayOn(const PointMove &move, const std::vector<Pnt> &before, const MovedWays &ways) const;
     bool takesAlong(const PointMove &move, const Pnt &first) const;
     Pnt pinnedBy(const PointMove &move, const std::vector<Pnt> &places, bool isTakenBack) const;
     SiteMove ofSite(const PointMove &move, const std::vector<Pnt> &before, const std::vector<Pnt> &after) const;

@@ -810,43 +810,91 @@ TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
 // A mark gets better coordinates between a plan and its revised part.
 TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
 {
-    const PointMove lay{.from = "A", .to = "T"};
     const struct {
         const char *name;
         PntXYZ plan; // its first corner
+        double turn; // of the plan; else it is only shifted
         bool isLaidAgain, isMovedOn;
-    } rows[] = {{"beside the site", {1000.32, 5000.24}, false, false},
-        {"beside the site, laid again", {1000.12, 5000.44}, true, false},
-        {"of its own coordinates, moved on", {10, 20}, false, true},
-        {"of its own coordinates, laid again and moved on", {110, 220}, true, true}};
+    } rows[] = {{"beside the site", {1000.32, 5000.24}, 0, false, false},
+        {"beside the site, turned", {1000.42, 5000.34}, 0.5, false, false},
+        {"beside the site, laid again", {1000.12, 5000.44}, 0, true, false},
+        {"of its own coordinates, turned", {210, 320}, 40, false, false},
+        {"of its own coordinates, moved on", {10, 20}, 0, false, true},
+        {"of its own coordinates, laid again and moved on", {110, 220}, 0, true, true}};
     PointMover mover(project);
     double north = 5000; // each plan goes elsewhere
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
-        const auto place = [&](double east, double up) {
-            return PntXYZ{row.plan.x + east, row.plan.y + north - 5000 + up, 0};
+        const auto put = [&](const char *name, double east, double up) {
+            const PntXYZ origin{row.plan.x, row.plan.y + north - 5000};
+            const PntXYZ at = SiteMove{.turn = -row.turn, .from = {0, 0}, .to = origin}.placeAfter({east, up});
+            type(name, at.x, at.y, 0);
         };
-        const auto put = [&](const char *name, const PntXYZ &at) { type(name, at.x, at.y, at.z); };
-        const auto move = [&](const PointMove &values, const QStringList &names) {
-            PointMove move = mover.ofPlan(values, names);
-            move.further = mover.othersWay(move, names).further;
-            EXPECT_EQ(mover.ApplyToPoints(move, names).count, names.size());
-            return move.further.has_value();
+        const auto move = [&](const QStringList &names) {
+            const auto direction = [this](const QStringList &ends) {
+                return azm(*points.pointRecord(ends.front()), *points.pointRecord(ends.back()));
+            };
+            PointMove lay{.from = "A", .to = "T"};
+            if (row.turn != 0) {
+                std::tie(lay.pivot, lay.rotatesByAzimuths) = std::tuple("A", true);
+                std::tie(lay.oldDirection, lay.newDirection) = std::tuple(QStringList{"A", "B"}, QStringList{"T", "U"});
+                lay.firstAzimuth = direction(lay.oldDirection), lay.secondAzimuth = direction(lay.newDirection);
+                lay.rotationFrom = lay.oldDirection + lay.newDirection;
+            }
+            lay = mover.ofPlan(lay, names);
+            const PointMover::OthersWay way = mover.othersWay(lay, names);
+            EXPECT_FALSE(way.isGone);
+            lay.further = way.further;
+            EXPECT_EQ(mover.ApplyToPoints(lay, names).count, names.size());
+            return way;
         };
-        type("T", 1000, north, 300);
-        put("A", place(0, 0)), put("B", place(-9, 4)), put("C", place(-9, 12));
-        EXPECT_FALSE(move(lay, {"A", "B", "C"}));
-        type("T", 1000.02, north, 300);
+        type("T", 1000, north, 300), type("U", 1000, north + 25, 300);
+        put("A", 0, 0), put("B", 0, 25), put("C", -19, 12);
+        EXPECT_FALSE(move({"A", "B", "C"}).further);
+        const PntXYZ first = *points.pointRecord("C");
+        EXPECT_LT(dist(first, {981, north + 12}), 1e-4);
+        const QString better = row.turn == 0 ? "T" : "U";
+        type(better, 1000.02, points.pointRecord(better)->y, 300);
         if (row.isLaidAgain)
-            EXPECT_FALSE(move(lay, {"A", "B"}));
-        EXPECT_FALSE(move(lay, {"C"})) << "which lies on the site by now";
-        expectAt("C", {991.02, north + 12, 0});
+            EXPECT_FALSE(move({"A", "B", "C"}).further) << "which lie on the site by now";
         if (row.isMovedOn)
-            move({.offset = {0, 0.5, 0}}, {"A", "B", "C"});
-        put("D", place(-9, 8));
-        EXPECT_EQ(move(lay, {"D"}), row.isMovedOn);
-        expectAt("D", {991.02, north + 8 + (row.isMovedOn ? 0.5 : 0), 0});
+            mover.ApplyToPoints({.offset = {0, 0.5, 0}}, {"A", "B", "C"});
+        put("C2", -19, 12);
+        const PointMover::OthersWay way = move({"C2"});
+        EXPECT_EQ(way.further.has_value(), row.isMovedOn || !row.isLaidAgain);
+        EXPECT_EQ(way.correctedMarks, row.isMovedOn || row.isLaidAgain ? QStringList() : QStringList(better));
+        EXPECT_LT(dist(*points.pointRecord("C2"), *points.pointRecord("C")), 1e-3);
         north += 1000;
+    }
+}
+
+// Two buildings are lowered alike, and the first is raised again in between.
+TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
+{
+    const PointMove down{.offset = {0, 0, -0.3}}, up{.offset = {0, 0, 0.05}}, ontoTheSite{.offset = {0, 0, 300}};
+    const struct {
+        const char *name;
+        bool isLater, movesAlong; // the garage comes later, or was moved with the house
+        PointMove first;
+        bool isAsked;
+    } rows[] = {{"another building", false, false, down, false}, {"a later one", true, false, down, true},
+        {"revised since", true, true, down, true}, {"a plan of its own zero", false, false, ontoTheSite, true}};
+    PointMover mover(project);
+    double place = 0;
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        place += 1000;
+        const QString garage = QStringLiteral("garage %1").arg(place);
+        const auto draw = [&](const QString &name, double up) { type(name, place, up, 50); };
+        draw("house", 10), draw("wing", 20);
+        if (!row.isLater || row.movesAlong)
+            draw(garage, 30);
+        const QStringList moved = row.movesAlong ? QStringList{"house", "wing", garage} : QStringList{"house", "wing"};
+        EXPECT_EQ(mover.ApplyToPoints(row.first, moved).count, moved.size());
+        EXPECT_EQ(mover.ApplyToPoints(up, moved).count, moved.size());
+        if (row.isLater)
+            draw(garage, 31);
+        EXPECT_EQ(mover.othersWay(row.first, {garage}).further.has_value(), row.isAsked);
     }
 }
 

@@ -162,8 +162,12 @@ void CPageRotTrans::keepFields()
     m_memory.sources.clear();
     for (const NumberRow &row : m_numbers) {
         m_memory.sources.push_back(row.field->source());
-        if (const ValueSource &source = m_memory.sources.back(); row.value == &m_move.firstAzimuth)
-            m_move.oldDirection = source.text.isEmpty() || source.points.size() != 2 ? QStringList() : source.points;
+        const ValueSource &source = m_memory.sources.back();
+        const QStringList ends = source.text.isEmpty() || source.points.size() != 2 ? QStringList() : source.points;
+        if (row.value == &m_move.firstAzimuth)
+            m_move.oldDirection = ends;
+        else if (row.value == &m_move.secondAzimuth)
+            m_move.newDirection = ends;
         *row.value = row.field->value().value_or(*row.value);
         if (!isUsed(row))
             continue;
@@ -260,8 +264,10 @@ bool CPageRotTrans::goesWithOthers(PointMove &move, const QStringList &names)
     if (way.isGone)
         return !CPrompt(title()).AskYesNo(CLoadStr(text::MoveGoneQuestion).arg(shortList(way.points, mostNames)), 1, {},
             CLoadStr(text::MoveLeave), CLoadStr(text::MoveRun));
-    const QString question
-        = CLoadStr(text::MoveFurtherQuestion).arg(namedPoints(way.points), m_bench.units.FormatDistance(way.length));
+    const QString length = m_bench.units.FormatDistance(way.length);
+    const QString question = way.correctedMarks.isEmpty()
+        ? CLoadStr(text::MoveFurtherQuestion).arg(namedPoints(way.points), length)
+        : CLoadStr(text::MoveMarkQuestion).arg(namedPoints(way.points), namedPoints(way.correctedMarks), length);
     if (way.further
         && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveFurther), CLoadStr(text::MoveAsTyped)))
         move.further = way.further;
