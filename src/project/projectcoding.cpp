@@ -53,24 +53,6 @@ ProjectCoding::~ProjectCoding()
     m_project.points().setFollower(nullptr);
 }
 
-/// Who measures, types or computes a point of the ground again has a better place for it, and so has who checks a layer
-/// against the one below by staking. Of another kind than before, it would leave a hole in the surface and a gap in its
-/// lines.
-static void keepOnGround(PointToStore &point, const CgPoint &replaced, const GroundRule &rule)
-{
-    PointAttributes attributes = point.chosen.value_or(PointAttributes::of(point.origin));
-    const int role = attributes.role ? attributes.role : replaced.getRole();
-    const QString &code = point.record.code;
-    const bool isSameThing = code.isEmpty() || isSameCode(code, replaced.getCode());
-    const bool isStake
-        = point.origin.purpose() == PointOrigin::Stake && attributes.dtmAttribute == point.origin.surfaceUse(),
-        isByCode = attributes.dtmAttribute == EnumDTMAttributeType::determinebyfeature;
-    if (!isSameThing || !(isByCode ? !rule.isGround(role, code) : isStake) || !rule.includes(replaced))
-        return;
-    attributes.dtmAttribute = EnumDTMAttributeType::ground;
-    point.chosen = attributes;
-}
-
 std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry::Records &writeRecords)
 {
     CSvPnts &points = m_project.points();
@@ -94,8 +76,6 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
         point.chosen = point.chosen.value_or(PointAttributes::of(point.origin));
         point.chosen->geometry = EnumPointGeometryType::curve;
     }
-    if (replaced)
-        keepOnGround(point, *replaced, GroundRule(m_project, *this));
     m_attributes.PrepareAttributes(name);
     RawRecords records = points.raw().records();
     if (writeRecords)
@@ -139,6 +119,35 @@ void ProjectCoding::takeBack()
 {
     m_figures.takeBack();
     m_attributes.takeBack();
+}
+
+/// Who measures, types, imports or computes a point of the ground again has a better place for it, and so has who
+/// checks a layer against the one below by staking, or revises the design that the surface is made of. Of another kind
+/// than before, it would leave a hole in the surface and a gap in its lines.
+bool ProjectCoding::staysOnGround(const PointToStore &point, const CgPoint &replaced)
+{
+    const PointAttributes attributes = point.chosen.value_or(PointAttributes::of(point.origin));
+    const int role = attributes.role ? attributes.role : replaced.getRole(),
+              surfaceUse = attributes.dtmAttribute ? attributes.dtmAttribute : replaced.getDTMAttribute();
+    const bool isByCode = surfaceUse == EnumDTMAttributeType::determinebyfeature,
+               isStake = point.origin.purpose() == PointOrigin::Stake, isImported = point.origin.isImported();
+    const bool isOffByItself = (isStake || isImported) && surfaceUse == point.origin.surfaceUse(),
+               isAsBefore = !attributes.dtmAttribute && (!point.chosen || role == replaced.getRole());
+    if (isAsBefore || (!isByCode && !isOffByItself))
+        return false;
+    const QString &code = point.record.code;
+    const bool isSameThing = code.isEmpty() || isSameCode(code, replaced.getCode())
+        || (isImported && replaced.getDTMAttribute() == EnumDTMAttributeType::ground);
+    const GroundRule rule(m_project, *this);
+    if (!isSameThing || !rule.includes(replaced))
+        return false;
+    // A list may have something else by the number of what was measured more than a metre off.
+    const double near = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const PntXYZ before{replaced.getEasting(), replaced.getNorthing(), replaced.getElevation()};
+    if (isImported && m_stakingList.roleBefore(replaced) == EnumSurveyRoleType::measured
+        && !(dist(before, point.record) < near))
+        return false;
+    return !isByCode || !rule.isGround(role, code);
 }
 
 void ProjectCoding::takeSettings()

@@ -45,6 +45,7 @@ public:
 private:
     [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
     void takeBack() override;
+    bool staysOnGround(const PointToStore &point, const CgPoint &replaced) override;
     void takeSettings();
     void restyle();
     void removeFormerCodes();

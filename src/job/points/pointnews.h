@@ -29,6 +29,9 @@ struct PointNews {
     bool canBeUndone() const { return step != 0 && !isUndo; }
 };
 
+class CgPoint;
+struct PointToStore;
+
 /// Whoever keeps a file of its own in step with the points, as the figures do. Its change belongs to the same step.
 class PointFollower {
 public:
@@ -38,4 +41,6 @@ public:
     [[nodiscard]] virtual std::optional<Failure> follow(const std::vector<PointNews> &news) = 0;
     /// The step failed elsewhere: everything as it was before follow().
     virtual void takeBack() = 0;
+    /// Asked before a point is replaced: whether the new one is ground, though by itself it would be none.
+    virtual bool staysOnGround(const PointToStore &, const CgPoint & /* replaced */) { return false; }
 };

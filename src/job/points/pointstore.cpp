@@ -451,7 +451,9 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setEasting(isLevelled ? existing->getEasting() : point.record.x);
     after->setNorthing(isLevelled ? existing->getNorthing() : point.record.y);
     after->setElevation(point.record.z);
-    const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
+    PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
+    if (existing && m_follower && m_follower->staysOnGround(point, *existing))
+        given.dtmAttribute = EnumDTMAttributeType::ground;
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);
     // Whoever types a control point or a stake again, or imports it, tells no more than its place, and so does who

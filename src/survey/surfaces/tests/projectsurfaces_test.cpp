@@ -584,6 +584,41 @@ TEST_F(ProjectSurfacesTest, APointOfTheGroundThatIsReplacedLeavesNoHole)
     EXPECT_EQ(countGround(project, coding).first, 1) << "a new computed point waits to be chosen";
 }
 
+TEST_F(ProjectSurfacesTest, ARevisedListLeavesNoHoleWhateverKindItsPointsAreOf)
+{
+    using Role = EnumSurveyRoleType;
+    const auto import = [this](const char *name, double x, int role, const char *code = "SLAB") {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, x, 5, 2, code), .origin = PointOrigin::imported(role), .replace = true}));
+    };
+    const auto choose = [this] {
+        std::vector<GroundGroup> groups = groundGroups(project, coding);
+        for (GroundGroup &group : groups)
+            group.isIn = group.code == "SLAB";
+        ASSERT_FALSE(chooseGround(project, coding, groups));
+    };
+    const int kinds[]
+        = {Role::toStakeOut, Role::userEnteredPoint, Role::controlPoint, Role::calculated, Role::measured};
+    for (const int before : kinds) {
+        for (const int after : kinds) {
+            SCOPED_TRACE(testing::Message() << before << " replaced by " << after);
+            import("21", 3, before), import("22", 4, before);
+            choose();
+            ASSERT_EQ(countGround(project, coding).first, 2);
+            const bool wasMeasured = before == Role::measured;
+            import("21", wasMeasured ? 3.9 : 13, after);
+            EXPECT_EQ(countGround(project, coding).first, 2);
+            ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+            EXPECT_EQ(countGround(project, coding).first, 2);
+            if (wasMeasured && after != Role::measured) {
+                import("22", 7, after, "");
+                EXPECT_EQ(countGround(project, coding).first, 1) << "a plan that has something else by that number";
+            }
+            ASSERT_FALSE(project.points().DeletePoints({"21", "22"}, project.rawFile().records()));
+        }
+    }
+}
+
 TEST_F(ProjectSurfacesTest, ATypedHeapIsGroundAndAPillarIsNotHoweverManyPointsWereMeasured)
 {
     using Role = EnumSurveyRoleType;
