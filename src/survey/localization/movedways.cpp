@@ -147,6 +147,27 @@ QStringList MovedWays::pointsOf(Way way) const
     return names;
 }
 
+QStringList MovedWays::thatWent(const QStringList &names, const Move &move) const
+{
+    QHash<Way, bool> known;
+    const auto leadsThere = [&](Way way, const PntXYZ &now) {
+        const PntXYZ first = m_steps[way].whole.reversed().placeAfter(now);
+        const Places places{{first}, {move(first)}};
+        while (way != 0 && !isDefined(mismatch(m_steps[way].whole, places)))
+            way = m_steps[way].before;
+        return way != 0;
+    };
+    QStringList went;
+    for (const QString &name : names) {
+        const Way way = m_ways.value(name).now;
+        if (way != 0 && !known.contains(way))
+            known.insert(way, leadsThere(way, m_points.pointRecord(name).value_or(Pnt())));
+        if (known.value(way))
+            went << name;
+    }
+    return went;
+}
+
 std::vector<std::pair<QString, SiteMove>> MovedWays::stepsOf(const QStringList &names) const
 {
     std::vector<std::pair<Way, QString>> steps;

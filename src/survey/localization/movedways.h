@@ -6,6 +6,7 @@
 #include <QStringList>
 #include <QVarLengthArray>
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <vector>
@@ -25,6 +26,9 @@ public:
     bool hasMoved(const QString &point) const { return m_ways.value(point).now != 0; }
     /// So many times as long as then are its distances to others that came along.
     double scaleOf(const QString &point) const { return m_steps[m_ways.value(point).now].whole.scale; }
+    /// Of these, the ones that have gone where this step would take them from their first places.
+    using Move = std::function<PntXYZ(const PntXYZ &place)>;
+    QStringList thatWent(const QStringList &names, const Move &move) const;
     /// By these points, each with its name, the latest first.
     std::vector<std::pair<QString, SiteMove>> stepsOf(const QStringList &names) const;
 

@@ -219,6 +219,30 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
     return nearest;
 }
 
+QStringList PointMover::goneBefore(const PointMove &move, const QStringList &names) const
+{
+    const CSvPnts &points = m_project.points();
+    const MovedWays ways(m_project.points(), marksOf(move, names));
+    QStringList come = names;
+    come.removeIf([&ways](const QString &name) { return ways.hasMoved(name); });
+    if (come.isEmpty() || come.size() == names.size()
+        || !std::ranges::all_of(come, [&](const QString &name) { return isNewInPlan(points, ways, name); }))
+        return {};
+    const PointMove ofThese = ofPlan(move, come);
+    std::vector<Places> marks = ways.formerMarks();
+    marks.insert(marks.begin(), Places());
+    for (const Places &former : marks) {
+        const ProjectThen then(points, former);
+        const PointMove values = then.valuesOf(ofThese);
+        const QStringList gone = ways.thatWent(names, [&](const PntXYZ &place) {
+            return movedPoints({Pnt(place)}, values, then, m_project.job().scale.cogoCalc_getScaleFactor()).front();
+        });
+        if (gone.size() + come.size() == names.size())
+            return gone;
+    }
+    return {};
+}
+
 /// Typed numbers by which a building is put right. A plan of its own zero goes farther.
 static bool isSmallCorrection(const PointMove &move)
 {

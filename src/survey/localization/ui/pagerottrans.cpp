@@ -257,6 +257,19 @@ PointMove CPageRotTrans::moveWithScale(const QStringList &names)
     return isScaled ? plan->scaled : move;
 }
 
+/// Who lays revised points onto the site often names the whole plan again.
+void CPageRotTrans::leaveGone(QStringList &names)
+{
+    const QStringList gone = m_memory.mover.goneBefore(m_move, names);
+    QStringList come = names;
+    come.removeIf(
+        [known = QSet<QString>(gone.begin(), gone.end())](const QString &name) { return known.contains(name); });
+    if (!gone.isEmpty()
+        && CPrompt(title()).AskYesNo(CLoadStr(text::MoveSomeQuestion).arg(namedPoints(gone), namedPoints(come)), 1, {},
+            CLoadStr(text::MoveOnlyThese), CLoadStr(text::MoveAll)))
+        names = come;
+}
+
 /// Whether the points are to be moved at all.
 bool CPageRotTrans::goesWithOthers(PointMove &move, const QStringList &names)
 {
@@ -282,10 +295,11 @@ void CPageRotTrans::OnOK()
         PassingNotice::say(CLoadStr(text::MoveNothing), PassingNotice::Caution);
         return CXGDialog::OnOK();
     }
-    const QStringList names = m_selection.isEmpty() ? askForPoints() : m_selection;
+    QStringList names = m_selection.isEmpty() ? askForPoints() : m_selection;
     if (names.isEmpty())
         return;
     m_bench.subjects.get<MemoryCheck>().warnWhenLow(); // each point is copied for Undo
+    leaveGone(names);
     PointMove move = moveWithScale(names);
     if (!goesWithOthers(move, names))
         return;

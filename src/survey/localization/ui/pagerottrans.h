@@ -62,6 +62,7 @@ private:
     /// The surveyor is asked whether a plan in its own coordinates gets the project's scale factor, or loses it, and
     /// first for that factor where nobody has chosen it yet.
     PointMove moveWithScale(const QStringList &names);
+    void leaveGone(QStringList &names);
     bool goesWithOthers(PointMove &move, const QStringList &names);
     void OnUndo();
     void tellOfDesign(const QStringList &moved);
