@@ -150,9 +150,11 @@ QStringList MovedWays::pointsOf(Way way) const
 QStringList MovedWays::thatWent(const QStringList &names, const Move &move) const
 {
     QHash<Way, bool> known;
-    const auto leadsThere = [&](Way way, const PntXYZ &now) {
-        const PntXYZ first = m_steps[way].whole.reversed().placeAfter(now);
-        const Places places{{first}, {move(first)}};
+    const auto leadsThere = [&](Way way) {
+        const PntXYZ first
+            = m_steps[way].whole.from, // lies right whatever the scale is, and a few metres tell the turn
+            beside{first.x + 5, first.y, 0};
+        const Places places{{{first.x, first.y, 0}, beside}, {move({first.x, first.y, 0}), move(beside)}};
         while (way != 0 && !isDefined(mismatch(m_steps[way].whole, places)))
             way = m_steps[way].before;
         return way != 0;
@@ -161,7 +163,7 @@ QStringList MovedWays::thatWent(const QStringList &names, const Move &move) cons
     for (const QString &name : names) {
         const Way way = m_ways.value(name).now;
         if (way != 0 && !known.contains(way))
-            known.insert(way, leadsThere(way, m_points.pointRecord(name).value_or(Pnt())));
+            known.insert(way, leadsThere(way));
         if (known.value(way))
             went << name;
     }

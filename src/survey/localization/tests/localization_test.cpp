@@ -872,23 +872,24 @@ TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
 TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
 {
     const PointMove onto{.from = "A", .to = "T"}, typed{.offset = {-0.24, -0.32, 0}},
-        turned{.pivot = "A", .angle = -1, .from = "A", .to = "T", .offset = {0, 0, 300}};
+        turned{.pivot = "A", .angle = -1, .from = "A", .to = "T", .offset = {0, 0, 300}},
+        scaled{.from = "A", .to = "T", .base = "A", .scale = 0.9996};
     const QStringList whole{"A", "B", "C"}, site{"T", "U", "shot"};
     const struct {
         const char *name;
         PointMove first, second;
         QStringList now, gone;
     } rows[] = {{"onto a mark", onto, onto, whole, {"A", "B"}}, {"by numbers", typed, typed, whole, {"A", "B"}},
-        {"turned and raised", turned, turned, whole, {"A", "B"}}, {"the new one alone", onto, onto, {"C"}, {}},
-        {"without it", onto, onto, {"A", "B"}, {}}, {"another way", onto, {.offset = {0, 0.5, 0}}, whole, {}},
-        {"with the site", onto, onto, whole + site, {}}};
+        {"turned and raised", turned, turned, whole, {"A", "B"}}, {"scaled", scaled, onto, {"B", "A", "C"}, {"B", "A"}},
+        {"the new one alone", onto, onto, {"C"}, {}}, {"without it", onto, onto, {"A", "B"}, {}},
+        {"another way", onto, {.offset = {0, 0.5, 0}}, whole, {}}, {"with the site", onto, onto, whole + site, {}}};
     PointMover mover(project);
     type("T", 5000, 7000, 300), type("U", 5030, 7000, 300);
     shoot("T", "shot");
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         const auto draw = [&](const char *name, double up) { type(name, 5000.24, 7000.32 + up, 0); };
-        draw("A", 0), draw("B", 10), draw("C", 20);
+        draw("A", 0), draw("B", 100), draw("C", 20);
         ASSERT_EQ(mover.ApplyToPoints(row.first, whole).count, 3);
         draw("C", 21);
         EXPECT_EQ(mover.goneBefore(row.second, row.now), row.gone);
