@@ -5,6 +5,7 @@
 #include "shell/ui/viewcontrolbar.h"
 #include "stakeoutfixture.h"
 #include "survey/control/rawedit.h"
+#include "survey/stakeout/chosenline.h"
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/presentlines.h"
 #include "survey/stakeout/ui/stakebar.h"
@@ -276,6 +277,52 @@ TEST_F(StakeLines, AStationFollowsTheWholeLineThatLeadsToIt)
         ASSERT_EQ(bool(now.target), row.now.x > 0);
         if (now.target)
             EXPECT_LT(dist(now.target->design, row.now), 1e-6);
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().back());
+    }
+}
+
+TEST_F(StakeLines, StationsGoOnWhereALineIsClosedOrBeginsElsewhere)
+{
+    begin(InstrumentKind::GnssRover); // point 1 lies at 1000, 2000
+    CFigures &figures = bench.coding.figures();
+    program.addPoint("2", {1040, 2000}), program.addPoint("3", {1080, 2000});
+    program.addPoint("4", {1080, 2040}), program.addPoint("5", {1000, 1990});
+    const auto lineThrough = [&](const QStringList &names) {
+        std::vector<std::pair<QString, int>> line;
+        for (const QString &name : names)
+            line.push_back({name, Straight});
+        program.addFigure(line);
+        return Path::of(*figures.figures().back());
+    };
+    const struct {
+        const char *name;
+        QStringList now;
+        std::optional<double> begin;
+        bool isFormerThere = false;
+    } rows[] = {
+        {"longer", {"1", "2", "3", "4"}, 100},
+        {"closed", {"1", "2", "3", "1"}, 100},
+        {"closed from another corner", {"3", "1", "2", "3"}, 20},
+        {"it begins before", {"5", "1", "2", "3"}, 90},
+        {"behind", {"2", "3", "4"}, 140},
+        {"turned round", {"3", "2", "1"}, std::nullopt},
+        {"the next plot", {"2", "3", "4"}, std::nullopt, true},
+    };
+    for (const auto &[name, now, begin, isFormerThere] : rows) {
+        SCOPED_TRACE(name);
+        const StakeTarget target = *targetOnLine(lineThrough({"1", "2", "3"}), {.start = 100, .station = 160}, 1);
+        if (!isFormerThere)
+            figures.DeleteFigure(*figures.figures().back());
+        const Path line = lineThrough(now);
+        RecordedStake stake;
+        stake.recipe = target.recipe, stake.linePoints = target.linePoints(160), stake.lineEnds = target.lineEnds;
+        stake.presentLine = PresentLines(figures)
+                                .designOf(*LineStation::read(stake.recipe), stake.linePoints, stake.lineEnds, 1)
+                                .linePoints;
+        const auto found = firstStationOf(line, {stake});
+        ASSERT_EQ(found.has_value(), begin.has_value());
+        EXPECT_NEAR(found.value_or(0), begin.value_or(0), 1e-6);
         while (!figures.figures().empty())
             figures.DeleteFigure(*figures.figures().back());
     }

@@ -24,12 +24,22 @@ std::optional<Path> alongFigure(const Path &chosen, const CFigures &figures)
     return line.hasSpline() ? std::nullopt : std::optional(line);
 }
 
-bool isAlong(const Path &line, const RecordedStake &stake)
+/// By a stake on it, which counts from the begin of its own line. Since it was set, that may have been closed, or begin
+/// elsewhere.
+std::optional<double> beginBy(const RecordedStake &stake, const LineStation &place, Path line, double scale)
 {
-    const QStringList ends = endsOf(line);
-    const auto nameOf = [](const PathVertex &vertex) { return vertex.point.name; };
-    return ends == stake.lineEnds
-        && (!ends.isEmpty() || std::ranges::equal(line.vertices, stake.linePoints, {}, nameOf));
+    if (endsOf(line).isEmpty() != stake.lineEnds.isEmpty())
+        return std::nullopt;
+    auto &vertices = line.vertices;
+    if (const std::vector<PathVertex> once = vertices; line.isClosed())
+        vertices.insert(vertices.end(), once.begin() + 1, once.end());
+    const bool isWhole = !stake.presentLine.isEmpty(); // else it has lost that begin
+    const auto own = std::ranges::search(vertices, isWhole ? stake.presentLine : stake.linePoints, {},
+        [](const PathVertex &vertex) { return vertex.point.name; });
+    if (own.empty())
+        return std::nullopt;
+    vertices.erase(own.begin() + 1, vertices.end());
+    return place.begin + (isWhole ? 0 : place.before / scale) - line.length(scale);
 }
 
 } // namespace
@@ -60,15 +70,14 @@ std::optional<Path> presentLine(const Path &chosen, const CFigures &figures, con
     return line;
 }
 
-std::optional<double> firstStationOf(const Path &line, const std::vector<RecordedStake> &stakes)
+std::optional<double> firstStationOf(const Path &line, const std::vector<RecordedStake> &stakes, double scale)
 {
     const auto drawn = StakeLine::ofPath(line, 0, LineLengths::ofDrawing()); // which has no names
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const auto place = LineStation::read(stake->recipe);
         const auto begin = !place || !drawn ? std::nullopt
-            : !place->drawn.empty()         ? place->beginOn(*drawn)
-            : isAlong(line, *stake)         ? std::optional(place->begin)
-                                            : std::nullopt;
+            : place->drawn.empty()          ? beginBy(*stake, *place, line, scale)
+                                            : place->beginOn(*drawn);
         if (begin)
             return begin;
     }

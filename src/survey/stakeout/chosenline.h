@@ -18,5 +18,6 @@ std::optional<Path> presentLine(const Path &chosen, const CFigures &figures, con
 /// of a closed one are counted on behind its end.
 Path partOf(const figure_rec &figure, std::size_t from, std::size_t to);
 
-/// The first station of the line, as its stakes have it: that of the last one. Nothing where it has none.
-std::optional<double> firstStationOf(const Path &line, const std::vector<RecordedStake> &stakes);
+/// The first station of the line, as its stakes have it: that of the last one. Nothing where it has none. `scale` is
+/// that of the ground.
+std::optional<double> firstStationOf(const Path &line, const std::vector<RecordedStake> &stakes, double scale = 1);

@@ -660,8 +660,10 @@ void StkManager::chooseLine(const std::optional<MapPick> &present)
 double StkManager::startStationOf(const Path &line) const
 {
     std::vector<RecordedStake> stakes;
-    const auto failure = readStakes(m_bench.points, m_bench.units, {}, stakes);
-    return failure ? 0 : firstStationOf(line, stakes).value_or(0);
+    const StakeSources sources = stakeSourcesOf(m_bench);
+    const auto failure = readStakes(
+        m_bench.points, m_bench.units, {.scale = sources.scale, .designOnLine = sources.designOnLine}, stakes);
+    return failure ? 0 : firstStationOf(line, stakes, sources.scale).value_or(0);
 }
 
 void StkManager::offerLine(const MapPick &chosen)
