@@ -256,6 +256,8 @@ TEST_F(StakeLines, AStationFollowsTheWholeLineThatLeadsToIt)
         {"without its end", open, false, 10, [&](Line line) { figures.TakePointOut(line, "3"); }, {1010, 2000}},
         {"a closed one, opened at its end", closed, false, 60, [&](Line line) { figures.RemoveSegment(line.at(3)); },
             {1060, 2000}},
+        {"a closed one without the corner before the stake", closed, false, 90,
+            [&](Line line) { figures.TakePointOut(line, "3"); }, {1040 + 50 / std::sqrt(2), 2000 + 50 / std::sqrt(2)}},
         {"a closed one, the other way", closed, true, 150, [&](Line line) { figures.InsertPoint(line, "5"); },
             {1060, 2000}},
         {"a closed one from another corner, with a point before the stake", closed, false, 60,

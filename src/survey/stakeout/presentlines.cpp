@@ -59,12 +59,13 @@ std::optional<std::pair<std::size_t, std::size_t>> placeOf(const figure_rec &fig
     return nearestPair(figure, segment.front(), segment.back());
 }
 
-/// From one end to the other past the segment: a figure that was closed since leads there both ways round.
+/// From one end to the other past the segment: a figure that was closed since leads there both ways round. All of one
+/// that was closed then, also where it has lost a corner of the segment.
 std::optional<std::pair<std::size_t, std::size_t>> runPast(
     const figure_rec &figure, const QStringList &segment, const QString &first, const QString &last)
 {
     const auto direct = nearestPair(figure, first, last);
-    if (!direct || !figure.isClosed())
+    if (!direct || !figure.isClosed() || first == last)
         return direct;
     const auto [from, to] = *direct;
     const auto [low, high] = std::minmax(from, to);
