@@ -157,6 +157,8 @@ bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
             CLoadStr(isNewPoint ? text::EntryNameInSetup : text::CoordinateLineNameTaken).arg(m_name));
     switch (m_questions.settleTakenName(questionOfTaken(verdict), verdict.freeName)) {
     case StoreQuestions::Replace:
+        if (const CgPointQM *taken = m_desk.points.FindPoint(m_name))
+            entry.keepsElevation = leavesElevation(*taken);
         return true;
     case StoreQuestions::FreeName:
         if (const auto taken = m_desk.points.pointRecord(m_name);
@@ -182,6 +184,17 @@ static QString comparisonWith(const Pnt &stored, const Pnt &measured, const JobS
         : apart;
 }
 
+/// Whoever types or computes the official place of a measured stone, and no elevation, says nothing against the one
+/// that it has. A metre off it is another mark.
+bool StoreCourse::leavesElevation(const CgPointQM &taken) const
+{
+    const double away = dist(taken.NewPnt(), entry.point, m_desk.job.scale.cogoCalc_getScaleFactor());
+    const bool isOwn = PointOrigin::elevationOf(taken.getRole(), taken.getDTMAttribute()) == PointOrigin::OfGround,
+               tellsNone = !isDefined(entry.point.z) || (isOwn && entry.isElevationBorrowed());
+    return !measuredWith && tellsNone && isDefined(taken.getElevation())
+        && m_desk.job.units.ConvertDistance(away, unit::Display, unit::Metre) < 1;
+}
+
 QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) const
 {
     QStringList question{verdict.text};
@@ -189,8 +202,16 @@ QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) con
     const bool losesDesign = taken && taken->getRole() != EnumSurveyRoleType::storedDuringStakeOut
         && entry.origin.purpose() == PointOrigin::Stake;
     const QString nameForMean = measuredWith && !losesDesign ? verdict.freeName : QString();
-    if (taken && crds_xyDefined(taken->NewPnt()) && crds_xyDefined(entry.point))
-        question << comparisonWith(taken->NewPnt(), entry.point, m_desk.job, nameForMean);
+    const double elevation = taken ? taken->getElevation() : undefined;
+    const bool isElevationLeft = taken && leavesElevation(*taken);
+    Pnt placed = entry.point;
+    if (isElevationLeft)
+        placed.z = undefined;
+    if (taken && crds_xyDefined(taken->NewPnt()) && crds_xyDefined(placed))
+        question << comparisonWith(taken->NewPnt(), placed, m_desk.job, nameForMean);
+    if (isDefined(elevation) && !isDefined(placed.z))
+        question << CLoadStr(isElevationLeft ? text::EntryElevationStays : text::EntryElevationGoes)
+                        .arg(m_desk.job.units.FormatDistance(elevation));
     if (losesDesign)
         question << CLoadStr(text::EntryNameOfDesign).arg(m_name);
     // A corner that is measured again stays one. A stake would bend the line.
@@ -498,6 +519,7 @@ bool StoreCourse::store(bool isNextStation)
 {
     partCode();
     m_mark.clear();
+    entry.keepsElevation = false;
     settleOrigin(isNextStation);
     if (const auto failure = entry.check()) {
         const bool lacksPlace = !crds_xyDefined(entry.point) && !entry.has(PointEntry::NeedsNoPlace);

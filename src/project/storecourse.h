@@ -141,6 +141,7 @@ private:
     bool isNameSettled();
     bool isTakenNameSettled(const PointEntry::NameVerdict &verdict);
     QString questionOfTaken(const PointEntry::NameVerdict &verdict) const;
+    bool leavesElevation(const CgPointQM &taken) const;
     bool isPlaceSettled();
     bool isMoveSettled();
     LineJoin joinWith(const QString &code) const;

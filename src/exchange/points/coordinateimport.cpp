@@ -5,7 +5,6 @@
 #include "foundation/pointnames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
-#include "job/notes/keptelevation.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -508,8 +507,6 @@ std::optional<Failure> CoordinateImport::run(
             keepUntold(before, line);
             if (before)
                 keepPlace(*before, line);
-            const bool keepsElevation = before && !hasElevation && !isOfTheField(*before)
-                && before->getElevation() == line.point.z && !isAtPlaceInPlan(before->NewPnt(), line.point);
             if (before && earlier)
                 earlier->take(
                     *before, !isAtPlace(before->NewPnt(), line.point) || options.settled.contains(before->getName()));
@@ -520,11 +517,10 @@ std::optional<Failure> CoordinateImport::run(
                     if (hasStamp)
                         records.WriteJob(false);
                 }
-                if (keepsElevation)
-                    records.putLine(keptElevationNote(inRecord(line.point.name)).toUtf8());
                 writeRecords(line, records);
             }
             PointToStore point = pointOf(line, options);
+            point.keepsElevation = before && !hasElevation;
             result.lastName = point.record.name;
             ++result.stored;
             return point;

@@ -14,6 +14,7 @@
 #include "text_job_ui.h"
 #include "units/surveyutility.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -45,6 +46,7 @@ void PointEntry::begin(
     origin = cameToBe;
     m_flags = flags;
     position.reset();
+    keepsElevation = false;
     if (isStored()) {
         takeStored(m_points.PointFromHandle(point.id));
     } else {
@@ -119,6 +121,24 @@ bool PointEntry::isPlaceFixed() const
 
 bool PointEntry::isElevationFixed() const { return isPlaceFixed() && m_isElevationKept; }
 
+bool PointEntry::isElevationBorrowed() const
+{
+    const auto gaveElevation = [this](const QString &name) {
+        const auto base = m_points.pointRecord(name);
+        return base && base->z == point.z;
+    };
+    return origin.elevation() == PointOrigin::OfOther && point.z == m_givenElevation
+        && std::ranges::any_of(origin.bases(), gaveElevation);
+}
+
+Pnt PointEntry::placed() const
+{
+    Pnt place = point;
+    if (const auto before = keepsElevation ? m_points.pointRecord(point.name) : std::nullopt)
+        place.z = before->z;
+    return place;
+}
+
 QString PointEntry::timeStamp() const
 {
     const CgPointQM *stored = m_points.PointFromHandle(point.id);
@@ -149,11 +169,12 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
 {
     const CgPointQM *stored = isStored() ? m_points.PointFromHandle(point.id) : m_points.FindPoint(point.name);
     Consequences found;
-    if (!stored || isAtPlace(stored->NewPnt(), point))
+    const Pnt place = placed();
+    if (!stored || isAtPlace(stored->NewPnt(), place))
         return found;
     const QStringList moved(stored->getName());
-    const bool isOnlyLifted = isAtPlaceInPlan(stored->NewPnt(), point),
-               isOnlyInPlan = isAtElevation(stored->NewPnt(), point);
+    const bool isOnlyLifted = isAtPlaceInPlan(stored->NewPnt(), place),
+               isOnlyInPlan = isAtElevation(stored->NewPnt(), place);
     std::ignore = findConsequences(m_points.raw(), moved, found, std::nullopt, isOnlyLifted ? moved : QStringList(),
         isOnlyInPlan ? moved : QStringList());
     // Nothing was computed with an elevation that it did not have, or had from another point.
@@ -167,7 +188,7 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     found.areMeasuredAgain = origin.isMeasured();
     found.pairs = pairsTakenFrom(job, stored->NewPnt());
     found.standsOnThese = found.standsOnThese && !isSeenFromSetup(origin, position.has_value());
-    noteSetup(found, job.orientation, {point});
+    noteSetup(found, job.orientation, {place});
     return found;
 }
 
@@ -208,14 +229,18 @@ PointEntry::NameVerdict PointEntry::ValidateName(const QString &name, const Poin
 
 PointToStore PointEntry::toStore() const
 {
-    PointToStore stored{.record = point,
+    PointToStore stored{.record = placed(),
         .origin = origin,
         .replace = true,
         .chosen = attributes,
         .position = position,
+        .keepsElevation = keepsElevation,
         .isMoveSettled = isMoveSettled};
     if (point.z != m_givenElevation && isDefined(point.z))
         stored.origin = origin.withOwnElevation();
+    if (const CgPointQM *before = keepsElevation ? m_points.FindPoint(point.name) : nullptr;
+        before && attributes.dtmAttribute == origin.surfaceUse())
+        stored.chosen->dtmAttribute = before->getDTMAttribute();
     if (!isStored() && attributes.geometry == m_proposedGeometry)
         stored.chosen->geometry = 0; // the line tells
     return stored;

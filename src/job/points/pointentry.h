@@ -76,6 +76,10 @@ public:
     Consequences consequencesOfMove(const JobState &job) const;
     bool isMoveSettled = false; // the surveyor was asked about them
 
+    /// Its elevation was taken from another point, and the surveyor has typed none.
+    bool isElevationBorrowed() const;
+    bool keepsElevation = false; // of the point that it replaces, with its part in surfaces
+
     /// Why the entry cannot be taken as it is; its name is checked by ValidateName.
     [[nodiscard]] std::optional<Failure> check() const;
     struct NameVerdict {
@@ -95,6 +99,7 @@ public:
 private:
     bool isTyped() const;
     int roleBeforeMarks() const;
+    Pnt placed() const;
     void takeStored(const CgPointQM *stored);
     bool isElevationOpen(int role) const;
 

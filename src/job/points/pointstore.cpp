@@ -61,7 +61,7 @@ bool isLevelled(const PointToStore &point, const CgPointQM &before)
 bool isPlacedInPlan(const PointToStore &point, const CgPointQM &before)
 {
     const bool isCorrected = point.origin.isEdited() && !before.hasGeodetic();
-    return (isGivenOver(point, before) || isCorrected) && isDefined(point.record.z)
+    return (point.keepsElevation || isGivenOver(point, before) || isCorrected) && isDefined(point.record.z)
         && isAtElevation(before.NewPnt(), point.record) && !isAtPlaceInPlan(before.NewPnt(), point.record);
 }
 
@@ -607,7 +607,7 @@ static QStringList basesInPlan(const CSvPnts &points, const PointToStore &point)
     };
     const bool isBorrowed
         = point.origin.elevation() == PointOrigin::OfOther && std::ranges::any_of(bases, gaveElevation),
-        isKept = point.origin.isAdjusted() && gaveElevation(point.record.name);
+        isKept = point.keepsElevation || (point.origin.isAdjusted() && gaveElevation(point.record.name));
     QStringList inPlan = point.origin.basesInPlan();
     for (const QString &base : isBorrowed || isKept ? bases : QStringList()) {
         if (isKept || !gaveElevation(base))

@@ -153,6 +153,48 @@ TEST_F(StoreCourses, AnotherThingUnderATakenNameDoesNotGetItsNoteUnasked)
     EXPECT_THAT(asked(), testing::Not(testing::HasSubstr("note")));
 }
 
+TEST_F(StoreCourses, AnOfficialPlaceWithoutAnElevationLeavesTheMeasuredOne)
+{
+    Pnt mark(0, 0, 40);
+    mark.name = "A";
+    ASSERT_FALSE(desk.points.AddOrReplacePoint({.record = mark, .origin = PointOrigin::typed()}));
+    answers.taken = StoreQuestions::Replace;
+    const PointOrigin computed = PointOrigin::computed({"A"}, PointOrigin::OfOther);
+    const struct {
+        const char *name;
+        PointOrigin origin;
+        double away, elevation, stored;
+        const char *told;
+    } rows[] = {
+        {"typed", PointOrigin::typed(), 0.02, undefined, 5, "Its elevation stays: 5.000m."},
+        {"computed", computed, 0.02, undefined, 5, "Its elevation stays: 5.000m."},
+        {"with that of the point it is computed from", computed, 0.02, 40, 5, "Its elevation stays: 5.000m."},
+        {"with one of its own", computed, 0.02, 41, 41, "and 36.000m in height."},
+        {"typed with one", PointOrigin::typed(), 0.02, 40, 40, "and 35.000m in height."},
+        {"another mark", PointOrigin::typed(), 2, undefined, undefined, "It has an elevation, 5.000m, and the new one"},
+        {"measured from a station without one", measured, 0.02, undefined, undefined, "It has an elevation, 5.000m"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        ASSERT_TRUE(measure());
+        const QString name = desk.points.lastStored();
+        const double east = desk.points.FindPoint(name)->getEasting(), north = this->north;
+        asked();
+        StoreCourse course(desk, answers);
+        if (row.origin.isMeasured())
+            course.measuredWith = InstrumentKind::GnssRover;
+        course.begin(Pnt(east + row.away, north, row.elevation), row.origin);
+        course.enterName(name);
+        ASSERT_TRUE(course.store());
+        const CgPointQM &after = *desk.points.FindPoint(name);
+        EXPECT_EQ(after.getEasting(), east + row.away);
+        EXPECT_TRUE(after.getElevation() == row.stored || !(isDefined(after.getElevation()) || isDefined(row.stored)));
+        EXPECT_THAT(asked(), testing::HasSubstr(row.told));
+        if (row.stored == 5)
+            EXPECT_EQ(after.getDTMAttribute(), EnumDTMAttributeType::determinebyfeature) << "it is ground still";
+    }
+}
+
 TEST_F(StoreCourses, WhatIsWrongLeadsToItsField)
 {
     EXPECT_FALSE(measure("A,B"));
