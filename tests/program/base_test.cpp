@@ -294,7 +294,9 @@ TEST(Base, ItsQuestionsMeanWhatTheirButtonsSay)
         {"base-there", "on point 1 before it was connected", "Still there", "Set up again",
             [&] { return dialogs.standsThere(place, 2); }},
         {"base-same-mark", "stood on point 1, 9.843' away", "Same mark", "Another mark",
-            [&] { return dialogs.isSameMark(earlier, 3, along); }},
+            [&] { return dialogs.isSameMark(earlier, {}, 3, along); }},
+        {"base-same-point", "Point 1 lay 9.843' away", "Same mark", "Another mark",
+            [&] { return dialogs.isSameMark(earlier, place, 3, along); }},
         {"base-height", "6.562' above the mark", "It was wrong", "Set up anew",
             [&] { return dialogs.wasHeightWrong(2, along); }},
         {"base-moved", "was moved by 0.492'", "New position", "Keep",
@@ -333,7 +335,7 @@ TEST(Base, OnAnotherMarkIsTheLikelyAnswerWherePointsWouldMoveFar)
     };
     for (const auto &[earlier, along, isSame] : rows) {
         std::optional<bool> answered;
-        base.hand.at({}).then([&] { answered = dialogs.isSameMark(earlier, 3, along); });
+        base.hand.at({}).then([&] { answered = dialogs.isSameMark(earlier, {}, 3, along); });
         base.hand.at("GNSS base").see("3").press(Qt::Key_Return);
         base.hand.at({}).until("the answer", [&] { return answered.has_value(); });
         ASSERT_TRUE(base.program.run());

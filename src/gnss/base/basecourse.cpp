@@ -389,7 +389,7 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
         }
         const bool isSamePoint = place.point && place.point->name == nearest->pointNow && along.isNothing();
         if (isSameMark(nearest->mark, place.mark) || isSamePoint
-            || (!along.wasMeasuredFromIt && m_desk.questions.isSameMark(*nearest, metres, along))) {
+            || (!along.wasMeasuredFromIt && m_desk.questions.isSameMark(*nearest, place, metres, along))) {
             if (!there.point && place.tiedTo.isEmpty())
                 there.point = m_desk.project.points().pointRecord(nearest->pointNow);
             place = there;

@@ -23,8 +23,9 @@ public:
     virtual bool usesDespite(const BaseDoubt &) { return false; }
     /// It was out of reach, and may have been carried on.
     virtual bool standsThere(const BasePlace &, std::optional<double> /*metresFromReceiver*/) { return false; }
-    /// An earlier base of the project stood that far away.
-    virtual bool isSameMark(const BaseRecords::Base &, double /*metres*/, const BaseEffect & /*along*/)
+    /// An earlier base of the project stood that far away, maybe on this point while that lay there.
+    virtual bool isSameMark(
+        const BaseRecords::Base &, const BasePlace & /*here*/, double /*metres*/, const BaseEffect & /*along*/)
     {
         return false;
     }

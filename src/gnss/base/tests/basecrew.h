@@ -56,7 +56,7 @@ struct BaseAnswers : BaseQuestions {
     {
         return answer("there", stands, {}, distance.value_or(-1));
     }
-    bool isSameMark(const BaseRecords::Base &, double distance, const BaseEffect &effect) override
+    bool isSameMark(const BaseRecords::Base &, const BasePlace &, double distance, const BaseEffect &effect) override
     {
         return answer("same", isSame, effect, distance);
     }

@@ -63,11 +63,13 @@ bool BaseDialogs::standsThere(const BasePlace &base, std::optional<double> metre
     return ask(question, {}, false, text::BaseStandsThere, text::BaseSetUpAnew);
 }
 
-bool BaseDialogs::isSameMark(const BaseRecords::Base &earlier, double metres, const BaseEffect &along)
+bool BaseDialogs::isSameMark(
+    const BaseRecords::Base &earlier, const BasePlace &here, double metres, const BaseEffect &along)
 {
+    const bool isSamePoint = here.point && here.point->name == earlier.pointNow;
     const QString question = earlier.pointNow.isEmpty()
         ? CLoadStr(text::BaseEarlierMark).arg(length(metres))
-        : CLoadStr(text::BaseEarlierPoint).arg(earlier.pointNow, length(metres));
+        : CLoadStr(isSamePoint ? text::BaseEarlierPlace : text::BaseEarlierPoint).arg(earlier.pointNow, length(metres));
     constexpr double usualMove = 1; // of what was measured from a known place; an average may be off by more
     const bool movesFar = along.largestMove > usualMove || (along.needsNewFit && metres > usualMove);
     return ask(question, along, earlier.isAverage || !movesFar, text::BaseSameMark, text::BaseOtherMark);

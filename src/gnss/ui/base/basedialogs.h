@@ -13,7 +13,8 @@ public:
 
     bool usesDespite(const BaseDoubt &doubt) override;
     bool standsThere(const BasePlace &base, std::optional<double> metresFromReceiver) override;
-    bool isSameMark(const BaseRecords::Base &earlier, double metres, const BaseEffect &along) override;
+    bool isSameMark(
+        const BaseRecords::Base &earlier, const BasePlace &here, double metres, const BaseEffect &along) override;
     bool wasHeightWrong(double before, const BaseEffect &along) override;
     bool takesNewPlace(const BasePlace &base, double metres, bool isPointCorrected, const BaseEffect &along) override;
     bool keepsWithoutPoint(const Pnt &point) override;
