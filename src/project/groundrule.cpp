@@ -24,7 +24,7 @@ int settledKind(int role)
 }
 
 /// Such as ",.heap,.,-tree,+gr,*,": points with the first code and those without any, no trees, typed points of the
-/// code GR, and all codes to come.
+/// code GR, points to be staked out of the code SLAB ("/slab"), and all codes to come.
 std::optional<GroundCodes> GroundCodes::fromText(const QString &text)
 {
     if (text.isEmpty())
@@ -36,6 +36,8 @@ std::optional<GroundCodes> GroundCodes::fromText(const QString &text)
             codes.takesLater = true;
         else if (entry.startsWith(u'+'))
             codes.ofTyped << code;
+        else if (entry.startsWith(u'/'))
+            codes.ofDesign << code;
         else
             codes.isIn[code] |= entry.startsWith(u'.');
     }
@@ -47,8 +49,9 @@ QString GroundCodes::text() const
     QStringList entries;
     for (const auto &[code, isGround] : isIn.asKeyValueRange())
         entries << (isGround ? u'.' : u'-') + QString::fromLatin1(QUrl::toPercentEncoding(code));
-    for (const QString &code : ofTyped)
-        entries << u'+' + QString::fromLatin1(QUrl::toPercentEncoding(code));
+    for (const auto &[mark, codes] : {std::pair(u'+', &ofTyped), {u'/', &ofDesign}})
+        for (const QString &code : *codes)
+            entries << mark + QString::fromLatin1(QUrl::toPercentEncoding(code));
     entries.sort();
     if (takesLater)
         entries << laterCodes;

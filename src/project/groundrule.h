@@ -33,6 +33,7 @@ struct GroundCodes {
     QHash<QString, bool> isIn = {}; // of measured points, by codeKey
     bool takesLater = false; // those that no point had then
     QSet<QString> ofTyped = {}; // of typed and imported points; those without a code are chosen one by one
+    QSet<QString> ofDesign = {}; // of points to be staked out, where the surface is made of such
 
     bool contains(const QString &code) const { return isIn.value(codeKey(code), takesLater); }
     /// As the project keeps them; nothing before the surveyor has chosen.

@@ -121,6 +121,17 @@ void ProjectCoding::takeBack()
     m_attributes.takeBack();
 }
 
+/// A revised design has further points, too.
+bool ProjectCoding::belongsToGround(const PointToStore &point, const CgPoint *replaced)
+{
+    if (replaced)
+        return staysOnGround(point, *replaced);
+    if (!point.origin.isImported() || point.origin.role() != EnumSurveyRoleType::toStakeOut)
+        return false;
+    const auto codes = GroundCodes::fromText(m_project.settings().surfaces.groundCodes);
+    return codes && codes->ofDesign.contains(codeKey(point.record.code));
+}
+
 /// Who measures, types, imports or computes a point of the ground again has a better place for it, and so has who
 /// checks a layer against the one below by staking, or revises the design that the surface is made of. Of another kind
 /// than before, it would leave a hole in the surface and a gap in its lines.
@@ -129,15 +140,16 @@ bool ProjectCoding::staysOnGround(const PointToStore &point, const CgPoint &repl
     const PointAttributes attributes = point.chosen.value_or(PointAttributes::of(point.origin));
     const int role = attributes.role ? attributes.role : replaced.getRole(),
               surfaceUse = attributes.dtmAttribute ? attributes.dtmAttribute : replaced.getDTMAttribute();
-    const bool isByCode = surfaceUse == EnumDTMAttributeType::determinebyfeature,
-               isStake = point.origin.purpose() == PointOrigin::Stake, isImported = point.origin.isImported();
-    const bool isOffByItself = (isStake || isImported) && surfaceUse == point.origin.surfaceUse(),
+    const bool isSaidGround = replaced.getDTMAttribute() == EnumDTMAttributeType::ground,
+               isByCode = surfaceUse == EnumDTMAttributeType::determinebyfeature,
+               isImported = point.origin.isImported(),
+               isAgain
+        = isImported || point.origin.purpose() == PointOrigin::Stake || (isSaidGround && role == replaced.getRole()),
                isAsBefore = !attributes.dtmAttribute && (!point.chosen || role == replaced.getRole());
-    if (isAsBefore || (!isByCode && !isOffByItself))
+    if (isAsBefore || !(isByCode || (isAgain && surfaceUse == point.origin.surfaceUse())))
         return false;
     const QString &code = point.record.code;
-    const bool isSameThing = code.isEmpty() || isSameCode(code, replaced.getCode())
-        || (isImported && replaced.getDTMAttribute() == EnumDTMAttributeType::ground);
+    const bool isSameThing = code.isEmpty() || isSameCode(code, replaced.getCode()) || (isImported && isSaidGround);
     const GroundRule rule(m_project, *this);
     if (!isSameThing || !rule.includes(replaced))
         return false;

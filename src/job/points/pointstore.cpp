@@ -452,7 +452,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setNorthing(isLevelled ? existing->getNorthing() : point.record.y);
     after->setElevation(point.record.z);
     PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
-    if (existing && m_follower && m_follower->staysOnGround(point, *existing))
+    if (m_follower && m_follower->belongsToGround(point, existing))
         given.dtmAttribute = EnumDTMAttributeType::ground;
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);

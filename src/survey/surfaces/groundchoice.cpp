@@ -274,8 +274,11 @@ std::optional<Failure> chooseGround(
     for (const GroundGroup &group : groups) {
         if (group.role == Role::measured)
             codes.isIn[codeKey(group.code)] |= group.isIn;
-        else if (group.role == Role::userEnteredPoint && group.isIn && !group.code.isEmpty())
-            codes.ofTyped << codeKey(group.code);
+        if (group.role != Role::userEnteredPoint || !group.isIn || group.code.isEmpty())
+            continue;
+        codes.ofTyped << codeKey(group.code);
+        if (group.isToStake)
+            codes.ofDesign << codeKey(group.code);
     }
     QStringList in, out;
     for (const GroundGroup &group : groups) {

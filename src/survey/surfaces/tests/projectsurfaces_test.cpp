@@ -617,6 +617,13 @@ TEST_F(ProjectSurfacesTest, ARevisedListLeavesNoHoleWhateverKindItsPointsAreOf)
             ASSERT_FALSE(project.points().DeletePoints({"21", "22"}, project.rawFile().records()));
         }
     }
+    for (const int kind : {Role::userEnteredPoint, Role::toStakeOut}) {
+        import("21", 3, kind);
+        choose();
+        import("22", 7, kind), import("23", 8, kind, "LAMP");
+        EXPECT_EQ(countGround(project, coding).first, 2) << "the revised plan has another corner";
+        ASSERT_FALSE(project.points().DeletePoints({"21", "22", "23"}, project.rawFile().records()));
+    }
 }
 
 TEST_F(ProjectSurfacesTest, ATypedHeapIsGroundAndAPillarIsNotHoweverManyPointsWereMeasured)
