@@ -138,8 +138,8 @@ void StakeRows::read(
     }
     if (stake && !isToldAgain(*stake)) {
         const Point point = stake->isEarlier ? m_points.use(stake->staked.name) : told ? told->point : 0;
-        if (told && told->before != point)
-            endPoint(told->before);
+        if (told)
+            endPoint(told->before); // the same peg set anew, maybe at its very place
         m_rows.push_back({*stake, line, point, m_points.use(stake->design.name.trimmed())});
         if (const auto earlier = StakedNote::read(record))
             m_rows.back().moved = earlier->moved;

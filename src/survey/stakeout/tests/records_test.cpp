@@ -247,7 +247,11 @@ TEST_F(Staking, AStakeCountsUntilItsPointIsGoneOrAnotherIsSetForTheSame)
                     points.AddOrReplacePoint({.record = tree, .origin = PointOrigin::typed(), .replace = true}));
             },
             " -0.400|E 0.000|H 0.000"},
-        {"its place for another stake", [&] { set("H", point("25"), 1052.5); }, "E 0.000|H -0.500"}};
+        {"its place for another stake", [&] { set("H", point("25"), 1052.5); }, "E 0.000|H -0.500"},
+        {"at an elevation", [&] { set("A", StakeTarget::ofElevation(99), 1070); }, "E 0.000|H -0.500|A "},
+        {"just there again", [&] { set("A", StakeTarget::ofElevation(99), 1070); }, "E 0.000|H -0.500|A "},
+        {"that taken back", [&] { points.UndoLastPoint(); }, "E 0.000|H -0.500|A "},
+        {"both", [&] { points.UndoLastPoint(); }, "E 0.000|H -0.500"}};
     const auto namesOf = [&](StakeReportType type, int name, int value) {
         QStringList names;
         for (const QString &row : QString::fromStdString(rowsOf(type, widened)).split('\n', Qt::SkipEmptyParts))
