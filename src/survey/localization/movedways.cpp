@@ -25,10 +25,12 @@ static double mismatch(const SiteMove &move, const MovedWays::Places &places)
     return most <= rounded ? most : undefined;
 }
 
-MovedWays::MovedWays(CSvPnts &points, const QStringList &marks, const QStringList &chosen)
+MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &chosen)
     : m_points(points),
-      m_marks(marks)
+      m_ofPlan(marks.ofPlan)
 {
+    for (const QString &mark : marks.onSite)
+        m_onSite.insert(mark, points.pointRecord(mark).value_or(Pnt()));
     for (const QString &name : chosen)
         m_chosen.insert(inRecord(name).toUtf8(), false);
     if (!m_chosen.isEmpty())
@@ -36,7 +38,7 @@ MovedWays::MovedWays(CSvPnts &points, const QStringList &marks, const QStringLis
     const auto failure = readAllFiles(points.raw(), [this](qint64, QByteArrayView record, bool isDamaged) {
         if (const auto note = isDamaged ? std::nullopt : ReplayNote::read(record))
             return read(*note);
-        if (!isDamaged && !m_marks.isEmpty())
+        if (!isDamaged && !m_onSite.isEmpty())
             readMarks(record);
         if (!isDamaged && !m_chosen.isEmpty())
             readChosen(record);
@@ -86,13 +88,20 @@ void MovedWays::readMarks(QByteArrayView record)
         return;
     m_bases = fields.toByteArray();
     const auto note = ComputedNote::read(record);
-    const QHash<QString, PntXYZ> bases = note ? note->places : QHash<QString, PntXYZ>();
+    const auto isOfPlan = [this](const QString &name) { return m_ofPlan.contains(m_points.nameInRecords(name)); };
+    if (!note || std::ranges::none_of(note->bases + note->backsights, isOfPlan))
+        return;
+    constexpr double farthest = 1; // else it is another mark
     QHash<QString, PntXYZ> places;
-    for (const auto &[name, place] : bases.asKeyValueRange()) {
-        if (const QString mark = m_points.nameInRecords(name); m_marks.contains(mark))
-            places.insert(mark, place);
+    for (const auto &[name, now] : m_onSite.asKeyValueRange()) {
+        double least = farthest;
+        for (const PntXYZ &then : note->places)
+            if (const double away = dist(now, then); away < least)
+                std::tie(least, places[name]) = std::pair(away, then);
     }
-    if (places.size() == m_marks.size() && (m_markPlaces.empty() || wayBetween(m_markPlaces.back(), places) > 0))
+    const bool isKnown = !m_markPlaces.empty() && m_markPlaces.back().size() == places.size()
+        && wayBetween(places, m_markPlaces.back()) == 0;
+    if (!places.isEmpty() && !isKnown)
         m_markPlaces.push_back(places);
 }
 
@@ -114,13 +123,9 @@ void MovedWays::readChosen(QByteArrayView record)
 
 std::vector<QHash<QString, PntXYZ>> MovedWays::formerMarks() const
 {
-    constexpr double farthest = 1; // else it is another mark
-    QHash<QString, PntXYZ> now;
-    for (const QString &mark : m_marks)
-        now.insert(mark, m_points.pointRecord(mark).value_or(Pnt()));
     std::vector<QHash<QString, PntXYZ>> former;
     for (const auto &places : m_markPlaces | std::views::reverse) {
-        if (const double way = wayBetween(places, now); way > recordedPrecision && way < farthest)
+        if (wayBetween(places, m_onSite) > recordedPrecision)
             former.push_back(places);
     }
     return former;

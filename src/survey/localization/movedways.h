@@ -18,9 +18,13 @@ struct ReplayNote;
 /// same way, also those that were typed or imported anew since.
 class MovedWays {
 public:
-    /// The marks tell where points are about to be moved. Those that the surveyor has chosen are meant alone where he
-    /// left them out before.
-    explicit MovedWays(CSvPnts &points, const QStringList &marks = {}, const QStringList &chosen = {});
+    /// That tell where points are about to be moved.
+    struct Marks {
+        QStringList ofPlan = {}, onSite = {};
+    };
+    /// Those that the surveyor has chosen are meant alone where he left them out before.
+    explicit MovedWays(CSvPnts &points) : MovedWays(points, Marks(), {}) { }
+    MovedWays(CSvPnts &points, const Marks &marks, const QStringList &chosen = {});
 
     /// Since it was given.
     bool hasMoved(const QString &point) const { return m_ways.value(point).now != 0; }
@@ -32,8 +36,8 @@ public:
     /// By these points, each with its name, the latest first.
     std::vector<std::pair<QString, SiteMove>> stepsOf(const QStringList &names) const;
 
-    /// Where the marks lay when others were moved onto them or computed from them, the latest first; none while they
-    /// have kept their places.
+    /// Other places of the marks on the site when others were moved from those of the plan, the latest first. They may
+    /// have been corrected, renamed or measured by somebody else since.
     std::vector<QHash<QString, PntXYZ>> formerMarks() const;
 
     /// Some places where they are and where they are to lie.
@@ -78,7 +82,8 @@ private:
     std::map<std::pair<Way, QString>, Way> m_next;
     QHash<QString, Ways> m_ways;
     QString m_moving; // by the next record
-    QStringList m_marks;
+    QStringList m_ofPlan;
+    QHash<QString, PntXYZ> m_onSite;
     QByteArray m_bases; // of the last computed point
     std::vector<QHash<QString, PntXYZ>> m_markPlaces; // the latest last
     QHash<QByteArray, bool> m_chosen; // as records name them, and whether they have come

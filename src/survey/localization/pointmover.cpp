@@ -1,6 +1,7 @@
 #include "survey/localization/pointmover.h"
 
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/notes/replaynote.h"
@@ -132,7 +133,8 @@ public:
     /// The same values as they were.
     PointMove valuesOf(PointMove move) const
     {
-        if (!m_marks.isEmpty() && !move.newDirection.isEmpty())
+        const auto isKnown = [this](const QString &end) { return m_marks.contains(end); };
+        if (!move.newDirection.isEmpty() && std::ranges::all_of(move.newDirection, isKnown))
             move.secondAzimuth += directionIn(*this, move.newDirection) - directionIn(m_now, move.newDirection);
         return move;
     }
@@ -147,18 +149,19 @@ private:
     const Places &m_marks;
 };
 
-/// On the site, where the points are moved to.
-QStringList marksOf(const PointMove &move, const QStringList &names)
+MovedWays::Marks marksOf(const PointMove &move, const QStringList &names)
 {
-    QStringList marks;
-    if (move.translatesByPoints())
-        marks << move.to;
-    if (move.rotates() && move.rotatesByAzimuths)
-        marks << move.newDirection;
-    marks.removeDuplicates();
-    marks.removeIf([&](const QString &mark) {
-        return mark == move.from || move.oldDirection.contains(mark) || names.contains(mark);
-    });
+    MovedWays::Marks marks;
+    if (move.translatesByPoints()) {
+        marks.ofPlan << move.from;
+        marks.onSite << move.to;
+    }
+    if (!move.pivot.isEmpty() && move.rotatesByAzimuths) {
+        marks.ofPlan << move.oldDirection;
+        marks.onSite << move.newDirection;
+    }
+    marks.onSite.removeDuplicates();
+    marks.onSite.removeIf([&](const QString &mark) { return marks.ofPlan.contains(mark) || names.contains(mark); });
     return marks;
 }
 
@@ -279,6 +282,7 @@ PointMover::OthersWay PointMover::wayOn(
                 if (dist(place, points.pointRecord(name).value_or(Pnt())) > recordedPrecision)
                     found.correctedMarks << name;
             }
+            sortNames(found.correctedMarks);
         }
         if (found.points.isEmpty())
             return {};

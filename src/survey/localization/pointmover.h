@@ -48,7 +48,7 @@ public:
     struct OthersWay {
         QStringList points = {}; ///< that were moved the same way; none where there are no such ones
         std::optional<SiteMove> further = {}; ///< by which they have been moved on since, or lie beside
-        QStringList correctedMarks = {}; ///< that had other coordinates when the others were moved; else these went on
+        QStringList correctedMarks = {}; ///< the others were moved onto other coordinates of these; else they went on
         double length = 0; ///< of that way, here
         bool isGone = false; ///< the points lie beside the others already, which this move has brought there
     };

@@ -815,7 +815,10 @@ TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
         PntXYZ plan; // its first corner
         double turn; // of the plan; else it is only shifted
         bool isLaidAgain, isMovedOn;
-    } rows[] = {{"beside the site", {1000.32, 5000.24}, 0, false, false},
+        bool isOntoOthers = false; // such as the official stones beside those that were measured
+    } rows[] = {{"beside the site, onto others", {1000.52, 5000.24}, 0, false, false, true},
+        {"beside the site, turned onto others", {1000.62, 5000.34}, 0.5, false, false, true},
+        {"beside the site", {1000.32, 5000.24}, 0, false, false},
         {"beside the site, turned", {1000.42, 5000.34}, 0.5, false, false},
         {"beside the site, laid again", {1000.12, 5000.44}, 0, true, false},
         {"of its own coordinates, turned", {210, 320}, 40, false, false},
@@ -830,14 +833,15 @@ TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
             const PntXYZ at = SiteMove{.turn = -row.turn, .from = {0, 0}, .to = origin}.placeAfter({east, up});
             type(name, at.x, at.y, 0);
         };
+        QStringList marks{"T", "U"};
         const auto move = [&](const QStringList &names) {
             const auto direction = [this](const QStringList &ends) {
                 return azm(*points.pointRecord(ends.front()), *points.pointRecord(ends.back()));
             };
-            PointMove lay{.from = "A", .to = "T"};
+            PointMove lay{.from = "A", .to = marks[0]};
             if (row.turn != 0) {
                 std::tie(lay.pivot, lay.rotatesByAzimuths) = std::tuple("A", true);
-                std::tie(lay.oldDirection, lay.newDirection) = std::tuple(QStringList{"A", "B"}, QStringList{"T", "U"});
+                std::tie(lay.oldDirection, lay.newDirection) = std::tuple(QStringList{"A", "B"}, marks);
                 lay.firstAzimuth = direction(lay.oldDirection), lay.secondAzimuth = direction(lay.newDirection);
                 lay.rotationFrom = lay.oldDirection + lay.newDirection;
             }
@@ -853,8 +857,11 @@ TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
         EXPECT_FALSE(move({"A", "B", "C"}).further);
         const PntXYZ first = *points.pointRecord("C");
         EXPECT_LT(dist(first, {981, north + 12}), 1e-4);
-        const QString better = row.turn == 0 ? "T" : "U";
-        type(better, 1000.02, points.pointRecord(better)->y, 300);
+        QStringList better{row.turn == 0 ? "T" : "U"};
+        if (row.isOntoOthers)
+            better = row.turn == 0 ? QStringList{"V"} : QStringList{"V", "W"}, marks = {"V", "W"};
+        type("V", 1000.02, north, 300), type("W", 1000.02, north + 25, 300);
+        type(better[0], 1000.02, points.pointRecord(better[0])->y, 300);
         if (row.isLaidAgain)
             EXPECT_FALSE(move({"A", "B", "C"}).further) << "which lie on the site by now";
         if (row.isMovedOn)
@@ -862,7 +869,7 @@ TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
         put("C2", -19, 12);
         const PointMover::OthersWay way = move({"C2"});
         EXPECT_EQ(way.further.has_value(), row.isMovedOn || !row.isLaidAgain);
-        EXPECT_EQ(way.correctedMarks, row.isMovedOn || row.isLaidAgain ? QStringList() : QStringList(better));
+        EXPECT_EQ(way.correctedMarks, row.isMovedOn || row.isLaidAgain ? QStringList() : better);
         EXPECT_LT(dist(*points.pointRecord("C2"), *points.pointRecord("C")), 1e-3);
         north += 1000;
     }
