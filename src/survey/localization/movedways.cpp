@@ -160,9 +160,10 @@ QStringList MovedWays::thatWent(const QStringList &names, const Move &move) cons
             = m_steps[way].whole.from, // lies right whatever the scale is, and a few metres tell the turn
             beside{first.x + 5, first.y, 0};
         const Places places{{{first.x, first.y, 0}, beside}, {move({first.x, first.y, 0}), move(beside)}};
+        const bool areBack = isDefined(mismatch(m_steps[way].whole, {places.before, places.before}));
         while (way != 0 && !isDefined(mismatch(m_steps[way].whole, places)))
             way = m_steps[way].before;
-        return way != 0;
+        return way != 0 && !areBack && !wasWithoutChosen(way);
     };
     QStringList went;
     for (const QString &name : names) {

@@ -222,10 +222,19 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
     return nearest;
 }
 
+/// Typed numbers by which a building is put right. A plan of its own zero goes farther.
+static bool isSmallCorrection(const PointMove &move)
+{
+    constexpr double farthest = 10;
+    const PntXYZ way = move.typedVector(1);
+    return !move.rotates() && !move.translatesByPoints() && !move.scales()
+        && std::hypot(way.x, way.y, way.z) < farthest;
+}
+
 QStringList PointMover::goneBefore(const PointMove &move, const QStringList &names) const
 {
     const CSvPnts &points = m_project.points();
-    const MovedWays ways(m_project.points(), marksOf(move, names));
+    const MovedWays ways(m_project.points(), marksOf(move, names), isSmallCorrection(move) ? names : QStringList());
     QStringList come = names;
     come.removeIf([&ways](const QString &name) { return ways.hasMoved(name); });
     if (come.isEmpty() || come.size() == names.size()
@@ -244,15 +253,6 @@ QStringList PointMover::goneBefore(const PointMove &move, const QStringList &nam
             return gone;
     }
     return {};
-}
-
-/// Typed numbers by which a building is put right. A plan of its own zero goes farther.
-static bool isSmallCorrection(const PointMove &move)
-{
-    constexpr double farthest = 10;
-    const PntXYZ way = move.typedVector(1);
-    return !move.rotates() && !move.translatesByPoints() && !move.scales()
-        && std::hypot(way.x, way.y, way.z) < farthest;
 }
 
 /// By which others have gone on from where they were brought as these are now.

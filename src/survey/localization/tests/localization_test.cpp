@@ -930,6 +930,7 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
         if (row.isLater)
             draw(garage, 31);
         EXPECT_EQ(mover.othersWay(row.first, {garage}).further.has_value(), row.isAsked);
+        EXPECT_EQ(mover.goneBefore(row.first, {"house", "wing", garage}).isEmpty(), !row.isAsked);
     }
 }
 
