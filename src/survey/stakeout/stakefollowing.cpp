@@ -343,7 +343,9 @@ PresentDesign presentDesign(const RecordedStake &stake, const CSvPnts &points, c
         if (const auto point = points.pointRecord(name))
             ofLine.push_back(*point);
     }
-    return {onLine->target(ofLine, scale), whole.isGone};
+    const auto alone = onLine->target(ofLine, scale);
+    const bool isBroken = !alone && ofLine.size() == onLine->pointCount(); // its points make no arc any more
+    return {alone, whole.isGone || isBroken};
 }
 
 /// Whether the present design differs from that which the stake was set for. One that marks a line as a whole has none

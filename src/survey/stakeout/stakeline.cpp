@@ -41,7 +41,10 @@ std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation
     line.m_startStation = startStation;
     line.m_isOnGround = lengths.areOnGround;
     line.m_scale = lengths.scale;
-    return line.pieceCount() > 0 ? std::optional(line) : std::nullopt;
+    // An arc whose ends lie at different distances from its centre is none, and nobody knows how long it is.
+    const bool isBroken = std::ranges::any_of(
+        line.m_geometry->elements(), [](const auto &element) { return element.pieceCount == 0 && !element.isLine; });
+    return line.pieceCount() > 0 && !isBroken ? std::optional(line) : std::nullopt;
 }
 
 StakeLine StakeLine::ofAlignment(const AlignmentGeometry &geometry, double workedAt)

@@ -389,6 +389,9 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
 /// Whether it can be compared with what was told of it last.
 bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
+    const auto hasMoved = [&moved](const QString &ofLine) { return moved.contains(ofLine); };
+    if (stake.isDesignGone && std::ranges::any_of(stake.linePoints, hasMoved)) // they make no arc any more
+        return true;
     if (stake.isDesignGone && !m_hasNewDesigns) // its points were deleted
         return stake.isOff(m_project.tolerance()) || stake.isOffInHeight(m_project.tolerance());
     if (stake.followsLine || stake.isOnGround || stake.linePoints.isEmpty())

@@ -790,6 +790,25 @@ TEST_F(Watch, AStakeOnALineIsComparedWithTheLineAsItsPointsLieNow)
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,101.300,101.200,design no longer in the project") << "as it ran last";
 }
 
+TEST_F(Watch, AStakeOnAnArcIsNamedWhenItsPointsMakeNoneAnyMore)
+{
+    add("A", 1208, 1992, 100), add("Z", 1208, 2000, 100), add("B", 1216, 2000, 101);
+    const Path arc{{{*points.pointRecord("A")}, {*points.pointRecord("Z"), ShortArc}, {*points.pointRecord("B")}}};
+    StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(arc, 0, 1), 5, 0);
+    target.linePoints = [](double) { return QStringList{"A", "Z", "B"}; };
+    target.recipe = LineStation::on(arc, 0, 5, 0, 1)->recipe();
+    target.design.code = "A-B";
+    stake(target, target.design, "121");
+    const std::string before = lastRow(StakeReportType::Stations);
+    move("B", 0.3, 0.1);
+    EXPECT_EQ(lastRow(StakeReportType::Stations), before + "; design no longer in the project");
+    EXPECT_EQ(takeTold(),
+        "The design of these stakes is no longer in the project, so nobody can tell whether they stand right: "
+        "stake 121 (A-B).");
+    move("B", -0.3, -0.1);
+    EXPECT_EQ(lastRow(StakeReportType::Stations), before);
+}
+
 TEST_F(Watch, TheCutSheetNamesALineByWhatItsEndsAreCalledNow)
 {
     StakeTarget beside = halfway(3);
