@@ -193,7 +193,8 @@ std::optional<double> LineStation::beginOn(const StakeLine &line) const
     if (!areAlike(end - there, own->length()) || !isOnLine)
         return std::nullopt;
     const double began = before == 0 ? there : stationOf(from), earlier = there - before;
-    return areAlike(began, earlier) && !(std::abs(earlier) < same) ? begin - earlier : begin;
+    const bool isParted = !isDefined(began) && crds_xyDefined(from); // or drawn as single segments
+    return (isParted || areAlike(began, earlier)) && !(std::abs(earlier) < same) ? begin - earlier : begin;
 }
 
 Path LineStation::segment(const std::vector<Pnt> &points) const

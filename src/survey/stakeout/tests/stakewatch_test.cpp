@@ -1316,6 +1316,8 @@ TEST(LineStation, OfADrawingTellsTheFirstStationOfItsLineAlone)
         {"beside its first segment", 322.5, axis(1980), 292.5}, {"it begins 0.4 m before", 362, axis(1999.6), 312.1},
         {"later", 362, axis(2010), 322.5},
         {"another way to its pin", 362, through({{2000, 1000}, {2015, 1008}, {2030, 1000}, {2100, 1000}}), 312.5},
+        {"a segment by itself", 432, through({{2100, 1000}, {2130, 1004}}), 412.5},
+        {"parted at its bend", 432, through({{2090, 990}, {2100, 1000}, {2130, 1004}}), 412.5 - std::hypot(10, 10)},
         {"the next line", 440, through({{2130, 1004}, {2200, 1004}}), std::nullopt}};
     for (const auto &[name, station, now, begin] : rows) {
         SCOPED_TRACE(name);
