@@ -115,8 +115,8 @@ public:
     /// Names of the points that the last volume left out, though its surface has them.
     const QStringList &leftOutOfVolume() const { return m_leftOutOfVolume; }
     /// Why the volume is wrong: its heights don't belong together, or its boundary was revised.
-    QStringList faultsOf(const VolumeQuestion &question) const;
-    /// These, or what to know of its heights.
+    QStringList faultsOf(const VolumeQuestion &question) const { return doubtsOf(question).faults; }
+    /// These, with what may be wrong, or what to know of its heights.
     QStringList remarksOf(const VolumeQuestion &question) const;
     /// Whether the question may leave out what lies outside its boundary: see VolumeQuestion::usesInsideAlone.
     bool canUseInsideAlone(const VolumeQuestion &question) const;
@@ -139,6 +139,10 @@ private:
     class Host;
     class Work;
 
+    struct Doubts {
+        QStringList faults, perhaps;
+    };
+    Doubts doubtsOf(const VolumeQuestion &question) const;
     SurfaceQM *surface(const QString &name) const;
     std::vector<SurfaceQM *> surfaces() const;
     /// Before points are staked to this surface.

@@ -77,10 +77,11 @@ HeightKinds ProjectSurfaces::heightKinds(const VolumeQuestion &question) const
     return kinds;
 }
 
-QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
+ProjectSurfaces::Doubts ProjectSurfaces::doubtsOf(const VolumeQuestion &question) const
 {
     const JobState &job = m_sources.project.job();
-    QStringList faults = heightKinds(question).remarks(job);
+    Doubts found{.faults = heightKinds(question).remarks(job)};
+    QStringList &faults = found.faults;
     if (question.boundary && m_drawnNow && question.drawn.isRevised(m_drawnNow()))
         faults << CLoadStr(text::VolumeDrawingRevised);
     for (const SurfaceQM *saved : {savedSurface(question.top), savedSurface(question.second)}) {
@@ -91,6 +92,10 @@ QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
             faults << CLoadStr(text::VolumeRecoded).arg(common.recoded).arg(saved->name());
         if (const QString other = remarkOnHeights(saved->name(), common); !other.isEmpty())
             faults << other;
+        if (!common.measuredAgain.isEmpty())
+            found.perhaps << CLoadStr(text::VolumeMeasuredAgain)
+                                 .arg(saved->name(), job.units.FormatDistance(common.mostAgain),
+                                     namedPoints(common.measuredAgain));
         if (common.changed == 0)
             continue;
         const QString inHeight = job.units.FormatDistance(common.mostInHeight);
@@ -100,14 +105,15 @@ QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
                       .arg(saved->name(), job.units.FormatDistance(common.mostInPlan), inHeight)
                 : CLoadStr(text::VolumeHeightsDiffer).arg(common.changed).arg(saved->name(), inHeight));
     }
-    return faults;
+    return found;
 }
 
 QStringList ProjectSurfaces::remarksOf(const VolumeQuestion &question) const
 {
-    const QStringList faults = faultsOf(question);
+    const Doubts found = doubtsOf(question);
     const bool isFromPlan = question.second.isEmpty() && !question.isToFoot && heightKinds(question).ellipsoidal > 0;
-    return faults.isEmpty() && isFromPlan ? QStringList(CLoadStr(text::VolumeIsEllipsoidal)) : faults;
+    return found.faults.isEmpty() && isFromPlan ? QStringList(CLoadStr(text::VolumeIsEllipsoidal)) + found.perhaps
+                                                : found.faults + found.perhaps;
 }
 
 bool ProjectSurfaces::canUseInsideAlone(const VolumeQuestion &question) const

@@ -261,6 +261,7 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
     const SavedPoints saved(*theirs);
     // A point that came into the project later was measured anew, whatever its name. A corrected one keeps its day.
     const QString savedOn = theirs->saved_on.toString(Qt::ISODate);
+    const double centimetre = m_sources.project.job().units.ConvertDistance(0.01, unit::Metre, unit::Display);
     CommonPoints common;
     std::vector<PointMove> moves;
     // The meadow is no ground any more where a pond was dug, but its file has to be right.
@@ -278,7 +279,14 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
         if (!isDefined(place.z))
             continue;
         const bool isLater = !savedOn.isEmpty() && point->getTimeStamp() > savedOn;
-        const bool isNamed = saved.named(place.name).has_value();
+        const auto before = saved.named(place.name);
+        const bool isNamed = before.has_value();
+        // What is moved or built there seldom gets the very same place.
+        if (const double rise = isNamed && isLater ? std::abs(place.z - before->z) : 0;
+            rise > centimetre && dist(*before, place) < centimetre) {
+            common.measuredAgain << place.name;
+            common.mostAgain = std::max(common.mostAgain, rise);
+        }
         if ((!isLater || isNamed) && isGroundByCode(*point) && !rule.includes(*point)) {
             CodedOut &code = codedOut[codeKey(place.code)];
             ++(isNamed ? code.inFile : code.others);
@@ -295,8 +303,7 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
             ++common.changed;
             common.moves.push_back({*same, place});
             common.mostInHeight = std::max(common.mostInHeight, rise);
-        } else if (const auto before = isLater ? std::nullopt : saved.named(place.name);
-                   before && isDefined(before->z)) {
+        } else if (!isLater && before && isDefined(before->z)) {
             moves.push_back({*before, place});
         }
     }

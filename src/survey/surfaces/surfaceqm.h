@@ -171,6 +171,8 @@ public:
         int changed = 0; // their place or elevation was corrected
         double mostInPlan = 0, mostInHeight = 0; // by which they were
         int recoded = 0; // they got a code since that was no ground then either
+        QStringList measuredAgain = {}; // since, at the same place but at another height
+        double mostAgain = 0; // by which that differs
         std::vector<std::array<PntXYZ, 2>> moves = {}; // of those that were changed, from their place in the other one
     };
     CommonPoints pointsAlsoIn(const SurfaceQM &other) const;

@@ -230,7 +230,12 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
     // The same, but measured in a later month.
     ASSERT_FALSE(
         project.points().EditPoints(names, [](CgPointQM &point) { point.setTimeStamp("2999-01-31T08:00:00"); }));
-    EXPECT_THAT(report({ofPoints, "MAY"}), testing::Not(HasSubstr("at another place")));
+    const auto isSeenAgain = HasSubstr("Measured again since MAY was saved, at the same place but up to 0.300m");
+    EXPECT_THAT(report({ofPoints, "MAY"}),
+        testing::AllOf(testing::Not(HasSubstr("at another place")), testing::Not(isSeenAgain)));
+    ASSERT_FALSE(project.points().EditPoints({"1"},
+        [](CgPointQM &point) { point.setEasting(east + 0.004), point.setNorthing(north), point.setElevation(0.3); }));
+    EXPECT_THAT(report({ofPoints, "MAY"}), isSeenAgain) << "it may have been wrong before";
 
     project.job().units.SetDistanceUnits(unit::UsFoot);
     const auto failure = surfaces->AddSurfaceSet(may);
