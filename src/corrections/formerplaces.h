@@ -8,6 +8,8 @@
 class CTDSRaw;
 class PositionConverter;
 
-/// Of measured points that a file has at these places in plan, the names of those that lay there before something was
-/// corrected which they follow: the file may be older than that.
-QStringList findUncorrected(const CTDSRaw &raw, QHash<QString, PntXYZ> places, PositionConverter *positions);
+/// Of measured points that a file has at these places, the names of those that lay there before something was corrected
+/// which they follow; of `given` ones, those that were measured there before they got their official places. The file
+/// may be older than that. A place without an elevation is one in plan.
+QStringList findUncorrected(const CTDSRaw &raw, QHash<QString, PntXYZ> places, const QHash<QString, PntXYZ> &given,
+    PositionConverter *positions);

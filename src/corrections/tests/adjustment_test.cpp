@@ -93,8 +93,40 @@ TEST(FormerPlaces, AreThoseOfMeasuredPointsBeforeTheirControlWasCorrected)
         "LS,HI1.500,HR1.500", "BK,OPA,BP0,BS0.00000,BC0.00000", "SS,OPA,FPP,AR0.00000,ZE90.00000,SD10.0000,--",
         "SS,OPA,FPQ,AR90.00000,ZE90.00000,SD10.0000,--"}));
     for (const double north : {110.0, 110.05, 110.07}) {
-        const QHash<QString, PntXYZ> places{{"P", {200, north, 49}}, {"Q", {210.1, 100, 50}}};
-        EXPECT_EQ(findUncorrected(job.raw, places, nullptr), north < 110.06 ? QStringList("P") : QStringList())
+        const QHash<QString, PntXYZ> places{{"P", {200, north}}, {"Q", {210.1, 100}}};
+        EXPECT_EQ(findUncorrected(job.raw, places, {}, nullptr), north < 110.06 ? QStringList("P") : QStringList())
             << north;
+    }
+}
+
+// The surveyor's own list comes back from the office with codes.
+TEST(FormerPlaces, AreTheHeightsBeforeThePoleWasCorrectedAndWhereStonesWereMeasured)
+{
+    Job job;
+    ASSERT_FALSE(job.raw.BackupFile({"SP,PNA,N 100.0000,E 200.0000,EL50.0000,--", "LS,HI1.500,HR1.500",
+        "BK,OPA,BP0,BS0.00000,BC0.00000", "--Heights of a correction", "LS,HI1.500,HR1.600",
+        "SS,OPA,FPP,AR0.00000,ZE90.00000,SD10.0000,--", "SS,OPA,FPS,AR0.00000,ZE90.00000,SD20.0000,--",
+        "--QM:Replace,PNS", "SP,PNS,N 120.0120,E 200.0000,EL49.9000,--"}));
+    const struct {
+        const char *name;
+        double north, elevation;
+        const char *found;
+    } rows[] = {
+        {"P", 110, 50, "P"},
+        {"P", 110, 49.95, ""},
+        {"S", 120, 50, "S"},
+        {"S", 120, 49.9, "S"},
+        {"S", 120, undefined, "S"},
+        {"S", 120.03, 50, ""},
+    };
+    for (const auto &row : rows) {
+        const QHash<QString, PntXYZ> places{{row.name, {200, row.north, row.elevation}}};
+        const bool isStone = *row.name == 'S';
+        EXPECT_EQ(findUncorrected(job.raw, isStone ? QHash<QString, PntXYZ>() : places,
+                      isStone ? places : QHash<QString, PntXYZ>(), nullptr)
+                      .join(' ')
+                      .toStdString(),
+            row.found)
+            << row.name << ' ' << row.north << ' ' << row.elevation;
     }
 }

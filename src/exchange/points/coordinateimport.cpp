@@ -298,8 +298,8 @@ void CoordinateImport::noteMove(const Pnt &point, const PntXYZ &told, bool isRep
         plan.moved.insert(before.getName(), told);
     else if (!isRepeated || !plan.measured.contains(before.getName()))
         plan.measured << before.getName();
-    if (isOfTheField(before) && !isOnlyLifted)
-        plan.measuredInPlan.insert(before.getName(), point);
+    if (isOfTheField(before))
+        plan.measuredPlaces.insert(before.getName(), {point.x, point.y, isOnlyLifted ? point.z : undefined});
 }
 
 /// Exactly where the point lay that has given up the name.

@@ -45,7 +45,7 @@ struct ImportPlan {
     ZeroHeights heights = {};
     QStringList nearlyNamed = {}; // points near which the file has one whose name only has other zeros
     QStringList measured = {}; // points of the field, or with attributes, that the file would move
-    QHash<QString, PntXYZ> measuredInPlan = {}; // where it has those of them that it moves in plan
+    QHash<QString, PntXYZ> measuredPlaces = {}; // where it has them; without an elevation if it moves them in plan
     QHash<QString, PntXYZ> moved = {}; // the other ones, with their places as the file has them
     QStringList broughtBack = {}; // deleted here, or renamed
     /// How many existing points lie where the file has them if it is read so.

@@ -316,20 +316,26 @@ QSet<QString> CDlgImportXYZ::askWhatStays()
     if (!m_plan.ambiguous.isEmpty())
         ask(m_plan.ambiguous, CLoadStr(text::ImportAmbiguous).arg(shortList(m_plan.ambiguous)), text::AnswerUseAnyway,
             text::AnswerLeaveOut);
+    QStringList older = findUncorrected(m_desk.points.raw(), m_plan.measuredPlaces, m_plan.moved, m_positions.get()),
+                putBack = m_import.findPutBack(m_plan);
+    sortNames(older);
+    for (const QString &name : std::as_const(older)) {
+        if (m_plan.moved.contains(name) && !putBack.contains(name))
+            putBack << name;
+    }
+    older.removeIf([this](const QString &name) { return m_plan.moved.contains(name); });
     if (!m_plan.measured.isEmpty()) {
         QStringList keepCode = m_plan.measured; // the others are asked about with their new codes
         keepCode.removeIf([this](const QString &name) { return m_plan.newCodes.contains(name); });
         QString attributes = m_desk.coding.attributes().remarkOnStaying(keepCode);
         if (!attributes.isEmpty())
             attributes += QStringLiteral("\n\n");
-        QStringList older = findUncorrected(m_desk.points.raw(), m_plan.measuredInPlan, m_positions.get());
-        sortNames(older);
         if (!older.isEmpty())
             attributes.prepend(CLoadStr(text::ImportUncorrected).arg(shortList(older)) + QStringLiteral("\n\n"));
         ask(m_plan.measured, CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured), attributes),
             text::AnswerReplace, text::AnswerKeep);
     }
-    if (const QStringList putBack = m_import.findPutBack(m_plan); !putBack.isEmpty())
+    if (!putBack.isEmpty())
         ask(putBack, CLoadStr(text::ImportPutsBack).arg(shortList(putBack)), text::AnswerUseAnyway,
             text::AnswerLeaveOut);
     return kept;

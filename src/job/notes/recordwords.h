@@ -35,6 +35,11 @@ inline constexpr QLatin1StringView resectionPrecision("Precision of the resectio
 
 inline constexpr QLatin1StringView editedWas("Edited, was: "), heightsInserted("Heights inserted afterwards"),
     heightsOfCorrection("Heights of a correction");
+/// A correction has put the next record there.
+inline bool isAboveInserted(QByteArrayView record)
+{
+    return isComment(record, heightsInserted) || isComment(record, heightsOfCorrection);
+}
 
 // In the code of a point that was staked beside its place or at another elevation: "1.000m at 90°", "0.150m up".
 inline constexpr QLatin1StringView aside(" at "), higher(" up"), lower(" down"), typedElevation("typed elevation");

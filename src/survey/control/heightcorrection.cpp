@@ -156,9 +156,7 @@ void HeightsInForce::use(qsizetype line)
 /// A correction has put the record there.
 bool isInserted(const QStringList &lines, qsizetype line)
 {
-    const QByteArray above = line > 0 ? lines[line - 1].toUtf8() : QByteArray();
-    return recordWords::isComment(above, recordWords::heightsInserted)
-        || recordWords::isComment(above, recordWords::heightsOfCorrection);
+    return line > 0 && recordWords::isAboveInserted(lines[line - 1].toUtf8());
 }
 
 /// Before it was corrected the first time: only by chance it may be like another one since. Undefined for one that a
