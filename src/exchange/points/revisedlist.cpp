@@ -108,10 +108,19 @@ DesignNote noteOf(const CgPointQM &point, const QString &now)
 
 } // namespace
 
-RevisedList::RevisedList(CSvPnts &points) : m_points(points)
+RevisedList::RevisedList(CSvPnts &points, const QStringList &come) : m_points(points)
 {
-    for (const CgPoint *point : points.collection()->points())
-        m_former.push_back({point});
+    QSet<const CgPoint *> added;
+    QSet<QString> times; // of their own list, of which a part may still lie in the plan
+    for (const QString &name : come) {
+        const CgPointQM *point = points.FindPoint(name);
+        added << point;
+        times << point->getTimeStamp();
+    }
+    for (const CgPoint *point : points.collection()->points()) {
+        if (!added.contains(point))
+            m_former.push_back({point, times.contains(point->getTimeStamp()) ? There : Missing});
+    }
     std::ranges::sort(m_former, std::less(), &Former::point);
 }
 

@@ -3,6 +3,8 @@
 #include "foundation/geometry/cogorecords.h"
 #include "job/notes/designnote.h"
 
+#include <QStringList>
+
 #include <cstdint>
 #include <functional>
 #include <vector>
@@ -17,8 +19,9 @@ class CSvPnts;
 /// as it was says nothing of the others.
 class RevisedList {
 public:
-    /// Before any of its points is stored. The points are borrowed.
-    explicit RevisedList(CSvPnts &points);
+    /// Before any of its points is stored. The points are borrowed. Those that have `come` were stored already, in a
+    /// plan of its own coordinates, from which they were brought to the others just now.
+    explicit RevisedList(CSvPnts &points, const QStringList &come = {});
 
     /// A point of the project whose name the new list has, too.
     void take(const CgPoint &point, bool hasMoved);

@@ -26,6 +26,8 @@ public:
     explicit MovedWays(CSvPnts &points) : MovedWays(points, Marks(), {}) { }
     MovedWays(CSvPnts &points, const Marks &marks, const QStringList &chosen = {});
 
+    /// Also before another point got its name.
+    bool hasEverMoved(const QString &point) const { return m_ways.contains(point); }
     /// Since it was given.
     bool hasMoved(const QString &point) const { return m_ways.value(point).now != 0; }
     /// So many times as long as then are its distances to others that came along.

@@ -1,5 +1,6 @@
 #include "survey/localization/pointmover.h"
 
+#include "exchange/points/revisedlist.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
@@ -418,6 +419,46 @@ SiteMove PointMover::ofSite(const PointMove &move, const std::vector<Pnt> &befor
     return ofSite;
 }
 
+/// Those that never lay here, nor near enough for their import to compare them with what does.
+QStringList PointMover::comeFromPlan(const std::vector<Pnt> &before, const std::vector<Pnt> &after) const
+{
+    const double near = m_project.job().units.ConvertDistance(10, unit::Metre, unit::Display);
+    QStringList come;
+    if (!(dist(before.front(), after.front()) > near))
+        return come;
+    const MovedWays ways(m_project.points());
+    for (const Pnt &point : before) {
+        if (!ways.hasEverMoved(point.name) && isNewInPlan(m_project.points(), ways, point.name))
+            come << point.name;
+    }
+    return come;
+}
+
+/// Whoever has staked points of the earlier version is to hear of those that have other names now. What it lacks, its
+/// import has told.
+bool PointMover::noteRevised(const QStringList &come, const std::vector<Pnt> &moved)
+{
+    if (come.isEmpty())
+        return false;
+    RevisedList earlier(m_project.points(), come);
+    for (const Pnt &point : moved)
+        earlier.take(*m_project.points().FindPoint(point.name), true);
+    const double same = m_project.job().units.ConvertDistance(0.005, unit::Metre, unit::Display);
+    const auto isSamePlace = [same](const PntXYZ &one, const PntXYZ &other) {
+        return dist(one, other) <= same && !(std::abs(one.z - other.z) > same);
+    };
+    RawRecords records = m_project.rawFile().records();
+    bool isRevision = false;
+    for (const DesignNote &note : earlier.compare(m_project.job().units, isSamePlace)) {
+        const auto now = PointRecipe::read(note.recipe);
+        if (!now || now->isLeftOut())
+            continue;
+        records.WriteComment(note.comment());
+        isRevision = true;
+    }
+    return isRevision && !m_project.rawFile().Append(records);
+}
+
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)
 {
     if (auto failure = whyNot(move))
@@ -442,14 +483,14 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
         records.WriteNote({ReplayNote::Remember, point.name, remembered});
         records.WriteAddPoint(point);
     }
-    const QStringList raisedOnto = move.raisedOnto(m_project.points());
+    const QStringList come = comeFromPlan(before, after), raisedOnto = move.raisedOnto(m_project.points());
     QStringList inPlan = move.points();
     inPlan.removeIf([&raisedOnto](const QString &point) { return raisedOnto.contains(point); });
     if (const auto failure = m_project.points().MovePoints(after, records, false, raisedOnto, inPlan))
         return {.failure = failure};
     m_before = std::move(before);
     m_after = std::move(after);
-    return {.count = int(m_after.size())};
+    return {.count = int(m_after.size()), .isRevision = noteRevised(come, m_after)};
 }
 
 /// The records tell where the points would be without the move.

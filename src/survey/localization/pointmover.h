@@ -22,6 +22,7 @@ public:
         std::optional<Failure> failure = {}; // then nothing has changed
         int count = 0;
         QStringList left = {}; // not put back, because they were moved, renamed or deleted since
+        bool isRevision = false; // of a plan that was brought here before, where its points have other names
     };
 
     /// The project's points that a typed list such as "1-20, 35" names.
@@ -70,6 +71,8 @@ public:
     Outcome undo();
 
 private:
+    QStringList comeFromPlan(const std::vector<Pnt> &before, const std::vector<Pnt> &after) const;
+    bool noteRevised(const QStringList &come, const std::vector<Pnt> &moved);
     OthersWay wayOn(const PointMove &move, const std::vector<Pnt> &before, const MovedWays &ways) const;
     bool takesAlong(const PointMove &move, const Pnt &first) const;
     Pnt pinnedBy(const PointMove &move, const std::vector<Pnt> &places, bool isTakenBack) const;

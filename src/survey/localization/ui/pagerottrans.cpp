@@ -9,6 +9,7 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "project/projectdesign.h"
@@ -307,6 +308,8 @@ void CPageRotTrans::OnOK()
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;
+    if (outcome.isRevision)
+        emit m_bench.pointDesk.listRevised();
     for (ValueSource &source : m_memory.sources)
         source.text.clear(); // what is moved next goes the same way, also where its points have just gone it
     tellOfDesign(names);
