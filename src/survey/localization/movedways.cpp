@@ -36,15 +36,33 @@ MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &cho
     if (!m_chosen.isEmpty())
         m_toCome = m_chosen.size();
     const auto failure = readAllFiles(points.raw(), [this](qint64, QByteArrayView record, bool isDamaged) {
-        if (const auto note = isDamaged ? std::nullopt : ReplayNote::read(record))
+        if (isDamaged)
+            return;
+        if (const auto note = ReplayNote::read(record))
             return read(*note);
-        if (!isDamaged && !m_onSite.isEmpty())
+        readDeletion(record);
+        if (!m_onSite.isEmpty())
             readMarks(record);
-        if (!isDamaged && !m_chosen.isEmpty())
+        if (!m_chosen.isEmpty())
             readChosen(record);
     });
     if (failure)
         m_ways.clear();
+}
+
+/// Another point gets the name.
+void MovedWays::begin(const QString &name)
+{
+    const auto known = m_ways.find(name);
+    if (known != m_ways.end() && known->now != 0)
+        known->former.push_back(std::exchange(known->now, 0));
+}
+
+void MovedWays::readDeletion(QByteArrayView record)
+{
+    constexpr QByteArrayView start = "DP,PN";
+    if (record.startsWith(start))
+        begin(m_points.nameInRecords(recordText(record.sliced(start.size())).trimmed()));
 }
 
 void MovedWays::read(const ReplayNote &note)
@@ -57,8 +75,8 @@ void MovedWays::read(const ReplayNote &note)
         now = stepFrom(now, note.text);
     } else if (known == m_ways.end()) {
         return;
-    } else if (note.kind == ReplayNote::Replace && std::exchange(m_moving, {}) != name && known->now != 0) {
-        known->former.push_back(std::exchange(known->now, 0));
+    } else if (note.kind == ReplayNote::Replace && std::exchange(m_moving, {}) != name) {
+        begin(name);
     } else if (note.kind == ReplayNote::Restore) {
         if (known->now == 0 && !known->former.isEmpty()) {
             known->now = known->former.last();

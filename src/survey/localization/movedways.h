@@ -70,6 +70,8 @@ private:
         QVarLengthArray<Way, 1> former = {}; // until another point got the name
     };
 
+    void begin(const QString &name);
+    void readDeletion(QByteArrayView record);
     void read(const ReplayNote &note);
     void readMarks(QByteArrayView record);
     void readChosen(QByteArrayView record);

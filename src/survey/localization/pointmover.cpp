@@ -193,6 +193,10 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
     const MovedWays ways(points, marksOf(move, names));
     const bool isNew = std::ranges::all_of(names, [&](const QString &name) { return isNewInPlan(points, ways, name); });
     const std::vector<Places> formerMarks = isNew ? ways.formerMarks() : std::vector<Places>();
+    // Where all lie far from the site, that is the plan, wherever it is to go.
+    const auto isBack = [&](const Pnt &point) {
+        return !ways.hasEverMoved(point.name) || 4 * dist(point, ofPlan) < dist(placeOf(point.name), ofPlan);
+    };
     Gone gone;
     double least = HUGE_VAL;
     PntXYZ nearestPlace;
@@ -210,7 +214,8 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
             const PointMove values = then.valuesOf(whole);
             return haveBeenThere(movedPoints(whole.alongside, values, then, factor), values.ofSite(1).turn, gone);
         };
-        if (!haveBeenAt({}) && std::ranges::none_of(formerMarks, haveBeenAt))
+        if (!(isNew && std::ranges::all_of(whole.alongside, isBack)) && !haveBeenAt({})
+            && std::ranges::none_of(formerMarks, haveBeenAt))
             continue;
         // Points that are new in the plan lie beside the first of such places, others beside the last.
         const bool areAlike = dist(place, nearestPlace) < least;

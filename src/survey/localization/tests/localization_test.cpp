@@ -899,6 +899,7 @@ TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
         const auto draw = [&](const char *name, double up) { type(name, 5000.24, 7000.32 + up, 0); };
         draw("A", 0), draw("B", 100), draw("C", 20);
         ASSERT_EQ(mover.ApplyToPoints(row.first, whole).count, 3);
+        ASSERT_TRUE(points.DeletePoint("C", false));
         draw("C", 21);
         EXPECT_EQ(mover.goneBefore(row.second, row.now), row.gone);
     }
