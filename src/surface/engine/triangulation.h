@@ -43,6 +43,7 @@ public:
     BreakPieces(std::span<const TinIndex> breakVertices, std::span<const TinIndex> breakLineStarts,
         const std::vector<TinIndex> &vertexOfPoint);
     bool contains(TinIndex from, TinIndex to) const;
+    bool isEmpty() const { return m_pieces.empty(); }
 
 private:
     std::vector<std::pair<TinIndex, TinIndex>> m_pieces;

@@ -293,6 +293,83 @@ std::vector<TinIndex> outlineOf(const Tin &tin)
     return outline;
 }
 
+namespace {
+
+/// What lines part a surface into.
+class LinedParts {
+public:
+    LinedParts(const Tin &tin, const BreakPieces &lines) : m_tin(tin), m_lines(lines), m_partOf(tin.triangleCount())
+    {
+        for (TinIndex triangle = 0; triangle < tin.triangleCount(); ++triangle)
+            if (!tin.hidden[triangle] && m_partOf[triangle] == 0)
+                add(triangle);
+    }
+    /// Whoever measures an L by its closed line tells nothing of the ground in its corner: a part without any point,
+    /// open on one side of the outline, and otherwise shut off from ground that has lines all around.
+    std::vector<TinIndex> baysOfClosedLines() const
+    {
+        constexpr double notable = 0.01; // of the surface; a side is never measured quite straight
+        double area = 0;
+        for (const Part &part : m_parts)
+            area += part.area;
+        std::vector<bool> isBay;
+        for (const Part &part : m_parts)
+            isBay.push_back(part.open == 1 && part.triangles + 2 == part.sides && part.area > notable * area);
+        for (TinIndex edge = 0; edge < m_tin.corners.size(); ++edge)
+            if (const TinIndex part = m_partOf[edge / 3]; part != 0 && isBay[part - 1] && isLine(edge))
+                isBay[part - 1] = !isOutline(edge) && m_parts[m_partOf[m_tin.twins[edge] / 3] - 1].open == 0;
+        std::vector<TinIndex> triangles;
+        for (TinIndex triangle = 0; triangle < m_tin.triangleCount(); ++triangle)
+            if (m_partOf[triangle] != 0 && isBay[m_partOf[triangle] - 1])
+                triangles.push_back(triangle);
+        return triangles;
+    }
+
+private:
+    struct Part {
+        TinIndex triangles = 0, sides = 0;
+        TinIndex open = 0; // sides on the outline that are no lines
+        double area = 0;
+    };
+
+    bool isLine(TinIndex edge) const { return m_lines.contains(m_tin.corners[edge], m_tin.corners[nextEdge(edge)]); }
+    bool isOutline(TinIndex edge) const
+    {
+        return m_tin.twins[edge] == noTinIndex || m_tin.hidden[m_tin.twins[edge] / 3];
+    }
+    void add(TinIndex first)
+    {
+        Part part;
+        const auto number = TinIndex(m_parts.size() + 1);
+        std::vector<TinIndex> open{first};
+        m_partOf[first] = number;
+        while (!open.empty()) {
+            const TinIndex triangle = open.back();
+            open.pop_back();
+            ++part.triangles;
+            part.area
+                += doubleArea(m_tin.start(3 * triangle), m_tin.start(3 * triangle + 1), m_tin.start(3 * triangle + 2));
+            for (TinIndex edge = 3 * triangle; edge < 3 * triangle + 3; ++edge) {
+                const bool isOfLine = isLine(edge), isOfOutline = isOutline(edge);
+                part.sides += isOfLine || isOfOutline;
+                part.open += isOfOutline && !isOfLine;
+                if (isOfLine || isOfOutline || m_partOf[m_tin.twins[edge] / 3] != 0)
+                    continue;
+                m_partOf[m_tin.twins[edge] / 3] = number;
+                open.push_back(m_tin.twins[edge] / 3);
+            }
+        }
+        m_parts.push_back(part);
+    }
+
+    const Tin &m_tin;
+    const BreakPieces &m_lines;
+    std::vector<TinIndex> m_partOf; // for each triangle, counted from 1
+    std::vector<Part> m_parts;
+};
+
+} // namespace
+
 Tin withoutBridges(const Tin &tin, const BreakPieces &lines)
 {
     const double longest = longestSide(tin);
@@ -305,7 +382,10 @@ Tin withoutBridges(const Tin &tin, const BreakPieces &lines)
                 && lines.contains(tin.corners[edge], tin.corners[nextEdge(edge)]));
     };
     Tin bare = tin;
-    std::vector<TinIndex> open = outlineOf(tin);
+    if (!lines.isEmpty())
+        for (const TinIndex triangle : LinedParts(tin, lines).baysOfClosedLines())
+            bare.hidden[triangle] = Tin::tooLong;
+    std::vector<TinIndex> open = outlineOf(bare);
     while (!open.empty()) {
         const TinIndex edge = open.back();
         open.pop_back();

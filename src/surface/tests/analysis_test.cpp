@@ -99,6 +99,25 @@ TEST(Volumes, ALineMeasuredByItsCornersIsNoBridge)
     EXPECT_NEAR(bridgedArea(true), 218 * 204 - 18 * 4, 1);
 }
 
+TEST(Volumes, TheCornerOfAnLIsNoGround)
+{
+    const std::vector<PntXYZ> corner{{0, 0, 5}, {20, 0, 5}, {20, 6, 5}, {6, 6, 5}, {6, 20, 5}, {0, 20, 5}, {0, 0, 5}};
+    const auto bridgedArea = [](const SampleGround &ground) {
+        const Triangulation built = ground.triangulated();
+        const BreakPieces lines(ground.breakVertices, ground.breakLineStarts, built.vertexOfPoint);
+        return longTrianglesArea(withoutBridges(built.tin, lines), {});
+    };
+    SampleGround ground;
+    ground.addBreakLine(onSite(corner));
+    EXPECT_NEAR(bridgedArea(ground), 14 * 14 / 2, 1e-6);
+    ground.points.push_back(onSite({{10, 10, 5}}).front());
+    EXPECT_EQ(bridgedArea(ground), 0) << "somebody measured there";
+    // Three sections in one line, as one walks: nothing is shut off.
+    ground = {};
+    ground.addBreakLine(onSite({{0, 0, 5}, {20, 0, 5}, {20, 10, 5}, {0, 10, 5}, {0, 20, 5}, {20, 20, 5}}));
+    EXPECT_EQ(bridgedArea(ground), 0);
+}
+
 TEST(Volumes, BetweenSurfacesWithDifferentTriangles)
 {
     // The planes meet at easting 25 and part by 0.2 a unit.
