@@ -11,6 +11,8 @@
 #include "text_datamodel.h"
 #include "text_job_ui.h"
 
+#include <QFile>
+
 StoreDesk::StoreDesk(CQuillmarkDoc &project, ProjectCoding &projectCoding, ProjectCoordSys &projectSystem)
     : job(project.job()),
       points(project.points()),
@@ -220,6 +222,9 @@ QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) con
     if (taken && !isSameMark(taken->NewPnt(), entry.point, m_desk.job)) {
         if (entry.point.note.isEmpty() && !taken->getNote().isEmpty())
             question << CLoadStr(text::EntryNoteStays).arg(taken->getNote());
+        const PointFiles &files = m_desk.points.files();
+        if (QFile::exists(files.photo(m_name)) || QFile::exists(files.voiceNote(m_name)))
+            question << CLoadStr(text::EntryFilesStay);
         question << m_desk.coding.attributes().remarkOnReplacement(m_name, entry.point.code);
     }
     question.removeAll(QString());

@@ -151,6 +151,10 @@ TEST_F(StoreCourses, AnotherThingUnderATakenNameDoesNotGetItsNoteUnasked)
     EXPECT_THAT(asked(), testing::HasSubstr("Its note stays, and would belong to the new one: oak."));
     ASSERT_TRUE(measureAs1("TREE:elm"));
     EXPECT_THAT(asked(), testing::Not(testing::HasSubstr("note")));
+    QFile photo(desk.points.files().photo("1"));
+    ASSERT_TRUE(photo.open(QFile::WriteOnly));
+    ASSERT_TRUE(measureAs1("TREE:elm"));
+    EXPECT_THAT(asked(), testing::HasSubstr("Its photo or voice note stays"));
 }
 
 TEST_F(StoreCourses, AnOfficialPlaceWithoutAnElevationLeavesTheMeasuredOne)
