@@ -25,16 +25,16 @@ static double mismatch(const SiteMove &move, const MovedWays::Places &places)
     return most <= rounded ? most : undefined;
 }
 
-MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &chosen)
+MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &chosen, bool mayBeAlone)
     : m_points(points),
-      m_ofPlan(marks.ofPlan)
+      m_ofPlan(marks.ofPlan),
+      m_mayBeAlone(mayBeAlone)
 {
     for (const QString &mark : marks.onSite)
         m_onSite.insert(mark, points.pointRecord(mark).value_or(Pnt()));
     for (const QString &name : chosen)
-        m_chosen.insert(inRecord(name).toUtf8(), false);
-    if (!m_chosen.isEmpty())
-        m_toCome = m_chosen.size();
+        m_chosen.insert(inRecord(name).toUtf8(), {});
+    m_toCome = m_chosen.size();
     const auto failure = readAllFiles(points.raw(), [this](qint64, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return;
@@ -127,17 +127,24 @@ void MovedWays::readMarks(QByteArrayView record)
 void MovedWays::readChosen(QByteArrayView record)
 {
     constexpr QByteArrayView start = "SP,PN";
+    if (record.startsWith("--"))
+        m_isList = record.startsWith("--Import Coordinate File") || (m_isList && !record.startsWith("--Next,"));
     if (!record.startsWith(start))
         return;
     const QByteArrayView name
         = record.sliced(start.size(), std::max(record.indexOf(',', start.size()), start.size()) - start.size());
     const auto chosen = m_chosen.find(QByteArray::fromRawData(name.data(), name.size()));
-    if (chosen == m_chosen.end() || (*chosen && !m_ways.contains(m_points.nameInRecords(recordText(name)))))
+    if (chosen == m_chosen.end())
         return;
-    m_toCome -= *chosen ? 0 : 1;
-    *chosen = true;
+    chosen->isTyped = !m_isList;
+    if (chosen->hasCome && !m_ways.contains(m_points.nameInRecords(recordText(name))))
+        return;
+    m_toCome -= chosen->hasCome ? 0 : 1;
+    chosen->hasCome = true;
     m_allCame = m_steps.size();
 }
+
+bool MovedWays::wasTyped(const QString &point) const { return m_chosen.value(inRecord(point).toUtf8()).isTyped; }
 
 std::vector<QHash<QString, PntXYZ>> MovedWays::formerMarks() const
 {

@@ -22,12 +22,14 @@ public:
     struct Marks {
         QStringList ofPlan = {}, onSite = {};
     };
-    /// Those that the surveyor has chosen are meant alone where he left them out before.
-    explicit MovedWays(CSvPnts &points) : MovedWays(points, Marks(), {}) { }
-    MovedWays(CSvPnts &points, const Marks &marks, const QStringList &chosen = {});
+    explicit MovedWays(CSvPnts &points) : MovedWays(points, Marks(), {}, false) { }
+    /// Where the surveyor left all those out before that he has chosen now, he may mean them alone.
+    MovedWays(CSvPnts &points, const Marks &marks, const QStringList &chosen, bool mayBeAlone);
 
     /// Also before another point got its name.
     bool hasEverMoved(const QString &point) const { return m_ways.contains(point); }
+    /// One of those that were chosen, by hand and not with a list.
+    bool wasTyped(const QString &point) const;
     /// Since it was given.
     bool hasMoved(const QString &point) const { return m_ways.value(point).now != 0; }
     /// So many times as long as then are its distances to others that came along.
@@ -79,7 +81,7 @@ private:
     std::vector<Way> partsTo(const Places &places) const;
     bool hasStep(Way way, const Places &places) const;
     QStringList pointsOf(Way way) const;
-    bool wasWithoutChosen(Way way) const { return m_toCome == 0 && way >= m_allCame; }
+    bool wasWithoutChosen(Way way) const { return m_mayBeAlone && m_toCome == 0 && way >= m_allCame; }
 
     CSvPnts &m_points;
     std::vector<Step> m_steps{1};
@@ -90,7 +92,11 @@ private:
     QHash<QString, PntXYZ> m_onSite;
     QByteArray m_bases; // of the last computed point
     std::vector<QHash<QString, PntXYZ>> m_markPlaces; // the latest last
-    QHash<QByteArray, bool> m_chosen; // as records name them, and whether they have come
-    qsizetype m_toCome = 1; // none are chosen
+    struct Chosen {
+        bool hasCome = false, isTyped = false;
+    };
+    QHash<QByteArray, Chosen> m_chosen; // as records name them
+    bool m_mayBeAlone, m_isList = false;
+    qsizetype m_toCome = 0;
     Way m_allCame = 0; // the first step since
 };

@@ -91,10 +91,10 @@ bool PointMover::takesAlong(const PointMove &move, const Pnt &first) const
 }
 
 /// Where points of a plan have been since, each with how far it was turned until then.
-using Gone = QHash<QString, std::vector<std::pair<PntXYZ, double>>>;
+using FormerPlaces = QHash<QString, std::vector<std::pair<PntXYZ, double>>>;
 
 /// Whether a move that turns the points as far would take them to such places again.
-static bool haveBeenThere(const std::vector<Pnt> &moved, double turn, const Gone &gone)
+static bool haveBeenThere(const std::vector<Pnt> &moved, double turn, const FormerPlaces &gone)
 {
     const auto hasBeenThere = [&](const Pnt &point) {
         const double rounded = 0.01, scaled = 0.002 * dist(point, moved.front());
@@ -190,14 +190,14 @@ PointMove PointMover::ofPlan(const PointMove &move, const QStringList &names) co
         return each.oldDirection.isEmpty() ? 0 : azm(end(0), end(1));
     };
     const double factor = m_project.job().scale.cogoCalc_getScaleFactor();
-    const MovedWays ways(points, marksOf(move, names));
+    const MovedWays ways(points, marksOf(move, names), {}, false);
     const bool isNew = std::ranges::all_of(names, [&](const QString &name) { return isNewInPlan(points, ways, name); });
     const std::vector<Places> formerMarks = isNew ? ways.formerMarks() : std::vector<Places>();
     // Where all lie far from the site, that is the plan, wherever it is to go.
     const auto isBack = [&](const Pnt &point) {
         return !ways.hasEverMoved(point.name) || 4 * dist(point, ofPlan) < dist(placeOf(point.name), ofPlan);
     };
-    Gone gone;
+    FormerPlaces gone;
     double least = HUGE_VAL;
     PntXYZ nearestPlace;
     for (const auto &[name, before] : ways.stepsOf(others)) {
@@ -237,26 +237,30 @@ static bool isSmallCorrection(const PointMove &move)
         && std::hypot(way.x, way.y, way.z) < farthest;
 }
 
-QStringList PointMover::goneBefore(const PointMove &move, const QStringList &names) const
+PointMover::Gone PointMover::goneBefore(const PointMove &move, const QStringList &names) const
 {
-    const CSvPnts &points = m_project.points();
-    const MovedWays ways(m_project.points(), marksOf(move, names), isSmallCorrection(move) ? names : QStringList());
-    QStringList come = names;
-    come.removeIf([&ways](const QString &name) { return ways.hasMoved(name); });
-    if (come.isEmpty() || come.size() == names.size()
-        || !std::ranges::all_of(come, [&](const QString &name) { return isNewInPlan(points, ways, name); }))
+    const MovedWays ways(m_project.points(), marksOf(move, names), names, isSmallCorrection(move));
+    QStringList stayed = names;
+    stayed.removeIf([&ways](const QString &name) { return ways.hasMoved(name); });
+    Gone found{.come = stayed};
+    found.come.removeIf([&](const QString &name) { return !isNewInPlan(m_project.points(), ways, name); });
+    if (found.come.isEmpty() || stayed.size() == names.size()
+        || (found.come.size() != stayed.size() && !move.translatesByPoints())) // maybe the whole site
         return {};
-    const PointMove ofThese = ofPlan(move, come);
+    if (const auto isTyped = [&ways](const QString &name) { return ways.wasTyped(name); }; // on the site
+        !std::ranges::all_of(found.come, isTyped))
+        found.come.removeIf(isTyped);
+    const PointMove ofThese = ofPlan(move, found.come);
     std::vector<Places> marks = ways.formerMarks();
     marks.insert(marks.begin(), Places());
     for (const Places &former : marks) {
-        const ProjectThen then(points, former);
+        const ProjectThen then(m_project.points(), former);
         const PointMove values = then.valuesOf(ofThese);
-        const QStringList gone = ways.thatWent(names, [&](const PntXYZ &place) {
+        found.before = ways.thatWent(names, [&](const PntXYZ &place) {
             return movedPoints({Pnt(place)}, values, then, m_project.job().scale.cogoCalc_getScaleFactor()).front();
         });
-        if (gone.size() + come.size() == names.size())
-            return gone;
+        if (found.before.size() + stayed.size() == names.size())
+            return found;
     }
     return {};
 }
@@ -310,7 +314,7 @@ PointMover::OthersWay PointMover::othersWay(const PointMove &move, const QString
     if (before.empty() || !move.isActive())
         return {};
     before = {before.front(), *std::ranges::max_element(before, {}, [&](const Pnt &p) { return dist(before[0], p); })};
-    const MovedWays ways(m_project.points(), marksOf(move, names), isSmallCorrection(move) ? names : QStringList());
+    const MovedWays ways(m_project.points(), marksOf(move, names), names, isSmallCorrection(move));
     const auto isNew = [&ways](const QString &name) { return !ways.hasMoved(name); };
     OthersWay found;
     if (std::ranges::all_of(names, isNew)) {

@@ -43,8 +43,12 @@ public:
     /// Only a part of a plan may be laid onto the site, such as what the office has revised. It goes the way of the
     /// whole, also where the points by which that is told stay in the plan, or have gone to the site before.
     PointMove ofPlan(const PointMove &move, const QStringList &names) const;
-    /// Points that the same values have moved before, while all others among these have come since.
-    QStringList goneBefore(const PointMove &move, const QStringList &names) const;
+    /// Who lays revised points onto the site may name the whole plan again.
+    struct Gone {
+        QStringList before = {}; ///< by the same values; none where there are no such ones
+        QStringList come = {}; ///< since, to the plan
+    };
+    Gone goneBefore(const PointMove &move, const QStringList &names) const;
     /// What points of a plan, or of the site as it lay before, that were typed or imported later share with the others.
     struct OthersWay {
         QStringList points = {}; ///< that were moved the same way; none where there are no such ones

@@ -890,7 +890,8 @@ TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
     } rows[] = {{"onto a mark", onto, onto, whole, {"A", "B"}}, {"by numbers", typed, typed, whole, {"A", "B"}},
         {"turned and raised", turned, turned, whole, {"A", "B"}}, {"scaled", scaled, onto, {"B", "A", "C"}, {"B", "A"}},
         {"the new one alone", onto, onto, {"C"}, {}}, {"without it", onto, onto, {"A", "B"}, {}},
-        {"another way", onto, {.offset = {0, 0.5, 0}}, whole, {}}, {"with the site", onto, onto, whole + site, {}}};
+        {"another way", onto, {.offset = {0, 0.5, 0}}, whole, {}},
+        {"with the site", onto, onto, whole + site, {"A", "B"}}, {"the whole site", typed, typed, whole + site, {}}};
     PointMover mover(project);
     type("T", 5000, 7000, 300), type("U", 5030, 7000, 300);
     shoot("T", "shot");
@@ -900,8 +901,13 @@ TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
         draw("A", 0), draw("B", 100), draw("C", 20);
         ASSERT_EQ(mover.ApplyToPoints(row.first, whole).count, 3);
         ASSERT_TRUE(points.DeletePoint("C", false));
+        RawRecords records = project.rawFile().records();
+        records.WriteLine("Import Coordinate File: revised.csv");
+        ASSERT_FALSE(project.rawFile().Append(records));
         draw("C", 21);
-        EXPECT_EQ(mover.goneBefore(row.second, row.now), row.gone);
+        const PointMover::Gone found = mover.goneBefore(row.second, row.now);
+        EXPECT_EQ(found.before, row.gone);
+        EXPECT_EQ(found.come, row.gone.isEmpty() ? QStringList() : QStringList("C"));
     }
 }
 
@@ -954,7 +960,7 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
         if (row.isLater)
             draw(garage, 31);
         EXPECT_EQ(mover.othersWay(row.first, {garage}).further.has_value(), row.isAsked);
-        EXPECT_EQ(mover.goneBefore(row.first, {"house", "wing", garage}).isEmpty(), !row.isAsked);
+        EXPECT_EQ(mover.goneBefore(row.first, {"house", "wing", garage}).before.isEmpty(), !row.isAsked);
     }
 }
 

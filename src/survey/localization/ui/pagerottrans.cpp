@@ -258,16 +258,12 @@ PointMove CPageRotTrans::moveWithScale(const QStringList &names)
     return isScaled ? plan->scaled : move;
 }
 
-/// Who lays revised points onto the site often names the whole plan again.
 void CPageRotTrans::leaveGone(QStringList &names)
 {
-    const QStringList gone = m_memory.mover.goneBefore(m_move, names);
-    QStringList come = names;
-    come.removeIf(
-        [known = QSet<QString>(gone.begin(), gone.end())](const QString &name) { return known.contains(name); });
-    if (!gone.isEmpty()
-        && CPrompt(title()).AskYesNo(CLoadStr(text::MoveSomeQuestion).arg(namedPoints(gone), namedPoints(come)), 1, {},
-            CLoadStr(text::MoveOnlyThese), CLoadStr(text::MoveAll)))
+    const auto [before, come] = m_memory.mover.goneBefore(m_move, names);
+    const QString question = CLoadStr(text::MoveSomeQuestion).arg(namedPoints(before), namedPoints(come));
+    if (!before.isEmpty()
+        && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveOnlyThese), CLoadStr(text::MoveAll)))
         names = come;
 }
 
