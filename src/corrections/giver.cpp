@@ -15,6 +15,21 @@ int decimalsOf(const QString &field)
     return point < 0 ? 0 : int(field.size() - point - 1);
 }
 
+/// The record there gives its point another elevation than the sight to a benchmark above it.
+void giveSince(Correction &correction, const QStringList &lines, qsizetype line)
+{
+    qsizetype sight = line - 1;
+    while (sight >= 0 && isRemark(lines[sight]))
+        --sight;
+    for (; sight >= 0 && isRecord(lines[sight], "RE") && line > sight; --line) {
+        auto note = ReplayNote::read(lines[line].toUtf8());
+        if (!note || (note->kind != ReplayNote::Elevation && note->kind != ReplayNote::Benchmark))
+            continue;
+        note->text = QStringLiteral("Given");
+        correction.given[line] = note->line();
+    }
+}
+
 /// Reads the job up to a record, and knows who gave what that one may tell again.
 class Givers {
 public:
@@ -205,6 +220,8 @@ void Givers::givePlace()
     if (move.x == 0 && move.y == 0 && move.z == 0)
         return;
     const auto isNoted = [&](ReplayNote::Kind kind) { return m_job.isNoted(kind, name); };
+    if (isRecord(record, "AP") && move.z != 0)
+        giveSince(m_correction, m_lines, m_line);
     const bool isOfFormerFile = m_job.isOfFormerFile(name),
                isElevation = !isOfFormerFile && (isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark)),
                isToldAgain = isOfFormerFile || isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack)
@@ -306,17 +323,26 @@ using Moves = std::map<qint64, std::pair<ReplayPoints::Lines, SiteMove>>;
 
 void givePlace(Correction &correction, const QStringList &lines, const ReplayPoints::Lines &given, const PntXYZ &right)
 {
+    const auto isOther = [&](qint64 giver, int field, double value) {
+        return !(std::abs(numberIn(lines[giver - 1], field) - value) < 2 * recordedPrecision);
+    };
     const auto give = [&](qint64 giver, int field, double value) {
         QString &record = correction.given.try_emplace(giver - 1, lines[giver - 1]).first->second;
         QStringList fields = record.split(u',');
-        if (std::abs(numberIn(record, field) - value) < 2 * recordedPrecision)
+        if (!isOther(giver, field, value))
             return;
         fields[field] = fields[field].left(2) + QString::number(toStored(value), 'f', decimalsOf(fields[field]));
         record = fields.join(u',');
     };
-    give(given.place, northField, right.y);
-    give(given.place, eastField, right.x);
-    give(given.elevation, elevationField, right.z);
+    if (!given.isObserved) {
+        give(given.place, northField, right.y);
+        give(given.place, eastField, right.x);
+    }
+    const bool isLevelled = isOther(given.elevation, elevationField, right.z);
+    if (isLevelled)
+        giveSince(correction, lines, given.elevation - 1);
+    if (isLevelled || given.elevation == given.place) // else it goes on to follow a benchmark
+        give(given.elevation, elevationField, right.z);
 }
 
 } // namespace
@@ -342,16 +368,22 @@ std::optional<Correction> correctionOfPlaces(
     Correction correction{.alone = std::move(alone)};
     for (const Pnt &point : points) {
         ReplayPoints::Lines given = job.linesOf(point.name);
-        if (given.place <= 0 || given.isObserved)
+        const auto isLevelledThere = [&] {
+            const auto now = job.place(point.name);
+            return given.elevation != given.place && now && isAtPlaceInPlan(*now, point);
+        };
+        if (given.place <= 0 || (given.isObserved && !isLevelledThere()))
             continue;
         PntXYZ right = point;
         givePlace(correction, lines, given, right);
         // It was wrong before it was moved with the site, too.
         for (auto move = moves.find(given.place); move != moves.end(); move = moves.find(given.place)) {
             const auto &[before, step] = move->second;
-            if (given.elevation != given.place || before.place <= 0 || before.isObserved)
+            if (before.place <= 0 || before.isObserved)
                 break;
             right = step.reversed().placeAfter(right);
+            if (given.elevation != given.place) // which it has got since
+                right.z = numberIn(lines[before.elevation - 1], elevationField);
             given = before;
             givePlace(correction, lines, given, right);
         }

@@ -523,6 +523,8 @@ void JobSoFar::readComment(const QString &record)
         if (const QString name = nameIn(note->name); isTypedOver && m_typedOver.value(name).session != m_session)
             m_typedOver.insert(name, {m_session, place(name)});
         m_note = note;
+        if (note->isGivenSince())
+            m_benchmark = undefined;
         if (note->kind == ReplayNote::Remember)
             m_siteMove = *note;
         m_isStep = m_isStep || note->kind == ReplayNote::Step;

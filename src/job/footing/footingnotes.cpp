@@ -792,6 +792,10 @@ void FootingNotes::readNote(const ReplayNote &note)
     const Value before = m_named.find(note.name);
     m_named.read(note);
     noteSiteMove(note);
+    if (note.isGivenSince()) {
+        m_forNext.clear();
+        m_forNamed.remove(note.name);
+    }
     if (note.kind == ReplayNote::Rename && before != 0)
         m_lastNames[before] = note.text;
     if (note.kind == ReplayNote::OtherMark)

@@ -85,7 +85,9 @@ QString ReplayNote::line() const
 {
     const QString named = namesPoint(kind) ? prefix % kindsInWords[kind] % QStringView(u",PN") % inRecord(name)
                                            : prefix + kindsInWords[kind];
-    return hasText(kind) || (kind == Remember && !text.isEmpty()) ? QString(named % QStringView(u",--") % text) : named;
+    return hasText(kind) || (kind == Remember && !text.isEmpty()) || isGivenSince()
+        ? QString(named % QStringView(u",--") % text)
+        : named;
 }
 
 bool isOwnComment(QByteArrayView record)

@@ -42,7 +42,8 @@ struct ReplayNote {
         Typed, ///< the point just given was typed or imported, though it may have been moved by a calculation since
         Assistance, ///< the surveyor has called the point just given an assistance point
         Elevation, ///< the next record only gives the point its elevation; in plan it stays the observation that it was
-        Benchmark, ///< as Elevation, and the point has had that elevation from the beginning
+        Benchmark, ///< as Elevation, and the point has had that elevation from the beginning; either has a text once
+                   ///< the surveyor or the office has given it, and not the sight to a benchmark above
         SameTarget, ///< nobody has given the target another height since the last point: the next record tells it again
         InPlan, ///< the next record places the point by its position, but only in plan: it was levelled since, and an
                 ///< adjustment leaves it the elevation that it has by then
@@ -57,6 +58,9 @@ struct ReplayNote {
     static std::optional<Kind> ofRole(int role);
     /// Of the point, one of EnumSurveyRoleType; 0 when the note tells none.
     int role() const;
+
+    /// What the sight to a benchmark above gives does not count any more.
+    bool isGivenSince() const { return (kind == Elevation || kind == Benchmark) && !text.isEmpty(); }
 
     QString line() const;
     static bool isNote(QByteArrayView record) { return record.startsWith("--QM:"); }

@@ -225,7 +225,7 @@ bool RawReplay::liftsPoint(const Pnt &point)
     if (!isBenchmark)
         followSetupPoint({.record = point}, true);
     if (recomputes() && isBenchmark)
-        m_points->adjustElevation(point);
+        m_points->adjustElevation(point, m_result.lines);
     else if (recomputes())
         m_points->lift(point, m_result.lines);
     const Pnt lifted = recomputes() ? *m_points->pointRecord(name) : point;

@@ -50,9 +50,9 @@ Pnt ReplayPoints::adjusted(const Entry &entry, const QString &name) const
 ReplayPoints::Lines ReplayPoints::linesOf(const QString &name) const
 {
     const Entry *own = find(name);
-    return own ? Lines{own->firstLine % mostLines, own->placedAt, own->liftedAt == 0 ? own->placedAt : own->liftedAt,
-               own->origin == ReplayedPoint::Computed}
-               : Lines();
+    return own
+        ? Lines{own->firstLine % mostLines, own->placedAt, own->elevationAt, own->origin == ReplayedPoint::Computed}
+        : Lines();
 }
 
 void ReplayPoints::beginFile()
@@ -102,7 +102,8 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         adjust(entry, point.record);
     else if (isAdjustment && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
-    m_isInPlan = false;
+    if (!std::exchange(m_isInPlan, false))
+        entry.elevationAt = static_cast<qint32>(line);
     entry.wasMeasured = point.role == EnumSurveyRoleType::measured
         || (entry.exists && point.origin == ReplayedPoint::Added && entry.wasMeasured);
     if (!entry.exists || point.origin != ReplayedPoint::Added)
@@ -128,6 +129,8 @@ bool ReplayPoints::occupy(const ReplayedPoint &station, qint64 line)
     if (before.exists) {
         Entry &entry = m_own[station.record.name];
         entry.liftedAt = before.liftedAt;
+        if (before.elevationAt != before.placedAt)
+            entry.elevationAt = before.elevationAt;
         entry.role = before.role;
         entry.wasMeasured = before.wasMeasured;
     }
@@ -205,15 +208,16 @@ void ReplayPoints::lift(const Pnt &point, qint64 line)
     Entry &entry = m_own[point.name];
     takeCode(entry, point);
     entry.place.z = point.z;
-    entry.liftedAt = static_cast<qint32>(line);
+    entry.liftedAt = entry.elevationAt = static_cast<qint32>(line);
     m_replaced.erase(point.name);
 }
 
-void ReplayPoints::adjustElevation(const Pnt &point)
+void ReplayPoints::adjustElevation(const Pnt &point, qint64 line)
 {
     Entry &entry = m_own[point.name];
     takeCode(entry, point);
     entry.place.z = point.z;
+    entry.elevationAt = static_cast<qint32>(line);
     if (!m_isSecondPass && entry.liftedAt == 0)
         adjustFirst(entry, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
     else if (!m_isSecondPass)

@@ -55,7 +55,7 @@ public:
     /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
     void lift(const Pnt &point, qint64 line);
     /// The records have given the point, and it has had this elevation from the beginning.
-    void adjustElevation(const Pnt &point);
+    void adjustElevation(const Pnt &point, qint64 line);
     /// The next adjustment leaves an elevation that was told for itself to its own record.
     void adjustNextInPlan() { m_isInPlan = true; }
     void setCode(const QString &name, const QString &code);
@@ -99,6 +99,7 @@ private:
         bool exists = false;
         qint32 liftedAt = 0; // the line that gave it its elevation; 0 for that of its place
         qint32 placedAt = 0; // the line that gave it its place
+        qint32 elevationAt = 0; // the line that gave it its elevation, whether from the beginning or since then
 
         Pnt record(const QString &name) const;
         ReplayedPoint take(const QString &name);

@@ -1,3 +1,4 @@
+#include "corrections/giver.h"
 #include "job/tests/jobfixture.h"
 #include "survey/control/heightcorrection.h"
 
@@ -69,6 +70,20 @@ struct CorrectedJob : Job {
         const Corrected corrected = correct(raw, now, heights.correctionOf(correction), nullptr);
         const Consequences found = findConsequences(raw, corrected.change(), nullptr);
         EXPECT_FALSE(applyHeightCorrection(raw, correction, nullptr));
+        return told(found, corrected);
+    }
+    /// The point lies there, and always has.
+    std::string typeOver(const QString &name, const PntXYZ &place)
+    {
+        Pnt point(place);
+        point.name = name;
+        const QStringList now = lines();
+        const auto correction = correctionOfPlaces(raw, now, {point}, nullptr);
+        if (!correction)
+            return "no record";
+        const Corrected corrected = correct(raw, now, *correction, nullptr);
+        const Consequences found = findConsequences(raw, corrected.change(), nullptr);
+        EXPECT_FALSE(raw.BackupFile(withOldRecords(corrected.change(), "Corrected")));
         return told(found, corrected);
     }
     void expectPlace(const QString &name, const PntXYZ &place)
@@ -364,6 +379,58 @@ TEST(StationWithABenchmark, FollowsTheElevationOfIt)
         const QString benchmark = QStringLiteral("SP,PNHP,N 1000.0000,E 1020.0000,EL%1,--").arg(elevation);
         EXPECT_EQ(job.edit(RawEdit::Replace, "SP,PNHP", benchmark), "");
         job.expectPlace("H", {1050, 1000, QString(elevation).toDouble()});
+    }
+}
+
+// The office has levelled it. What the benchmark gives does not count any more, until that is sighted once more.
+TEST(StationWithABenchmark, HasTheElevationThatIsGivenSince)
+{
+    const QString typed = "SP,PNA,N 1000.0000,E 1000.0000,EL%1,--",
+                  shot = "SS,OPA,FP%1,AR90.00000,ZE90.00000,SD50.0000,--";
+    const auto setup = [](const QString &elevation) {
+        return QStringList{"LS,HI1.500,HR1.500", "OC,OPA,N 1000.0000,E 1000.0000,EL" + elevation + ",--",
+            "BK,OPA,BP0,BS0.00000,BC0.00000"};
+    };
+    const QStringList sight{"LS,HI1.500,HR1.500", "RE,OPA,FE50.000,ZE90.00000,SD20.0000,--Remote elev",
+        "--Computed,PNA,FPHP", "--QM:Benchmark,PNA", "AP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--"},
+        fromNowOn = QStringList(sight).replaceInStrings("Benchmark", "Elevation") + QStringList("--QM:SameSetup")
+        + setup("50.0000");
+    const struct {
+        const char *name;
+        QStringList station, sight;
+    } rows[] = {
+        {"typed without an elevation", QStringList(typed.arg("-99999999.0000")) + setup("-99999999.0000"), sight},
+        {"typed", QStringList(typed.arg("50.0200")) + setup("50.0200"), sight},
+        {"measured from another one",
+            QStringList{"SP,PNZ,N 1000.0000,E 900.0000,EL40.0000,--", "LS,HI1.500,HR1.500",
+                "OC,OPZ,N 1000.0000,E 900.0000,EL40.0000,--", "BK,OPZ,BP0,BS0.00000,BC0.00000",
+                "SS,OPZ,FPA,AR90.00000,ZE90.00000,SD100.0000,--"}
+                + setup("40.0000"),
+            sight},
+        {"sunk", QStringList(typed.arg("50.0200")) + setup("50.0200"), fromNowOn},
+    };
+    for (const auto &row : rows) {
+        for (const double levelled : {49.97, 50.002}) {
+            SCOPED_TRACE(row.name + std::to_string(levelled));
+            CorrectedJob job(QStringList("SP,PNHP,N 1000.0000,E 1020.0000,EL50.0000,--") + row.station
+                + QStringList(shot.arg("H")) + row.sight + QStringList(shot.arg("I")));
+            const auto expectAll = [&](double elevation) {
+                job.expectPlace("A", {1000, 1000, elevation});
+                job.expectPlace("H", {1050, 1000, row.sight == sight ? elevation : 50.02});
+                job.expectPlace("I", {1050, 1000, elevation});
+            };
+            expectAll(50);
+            for (const double given : {49.9, levelled}) {
+                EXPECT_EQ(job.typeOver("A", {1000, 1000, given}), "");
+                expectAll(given);
+            }
+            EXPECT_EQ(job.edit(RawEdit::Replace, "SP,PNHP", "SP,PNHP,N 1000.0000,E 1020.0000,EL50.1000,--"), "");
+            EXPECT_EQ(job.setPrism("RE,OPA", 1.3), "");
+            expectAll(levelled);
+            EXPECT_FALSE(job.raw.BackupFile(job.lines() + row.sight));
+            job.expectPlace("A", {1000, 1000, 50});
+            job.expectPlace("I", {1050, 1000, row.sight == sight ? 50 : levelled});
+        }
     }
 }
 
