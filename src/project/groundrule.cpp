@@ -90,11 +90,17 @@ GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding, QHash<QStr
 {
 }
 
+std::optional<bool> GroundRule::saidOf(const CgPoint &point) const
+{
+    const auto said = m_said.isEmpty() ? m_said.cend() : m_said.constFind(point.getName());
+    return said == m_said.cend() ? std::nullopt : std::optional(*said);
+}
+
 bool GroundRule::isGround(const CgPoint &point) const
 {
-    StakingListQM &list = m_coding.stakingList();
-    if (const auto said = m_said.isEmpty() ? m_said.cend() : m_said.constFind(point.getName()); said != m_said.cend())
+    if (const auto said = saidOf(point))
         return *said;
+    StakingListQM &list = m_coding.stakingList();
     if (!isInPlace(point, list))
         return false;
     return (m_settled == 0 && !m_codes) || !isGroundByCode(point) || isGround(list.roleBefore(point), point.getCode());
@@ -110,6 +116,8 @@ bool GroundRule::isGround(int role, const QString &code) const
 
 bool GroundRule::includes(const CgPoint &point) const
 {
+    if (const auto said = saidOf(point))
+        return *said;
     return isGround(point) && !(isGroundByCode(point) && m_coding.codes().staysOutOfSurfaces(point.getCode()));
 }
 

@@ -57,6 +57,7 @@ public:
     bool isGround(int role, const QString &code) const;
 
 private:
+    std::optional<bool> saidOf(const CgPoint &point) const;
     bool isLikeStakesTakenIn(const CgPoint &point) const;
 
     CQuillmarkDoc &m_project;

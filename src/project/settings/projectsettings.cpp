@@ -71,6 +71,7 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceUsesGrid", s.usesGrid);
     f.field("SurfaceOfPoints", s.pointsDisplay);
     f.field("SurfaceCodes", s.groundCodes);
+    f.field("SurfaceEarlierGrounds", s.earlierGrounds);
     f.field("SurfaceVolume", s.lastVolume);
     f.field("SurfacesShown", s.shown);
     f.field("SurfacesOfDesign", s.ofDesign);

@@ -55,6 +55,7 @@ struct ProjectSettings {
         bool usesGrid = false;
         int pointsDisplay = 0; // how the map shows the surface of the points; 0 while it is switched off
         QString groundCodes; // of measured points that make it, as the surveyor chose; empty before
+        QString earlierGrounds; // which points made it before, see EarlierGround
         QString lastVolume; // what was asked last, see VolumeQuestion
         QString shown; // which others are switched on, and how
         QString ofDesign; // names that surfaces of the design have had: what was staked to them goes by these

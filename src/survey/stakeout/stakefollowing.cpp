@@ -276,8 +276,8 @@ QString timeOf(const RecordedStake &stake, const CSvPnts &points)
 }
 
 /// The design elevation is that of the surface as it is now, where the stake stands now. A design that was revised may
-/// no longer reach there. Of the ground counts what the stake was set to, as all corrections leave it: the next layer
-/// is another one.
+/// no longer reach there. Where other points were chosen as ground, the surface of the former ones counts. Of the
+/// ground counts what the stake was set to, as all corrections leave it: the next layer is another one.
 void followSurface(
     RecordedStake &stake, const PntXYZ &staked, const CSvPnts &points, double centimetre, const StakeSources &project)
 {
@@ -289,9 +289,13 @@ void followSurface(
     const bool isOfDesign = project.isOfDesign && project.isOfDesign(surface);
     stake.isDesignGone
         = (project.hasSurface && !project.hasSurface(surface)) || (isOfDesign && !isDefined(elevationAt(before)));
-    double elevation = elevationAt(now);
+    const double earlier = isOfDesign || !project.earlierGround
+        ? undefined
+        : project.earlierGround(stake.groundPoints, timeOf(stake, points), now);
+    double elevation = isDefined(earlier) ? earlier : elevationAt(now);
     stake.isDesignThere = isDefined(elevation);
-    if (const double former = isOfDesign ? undefined : formerGroundAt(stake, now, points); isDefined(former)
+    if (const double former = isOfDesign || isDefined(earlier) ? undefined : formerGroundAt(stake, now, points);
+        isDefined(former)
         && (!isDefined(elevation)
             || (project.isNewGround && std::abs(elevation - former) > stakeRounding
                 && project.isNewGround(stake.groundPoints, timeOf(stake, points), now))))

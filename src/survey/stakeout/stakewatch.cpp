@@ -242,7 +242,7 @@ void StakeWatch::checkSoon()
         QMetaObject::invokeMethod(this, &StakeWatch::check, Qt::QueuedConnection);
 }
 
-void StakeWatch::checkGround()
+bool StakeWatch::hasStakesOnGround()
 {
     if (!m_onGround) {
         bool hasStakes = false;
@@ -251,7 +251,18 @@ void StakeWatch::checkGround()
         if (!hasStakes)
             m_onGround.emplace();
     }
-    if (m_onGround && m_onGround->empty())
+    return !m_onGround || !m_onGround->empty();
+}
+
+void StakeWatch::checkEarlierGround()
+{
+    if (hasStakesOnGround())
+        checkSoon();
+}
+
+void StakeWatch::checkGround()
+{
+    if (!hasStakesOnGround())
         return;
     const auto elevationAt = m_project.sources().elevationAt;
     const auto isRaised = [&](const SurfacePlace &stake) {

@@ -47,6 +47,8 @@ public:
     void checkDesigns();
     /// The surface of the project's points has been changed. All records are read only where that may concern a stake.
     void checkGround();
+    /// The same of a surface whose points are not the chosen ones any more.
+    void checkEarlierGround();
     /// From now on, points are staked to this surface. Others are `alike`, made of the same points: nobody knows
     /// whether it takes their place or is another layer. Tells of the stakes with the elevations of those.
     void compareWithSurface(const QString &surface, const QStringList &alike);
@@ -91,6 +93,7 @@ private:
     QStringList askForOtherMarks(const std::vector<LastStake> &stakes, const QHash<QString, Former> &moved);
     QStringList takeUnmarked();
     void takeLeftPoints(const std::vector<LastStake> &stakes, Advice &advice);
+    bool hasStakesOnGround();
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
 
     Project m_project;

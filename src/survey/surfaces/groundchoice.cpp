@@ -6,6 +6,7 @@
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
+#include "survey/surfaces/earlierground.h"
 #include "survey/surfaces/measuredground.h"
 #include "text_survey_surfaces.h"
 
@@ -270,6 +271,7 @@ std::optional<Failure> chooseGround(
     for (const GroundGroup &group : groups)
         chosen[Grouping::keyOf(group)] = group;
     const GroundRule before(project, coding);
+    const EarlierGround earlier(project, coding);
     GroundCodes codes{.takesLater = takesLaterCodes};
     for (const GroundGroup &group : groups) {
         if (group.role == Role::measured)
@@ -319,6 +321,8 @@ std::optional<Failure> chooseGround(
     if (failure)
         return failure;
     project.settings().surfaces.groundCodes = codes.text();
+    QString &grounds = project.settings().surfaces.earlierGrounds;
+    grounds = withEarlierGround(grounds, earlier);
     project.settings().surfaces.keptGround = 0; // old ground is another question now, or was kept by mistake
     project.settings().surfaces.formerLines.clear(); // or left out by mistake
     settle(project, SettledAll);

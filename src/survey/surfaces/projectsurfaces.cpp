@@ -10,6 +10,7 @@
 #include "surface/engine/grids.h"
 #include "surface/engine/predicates.h"
 #include "surface/records/nvbfile.h"
+#include "survey/surfaces/earlierground.h"
 #include "survey/surfaces/groundchoice.h"
 #include "text_surface.h"
 
@@ -126,7 +127,9 @@ ProjectSurfaces::ProjectSurfaces(
     m_catchUpTimer.callOnTimeout(this, &ProjectSurfaces::catchUpBeside);
     connect(&project.points(), &CSvPnts::pointsChanged, &m_catchUpTimer, qOverload<>(&QTimer::start));
     connect(&project.points(), &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
-        eachRenamed(news, [this](const QString &oldName, const QString &newName) {
+        QHash<QString, QString> newNames;
+        eachRenamed(news, [&](const QString &oldName, const QString &newName) {
+            newNames.insert(oldName, newName);
             if (m_lastVolume.boundary)
                 followRenamed(*m_lastVolume.boundary, oldName, newName);
             keepLastVolume();
@@ -135,6 +138,12 @@ ProjectSurfaces::ProjectSurfaces(
             if (std::exchange(former, now) != now)
                 m_sources.project.SaveProjectIni();
         });
+        QString &earlier = m_sources.project.settings().surfaces.earlierGrounds;
+        const QString now = newNames.isEmpty() ? earlier : withRenamedInGrounds(earlier, newNames);
+        if (std::exchange(earlier, now) != now)
+            m_sources.project.SaveProjectIni();
+        if (isEarlierGround(news))
+            emit earlierGroundChanged();
     });
     connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
     connect(this, &ProjectSurfaces::changed, this, &ProjectSurfaces::tellOfGround);
@@ -142,6 +151,7 @@ ProjectSurfaces::ProjectSurfaces(
     connect(&coding.figures(), &CFigures::linesRerouted, this, &ProjectSurfaces::followLines);
     connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::groundChosen, this, &ProjectSurfaces::markStale);
+    connect(&project, &CQuillmarkDoc::groundChosen, this, [this] { m_earlierSurfaces.clear(); });
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
         const Work work(*this);
         takeDesign();
@@ -325,6 +335,18 @@ static std::optional<PntXYZ> wayOntoSurface(
     return std::nullopt;
 }
 
+/// Undefined off the surface by more than that reach.
+static double elevationBeside(
+    const std::function<double(double, double)> &elevationAt, double easting, double northing, double reach)
+{
+    if (const double found = elevationAt(easting, northing); isDefined(found))
+        return found;
+    const auto way = wayOntoSurface(elevationAt, easting, northing, reach);
+    return way ? 2 * elevationAt(easting + way->x, northing + way->y)
+            - elevationAt(easting + 2 * way->x, northing + 2 * way->y)
+               : undefined;
+}
+
 /// What the surveyor has switched off is built without a word.
 bool ProjectSurfaces::isReady(SurfaceQM &surface)
 {
@@ -346,12 +368,7 @@ double ProjectSurfaces::elevationAt(const QString &name, double easting, double 
     if (!asked || m_host->isWorking || !isReady(*asked))
         return undefined;
     const auto find = [&](double east, double north) { return m_module->nvGetZ(name, east, north); };
-    const double found = find(easting, northing);
-    if (isDefined(found))
-        return found;
-    const auto way = wayOntoSurface(find, easting, northing, pegWidth());
-    return way ? 2 * find(easting + way->x, northing + way->y) - find(easting + 2 * way->x, northing + 2 * way->y)
-               : undefined;
+    return elevationBeside(find, easting, northing, pegWidth());
 }
 
 bool ProjectSurfaces::isWorking() const { return m_host->isWorking; }
@@ -393,6 +410,11 @@ QStringList ProjectSurfaces::pointsAround(const QString &name, double easting, d
     return names.contains(QString()) ? QStringList() : names;
 }
 
+bool ProjectSurfaces::isMeasured(const CgPoint &point) const
+{
+    return settledKind(m_sources.coding.stakingList().roleBefore(point)) == 0;
+}
+
 std::function<bool(const QStringList &, const QString &, const PntXYZ &)> ProjectSurfaces::newGround()
 {
     using ByPlace = std::map<std::pair<double, double>, const CgPoint *>;
@@ -400,9 +422,6 @@ std::function<bool(const QStringList &, const QString &, const PntXYZ &)> Projec
                const QStringList &points, const QString &time, const PntXYZ &place) {
         const CSvPnts &all = m_sources.project.points();
         const GroundRule rule(m_sources.project, m_sources.coding);
-        const auto isMeasured = [this](const CgPoint &point) {
-            return settledKind(m_sources.coding.stakingList().roleBefore(point)) == 0;
-        };
         if (byPlace->empty())
             for (const CgPoint *point : all.collection()->points())
                 if (rule.includes(*point))
@@ -429,6 +448,90 @@ std::function<bool(const QStringList &, const QString &, const PntXYZ &)> Projec
             const bool isOther = !isSameGround || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
             return isMeasured(point) && point.getTimeStamp() >= (isOther ? time : anHourLater);
         });
+    };
+}
+
+static std::size_t sumOf(const auto &values, std::size_t seed)
+{
+    return qHashBits(values.data(), values.size() * sizeof(values.front()), seed);
+}
+
+/// Triangulated again only when something of it has changed.
+const ProjectSurfaces::EarlierSurface &ProjectSurfaces::earlierSurface(std::size_t number, const EarlierGround &ground)
+{
+    EarlierSurface &surface = m_earlierSurfaces[number];
+    if (surface.built && surface.state == state())
+        return surface;
+    surface.state = state();
+    surface.measured.clear();
+    OtherGround otherwise;
+    const GroundRule rule(m_sources.project, m_sources.coding);
+    for (const CgPoint *point : m_sources.project.points().collection()->points()) {
+        const bool isIn = ground.includes(*point, m_sources.coding.stakingList());
+        if (isIn != rule.includes(*point))
+            otherwise.said.insert(point->getName(), isIn);
+        if (isIn && isMeasured(*point))
+            surface.measured.emplace(std::pair(point->getEasting(), point->getNorthing()), point->getTimeStamp());
+    }
+    nv_surface all = ofPoints().groundWithoutLinesOn({}, otherwise).toSurface(QString());
+    const std::size_t now = sumOf(all.points, sumOf(all.break_vertices, sumOf(all.break_line_starts, 1)));
+    if (std::exchange(surface.checksum, now) != now || !surface.built) {
+        nv_tin_build(all, m_module->store().settings());
+        surface.built = all.triangulation;
+    }
+    return surface;
+}
+
+bool ProjectSurfaces::isEarlierGround(const std::vector<PointNews> &news) const
+{
+    const std::vector<EarlierGround> grounds = earlierGrounds(m_sources.project.settings().surfaces.earlierGrounds);
+    return !grounds.empty() && std::ranges::any_of(news, [&](const PointNews &each) {
+        const bool hasComeOrGone = each.kind == PointNews::Added || each.kind == PointNews::Deleted;
+        if (!hasComeOrGone || each.role == EnumSurveyRoleType::measured)
+            return false;
+        const CgPoint *point = m_sources.project.points().FindPoint(each.name);
+        const auto hasPoint = [&](const EarlierGround &ground) {
+            return point && ground.includes(*point, m_sources.coding.stakingList());
+        };
+        return each.kind == PointNews::Deleted || std::ranges::any_of(grounds, hasPoint);
+    });
+}
+
+std::function<double(const QStringList &, const QString &, const PntXYZ &)> ProjectSurfaces::earlierGround()
+{
+    return [this, grounds = std::make_shared<std::optional<std::vector<EarlierGround>>>()](
+               const QStringList &points, const QString &time, const PntXYZ &place) {
+        const GroundRule rule(m_sources.project, m_sources.coding);
+        std::vector<const CgPoint *> corners;
+        for (const QString &name : points)
+            if (const CgPoint *point = m_sources.project.points().FindPoint(name))
+                corners.push_back(point);
+        const auto isElsewhere = [&](const CgPoint *point) { return isMeasured(*point) || rule.includes(*point); };
+        if (corners.empty() || std::ranges::any_of(corners, isElsewhere))
+            return undefined;
+        if (!*grounds)
+            *grounds = earlierGrounds(m_sources.project.settings().surfaces.earlierGrounds);
+        const auto ground = std::ranges::find_if(**grounds, [&](const EarlierGround &each) {
+            return std::ranges::all_of(
+                corners, [&](const CgPoint *point) { return each.includes(*point, m_sources.coding.stakingList()); });
+        });
+        if (ground == (*grounds)->end())
+            return undefined;
+        const EarlierSurface &surface = earlierSurface(std::size_t(ground - (*grounds)->begin()), *ground);
+        if (!surface.built || surface.built->tin.triangleCount() == 0)
+            return undefined;
+        const Tin &tin = surface.built->tin;
+        TinWalker walker;
+        const auto find = [&](double east, double north) { return walker.elevationAt(tin, east, north); };
+        const double elevation = elevationBeside(find, place.x, place.y, pegWidth());
+        if (!isDefined(elevation))
+            return undefined;
+        // What was measured on a design since is another ground.
+        const auto isLater = [&](const PntXYZ &corner) {
+            const auto measured = surface.measured.find({corner.x, corner.y});
+            return measured != surface.measured.end() && measured->second >= time;
+        };
+        return std::ranges::any_of(tin.triangle(walker.triangle()), isLater) ? undefined : elevation;
     };
 }
 
@@ -494,13 +597,7 @@ void ProjectSurfaces::markStale()
     m_catchUpTimer.start();
 }
 
-static std::size_t checksumOf(const Tin &tin)
-{
-    const auto sumOf = [](const auto &values, std::size_t seed) {
-        return qHashBits(values.data(), values.size() * sizeof(values.front()), seed);
-    };
-    return sumOf(tin.vertices, sumOf(tin.corners, sumOf(tin.hidden, 1)));
-}
+static std::size_t checksumOf(const Tin &tin) { return sumOf(tin.vertices, sumOf(tin.corners, sumOf(tin.hidden, 1))); }
 
 /// Whoever hears of it may ask for elevations without waiting.
 void ProjectSurfaces::tellOfGround()

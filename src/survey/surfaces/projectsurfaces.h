@@ -12,11 +12,13 @@
 
 #include <functional>
 #include <future>
+#include <map>
 #include <memory>
 #include <span>
 #include <variant>
 
 class DrawnDesign;
+class EarlierGround;
 struct GroundCounted;
 
 /// The surfaces of the open project, known by name: that of its points, those of its design, and those of the surface
@@ -66,6 +68,9 @@ public:
     /// corrections and what was measured in the same hour leave it the same. It is asked about many places, while
     /// nothing changes.
     std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> newGround();
+    /// What lies at a place of the surface that these points were in, where the surveyor has chosen others since: that
+    /// follows its points and what joins them. Undefined where they are still in, or the ground itself was measured.
+    std::function<double(const QStringList &points, const QString &time, const PntXYZ &place)> earlierGround();
     /// So far the points from which a surface file was saved lie higher at a place by now; 0 where they have stayed,
     /// and for other surfaces. It is asked about many places, while nothing changes.
     std::function<double(const QString &name, const PntXYZ &place)> riseSinceSaved();
@@ -132,6 +137,8 @@ signals:
     void fileRead();
     /// The surface of the points has other triangles since the project was opened, and is up to date.
     void groundChanged();
+    /// Points came or went that the surface was made of before others were chosen.
+    void earlierGroundChanged();
     /// Something went wrong while the surface of the points followed a change.
     void noticed(const QString &text);
 
@@ -169,6 +176,10 @@ private:
     QString freeName(const QString &name, const QString &setName) const;
     int lengthUnit() const;
     std::optional<std::array<PntXYZ, 3>> cornersAround(const QString &name, double easting, double northing);
+    bool isMeasured(const CgPoint &point) const;
+    bool isEarlierGround(const std::vector<PointNews> &news) const;
+    struct EarlierSurface;
+    const EarlierSurface &earlierSurface(std::size_t number, const EarlierGround &ground);
     void tellOfGround();
     [[nodiscard]] std::optional<Failure> LoadSurfaceFile(const QString &path);
     void removeSets(const std::function<bool(const SurfacesQM &)> &areGone);
@@ -216,6 +227,13 @@ private:
     QString m_selected, m_staked;
     VolumeQuestion m_lastVolume;
     QStringList m_leftOutOfVolume;
+    struct EarlierSurface {
+        quint64 state = 0;
+        std::size_t checksum = 0; // of what it was built from
+        std::shared_ptr<const Triangulation> built = {};
+        std::map<std::pair<double, double>, QString> measured = {}; // times of its measured points, by their places
+    };
+    std::map<std::size_t, EarlierSurface> m_earlierSurfaces; // in the order of the settings
     HeightWatch m_heights;
     std::function<double(const PntXYZ &)> m_otherScaleAt = [](const PntXYZ &) { return undefined; };
     std::function<DrawnDesign()> m_drawnNow;

@@ -210,6 +210,7 @@ StakeSources stakeSourcesOf(Workbench &bench)
                 return found && found->source() != SurfaceQM::PointDatabase; // a design may be kept in a file
             },
         .isNewGround = surfacesOf(bench) ? surfacesOf(bench)->newGround() : nullptr,
+        .earlierGround = surfacesOf(bench) ? surfacesOf(bench)->earlierGround() : nullptr,
         .riseSinceSaved = surfacesOf(bench) ? surfacesOf(bench)->riseSinceSaved() : nullptr,
         .designOf =
             [&bench, drawn, sizes](const QString &recipe, const PntXYZ &former) {

@@ -117,6 +117,7 @@ struct StkManager::Memory : QObject {
             connect(surfaces, &ProjectSurfaces::fileRead, &watch, &StakeWatch::checkDesigns);
             connect(surfaces, &ProjectSurfaces::changed, &watch, &StakeWatch::goOn);
             connect(surfaces, &ProjectSurfaces::groundChanged, &watch, &StakeWatch::checkGround);
+            connect(surfaces, &ProjectSurfaces::earlierGroundChanged, &watch, &StakeWatch::checkEarlierGround);
         }
         const CSvPnts &points = bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {

@@ -1625,6 +1625,48 @@ TEST_F(ProjectSurfacesTest, TellsOtherGroundFromThatWhichIsOnlyKnownBetter)
     EXPECT_TRUE(isNew({"1", "2", "5"}, 10, 1, "2999-12-31")) << "another surface was chosen";
 }
 
+TEST_F(ProjectSurfacesTest, TheSurfaceOfAPlanStaysWhatWasStakedToThoughOthersAreChosenAsGround)
+{
+    const auto type = [this](const char *name, double x, double y, double z, const char *code) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, x, y, z, code), .origin = PointOrigin::typed(), .replace = true}));
+    };
+    const auto choose = [this](const QString &code) {
+        std::vector<GroundGroup> groups = groundGroups(project, coding);
+        for (GroundGroup &group : groups)
+            group.isIn = group.code == code;
+        ASSERT_FALSE(chooseGround(project, coding, groups));
+    };
+    const auto earlier = [this](const QStringList &corners = {"P8", "P9", "P10"}) {
+        return surfaces->earlierGround()(corners, "2999-12-31", {east + 110, north + 105, 0});
+    };
+    ASSERT_FALSE(project.points().DeletePoints({"1", "2", "3", "4", "5"}, project.rawFile().records()));
+    for (const char *code : {"PLAN", ""}) {
+        SCOPED_TRACE(code);
+        type("P8", 100, 100, 1, code), type("P9", 120, 100, 1, code), type("P10", 120, 120, 1, code);
+        type("P11", 100, 120, 1, code), type("yard", 110, 101, 7, "YARD"), type("pole", 110, 106, 9, "POLE");
+        choose(code);
+        EXPECT_FALSE(isDefined(earlier())) << "it is the present ground";
+        choose("YARD");
+        EXPECT_NEAR(earlier(), 1, 1e-9);
+        type("P8", 100, 100, 3, code), type("P9", 120, 100, 3, code);
+        EXPECT_NEAR(earlier(), 2.5, 1e-9) << "its corners are corrected";
+        ASSERT_FALSE(project.points().RenamePoint("P9", "corner"));
+        EXPECT_NEAR(earlier({"P8", "corner", "P10"}), 2.5, 1e-9);
+        const QSignalSpy changed(&*surfaces, &ProjectSurfaces::earlierGroundChanged);
+        type("P12", 110, 110, 0, code);
+        EXPECT_EQ(changed.count(), *code ? 1 : 0);
+        EXPECT_NEAR(earlier({"P8"}), *code ? 1.5 : 2.5, 1e-9) << "a further level of its code belongs to it";
+        choose("POLE");
+        reopen();
+        EXPECT_NEAR(earlier({"P8"}), *code ? 1.5 : 2.5, 1e-9) << "other ground is chosen again";
+        choose(code);
+        EXPECT_FALSE(isDefined(earlier({"P8"})));
+        ASSERT_FALSE(project.points().DeletePoints(
+            {"P8", "corner", "P10", "P11", "P12", "yard", "pole"}, project.rawFile().records()));
+    }
+}
+
 TEST_F(ProjectSurfacesTest, TellsOnceWhenTheGroundHasChanged)
 {
     int told = 0;
