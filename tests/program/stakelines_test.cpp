@@ -373,6 +373,24 @@ TEST_F(StakeLines, AStationOnAnArcStaysThereHoweverItsLineIsClosed)
     }
 }
 
+TEST_F(StakeLines, AStationOnAnArcIsGoneWhereACornerHasTakenItsPlace)
+{
+    begin(InstrumentKind::GnssRover);
+    CFigures &figures = bench.coding.figures();
+    program.addPoint("A", {1000, 2010, 100}), program.addPoint("B", {1010, 2010, 100});
+    program.addPoint("C", {1020, 2020, 100}), program.addPoint("D", {1010, 2030, 100});
+    program.addFigure({{"A", Straight}, {"B", Straight}, {"C", ArcThrough}, {"D", Straight}});
+    const StakeTarget target = *targetOnLine(Path::of(*figures.figures().back()), {.station = 15}, 1);
+    figures.DeleteFigure(*figures.figures().back());
+    for (const ConnectionKind kind : {Straight, ArcThrough}) {
+        program.addFigure({{"B", Straight}, {"C", kind}, {"D", Straight}});
+        const auto present = PresentLines(figures).designOf(
+            *LineStation::read(target.recipe), target.linePoints(15), target.lineEnds, 1);
+        EXPECT_EQ(present.isGone, kind == Straight);
+        figures.DeleteFigure(*figures.figures().back());
+    }
+}
+
 TEST_F(StakeLines, AManholeBetweenOthersTellsWhichStakesStandBesideThePipe)
 {
     beginLine({{1025, 2000, 102}, {1050, 2000, 102}});

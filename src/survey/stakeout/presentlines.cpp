@@ -6,6 +6,7 @@
 #include "survey/stakeout/staketarget.h"
 
 #include <algorithm>
+#include <numeric>
 #include <ranges>
 #include <set>
 #include <span>
@@ -89,11 +90,12 @@ std::optional<std::pair<std::size_t, std::size_t>> roundFrom(const figure_rec &f
     return std::pair(first, first + vertices.size() - 1);
 }
 
-/// Whether a figure runs straight from one end of the segment to the other.
+/// Whether a figure runs from one end of the segment to the other as that does, without another corner.
 bool hasSegment(const figure_rec &figure, const QStringList &segment)
 {
     const auto ends = placeOf(figure, segment);
-    return ends && apart(ends->first, ends->second) + 1 == std::size_t(segment.size());
+    return ends && apart(ends->first, ends->second) + 1 == std::size_t(segment.size())
+        && (segment.size() == 2 || isArcKind(figure.vertices[std::midpoint(ends->first, ends->second)].kind));
 }
 
 /// Without its former end, or opened where it was closed, a line still counts from its first point past the segment.
