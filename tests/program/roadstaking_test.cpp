@@ -23,6 +23,7 @@
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/ui/stakebar.h"
+#include "survey/stakeout/ui/stakesources.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_job_ui.h"
@@ -782,6 +783,32 @@ TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)
     start("1000");
     reads("South 0.453 | East 0.939 | Fill 0.521").tap("Stop").at(page).tap("Done");
     ASSERT_TRUE(run());
+}
+
+TEST_F(RoadStakes, ASlopeStakeStaysWhereItsRoadOnlyCountsOtherwise)
+{
+    program.newProject("Yard");
+    load(referenceRoad());
+    useFakeReceiver();
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("1230", "5").tap("Slope");
+    for (const double out : {0.25, 0.5, 0.75, 1.0})
+        walk({std::lerp(rightEdge.x, catchPoint.x, out), std::lerp(rightEdge.y, catchPoint.y, out), catchPoint.z});
+    reads("On grade 0.000").tap("Measure").at("Slope stake").tap("Store").at(page).tap("Done");
+    ASSERT_TRUE(run());
+    const auto row = [this] {
+        const QString path = bench.project.place().file(".csv");
+        EXPECT_FALSE(WriteStakeReport(bench.points, StakeReportType::Slopes, bench.units, path, stakeSourcesOf(bench)));
+        QFile sheet(path);
+        EXPECT_TRUE(sheet.open(QIODevice::ReadOnly));
+        return sheet.readAll().trimmed().split('\n').last().toStdString();
+    };
+    const std::string before = row();
+    ASSERT_TRUE(before.starts_with("1230.000,")) << before;
+    hand.at({}).then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).enter("Start station", "980");
+    hand.tap("Save").at("Start station").tap("Change").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(row(), "1210" + before.substr(4));
 }
 
 TEST_F(RoadStakes, TemplatesReachAsFarAsARoadThatAMovedPointMadeLonger)

@@ -222,24 +222,38 @@ std::optional<StakeTarget> presentTarget(
     Workbench &bench, RoadStake stake, const PntXYZ &former, const std::optional<RoadChoices> &chosen = {})
 {
     return ofPresentRoad(bench, stake, chosen, [&](RoadStaking &staking, const RoadChoices &choices) {
-        double distance = distanceNow(staking.line(), *stake.choice, former);
-        if (!isDefined(distance) && chosen) {
-            const double metre = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
-            distance = distanceBeside(staking.line(), *stake.choice, former, metre);
-            stake.choice->station = staking.line().stations().DistanceToStation(distance);
-        }
-        stake.choice->carryTo(distance);
-        if (!isDefined(stake.choice->distance))
-            return std::optional<StakeTarget>();
-        staking.returnTo(*stake.choice);
-        if (!chosen && choices.source == ElevationSource::CrossSections && !staking.section())
-            return std::optional<StakeTarget>(); // a stored section that is being staked has gone
-        auto target = targetOf(staking, stake.isSlope, bench.units);
-        if (target) {
-            target->recipe = recipeOf(stake, choices);
-            target->typedAbove = staking.typedAboveRevised(*stake.choice);
-        }
-        return target;
+        const AlignmentGeometry &line = staking.line();
+        const auto targetAt = [&](double distance) {
+            stake.choice->carryTo(distance);
+            if (!isDefined(stake.choice->distance))
+                return std::optional<StakeTarget>();
+            staking.returnTo(*stake.choice);
+            if (!chosen && choices.source == ElevationSource::CrossSections && !staking.section())
+                return std::optional<StakeTarget>(); // a stored section that is being staked has gone
+            auto target = targetOf(staking, stake.isSlope, bench.units);
+            if (target) {
+                target->recipe = recipeOf(stake, choices);
+                target->typedAbove = staking.typedAboveRevised(*stake.choice);
+            }
+            return target;
+        };
+        const auto targetWhereNow = [&](double distance) {
+            stake.choice->station = line.stations().DistanceToStation(distance);
+            return targetAt(distance);
+        };
+        const double distance = distanceNow(line, *stake.choice, former);
+        if (!isDefined(distance) && chosen)
+            return targetWhereNow(distanceBeside(
+                line, *stake.choice, former, bench.units.ConvertDistance(1, unit::Metre, unit::Display)));
+        const auto target = targetAt(distance);
+        const auto isAtFormer
+            = [&former](const StakeTarget &slope) { return dist(slope.slope->hinge, former) <= 0.01; };
+        if (!chosen || !stake.isSlope || !target || !crds_xyDefined(former) || isAtFormer(*target))
+            return target;
+        // It marks no station, so it stays where the road runs beside it as before.
+        const auto beside = line.DistanceOffsetOfPoint(former, true);
+        const auto there = beside ? targetWhereNow(beside->station) : std::nullopt;
+        return there && isAtFormer(*there) ? there : target;
     });
 }
 
