@@ -373,6 +373,20 @@ TEST_F(StakeLines, AStationOnAnArcStaysThereHoweverItsLineIsClosed)
     }
 }
 
+TEST_F(StakeLines, AStakeKeepsToItsSideWhenTheClosedLineIsOpenedAtAnother)
+{
+    beginLine({{1040, 2000}, {1040, 2040}, {1000, 2040}});
+    CFigures &figures = bench.coding.figures();
+    const figure_rec &line = *figures.figures().back();
+    const StakeTarget target = *targetOnLine(Path::of(line), {.station = 60}, 1); // between 2 and 3
+    figures.CloseFigure(line);
+    figures.RemoveSegment(line.at(0)); // 4 and 1 are joined now
+    const auto now
+        = PresentLines(figures).designOf(*LineStation::read(target.recipe), target.linePoints(60), target.lineEnds, 1);
+    EXPECT_FALSE(now.target) << "its side alone counts";
+    EXPECT_FALSE(now.isGone);
+}
+
 TEST_F(StakeLines, AStationOnAnArcIsGoneWhereACornerHasTakenItsPlace)
 {
     begin(InstrumentKind::GnssRover);

@@ -60,16 +60,30 @@ std::optional<std::pair<std::size_t, std::size_t>> placeOf(const figure_rec &fig
     return nearestPair(figure, segment.front(), segment.back());
 }
 
+/// Whether a figure runs from one end of the segment to the other as that does, without another corner.
+bool hasSegment(const figure_rec &figure, const QStringList &segment)
+{
+    const auto ends = placeOf(figure, segment);
+    return ends && apart(ends->first, ends->second) + 1 == std::size_t(segment.size())
+        && (segment.size() == 2 || isArcKind(figure.vertices[std::midpoint(ends->first, ends->second)].kind));
+}
+
 /// From one end to the other past the segment: a figure that was closed since leads there both ways round. All of one
-/// that was closed then, also where it has lost a corner of the segment.
+/// that was closed then, also where it has lost a corner of the segment. Nothing where only the closing side does, as
+/// the line was opened elsewhere.
 std::optional<std::pair<std::size_t, std::size_t>> runPast(
     const figure_rec &figure, const QStringList &segment, const QString &first, const QString &last)
 {
     const auto direct = nearestPair(figure, first, last);
-    if (!direct || !figure.isClosed() || first == last)
+    if (!direct || first == last)
         return direct;
     const auto [from, to] = *direct;
     const auto [low, high] = std::minmax(from, to);
+    if (!figure.isClosed()) {
+        const auto own = hasSegment(figure, segment) ? placeOf(figure, segment) : direct;
+        return std::min(own->first, own->second) >= low && std::max(own->first, own->second) <= high ? direct
+                                                                                                     : std::nullopt;
+    }
     const std::span passed(figure.vertices.begin() + std::ptrdiff_t(low), high - low + 1);
     const QString &middle = segment[1]; // of an arc, which may run through another one by now
     if (runsThrough(passed, segment.front()) && runsThrough(passed, segment.back())
@@ -88,14 +102,6 @@ std::optional<std::pair<std::size_t, std::size_t>> roundFrom(const figure_rec &f
         return std::nullopt;
     const auto first = std::size_t(from - vertices.begin());
     return std::pair(first, first + vertices.size() - 1);
-}
-
-/// Whether a figure runs from one end of the segment to the other as that does, without another corner.
-bool hasSegment(const figure_rec &figure, const QStringList &segment)
-{
-    const auto ends = placeOf(figure, segment);
-    return ends && apart(ends->first, ends->second) + 1 == std::size_t(segment.size())
-        && (segment.size() == 2 || isArcKind(figure.vertices[std::midpoint(ends->first, ends->second)].kind));
 }
 
 /// Without its former end, or opened where it was closed, a line still counts from its first point past the segment.
