@@ -53,6 +53,8 @@ public:
     bool includes(const CgPoint &point) const;
     /// It came after the ground was chosen, and nobody has said whether it belongs to it.
     bool waits(const CgPoint &point) const;
+    /// A surface was made, so somebody relies on its points.
+    bool isSettled() const { return m_settled != 0 || m_codes; }
     /// Unless anything is said of the single point. The role is one of EnumSurveyRoleType.
     bool isGround(int role, const QString &code) const;
 

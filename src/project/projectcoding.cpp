@@ -133,8 +133,8 @@ bool ProjectCoding::belongsToGround(const PointToStore &point, const CgPoint *re
 }
 
 /// Who measures, types, imports or computes a point of the ground again has a better place for it, and so has who
-/// checks a layer against the one below by staking, or revises the design that the surface is made of. Of another kind
-/// than before, it would leave a hole in the surface and a gap in its lines.
+/// checks a layer against the one below by staking, or revises or stakes out the design that the surface is made of. Of
+/// another kind than before, it would leave a hole in the surface and a gap in its lines.
 bool ProjectCoding::staysOnGround(const PointToStore &point, const CgPoint &replaced)
 {
     const PointAttributes attributes = point.chosen.value_or(PointAttributes::of(point.origin));
@@ -142,16 +142,19 @@ bool ProjectCoding::staysOnGround(const PointToStore &point, const CgPoint &repl
               surfaceUse = attributes.dtmAttribute ? attributes.dtmAttribute : replaced.getDTMAttribute();
     const bool isSaidGround = replaced.getDTMAttribute() == EnumDTMAttributeType::ground,
                isByCode = surfaceUse == EnumDTMAttributeType::determinebyfeature,
-               isImported = point.origin.isImported(),
-               isAgain
-        = isImported || point.origin.purpose() == PointOrigin::Stake || (isSaidGround && role == replaced.getRole()),
+               isImported = point.origin.isImported(), isStake = point.origin.purpose() == PointOrigin::Stake,
+               isAgain = isImported || isStake || (isSaidGround && role == replaced.getRole()),
                isAsBefore = !attributes.dtmAttribute && (!point.chosen || role == replaced.getRole());
+    const auto isOfStaking
+        = [](int each) { return PointOrigin::imported(each).surfaceUse() == EnumDTMAttributeType::donotinclude; };
+    if (isByCode && isOfStaking(role) && isOfStaking(replaced.getRole())) // what it was before tells
+        return false;
     if (isAsBefore || !(isByCode || (isAgain && surfaceUse == point.origin.surfaceUse())))
         return false;
     const QString &code = point.record.code;
     const bool isSameThing = code.isEmpty() || isSameCode(code, replaced.getCode()) || (isImported && isSaidGround);
     const GroundRule rule(m_project, *this);
-    if (!isSameThing || !rule.includes(replaced))
+    if (!isSameThing || !(rule.isSettled() || isStake) || !rule.includes(replaced))
         return false;
     // A list may have something else by the number of what was measured more than a metre off.
     const double near = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
@@ -159,7 +162,7 @@ bool ProjectCoding::staysOnGround(const PointToStore &point, const CgPoint &repl
     if (isImported && m_stakingList.roleBefore(replaced) == EnumSurveyRoleType::measured
         && !(dist(before, point.record) < near))
         return false;
-    return !isByCode || !rule.isGround(role, code);
+    return !isByCode || !(isOfStaking(role) ? StakingListQM::isInPlace(replaced.getRole()) : rule.isGround(role, code));
 }
 
 void ProjectCoding::takeSettings()

@@ -825,6 +825,10 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     const bool hasNewRole = after.getRole() != point->getRole();
     if (!hasNewRole)
         keepToBeStaked(*point, after);
+    else if (m_follower
+        && m_follower->belongsToGround(
+            {.record = after.NewPnt(), .origin = PointOrigin::asBefore(), .chosen = PointAttributes::of(after)}, point))
+        after.setDTMAttribute(EnumDTMAttributeType::ground);
     if (news.empty() || !news.front().isUndo) // what returns is no new wish
         rememberWhyToStake(*point, after, hasNewRole);
     joinStakingList(after);

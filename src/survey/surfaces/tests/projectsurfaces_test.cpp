@@ -631,6 +631,25 @@ TEST_F(ProjectSurfacesTest, ARevisedListLeavesNoHoleWhateverKindItsPointsAreOf)
     }
 }
 
+TEST_F(ProjectSurfacesTest, ADesignThatIsStakedOutStaysInItsSurface)
+{
+    ASSERT_FALSE(keepGround(project, coding));
+    ASSERT_EQ(countGround(project, coding).first, 5);
+    StakingListQM &list = coding.stakingList();
+    const auto expectAll = [this](const char *stage) { EXPECT_EQ(countGround(project, coding).first, 5) << stage; };
+    list.AddPoints({"1", "2", "3"});
+    expectAll("listed");
+    list.MarkStaked("1");
+    ASSERT_FALSE(coding.store({.record = named("S4", 0, 20, 1), .origin = PointOrigin::staked("4")}));
+    expectAll("staked");
+    list.RemovePoint("2");
+    reopen();
+    coding.stakingList().ClearList();
+    expectAll("off the list");
+    ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+    expectAll("computed anew");
+}
+
 TEST_F(ProjectSurfacesTest, ATypedHeapIsGroundAndAPillarIsNotHoweverManyPointsWereMeasured)
 {
     using Role = EnumSurveyRoleType;
