@@ -407,7 +407,8 @@ QStringList ProjectSurfaces::pointsAround(const QString &name, double easting, d
             if (names[qsizetype(i)].isEmpty() && isAtPlace(place, (*corners)[i]))
                 names[qsizetype(i)] = point->getName();
     }
-    return names.contains(QString()) ? QStringList() : names;
+    names.removeAll(QString());
+    return names;
 }
 
 bool ProjectSurfaces::isMeasured(const CgPoint &point) const

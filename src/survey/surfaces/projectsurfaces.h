@@ -60,8 +60,8 @@ public:
     double elevationAt(const QString &name, double easting, double northing);
     /// Surfaces are being built in a progress window, and answer nobody. changed() follows.
     bool isWorking() const;
-    /// Names of the three points between which the place lies. Empty where the surface is none of the project's points,
-    /// or has another corner there, such as on a curve.
+    /// Names of the three points between which the place lies: fewer where the surface has another corner there, such
+    /// as on a curve, and none where it is not that of the project's points.
     QStringList pointsAround(const QString &name, double easting, double northing);
     /// Tells whether the ground at a place is another one than that which lay between these points at that time: the
     /// next layer, the bottom of a pit, what was built on a design of typed points, or another choice of codes. Lines,

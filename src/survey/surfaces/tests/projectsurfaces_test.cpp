@@ -1605,6 +1605,9 @@ TEST_F(ProjectSurfacesTest, TellsBetweenWhichPointsAPegStands)
     EXPECT_EQ(around(20.02, 10), "2 3 5") << "on the edge";
     EXPECT_EQ(around(21, 10), "");
     EXPECT_EQ(around(10, 2, "Pad"), "");
+    addFigure("EDGE",
+        {{named("1", 0, 0, 0), Straight}, {named("6", 10, -3, 0), ArcThrough}, {named("2", 20, 0, 0), Straight}});
+    EXPECT_EQ(around(9.8, 2), "5 6") << "and a place on the arc, which tells its surface, too";
 }
 
 TEST_F(ProjectSurfacesTest, TellsOtherGroundFromThatWhichIsOnlyKnownBetter)
