@@ -169,6 +169,8 @@ void Givers::raise(qsizetype giver, int field, double by)
     if (isDefined(number))
         fields[field] = fields[field].left(2) + QString::number(number + by, 'f', decimalsOf(fields[field]));
     record = fields.join(u',');
+    if (field == elevationField)
+        giveSince(m_correction, m_lines, giver);
 }
 
 /// By how much the coordinates of the record are to change. Where its point stands elsewhere already, the surveyor
@@ -232,14 +234,15 @@ void Givers::givePlace()
         return givePosition(m_line, move);
     if (!isToldAgain && !isRecord(record, "OC") && !(isRecord(record, "AP") && m_job.measured(name)))
         return;
-    if (lines.first > 0 && m_job.measured(name)) {
-        givePosition(lines.first - 1, move);
-    } else if (lines.place > 0 && !lines.isObserved) {
+    if (lines.first > 0 && m_job.measured(name))
+        return givePosition(lines.first - 1, move);
+    const bool isLevelled = lines.elevation != lines.place; // whatever its place is
+    if (!isElevation && lines.place > 0 && (isLevelled || !lines.isObserved))
+        raise(lines.elevation - 1, elevationField, move.z);
+    if (lines.place > 0 && !lines.isObserved) {
         raise(lines.place - 1, northField, move.y);
         raise(lines.place - 1, eastField, move.x);
-        if (!isElevation)
-            raise(lines.elevation - 1, elevationField, move.z);
-    } else if (isToldAgain) {
+    } else if (isToldAgain && !(isLevelled && move.x == 0 && move.y == 0)) {
         m_correction.inserted.emplace_back(m_line, ReplayNote{ReplayNote::Replace, name}.line());
     }
 }

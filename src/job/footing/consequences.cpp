@@ -348,7 +348,7 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
         const auto isOff = [&](Footing::Value former) { return now == point || notes.lieApart(now, former); };
         const std::vector<Footing::Value> beforeLifts = notes.beforeLifts(point);
         const bool isTyped = !beforeLifts.empty() && typed.contains(beforeLifts.back());
-        std::ranges::copy_if(beforeLifts, std::back_inserter(changed),
+        std::ranges::copy_if(notes.beforeLifts(point, onlyLifted.contains(point)), std::back_inserter(changed),
             [&](Footing::Value former) { return !onlyLifted.contains(point) || (isTyped && isOff(former)); });
         std::ranges::copy_if(notes.formerOf(point), std::back_inserter(changed), [&](Footing::Value former) {
             return isOff(former) && std::ranges::find(beforeLifts, former) == beforeLifts.end();

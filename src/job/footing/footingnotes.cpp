@@ -254,6 +254,8 @@ void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
         return m_named.begin(name, here());
     const bool wasComputed = isComputed(before), isSighted = !m_forNext.empty();
     useFound(name);
+    if (std::exchange(m_isGivenSince, false) || m_footing.hasUsed())
+        m_sunk.insert(here());
     if (m_footing.hasUsed()) { // else it was typed
         m_benchmarks[here()] = here(1);
         if (isSighted)
@@ -309,11 +311,14 @@ FootingNotes::ElevationOf FootingNotes::elevationOf(Value point) const
     return elevation == m_elevations.end() ? Itself : elevation->second;
 }
 
-std::vector<FootingNotes::Value> FootingNotes::beforeLifts(Value point) const
+std::vector<FootingNotes::Value> FootingNotes::beforeLifts(Value point, bool isSinceItSank) const
 {
     std::vector<Value> before;
-    for (auto lift = m_beforeLift.find(point); lift != m_beforeLift.end(); lift = m_beforeLift.find(lift->second))
+    for (auto lift = m_beforeLift.find(point); lift != m_beforeLift.end(); lift = m_beforeLift.find(lift->second)) {
+        if (isSinceItSank && m_sunk.contains(lift->first))
+            break;
         before.push_back(lift->second);
+    }
     return before;
 }
 
@@ -792,7 +797,8 @@ void FootingNotes::readNote(const ReplayNote &note)
     const Value before = m_named.find(note.name);
     m_named.read(note);
     noteSiteMove(note);
-    if (note.isGivenSince()) {
+    m_isGivenSince = note.isGivenSince();
+    if (m_isGivenSince) {
         m_forNext.clear();
         m_forNamed.remove(note.name);
     }

@@ -102,7 +102,8 @@ public:
     }
     ElevationOf elevationOf(Value point) const;
     /// The point with its earlier elevations, the last one first. What was computed from it then still rests there.
-    std::vector<Value> beforeLifts(Value point) const;
+    /// Once a benchmark has told that it has sunk, those before that were right.
+    std::vector<Value> beforeLifts(Value point, bool isSinceItSank = false) const;
     /// Others whose name it has got, the last one first. What rests on them was not told anew.
     std::vector<Value> formerOf(Value point) const;
     /// A benchmark or the surveyor has given it the elevation since, and no adjustment another one after that.
@@ -282,6 +283,8 @@ private:
     std::unordered_map<Value, Value> m_plans; // one for several points in turn that lie above each other
     std::unordered_map<Value, Value> m_beforeMoves; // by what has moved along
     std::unordered_map<Value, Value> m_beforeLift;
+    std::unordered_set<Value> m_sunk; // stations that a benchmark has lifted from then on
+    bool m_isGivenSince = false; // the next elevation, in place of what a benchmark gave
     std::unordered_map<Value, Value> m_benchmarks; // the last record of one, by the station that it raised
     std::unordered_set<Value> m_sightedBenchmarks;
     std::unordered_set<Value> m_levelled;

@@ -413,10 +413,11 @@ TEST(Footing, WhatWasMeasuredBeforeABenchmarkRaisedItsStationDoesNotRestOnThat)
 {
     const struct {
         ReplayNote::Kind since;
-        const char *behindMark, *behindStation;
-    } rows[] = {{ReplayNote::Benchmark, "station, today, after", "last week, beside, today, after"},
-        {ReplayNote::Elevation, "station, after", "last week, beside, today, after"}};
-    for (const auto &[since, behindMark, behindStation] : rows) {
+        const char *behindMark, *behindStation, *behindElevation;
+    } rows[] = {{ReplayNote::Benchmark, "station, today, after", "last week, beside, today, after",
+                    "last week, beside, today, after"},
+        {ReplayNote::Elevation, "station, after", "last week, beside, today, after", "after"}};
+    for (const auto &[since, behindMark, behindStation, behindElevation] : rows) {
         Job job;
         const Pnt station = makePoint("station", 1000, 2000, 100);
         const auto shoot = [&](const char *name) {
@@ -435,11 +436,12 @@ TEST(Footing, WhatWasMeasuredBeforeABenchmarkRaisedItsStationDoesNotRestOnThat)
         job.raw.WriteNote({since, "station"});
         job.raw.WriteAddPoint(makePoint("station", 1000, 2000, 100.25));
         shoot("after");
-        const auto moving = [&job](const char *moved) {
+        const auto moving = [&job](const char *moved, const QStringList &lifted = {}) {
             Consequences found;
-            EXPECT_FALSE(findConsequences(job.raw, {moved}, found));
+            EXPECT_FALSE(findConsequences(job.raw, {moved}, found, std::nullopt, lifted));
             return found;
         };
+        EXPECT_EQ(moving("station", {"station"}).behind.join(", ").toStdString(), behindElevation);
         EXPECT_EQ(moving("mark").behind.join(", ").toStdString(), behindMark);
         EXPECT_EQ(moving("mark").toMeasureAgain, QStringList("station"));
         EXPECT_EQ(moving("station").behind.join(", ").toStdString(), behindStation);

@@ -382,41 +382,59 @@ TEST(StationWithABenchmark, FollowsTheElevationOfIt)
     }
 }
 
+namespace {
+
+const QString benchmarkAt50 = "SP,PNHP,N 1000.0000,E 1020.0000,EL50.0000,--",
+              shotFromA = "SS,OPA,FP%1,AR90.00000,ZE90.00000,SD50.0000,--";
+const QStringList sightToBenchmark{"LS,HI1.500,HR1.500", "RE,OPA,FE50.000,ZE90.00000,SD20.0000,--Remote elev",
+    "--Computed,PNA,FPHP", "--QM:Benchmark,PNA", "AP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--"};
+
+QStringList setupOnA(const QString &elevation)
+{
+    return {"LS,HI1.500,HR1.500", "OC,OPA,N 1000.0000,E 1000.0000,EL" + elevation + ",--",
+        "BK,OPA,BP0,BS0.00000,BC0.00000"};
+}
+
+/// A lies at 50.02 until it gets another elevation.
+QStringList typedA() { return {"SP,PNA,N 1000.0000,E 1000.0000,EL50.0200,--"}; }
+QStringList measuredA()
+{
+    return {"SP,PNZ,N 1000.0000,E 900.0000,EL50.0200,--", "LS,HI1.500,HR1.500",
+        "OC,OPZ,N 1000.0000,E 900.0000,EL50.0200,--", "BK,OPZ,BP0,BS0.00000,BC0.00000",
+        "SS,OPZ,FPA,AR90.00000,ZE90.00000,SD100.0000,--"};
+}
+QStringList freeA()
+{
+    const QString used = "--Used for the position, used for the elevation";
+    return {"SP,PNP,N 1100.0000,E 1000.0000,EL50.0200,--", "SP,PNQ,N 1000.0000,E 1100.0000,EL50.0200,--", "--Resection",
+        used, "LS,HI1.500,HR1.500", "RS,PNP,CR0.00000,ZE90.00000,SD100.0000", used,
+        "RS,PNQ,CR90.00000,ZE90.00000,SD100.0000", typedA().front(), "--QM:Measured,PNA"};
+}
+
+} // namespace
+
 // The office has levelled it. What the benchmark gives does not count any more, until that is sighted once more.
 TEST(StationWithABenchmark, HasTheElevationThatIsGivenSince)
 {
-    const QString typed = "SP,PNA,N 1000.0000,E 1000.0000,EL%1,--",
-                  shot = "SS,OPA,FP%1,AR90.00000,ZE90.00000,SD50.0000,--";
-    const auto setup = [](const QString &elevation) {
-        return QStringList{"LS,HI1.500,HR1.500", "OC,OPA,N 1000.0000,E 1000.0000,EL" + elevation + ",--",
-            "BK,OPA,BP0,BS0.00000,BC0.00000"};
-    };
-    const QStringList sight{"LS,HI1.500,HR1.500", "RE,OPA,FE50.000,ZE90.00000,SD20.0000,--Remote elev",
-        "--Computed,PNA,FPHP", "--QM:Benchmark,PNA", "AP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--"},
-        fromNowOn = QStringList(sight).replaceInStrings("Benchmark", "Elevation") + QStringList("--QM:SameSetup")
-        + setup("50.0000");
+    const QStringList fromNowOn = QStringList(sightToBenchmark).replaceInStrings("Benchmark", "Elevation")
+        + QStringList("--QM:SameSetup") + setupOnA("50.0000");
     const struct {
         const char *name;
-        QStringList station, sight;
-    } rows[] = {
-        {"typed without an elevation", QStringList(typed.arg("-99999999.0000")) + setup("-99999999.0000"), sight},
-        {"typed", QStringList(typed.arg("50.0200")) + setup("50.0200"), sight},
-        {"measured from another one",
-            QStringList{"SP,PNZ,N 1000.0000,E 900.0000,EL40.0000,--", "LS,HI1.500,HR1.500",
-                "OC,OPZ,N 1000.0000,E 900.0000,EL40.0000,--", "BK,OPZ,BP0,BS0.00000,BC0.00000",
-                "SS,OPZ,FPA,AR90.00000,ZE90.00000,SD100.0000,--"}
-                + setup("40.0000"),
-            sight},
-        {"sunk", QStringList(typed.arg("50.0200")) + setup("50.0200"), fromNowOn},
-    };
-    for (const auto &row : rows) {
+        QStringList station;
+        bool hasSunk = false;
+    } rows[] = {{"typed without an elevation", typedA().replaceInStrings("50.0200", "-99999999.0000")},
+        {"measured from another one", measuredA()}, {"typed, and it has sunk", typedA(), true}};
+    for (const auto &[name, station, hasSunk] : rows) {
         for (const double levelled : {49.97, 50.002}) {
-            SCOPED_TRACE(row.name + std::to_string(levelled));
-            CorrectedJob job(QStringList("SP,PNHP,N 1000.0000,E 1020.0000,EL50.0000,--") + row.station
-                + QStringList(shot.arg("H")) + row.sight + QStringList(shot.arg("I")));
+            SCOPED_TRACE(name + std::to_string(levelled));
+            const QStringList sight = hasSunk ? fromNowOn : sightToBenchmark;
+            CorrectedJob job(QStringList(benchmarkAt50) + station
+                + setupOnA(
+                    station.last().startsWith("SP") ? station.last().section("EL", 1).section(',', 0, 0) : "50.0200")
+                + QStringList(shotFromA.arg("H")) + sight + QStringList(shotFromA.arg("I")));
             const auto expectAll = [&](double elevation) {
                 job.expectPlace("A", {1000, 1000, elevation});
-                job.expectPlace("H", {1050, 1000, row.sight == sight ? elevation : 50.02});
+                job.expectPlace("H", {1050, 1000, hasSunk ? 50.02 : elevation});
                 job.expectPlace("I", {1050, 1000, elevation});
             };
             expectAll(50);
@@ -424,12 +442,33 @@ TEST(StationWithABenchmark, HasTheElevationThatIsGivenSince)
                 EXPECT_EQ(job.typeOver("A", {1000, 1000, given}), "");
                 expectAll(given);
             }
-            EXPECT_EQ(job.edit(RawEdit::Replace, "SP,PNHP", "SP,PNHP,N 1000.0000,E 1020.0000,EL50.1000,--"), "");
+            EXPECT_EQ(job.edit(RawEdit::Replace, "SP,PNHP", QString(benchmarkAt50).replace("EL50.0", "EL50.1")), "");
             EXPECT_EQ(job.setPrism("RE,OPA", 1.3), "");
             expectAll(levelled);
-            EXPECT_FALSE(job.raw.BackupFile(job.lines() + row.sight));
+            EXPECT_FALSE(job.raw.BackupFile(job.lines() + sight));
             job.expectPlace("A", {1000, 1000, 50});
-            job.expectPlace("I", {1050, 1000, row.sight == sight ? 50 : levelled});
+            job.expectPlace("I", {1050, 1000, hasSunk ? levelled : 50});
+        }
+    }
+}
+
+// A new raw data file tells its points again, and the next set-up its station.
+TEST(StationWithABenchmark, IsCorrectedInAnyRecordThatTellsItsElevation)
+{
+    const QString place = ",PNA,N 1000.0000,E 1000.0000,EL50.0000,--";
+    const QStringList nextFile{
+        "--Former,L1.raw", benchmarkAt50, "SP" + place, "--Program", "JB,NML1,DT03-05-2026,TM08:00:00"};
+    for (const auto &[name, station] : {std::pair("typed", typedA()), {"measured", measuredA()}, {"free", freeA()}}) {
+        for (const QString &record : {"AP" + place, "SP" + place, setupOnA("50.0000")[1]}) {
+            SCOPED_TRACE(name + (' ' + record.toStdString()));
+            CorrectedJob job(QStringList(benchmarkAt50) + station + setupOnA("50.0200")
+                + QStringList(shotFromA.arg("H")) + sightToBenchmark + nextFile + setupOnA("50.0000")
+                + QStringList(shotFromA.arg("I")));
+            EXPECT_EQ(job.edit(RawEdit::Replace, record.toUtf8(), QString(record).replace("EL50.00", "EL49.97")), "");
+            EXPECT_EQ(job.setPrism("RE,OPA", 1.3), "") << "it counts no more";
+            job.expectPlace("A", {1000, 1000, 49.97});
+            for (const char *point : {"H", "I"})
+                job.expectPlace(point, {1050, 1000, 49.97});
         }
     }
 }
