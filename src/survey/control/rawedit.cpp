@@ -231,6 +231,36 @@ std::map<qsizetype, qsizetype> otherPlacesOf(const QStringList &lines, const std
     return found;
 }
 
+QStringList noteFormerPlaces(RecordChange &change, const Correction &correction)
+{
+    std::vector<qsizetype> given;
+    std::map<QString, QStringList> places;
+    bool isElevation = false; // the next record only gives that, in place of a benchmark's
+    for (const auto &[line, record] : correction.given) {
+        given.push_back(line);
+        const QString &now = change.after[line];
+        const QStringList fields = now.split(u',');
+        if (const auto note = ReplayNote::read(now.toUtf8()))
+            isElevation = note->isGivenSince();
+        else if (isRecord(now, "SP") || (std::exchange(isElevation, false) && isRecord(now, "AP")))
+            places.try_emplace(fieldOf(now, 1), fields).first->second[elevationField] = fields[elevationField];
+    }
+    QStringList typedOver;
+    for (const auto [line, place] : otherPlacesOf(change.after, given)) {
+        const QString name = fieldOf(change.after[place], 1);
+        QStringList fields = change.after[line].split(u',');
+        for (const int field : {northField, eastField, elevationField})
+            fields[field] = places[name][field];
+        const QString right = fields.join(u',');
+        if (right == change.after[line]) // a new raw data file has told it again
+            continue;
+        typedOver << name.trimmed();
+        change.alike.emplace_back(line, right);
+    }
+    typedOver.removeDuplicates();
+    return typedOver;
+}
+
 /// Nothing for records without coordinates.
 static std::optional<Pnt> placeIn(const QString &line)
 {

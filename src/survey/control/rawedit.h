@@ -60,6 +60,9 @@ std::optional<std::pair<QString, QString>> recodedPoint(
 /// Other lines, counted from 0, that give the points of these records other places, each with that record's line. They
 /// were typed anew since, or before, and what was measured from there keeps to that one.
 std::map<qsizetype, qsizetype> otherPlacesOf(const QStringList &lines, const std::vector<qsizetype> &places);
+/// Of the points that this correction places, those that were typed elsewhere before. The records of that are noted as
+/// alike.
+QStringList noteFormerPlaces(RecordChange &change, const Correction &correction);
 /// The station and the backsight that the edit gives to a record, as far as no record tells where they are.
 QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit);
 /// The records above that give these points their places, with which the set-up counts. The project may have others by

@@ -82,6 +82,8 @@ struct CorrectedJob : Job {
         if (!correction)
             return "no record";
         const Corrected corrected = correct(raw, now, *correction, nullptr);
+        RecordChange change = corrected.change();
+        EXPECT_EQ(noteFormerPlaces(change, *correction), QStringList()) << "it was typed nowhere else";
         const Consequences found = findConsequences(raw, corrected.change(), nullptr);
         EXPECT_FALSE(raw.BackupFile(withOldRecords(corrected.change(), "Corrected")));
         return told(found, corrected);
@@ -452,19 +454,22 @@ TEST(StationWithABenchmark, HasTheElevationThatIsGivenSince)
     }
 }
 
-// A new raw data file tells its points again, and the next set-up its station.
+// A new raw data file tells its points again, and the next set-up its station. The last one is typed over on its page.
 TEST(StationWithABenchmark, IsCorrectedInAnyRecordThatTellsItsElevation)
 {
     const QString place = ",PNA,N 1000.0000,E 1000.0000,EL50.0000,--";
     const QStringList nextFile{
         "--Former,L1.raw", benchmarkAt50, "SP" + place, "--Program", "JB,NML1,DT03-05-2026,TM08:00:00"};
     for (const auto &[name, station] : {std::pair("typed", typedA()), {"measured", measuredA()}, {"free", freeA()}}) {
-        for (const QString &record : {"AP" + place, "SP" + place, setupOnA("50.0000")[1]}) {
+        for (const QString &record : {"AP" + place, "SP" + place, setupOnA("50.0000")[1], QString()}) {
             SCOPED_TRACE(name + (' ' + record.toStdString()));
             CorrectedJob job(QStringList(benchmarkAt50) + station + setupOnA("50.0200")
                 + QStringList(shotFromA.arg("H")) + sightToBenchmark + nextFile + setupOnA("50.0000")
                 + QStringList(shotFromA.arg("I")));
-            EXPECT_EQ(job.edit(RawEdit::Replace, record.toUtf8(), QString(record).replace("EL50.00", "EL49.97")), "");
+            EXPECT_EQ(record.isEmpty()
+                    ? job.typeOver("A", {1000, 1000, 49.97})
+                    : job.edit(RawEdit::Replace, record.toUtf8(), QString(record).replace("EL50.00", "EL49.97")),
+                "");
             EXPECT_EQ(job.setPrism("RE,OPA", 1.3), "") << "it counts no more";
             job.expectPlace("A", {1000, 1000, 49.97});
             for (const char *point : {"H", "I"})

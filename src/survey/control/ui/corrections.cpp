@@ -339,27 +339,9 @@ static bool offerCorrection(CSetupManager &manager, const QString &title, const 
 /// the marks have moved in between.
 static bool wereFormerPlacesWrong(Workbench &bench, const QString &title, RecordChange change, Correction &correction)
 {
-    std::vector<qsizetype> given;
-    std::map<QString, QStringList> places; // a later record may only have given the elevation
-    for (const auto &[line, record] : correction.given) {
-        given.push_back(line);
-        const QStringList fields = change.after[line].split(u',');
-        if (isRecord(change.after[line], "SP"))
-            places.try_emplace(fieldOf(change.after[line], 1), fields).first->second[elevationField]
-                = fields[elevationField];
-    }
-    QStringList typedOver;
-    for (const auto [line, place] : otherPlacesOf(change.after, given)) {
-        const QString name = fieldOf(change.after[place], 1);
-        QStringList fields = change.after[line].split(u',');
-        for (const int field : {northField, eastField, elevationField})
-            fields[field] = places[name][field];
-        typedOver << name.trimmed();
-        change.alike.emplace_back(line, fields.join(u','));
-    }
+    const QStringList typedOver = noteFormerPlaces(change, correction);
     if (change.alike.empty())
         return false;
-    typedOver.removeDuplicates();
     const auto positions = bench.project.recordedPositions();
     QStringList points = findConsequences(bench.project.rawFile(), change, positions.get()).alike;
     points.removeIf(
