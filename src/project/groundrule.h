@@ -55,11 +55,12 @@ public:
     bool waits(const CgPoint &point) const;
     /// A surface was made, so somebody relies on its points.
     bool isSettled() const { return m_settled != 0 || m_codes; }
+    /// For a comparison, whether it is ground; else nothing.
+    std::optional<bool> saidOf(const CgPoint &point) const;
     /// Unless anything is said of the single point. The role is one of EnumSurveyRoleType.
     bool isGround(int role, const QString &code) const;
 
 private:
-    std::optional<bool> saidOf(const CgPoint &point) const;
     bool isLikeStakesTakenIn(const CgPoint &point) const;
 
     CQuillmarkDoc &m_project;

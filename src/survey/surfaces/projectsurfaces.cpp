@@ -416,6 +416,16 @@ bool ProjectSurfaces::isMeasured(const CgPoint &point) const
     return settledKind(m_sources.coding.stakingList().roleBefore(point)) == 0;
 }
 
+bool ProjectSurfaces::isOnOtherGround(
+    const CgPoint &point, const QStringList &points, const QString &time, bool isSameSurface) const
+{
+    if (points.contains(point.getName()) || !isMeasured(point))
+        return false;
+    const bool isOther = !isSameSurface || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
+    const QDateTime set = QDateTime::fromString(time, Qt::ISODate);
+    return point.getTimeStamp() >= (isOther ? time : set.addSecs(oneHour).toString(Qt::ISODate));
+}
+
 std::function<bool(const QStringList &, const QString &, const PntXYZ &)> ProjectSurfaces::newGround()
 {
     using ByPlace = std::map<std::pair<double, double>, const CgPoint *>;
@@ -439,15 +449,10 @@ std::function<bool(const QStringList &, const QString &, const PntXYZ &)> Projec
         });
         if (isOtherSurface)
             return true;
-        const QString anHourLater = QDateTime::fromString(time, Qt::ISODate).addSecs(oneHour).toString(Qt::ISODate);
         const auto corners = cornersAround(ofPoints().name(), place.x, place.y);
         return corners && std::ranges::any_of(*corners, [&](const PntXYZ &corner) {
             const auto found = byPlace->find({corner.x, corner.y});
-            if (found == byPlace->end() || points.contains(found->second->getName()))
-                return false;
-            const CgPoint &point = *found->second;
-            const bool isOther = !isSameGround || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
-            return isMeasured(point) && point.getTimeStamp() >= (isOther ? time : anHourLater);
+            return found != byPlace->end() && isOnOtherGround(*found->second, points, time, isSameGround);
         });
     };
 }
@@ -472,7 +477,7 @@ const ProjectSurfaces::EarlierSurface &ProjectSurfaces::earlierSurface(std::size
         if (isIn != rule.includes(*point))
             otherwise.said.insert(point->getName(), isIn);
         if (isIn && isMeasured(*point))
-            surface.measured.emplace(std::pair(point->getEasting(), point->getNorthing()), point->getTimeStamp());
+            surface.measured.emplace(std::pair(point->getEasting(), point->getNorthing()), point->getName());
     }
     nv_surface all = ofPoints().groundWithoutLinesOn({}, otherwise).toSurface(QString());
     const std::size_t now = sumOf(all.points, sumOf(all.break_vertices, sumOf(all.break_line_starts, 1)));
@@ -507,8 +512,8 @@ std::function<double(const QStringList &, const QString &, const PntXYZ &)> Proj
         for (const QString &name : points)
             if (const CgPoint *point = m_sources.project.points().FindPoint(name))
                 corners.push_back(point);
-        const auto isElsewhere = [&](const CgPoint *point) { return isMeasured(*point) || rule.includes(*point); };
-        if (corners.empty() || std::ranges::any_of(corners, isElsewhere))
+        if (corners.empty()
+            || std::ranges::any_of(corners, [&](const CgPoint *point) { return rule.includes(*point); }))
             return undefined;
         if (!*grounds)
             *grounds = earlierGrounds(m_sources.project.settings().surfaces.earlierGrounds);
@@ -527,10 +532,13 @@ std::function<double(const QStringList &, const QString &, const PntXYZ &)> Proj
         const double elevation = elevationBeside(find, place.x, place.y, pegWidth());
         if (!isDefined(elevation))
             return undefined;
-        // What was measured on a design since is another ground.
+        const bool isMeasuredGround = corners.size() == std::size_t(points.size())
+            && std::ranges::all_of(corners, [this](const CgPoint *point) { return isMeasured(*point); });
         const auto isLater = [&](const PntXYZ &corner) {
             const auto measured = surface.measured.find({corner.x, corner.y});
-            return measured != surface.measured.end() && measured->second >= time;
+            const CgPoint *point
+                = measured == surface.measured.end() ? nullptr : m_sources.project.points().FindPoint(measured->second);
+            return point && isOnOtherGround(*point, points, time, isMeasuredGround);
         };
         return std::ranges::any_of(tin.triangle(walker.triangle()), isLater) ? undefined : elevation;
     };

@@ -69,7 +69,7 @@ public:
     /// nothing changes.
     std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> newGround();
     /// What lies at a place of the surface that these points were in, where the surveyor has chosen others since: that
-    /// follows its points and what joins them. Undefined where they are still in, or the ground itself was measured.
+    /// follows its points and what joins them. Undefined where they are still in, and on the next layer.
     std::function<double(const QStringList &points, const QString &time, const PntXYZ &place)> earlierGround();
     /// So far the points from which a surface file was saved lie higher at a place by now; 0 where they have stayed,
     /// and for other surfaces. It is asked about many places, while nothing changes.
@@ -177,6 +177,9 @@ private:
     int lengthUnit() const;
     std::optional<std::array<PntXYZ, 3>> cornersAround(const QString &name, double easting, double northing);
     bool isMeasured(const CgPoint &point) const;
+    /// Whether it was measured on other ground than these points, between which a peg was set at that time.
+    bool isOnOtherGround(
+        const CgPoint &point, const QStringList &points, const QString &time, bool isSameSurface) const;
     bool isEarlierGround(const std::vector<PointNews> &news) const;
     struct EarlierSurface;
     const EarlierSurface &earlierSurface(std::size_t number, const EarlierGround &ground);
@@ -231,7 +234,7 @@ private:
         quint64 state = 0;
         std::size_t checksum = 0; // of what it was built from
         std::shared_ptr<const Triangulation> built = {};
-        std::map<std::pair<double, double>, QString> measured = {}; // times of its measured points, by their places
+        std::map<std::pair<double, double>, QString> measured = {}; // names of its measured points, by their places
     };
     std::map<std::size_t, EarlierSurface> m_earlierSurfaces; // in the order of the settings
     HeightWatch m_heights;

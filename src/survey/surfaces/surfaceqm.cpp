@@ -176,11 +176,13 @@ std::vector<const CgPointQM *> SurfaceQM::groundPoints(const QHash<QString, bool
 
 bool SurfaceQM::runsOnGround(const figure_rec &figure, const GroundRule &rule) const
 {
-    return !m_sources.coding.codes().staysOutOfSurfaces(figure.code)
-        && std::ranges::any_of(figure.vertices, [&](const PathVertex &vertex) {
-               const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
-               return !point || rule.isGround(*point);
-           });
+    const bool isCodeOut = m_sources.coding.codes().staysOutOfSurfaces(figure.code);
+    return std::ranges::any_of(figure.vertices, [&](const PathVertex &vertex) {
+        const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
+        if (isCodeOut) // unless a comparison takes in what has the code
+            return point && rule.saidOf(*point).value_or(false) && isSameCode(point->getCode(), figure.code);
+        return !point || rule.isGround(*point);
+    });
 }
 
 bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const

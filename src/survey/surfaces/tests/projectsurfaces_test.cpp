@@ -1689,6 +1689,37 @@ TEST_F(ProjectSurfacesTest, TheSurfaceOfAPlanStaysWhatWasStakedToThoughOthersAre
     }
 }
 
+TEST_F(ProjectSurfacesTest, MeasuredGroundStaysUnderItsPegsTooButNotItsNextLayer)
+{
+    const auto measure = [this](const char *name, double x, double y, double z, const char *code) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, x, y, z, code), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    };
+    measure("A", 100, 100, 1, "SOIL"), measure("B", 120, 100, 1, "SOIL"), measure("C", 110, 120, 1, "SOIL");
+    measure("yard", 110, 101, 7, "YARD");
+    // A free triangulation would join 202 and 218.
+    const Pnt west = named("W", 200, 220, 5, "SOIL"), south = named("S", 220, 200, 1, "SOIL");
+    measure("W", 200, 220, 5, "SOIL"), measure("S", 220, 200, 1, "SOIL");
+    measure("202", 202, 202, 1, "SOIL"), measure("218", 218, 218, 1, "SOIL");
+    addFigure("SOIL", {{west, Straight}, {south, Straight}});
+    const QString now = QDateTime::currentDateTime().toString(Qt::ISODate);
+    for (const QString &code : {QStringLiteral("SOIL"), QStringLiteral("YARD")}) {
+        std::vector<GroundGroup> groups = groundGroups(project, coding);
+        for (GroundGroup &group : groups)
+            group.isIn = group.code == code;
+        ASSERT_FALSE(chooseGround(project, coding, groups));
+    }
+    const auto earlier = [this](const QString &time) {
+        return surfaces->earlierGround()({"A", "B", "C"}, time, {east + 110, north + 105, 0});
+    };
+    EXPECT_NEAR(earlier(now), 1, 1e-9);
+    measure("D", 110, 110, 3, "SOIL");
+    EXPECT_NEAR(earlier(now), 2, 1e-9) << "measured more closely";
+    EXPECT_FALSE(isDefined(earlier("2001-01-31T08:00:00"))) << "filled since";
+    EXPECT_NEAR(surfaces->earlierGround()({"W", "S", "202"}, now, {east + 210, north + 210, 0}), 3, 1e-9)
+        << "its lines are edges still";
+}
+
 TEST_F(ProjectSurfacesTest, TellsOnceWhenTheGroundHasChanged)
 {
     int told = 0;
