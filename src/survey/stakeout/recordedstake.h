@@ -54,6 +54,7 @@ struct RecordedStake : TscStat::Stake {
     double scale = 1; // of the ground, when it was set
     bool followsLine = false; // it is compared with the line as its points lie now, or with what gave its offset
     bool isRedesigned = false;
+    bool isOnEarlierGround = false; // its surface is made of other points now
     bool isDesignGone = false; // the project has no such road or line any more, and it is compared with the last one
     bool isDesignThere = false; // the road, line or surface that it was set for
     std::optional<DesignMove> designMoved; // nothing while the project lacks it

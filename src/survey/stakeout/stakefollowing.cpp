@@ -292,9 +292,10 @@ void followSurface(
     const double earlier = isOfDesign || !project.earlierGround
         ? undefined
         : project.earlierGround(stake.groundPoints, timeOf(stake, points), now);
-    double elevation = isDefined(earlier) ? earlier : elevationAt(now);
+    stake.isOnEarlierGround = isDefined(earlier);
+    double elevation = stake.isOnEarlierGround ? earlier : elevationAt(now);
     stake.isDesignThere = isDefined(elevation);
-    if (const double former = isOfDesign || isDefined(earlier) ? undefined : formerGroundAt(stake, now, points);
+    if (const double former = isOfDesign || stake.isOnEarlierGround ? undefined : formerGroundAt(stake, now, points);
         isDefined(former)
         && (!isDefined(elevation)
             || (project.isNewGround && std::abs(elevation - former) > stakeRounding

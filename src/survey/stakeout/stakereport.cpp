@@ -68,6 +68,8 @@ QString designWords(const RecordedStake &stake)
     if (stake.onSurface && !stake.onSurface->surface.isEmpty()
         && stake.besidePoint) // a point has an elevation of its own
         words << CLoadStr(text::StkOfSurfaceMark).arg(stake.onSurface->surface);
+    if (stake.isOnEarlierGround)
+        words << CLoadStr(text::StkEarlierGroundMark);
     if (stake.isDesignGone || stake.isDesignDeleted)
         words << CLoadStr(text::StkGoneMark);
     words.removeAll(QString());

@@ -159,6 +159,7 @@ struct Watch : testing::Test, PointProject {
             .hasSurface = [this](const QString &) { return isDefined(surface); },
             .isOfDesign = [this](const QString &name) { return name != ground && isDefined(surface); },
             .isNewGround = [this](const QStringList &, const QString &, const PntXYZ &) { return isNewGround; },
+            .earlierGround = [this](const QStringList &, const QString &, const PntXYZ &) { return earlierGround; },
             .riseSinceSaved = [this](const QString &, const PntXYZ &) { return riseSinceSaved; },
             .designOf =
                 [this](const QString &, const PntXYZ &) {
@@ -175,6 +176,7 @@ struct Watch : testing::Test, PointProject {
     const QString ground{"Ground"};
     ElevationAt groundAt = [](double, double) { return 101; };
     bool isNewGround = false;
+    double earlierGround = undefined;
     StakingListQM list{points, job, *this};
     StakedPoints staked;
     StakeWatch::Project project(const QString &toldBefore = {})
@@ -1125,6 +1127,9 @@ TEST_F(Watch, AStakeOnTheGroundIsComparedWithThatAsItIsNow)
         << "it was set to the one below";
     move("G1", 0, 0.3);
     EXPECT_EQ(takeTold(), wrong + std::string("stake 121 by 0.100m") + rest) << "which was corrected";
+    earlierGround = 101.4;
+    EXPECT_EQ(lastRow(StakeReportType::Points),
+        ",121,0.350,2110.000,1210.000,101.400,,,Surface Ground; other points are the ground now,");
 }
 
 TEST_F(Watch, ACorrectedEndOfALineTellsOnlyOfTheStakesThatStandOffByIt)
