@@ -107,13 +107,18 @@ static bool haveBeenThere(const std::vector<Pnt> &moved, double turn, const Form
     return std::ranges::all_of(moved, hasBeenThere);
 }
 
-/// What was measured or computed lies on the site, where the plan has gone by now.
-static bool isNewInPlan(const CSvPnts &points, const MovedWays &ways, const QString &name)
+/// What was measured or computed lies there, where the plan has gone by now.
+static bool isFromSite(const CSvPnts &points, const QString &name)
 {
     const CgPointQM *point = points.FindPoint(name);
     const int role = point ? point->getRole() : 0;
-    return !ways.hasMoved(name) && role != EnumSurveyRoleType::measured && role != EnumSurveyRoleType::calculated
-        && role != EnumSurveyRoleType::storedDuringStakeOut;
+    return role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::calculated
+        || role == EnumSurveyRoleType::storedDuringStakeOut;
+}
+
+static bool isNewInPlan(const CSvPnts &points, const MovedWays &ways, const QString &name)
+{
+    return !ways.hasMoved(name) && !isFromSite(points, name);
 }
 
 namespace {
@@ -239,16 +244,19 @@ static bool isSmallCorrection(const PointMove &move)
 
 PointMover::Gone PointMover::goneBefore(const PointMove &move, const QStringList &names) const
 {
-    const MovedWays ways(m_project.points(), marksOf(move, names), names, isSmallCorrection(move));
+    QStringList given = names;
+    given.removeIf([this](const QString &name) { return isFromSite(m_project.points(), name); });
+    const MovedWays ways(m_project.points(), marksOf(move, names), given, isSmallCorrection(move));
     QStringList stayed = names;
     stayed.removeIf([&ways](const QString &name) { return ways.hasMoved(name); });
     Gone found{.come = stayed};
     found.come.removeIf([&](const QString &name) { return !isNewInPlan(m_project.points(), ways, name); });
+    const auto isTyped = [&ways](const QString &name) { return ways.wasTyped(name); }; // on the site
+    const bool areTyped = std::ranges::all_of(found.come, isTyped);
     if (found.come.isEmpty() || stayed.size() == names.size()
-        || (found.come.size() != stayed.size() && !move.translatesByPoints())) // maybe the whole site
+        || (areTyped && found.come.size() != stayed.size() && !move.translatesByPoints())) // maybe the whole site
         return {};
-    if (const auto isTyped = [&ways](const QString &name) { return ways.wasTyped(name); }; // on the site
-        !std::ranges::all_of(found.come, isTyped))
+    if (!areTyped)
         found.come.removeIf(isTyped);
     const PointMove ofThese = ofPlan(move, found.come);
     std::vector<Places> marks = ways.formerMarks();

@@ -56,6 +56,14 @@ struct Site : testing::Test {
                                                   .position = GnssPosition{49.25, -116.5, 500}},
             records));
     }
+    /// What is typed from now on counts as imported.
+    void beginList()
+    {
+        RawRecords records = project.rawFile().records();
+        records.WriteLine("Import Coordinate File: revised.csv");
+        ASSERT_FALSE(project.rawFile().Append(records));
+    }
+
     /// Sets up on the station, and shoots a point 100 to the east of it.
     void shoot(const QString &station, const QString &name, const QString &backsight = {})
     {
@@ -891,7 +899,9 @@ TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
         {"turned and raised", turned, turned, whole, {"A", "B"}}, {"scaled", scaled, onto, {"B", "A", "C"}, {"B", "A"}},
         {"the new one alone", onto, onto, {"C"}, {}}, {"without it", onto, onto, {"A", "B"}, {}},
         {"another way", onto, {.offset = {0, 0.5, 0}}, whole, {}},
-        {"with the site", onto, onto, whole + site, {"A", "B"}}, {"the whole site", typed, typed, whole + site, {}}};
+        {"with the site", onto, onto, whole + site, {"A", "B"}},
+        {"with the site, by numbers", typed, typed, whole + site, {"A", "B"}},
+        {"the whole site", typed, typed, QStringList{"A", "B"} + site, {}}};
     PointMover mover(project);
     type("T", 5000, 7000, 300), type("U", 5030, 7000, 300);
     shoot("T", "shot");
@@ -901,9 +911,7 @@ TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
         draw("A", 0), draw("B", 100), draw("C", 20);
         ASSERT_EQ(mover.ApplyToPoints(row.first, whole).count, 3);
         ASSERT_TRUE(points.DeletePoint("C", false));
-        RawRecords records = project.rawFile().records();
-        records.WriteLine("Import Coordinate File: revised.csv");
-        ASSERT_FALSE(project.rawFile().Append(records));
+        beginList();
         draw("C", 21);
         const PointMover::Gone found = mover.goneBefore(row.second, row.now);
         EXPECT_EQ(found.before, row.gone);
@@ -945,6 +953,9 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
     } rows[] = {{"another building", false, false, down, false}, {"a later one", true, false, down, true},
         {"revised since", true, true, down, true}, {"a plan of its own zero", false, false, ontoTheSite, true}};
     PointMover mover(project);
+    type("S", 0, 0, 50);
+    shoot("S", "shot");
+    beginList();
     double place = 0;
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -960,7 +971,9 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
         if (row.isLater)
             draw(garage, 31);
         EXPECT_EQ(mover.othersWay(row.first, {garage}).further.has_value(), row.isAsked);
-        EXPECT_EQ(mover.goneBefore(row.first, {"house", "wing", garage}).before.isEmpty(), !row.isAsked);
+        for (const QStringList &measured : {QStringList(), QStringList("shot")})
+            EXPECT_EQ(mover.goneBefore(row.first, QStringList{"house", "wing", garage} + measured).before.isEmpty(),
+                !row.isAsked);
     }
 }
 
