@@ -244,30 +244,35 @@ static bool isSmallCorrection(const PointMove &move)
 
 PointMover::Gone PointMover::goneBefore(const PointMove &move, const QStringList &names) const
 {
+    const auto isOfSite = [this](const QString &name) { return isFromSite(m_project.points(), name); };
     QStringList given = names;
-    given.removeIf([this](const QString &name) { return isFromSite(m_project.points(), name); });
+    given.removeIf(isOfSite);
     const MovedWays ways(m_project.points(), marksOf(move, names), given, isSmallCorrection(move));
-    QStringList stayed = names;
-    stayed.removeIf([&ways](const QString &name) { return ways.hasMoved(name); });
-    Gone found{.come = stayed};
-    found.come.removeIf([&](const QString &name) { return !isNewInPlan(m_project.points(), ways, name); });
+    QStringList moved = names;
+    moved.removeIf([&ways](const QString &name) { return !ways.hasMoved(name); });
+    Gone found{.come = given};
+    found.come.removeIf([&ways](const QString &name) { return ways.hasMoved(name); });
     const auto isTyped = [&ways](const QString &name) { return ways.wasTyped(name); }; // on the site
     const bool areTyped = std::ranges::all_of(found.come, isTyped);
-    if (found.come.isEmpty() || stayed.size() == names.size()
-        || (areTyped && found.come.size() != stayed.size() && !move.translatesByPoints())) // maybe the whole site
+    if (found.come.isEmpty() || moved.isEmpty()
+        || (areTyped && found.come.size() + moved.size() != names.size()
+            && !move.translatesByPoints())) // maybe the whole site
         return {};
-    if (!areTyped)
+    if (!areTyped) {
         found.come.removeIf(isTyped);
+        if (!std::ranges::all_of(moved, isOfSite)) // they may have gone with the plan only later
+            moved.removeIf(isOfSite);
+    }
     const PointMove ofThese = ofPlan(move, found.come);
     std::vector<Places> marks = ways.formerMarks();
     marks.insert(marks.begin(), Places());
     for (const Places &former : marks) {
         const ProjectThen then(m_project.points(), former);
         const PointMove values = then.valuesOf(ofThese);
-        found.before = ways.thatWent(names, [&](const PntXYZ &place) {
+        found.before = ways.thatWent(moved, [&](const PntXYZ &place) {
             return movedPoints({Pnt(place)}, values, then, m_project.job().scale.cogoCalc_getScaleFactor()).front();
         });
-        if (found.before.size() + stayed.size() == names.size())
+        if (found.before.size() == moved.size())
             return found;
     }
     return {};

@@ -895,13 +895,15 @@ TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
         const char *name;
         PointMove first, second;
         QStringList now, gone;
+        QStringList raised = {}; // in between
     } rows[] = {{"onto a mark", onto, onto, whole, {"A", "B"}}, {"by numbers", typed, typed, whole, {"A", "B"}},
         {"turned and raised", turned, turned, whole, {"A", "B"}}, {"scaled", scaled, onto, {"B", "A", "C"}, {"B", "A"}},
         {"the new one alone", onto, onto, {"C"}, {}}, {"without it", onto, onto, {"A", "B"}, {}},
         {"another way", onto, {.offset = {0, 0.5, 0}}, whole, {}},
         {"with the site", onto, onto, whole + site, {"A", "B"}},
         {"with the site, by numbers", typed, typed, whole + site, {"A", "B"}},
-        {"the whole site", typed, typed, QStringList{"A", "B"} + site, {}}};
+        {"the whole site", typed, typed, QStringList{"A", "B"} + site, {}},
+        {"raised with a shot", onto, onto, whole + site, {"A", "B"}, whole + QStringList("shot")}};
     PointMover mover(project);
     type("T", 5000, 7000, 300), type("U", 5030, 7000, 300);
     shoot("T", "shot");
@@ -910,6 +912,7 @@ TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
         const auto draw = [&](const char *name, double up) { type(name, 5000.24, 7000.32 + up, 0); };
         draw("A", 0), draw("B", 100), draw("C", 20);
         ASSERT_EQ(mover.ApplyToPoints(row.first, whole).count, 3);
+        mover.ApplyToPoints({.offset = {0, 0, 0.05}}, row.raised);
         ASSERT_TRUE(points.DeletePoint("C", false));
         beginList();
         draw("C", 21);
