@@ -317,7 +317,8 @@ QStringList CoordinateImport::findPutBack(const ImportPlan &plan) const
         codes.remove(name);
     // A point that the office has moved is no older than that, and attributes are asked about by themselves.
     codes.removeIf([&](const auto &code) { return plan.moved.contains(code.key()) || hasAttributes(code.key()); });
-    QStringList found = ::findPutBack(m_points, plan.moved, codes);
+    QStringList found = ::findPutBack(m_points, plan.moved, codes,
+        [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); });
     if (plan.broughtBack.size() < plan.points) // whoever deleted them all wants them anew
         found << plan.broughtBack;
     return found;

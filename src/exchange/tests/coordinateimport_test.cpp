@@ -165,6 +165,8 @@ TEST_F(CoordinateExchange, AnOldListIsKnownByWhatWasCorrectedSince)
         const char *putBack;
     } rows[] = {{"all of it", list, "moved lifted revised recoded deleted renamed"},
         {"without elevations", "moved,5,6\nlifted,5,16\nrevised,5.1,26,7\nsame,5.1,36,7\n", "moved"},
+        {"with other news", "moved,5,6,6.9,A\nlifted,5.1,16,7,A\nrevised,5,26,6.9,B\nsame,5,36,6.9,A\n",
+            "moved lifted revised"},
         {"with what was corrected", "moved,5.2,6,7.3,A\nrecoded,5,46,7,B\n", ""},
         {"moved by the office", "same,6,36,7,A\nrecoded,6,46,7,A\ndeleted,6,56,7,A\n", ""},
         {"deleted to be imported anew", "deleted,5,56,7,A\nrenamed,5,66,7,A\n", ""}};
