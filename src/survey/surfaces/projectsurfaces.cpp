@@ -517,8 +517,9 @@ std::function<double(const QStringList &, const QString &, const PntXYZ &)> Proj
             return undefined;
         if (!*grounds)
             *grounds = earlierGrounds(m_sources.project.settings().surfaces.earlierGrounds);
+        // The last one that it followed: points may have been left out by then that were in by mistake.
         const auto ground = std::ranges::find_if(**grounds, [&](const EarlierGround &each) {
-            return std::ranges::all_of(
+            return std::ranges::any_of(
                 corners, [&](const CgPoint *point) { return each.includes(*point, m_sources.coding.stakingList()); });
         });
         if (ground == (*grounds)->end())

@@ -1671,6 +1671,7 @@ TEST_F(ProjectSurfacesTest, TheSurfaceOfAPlanStaysWhatWasStakedToThoughOthersAre
         EXPECT_FALSE(isDefined(earlier())) << "it is the present ground";
         choose("YARD");
         EXPECT_NEAR(earlier(), 1, 1e-9);
+        EXPECT_NEAR(earlier({"P8", "pole"}), 1, 1e-9) << "the pole was left out before";
         type("P8", 100, 100, 3, code), type("P9", 120, 100, 3, code);
         EXPECT_NEAR(earlier(), 2.5, 1e-9) << "its corners are corrected";
         ASSERT_FALSE(project.points().RenamePoint("P9", "corner"));
