@@ -435,6 +435,50 @@ TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
     }
 }
 
+// As boundary stones do, whose official list has no heights.
+TEST_F(Site, PointsPlacedInPlanAreNamedWhereTheirHeightsDoNotFollowTheFit)
+{
+    const auto place = [this](const QString &name, double elevation, bool isMeasured) {
+        const Pnt now = points.pointRecord(name).value_or(Pnt());
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, now.x + 0.012, now.y, elevation),
+            .origin = PointOrigin::typed(),
+            .replace = true,
+            .keepsElevation = isMeasured}));
+    };
+    for (const char *name : {"station", "stone", "levelled", "again", "old"})
+        measure(name);
+    type("known", 536300, 5455300, 500);
+    shoot("station", "shot stone");
+    shoot("known", "known stone");
+    for (const char *name : {"stone", "levelled", "again", "old", "shot stone", "known stone"})
+        place(name, 500, true);
+    place("levelled", 501, false);
+    measure("again");
+    ASSERT_FALSE(points.RenamePoint("old", "new"));
+    shoot("stone", "from stone");
+    const auto expectNamed = [this](double rise, QStringList expected) {
+        SCOPED_TRACE(rise);
+        SiteFit fit(project);
+        fit.transformation().SetParameters({.heightShift = rise});
+        SiteFit::Effect effect;
+        ASSERT_FALSE(fit.recordParameters());
+        ASSERT_FALSE(fit.preview(positions, effect));
+        effect.keptHeights.sort();
+        EXPECT_EQ(effect.keptHeights.join(", ").toStdString(), expected.join(", ").toStdString());
+        EXPECT_EQ(effect.remarks().contains("keep their heights"), !expected.isEmpty());
+    };
+    expectNamed(0, {});
+    expectNamed(0.35, {"from stone", "new", "shot stone", "stone"});
+    office.surveyor.review = [this](ProjectFiles &files) {
+        files.rawFile = office.file("second.raw");
+        files.startsNewRawFile = true;
+    };
+    ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
+    office.surveyor.review = {};
+    ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
+    expectNamed(0.35, {"from stone", "new", "shot stone", "stone"});
+}
+
 TEST_F(Site, ApplyNamesWhatWasShotFromStationsThatAreNoMore)
 {
     for (const char *station : {"replaced", "deleted", "typed", "moved", "renamed", "restored"})

@@ -67,9 +67,13 @@ void offerNewPlaces(Workbench &bench)
     SiteFit::Effect effect;
     auto failure = fit.preview(bench.positions, effect);
     if (!failure && effect.movedPoints == 0) {
+        QStringList remarks;
         if (!effect.checked.isEmpty())
-            bench.questions.tell(
-                CLoadStr(text::PlacesTitle), CLoadStr(text::ConsequenceChecked).arg(shortList(effect.checked)));
+            remarks << CLoadStr(text::ConsequenceChecked).arg(shortList(effect.checked));
+        if (!effect.keptHeights.isEmpty())
+            remarks << CLoadStr(text::FitLeavesHeights).arg(someNames(effect.keptHeights));
+        if (!remarks.isEmpty())
+            bench.questions.tell(CLoadStr(text::PlacesTitle), remarks.join("\n\n"));
         return;
     }
     const QString title = CLoadStr(effect.movesInPlan ? text::PlacesTitle : text::HeightsTitle),
