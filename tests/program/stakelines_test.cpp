@@ -40,11 +40,12 @@ struct StakeLines : StakeoutByFake {
     {
         return hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap(button);
     }
-    /// A kerb from there over 1010 to 1100 east. Its designer may have kept the former one.
-    void addDrawing(const QString &folder, const QByteArray &begin, const QByteArray &north, const QByteArray &height,
+    /// A kerb from there over 1010 to 1100 east, in plan.dxf or the file that is named. Its designer may have kept the
+    /// former one.
+    void addDrawing(const QString &place, const QByteArray &begin, const QByteArray &north, const QByteArray &height,
         const QByteArray &formerNorth = {})
     {
-        const QString path = program.projectFolder("Yard") + folder + "/plan.dxf";
+        const QString path = program.projectFolder("Yard") + place + (place.endsWith(".dxf") ? "" : "/plan.dxf");
         QDir().mkpath(QFileInfo(path).path());
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -437,8 +438,12 @@ TEST_F(StakeLines, ALineFollowsItsDrawingUntilThatHasItNoLonger)
     hand.at("Map layers").tap("Done").at({});
     addDrawing("/longer", "998", "2010", "100.1"); // no station has moved
     hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
-    addDrawing("/revised", "998", "2012", "100.1");
-    hand.see("another plan.dxf").tap("Replace");
+    addDrawing("/lighting.dxf", "998", "2010", "100.1"); // shows the same kerb, and is not revised
+    hand.see("plan.dxf").tap("Keep both").at("Map layers").tap("Done").at({});
+    addDrawing("/plan_B.dxf", "998", "2010", "100.1");
+    hand.see("plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
+    addDrawing("/revised/plan_B.dxf", "998", "2012", "100.1");
+    hand.see("another plan_B.dxf").tap("Replace");
     hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB)").tap("Continue");
     hand.at("Map layers").tap("Done").at({});
     hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");

@@ -165,7 +165,7 @@ void BackgroundLayers::ClearLayers()
         m_model.scene().remove(layer.segment);
     }
     m_layers.clear();
-    m_drawings.reset();
+    forgetDrawn();
     m_dxfLayers.reset();
     m_design.reset();
 }
@@ -349,9 +349,28 @@ DrawnDesign BackgroundLayers::drawn() const
     return drawings().with([&project = m_project] { return readDesignFile(project); });
 }
 
-DrawnLevels BackgroundLayers::levels() const
+DrawnLevels BackgroundLayers::levels(const QString &file) const
 {
-    return [this](const std::vector<PntXYZ> &piece, const QString &layer) { return drawings().levelOf(piece, layer); };
+    return [this, file](const std::vector<PntXYZ> &piece, const QString &layer) {
+        DrawnLevel level = drawings().levelOf(piece, layer);
+        const auto drawing = std::ranges::find(m_layers, file, &RecTree::file);
+        if (!file.isEmpty() && drawing != m_layers.end())
+            level.drawing = drawing->origin();
+        return level;
+    };
+}
+
+const DrawnDesign *BackgroundLayers::versionsOf(const QString &origin) const
+{
+    if (const auto known = m_versions.find(origin); known != m_versions.end())
+        return &known->second;
+    std::vector<DXFObjectQM *> layers;
+    for (const RecTree &each : m_layers)
+        if (each.kind == RecTree::DxfFile && (each.origin() == origin || each.name == origin))
+            std::ranges::copy(m_dxfLayers->layersOf(each.file), std::back_inserter(layers));
+    if (layers.empty())
+        return nullptr;
+    return &m_versions.emplace(origin, designOf(DrawnLines(std::move(layers)))).first->second;
 }
 
 DrawnLines BackgroundLayers::linesOf(const RecTree &drawing) const
@@ -551,6 +570,8 @@ bool BackgroundLayers::replaceEarlier(RecTree &drawing)
     if (!m_questions.askToDo(CLoadStr(text::LayersTitle), question, {text::AnswerReplace, text::AnswerKeepBoth}))
         return false;
     takeShown(drawing, *earlier);
+    if (drawing.name != earlier->origin())
+        drawing.replaced = earlier->origin();
     return remove(*earlier);
 }
 
@@ -579,7 +600,7 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
         return m_project.job().units.ConvertDistance(1, layer.lengthUnit, unit::Display);
     };
     ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factorOf, layer.axes);
-    m_drawings.reset();
+    forgetDrawn();
     outcome.remark(remark);
     for (const DXFObjectQM *read : m_dxfLayers->layersOf(layer.file))
         layer.children.push_back({.kind = RecTree::DxfLayer,
@@ -694,7 +715,7 @@ std::optional<Failure> BackgroundLayers::takeAway(const RecTree &layer)
             m_design->setShown(DesignLayer::Collection(i), true);
     }
     m_dxfLayers->removeFile(layer.file);
-    m_drawings.reset();
+    forgetDrawn();
     m_model.scene().remove(layer.segment);
     return std::nullopt;
 }
@@ -767,7 +788,7 @@ void BackgroundLayers::show(const RecTree &layer)
     }
     if (layer.kind == RecTree::DxfFile) {
         m_dxfLayers->SetTextVisible(layer.file, layer.textOn);
-        m_drawings.reset();
+        forgetDrawn();
     }
     for (std::size_t i = 0; i < layer.children.size(); ++i) {
         const RecTree &child = layer.children[i];

@@ -8,6 +8,7 @@
 #include "project/projectsession.h"
 
 #include <list>
+#include <map>
 
 class CSurveyUtility;
 class DesignLayer;
@@ -57,7 +58,10 @@ public:
     std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
     /// For whoever asks at once: drawings may change.
     DrawnDesign drawn() const;
-    DrawnLevels levels() const;
+    /// For what is taken from one of the drawings, by its file; without it, from any.
+    DrawnLevels levels(const QString &file = {}) const;
+    /// All versions of one drawing that are there, by its RecTree::origin; null where it has been deleted.
+    const DrawnDesign *versionsOf(const QString &origin) const;
     /// Of each drawing.
     std::vector<DrawingSize> drawingSizes() const;
     /// Whether all of them could be read this time. Else nobody can tell what is gone from them.
@@ -89,6 +93,7 @@ signals:
 
 private:
     const DrawnDesign &drawings() const;
+    void forgetDrawn() { m_drawings.reset(), m_versions.clear(); }
     DrawnLines linesOf(const RecTree &drawing) const;
     DrawnDesign designOf(DrawnLines drawings) const;
     bool mayOpen(const QString &path) const;
@@ -137,6 +142,8 @@ private:
     JobQuestions &m_questions;
     std::list<RecTree> m_layers;
     std::unique_ptr<DXFCollectionQM> m_dxfLayers;
-    mutable std::optional<DrawnDesign> m_drawings; // without the design file, until one of them changes
+    /// Without the design file, until one of them changes: all together, and by its origin what one has alone.
+    mutable std::optional<DrawnDesign> m_drawings;
+    mutable std::map<QString, DrawnDesign> m_versions;
     std::unique_ptr<DesignLayer> m_design;
 };

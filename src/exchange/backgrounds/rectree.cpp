@@ -13,13 +13,14 @@ const QString noCodeField = QStringLiteral("%2Cno code");
 // Nor does the name of a layer begin like this, since its % is written as %25.
 const QString zeroMeansNone = QStringLiteral("%none"), zeroIsHeight = QStringLiteral("%zero");
 const QString unitField = QStringLiteral("%unit"); // with its number behind it
+const QString replacedField = QStringLiteral("%replaced "); // likewise with a name
 const QString exchangedAxes = QStringLiteral("%exchanged"), otherSigns = QStringLiteral("%signs");
+
+QString fieldOf(const QString &name) { return QString(name).replace(u'%', u"%25"_qs).replace(u',', u"%2C"_qs); }
 
 QString fieldOf(const RecTree &child)
 {
-    if (child.kind == RecTree::FeatureCode && child.name.isEmpty())
-        return noCodeField;
-    return QString(child.name).replace(u'%', u"%25"_qs).replace(u',', u"%2C"_qs);
+    return child.kind == RecTree::FeatureCode && child.name.isEmpty() ? noCodeField : fieldOf(child.name);
 }
 
 QString nameOf(const QString &field)
@@ -66,6 +67,8 @@ QString RecTree::state() const
         fields << exchangedAxes;
     if (axes.hasOtherSigns)
         fields << otherSigns;
+    if (!replaced.isEmpty())
+        fields << replacedField + fieldOf(replaced);
     if (isZeroMissing)
         fields << (*isZeroMissing ? zeroMeansNone : zeroIsHeight);
     if (kind == Picture)
@@ -103,6 +106,9 @@ void RecTree::takeState(const QString &state)
         for (const auto &[known, name] : unitsOfDrawings())
             if (fields.removeAll(unitField + QString::number(known)))
                 lengthUnit = known;
+        for (const QString &field : fields)
+            if (field.startsWith(replacedField))
+                replaced = nameOf(field.sliced(replacedField.size()));
     }
     QSet<QString> hidden;
     for (const QString &field : fields)

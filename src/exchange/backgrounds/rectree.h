@@ -24,6 +24,7 @@ struct RecTree {
     static constexpr int asFileSays = -1; // until a new one is read
     int lengthUnit = unit::Display; // of its numbers, where that is not the project's
     FileAxes axes = {}; // by which its numbers count
+    QString replaced = {}; // the first of its former versions that had another name
     bool textOn = true;
     std::optional<bool> isZeroMissing = {}; // whether height 0 stands for none; asked when it first matters
     // Of a picture
@@ -35,6 +36,8 @@ struct RecTree {
     Shown shown() const;
     /// With all its children.
     void show(bool isOn);
+    /// One name for all versions of a drawing, each of which has taken the place of the one before.
+    QString origin() const { return replaced.isEmpty() ? name : replaced; }
     /// What the surveyor reads.
     QString title() const;
 

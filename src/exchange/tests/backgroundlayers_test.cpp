@@ -485,6 +485,29 @@ TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWants
     }
 }
 
+TEST_F(Layers, AllVersionsOfADrawingAreKnownByItsFirstNameUntilItIsDeleted)
+{
+    const QString first = QStringLiteral("street 5%, A.dxf");
+    const std::vector<PntXYZ> staked{{1000, 2000, 99}, {1080, 2000, 99}};
+    const auto hasIt = [&] { return !layers.versionsOf(first)->present(staked, "KERB").empty(); };
+    added(first, drawingOf(kerb("99")));
+    ASSERT_TRUE(layers.versionsOf(first));
+    EXPECT_TRUE(hasIt());
+    surveyor.yes = false;
+    added("lamps.dxf", drawingOf(kerb("99"))); // shows the same kerb
+    surveyor.yes = true;
+    for (const char *north : {"2000.5", "2000.6"}) {
+        SCOPED_TRACE(north);
+        added("street B.dxf", drawingOf(kerb("99", "KERB", north)));
+        reopen();
+        ASSERT_TRUE(layers.versionsOf(first));
+        EXPECT_FALSE(hasIt());
+        EXPECT_FALSE(layers.drawn().present(staked, "KERB").empty());
+    }
+    ASSERT_TRUE(layers.remove(layers.layers().back()));
+    EXPECT_FALSE(layers.versionsOf(first));
+}
+
 TEST_F(Layers, OfALineInSeveralDrawingsTheLatestWithHeightsTells)
 {
     surveyor.yes = false; // keep all

@@ -43,9 +43,14 @@ void DrawnLevel::write(QJsonObject &recipe) const
     for (const auto &[name, others] : {std::pair("below", below), {"above", above}})
         if (others > 0)
             recipe[QLatin1StringView(name)] = others;
+    if (!drawing.isEmpty())
+        recipe["of"] = drawing;
 }
 
-DrawnLevel DrawnLevel::read(const QJsonObject &recipe) { return {recipe["below"].toInt(), recipe["above"].toInt()}; }
+DrawnLevel DrawnLevel::read(const QJsonObject &recipe)
+{
+    return {recipe["below"].toInt(), recipe["above"].toInt(), recipe["of"].toString()};
+}
 
 bool DrawingSize::isLike(const DrawingSize &other) const
 {

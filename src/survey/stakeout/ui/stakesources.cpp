@@ -44,6 +44,14 @@ struct DrawnNow {
         });
     }
 
+    /// Where to look for a piece. Other drawings may show the same line. So once that from which it was taken has it
+    /// no more, this alone tells what has become of it, unless it was deleted.
+    const DrawnDesign &designWith(const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
+    {
+        const DrawnDesign *own = level.drawing.isEmpty() ? nullptr : layers.versionsOf(level.drawing);
+        return own && own->present(piece, layer, level).empty() ? *own : design;
+    }
+
     const BackgroundLayers &layers;
     DrawnDesign design;
     double beside;
@@ -53,16 +61,17 @@ struct DrawnNow {
 /// single straight may bend away after a part of that by now: then the stations go on along it.
 static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &place)
 {
-    std::vector<PntXYZ> piece = drawn.design.present(place.drawn, place.layer, place.level);
+    const DrawnDesign &design = drawn.designWith(place.drawn, place.layer, place.level);
+    std::vector<PntXYZ> piece = design.present(place.drawn, place.layer, place.level);
     const bool isWhole = !piece.empty();
     if (!isWhole)
-        piece = drawn.design.lengthened(place.drawn, place.layer);
+        piece = design.lengthened(place.drawn, place.layer);
     if (piece.empty())
         return {.isGone = drawn.layers.areRead()};
     LineStation now = place;
     for (std::size_t i = 0; i < piece.size(); ++i)
         now.drawn[i] = {piece[i].x, piece[i].y, presentHeight(piece[i].z, place.drawn[i].z)};
-    Path line = place.hasOtherSegments || !isWhole ? drawn.design.lineWith(piece, place.layer) : Path();
+    Path line = place.hasOtherSegments || !isWhole ? design.lineWith(piece, place.layer) : Path();
     if (line.isEmpty())
         return {now.target({}, 1)};
     const auto begin = std::ranges::find_if(

@@ -1,6 +1,5 @@
 #include "survey/stakeout/ui/stklinedlg.h"
 
-#include "exchange/backgrounds/backgroundlayers.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
@@ -148,8 +147,9 @@ static QStringList flatPointsOf(const Path &path)
     return names;
 }
 
-void CStkLineDlg::SetLine(const Path &path, const LineLengths &lengths)
+void CStkLineDlg::SetLine(const Path &path, const LineLengths &lengths, const DrawnLevels &levelOf)
 {
+    m_levelOf = levelOf;
     m_path = path;
     m_lengths = lengths;
     const auto line = StakeLine::ofPath(path, 0, lengths);
@@ -217,7 +217,7 @@ void CStkLineDlg::OnOK()
 {
     if (!readFields())
         return;
-    const auto target = targetOnLine(m_path, m_stations, m_lengths, m_bench.subjects.get<BackgroundLayers>().levels());
+    const auto target = targetOnLine(m_path, m_stations, m_lengths, m_levelOf);
     if (!target || !isStationSettled(*target))
         return;
     m_target = *target;

@@ -38,7 +38,8 @@ public:
     /// The stations are borrowed, and changed when the dialog is not cancelled.
     CStkLineDlg(Workbench &bench, LineStations &stations);
 
-    void SetLine(const Path &line, const LineLengths &lengths);
+    /// `levelOf` is needed for a line of a drawing.
+    void SetLine(const Path &line, const LineLengths &lengths, const DrawnLevels &levelOf = {});
     /// After Ok.
     const StakeTarget &target() const { return m_target; }
 
@@ -57,6 +58,7 @@ private:
     LineStations &m_stations;
     Path m_path;
     LineLengths m_lengths = 1;
+    DrawnLevels m_levelOf;
     StakeTarget m_target;
 
     QList<CBtn *> m_modes;
