@@ -96,6 +96,17 @@ struct Site : testing::Test {
         ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
         check();
     }
+    /// With another raw data file from now on.
+    void goOnWith(const QString &file, bool isNew = true)
+    {
+        office.surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = file;
+            files.startsNewRawFile = isNew;
+        };
+        ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
+        office.surveyor.review = {};
+        ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
+    }
     void fitByShift(const QString &control)
     {
         SiteFit fit(project);
@@ -282,13 +293,7 @@ TEST_F(Site, ApplyTakesAlongWhatWasShotBeforeTheRawDataFileBegan)
     shoot("station", "before");
     type("typed", 5, 6, 7);
     type("known", 536300, 5455300, 500);
-    office.surveyor.review = [this](ProjectFiles &files) {
-        files.rawFile = office.file("second.raw");
-        files.startsNewRawFile = true;
-    };
-    ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
-    office.surveyor.review = {};
-    ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
+    goOnWith(office.file("second.raw"));
     shoot("station", "since");
     const PntXYZ station = *points.pointRecord("station"), typed = *points.pointRecord("typed");
     for (const double rise : {0.3, 0.5}) {
@@ -315,17 +320,8 @@ TEST_F(Site, ApplyTakesAlongWhatWasShotBeforeTheRawDataFileBegan)
 TEST_F(Site, ApplyTakesAlongWhatLaterRawDataFilesHaveMeasured)
 {
     const QString first = project.rawFile().fileName();
-    const auto goOnWith = [this](const QString &file, bool isNew) {
-        office.surveyor.review = [&](ProjectFiles &files) {
-            files.rawFile = file;
-            files.startsNewRawFile = isNew;
-        };
-        ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
-        office.surveyor.review = {};
-        ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
-    };
     measure("before");
-    goOnWith(office.file("second.raw"), true);
+    goOnWith(office.file("second.raw"));
     measure("since");
     const PntXYZ place = *points.pointRecord("since");
     goOnWith(first, false);
@@ -422,12 +418,7 @@ TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
         ASSERT_FALSE(project.Adjust(corrected));
         level += 0.1;
         fit(7);
-        office.surveyor.review = [&](ProjectFiles &files) {
-            files.rawFile = office.file(station + "2.raw");
-            files.startsNewRawFile = true;
-        };
-        ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
-        office.surveyor.review = {};
+        goOnWith(office.file(station + "2.raw"));
         fit(9);
         SiteFit none(project);
         none.transformation().SetParameters({});
@@ -469,13 +460,7 @@ TEST_F(Site, PointsPlacedInPlanAreNamedWhereTheirHeightsDoNotFollowTheFit)
     };
     expectNamed(0, {});
     expectNamed(0.35, {"from stone", "new", "shot stone", "stone"});
-    office.surveyor.review = [this](ProjectFiles &files) {
-        files.rawFile = office.file("second.raw");
-        files.startsNewRawFile = true;
-    };
-    ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
-    office.surveyor.review = {};
-    ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
+    goOnWith(office.file("second.raw"));
     expectNamed(0.35, {"from stone", "new", "shot stone", "stone"});
 }
 
