@@ -13,16 +13,30 @@
 #include <algorithm>
 #include <ranges>
 
+constexpr double rounded = 0.01, alike = 0.001; // typed values of the same way
+
+/// Undefined where they are others.
+static double mismatch(const std::vector<PntXYZ> &places, const std::vector<PntXYZ> &others)
+{
+    double most = 0;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const PntXYZ &one = places[i], &other = others[i];
+        most = std::max({most, dist(one, other), isDefined(other.z) ? std::abs(one.z - other.z) : 0});
+    }
+    return most <= rounded ? most : undefined;
+}
+
+static std::vector<PntXYZ> placesAfter(const SiteMove &move, std::vector<PntXYZ> places)
+{
+    for (PntXYZ &place : places)
+        place = move.placeAfter(place);
+    return places;
+}
+
 /// How far the step would put the places from where they are to lie; undefined where it leads elsewhere.
 static double mismatch(const SiteMove &move, const MovedWays::Places &places)
 {
-    constexpr double rounded = 0.01; // typed values of the same way
-    double most = crds_xyDefined(move.from) ? 0 : undefined;
-    for (std::size_t i = 0; i < places.before.size(); ++i) {
-        const PntXYZ moved = move.placeAfter(places.before[i]), &after = places.after[i];
-        most = std::max({most, dist(moved, after), isDefined(after.z) ? std::abs(moved.z - after.z) : 0});
-    }
-    return most <= rounded ? most : undefined;
+    return crds_xyDefined(move.from) ? mismatch(placesAfter(move, places.before), places.after) : undefined;
 }
 
 MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &chosen, bool mayBeAlone)
@@ -55,7 +69,7 @@ void MovedWays::begin(const QString &name)
 {
     const auto known = m_ways.find(name);
     if (known != m_ways.end() && known->now != 0)
-        known->former.push_back(std::exchange(known->now, 0));
+        known->former.push_back(std::exchange(known->now, 0)), known->sinceFormer = m_steps.size();
 }
 
 void MovedWays::readDeletion(QByteArrayView record)
@@ -220,7 +234,6 @@ std::vector<std::pair<QString, SiteMove>> MovedWays::stepsOf(const QStringList &
 /// Of each way the part that leads to the places; 0 where none does.
 std::vector<MovedWays::Way> MovedWays::partsTo(const Places &places) const
 {
-    constexpr double alike = 0.001;
     std::vector<double> off(1, undefined);
     for (Way way = 1; way < m_steps.size(); ++way)
         off.push_back(mismatch(m_steps[way].whole, places));
@@ -245,33 +258,109 @@ QStringList MovedWays::pointsAt(const Places &places) const
     return names;
 }
 
-std::optional<MovedWays::Further> MovedWays::furtherWay(const Places &from) const
+std::vector<MovedWays::End> MovedWays::endsFrom(const Places &laid) const
 {
-    Places places = from;
-    std::vector<Way> parts = partsTo(places);
-    std::vector<int> counts(m_steps.size());
-    for (const Ways &ways : m_ways) {
-        ++counts[ways.now];
-        for (const Way former : ways.former)
-            ++counts[former];
+    const std::vector<Way> parts = partsTo(laid);
+    std::vector<End> ends(m_steps.size());
+    PointCells<Way> known(rounded);
+    for (Way way = 1; way < m_steps.size(); ++way) {
+        const Step &step = m_steps[way];
+        const End &before = ends[step.before];
+        End &end = ends[way];
+        if (parts[way] == way && !wasWithoutChosen(way))
+            end.since = {.from = laid.after.front(), .to = laid.after.front()};
+        else if (before.first != 0)
+            end.since = before.since.followedBy(step.move);
+        ends[before.first].lastLeft = way;
+        const bool isKnown = crds_xyDefined(end.since.from);
+        end.places = isKnown ? placesAfter(end.since, laid.after) : placesAfter(step.whole, laid.before);
+        double least = isKnown ? alike : rounded;
+        known.eachNear(end.places.front(), [&](Way other, double) {
+            if (const double off = mismatch(end.places, ends[other].places); off <= least)
+                std::tie(least, end.first) = std::pair(off, other);
+        });
+        if (!isKnown && end.first != 0) { // who goes on with others is brought there in one step
+            end.since = ends[end.first].since;
+        } else if (isKnown && end.first == 0) {
+            end.first = way;
+            known.add(end.places.front(), way);
+        }
     }
+    return ends;
+}
+
+/// The last one of the point, or of those that had its name before; 0 where others have gone on without it since.
+MovedWays::Way MovedWays::endOf(const Ways &ways, const std::vector<End> &ends) const
+{
+    if (ends[ways.now].first != 0)
+        return ways.now;
+    const auto former = ways.former | std::views::reverse;
+    const auto last = std::ranges::find_if(former, [&ends](Way way) { return ends[way].first != 0; });
+    return last != former.end() && ends[ends[*last].first].lastLeft < ways.sinceFormer ? *last : 0;
+}
+
+/// Who has another name now goes as the nearest one in the plan.
+PointCells<MovedWays::Way> MovedWays::endsInPlan(const std::vector<End> &ends) const
+{
+    constexpr double farthest = 3; // from one version to the next
+    PointCells<Way> places(farthest);
+    for (const auto &[name, ways] : m_ways.asKeyValueRange()) {
+        const Way end = endOf(ways, ends);
+        const PntXYZ place = end == 0 ? Pnt() : m_points.pointRecord(name).value_or(Pnt());
+        places.add(ways.now == 0 ? place : m_steps[ways.now].whole.reversed().placeAfter(place), end);
+    }
+    return places;
+}
+
+MovedWays::Further MovedWays::furtherWays(const Places &laid, const QStringList &names) const
+{
+    const std::vector<End> ends = endsFrom(laid);
+    std::vector<int> counts(ends.size());
+    for (const Ways &ways : m_ways)
+        ++counts[ends[endOf(ways, ends)].first];
     counts[0] = 0;
-    std::optional<Further> found;
-    for (Way last = 0;;) { // who has gone on with them may have been brought there in one step, and have gone on again
-        Way further = 0;
-        for (Way way = last + 1; way < m_steps.size(); ++way)
-            if (parts[way] != 0 && parts[way] != way && !wasWithoutChosen(parts[way]) && counts[way] > 0
-                && counts[way] >= counts[further])
-                further = way;
-        if (further == 0)
-            return found;
-        const SiteMove since = m_steps[parts[further]].whole.reversed().followedBy(m_steps[further].whole);
-        for (PntXYZ &place : places.after)
-            place = since.placeAfter(place);
-        found = Further{found ? found->way.followedBy(since) : since, pointsOf(further)};
-        last = further;
-        parts = partsTo(places);
+    const auto start = Way(std::ranges::find_if(ends, std::identity(), &End::first) - ends.begin());
+    const int stayed = start < ends.size() ? std::exchange(counts[start], 0) : 0;
+    const auto most = Way(std::ranges::max_element(counts) - counts.begin());
+    Further found{.ways = {.ways = {{.from = laid.after.front(), .to = laid.after.front()}}}};
+    if (counts[most] == 0)
+        return found;
+    for (const End &end : ends | std::views::drop(1))
+        found.ways.ways.push_back(end.since);
+
+    std::vector<bool> isFollowed(ends.size());
+    const auto follow = [&](const QString &name, Way way) {
+        if (ends[way].first != start) {
+            found.ways.ofPoint.insert(name, way);
+            isFollowed[ends[way].first] = true;
+        }
+    };
+    QStringList others;
+    for (const QString &name : names) {
+        if (const Way end = endOf(m_ways.value(name), ends); end != 0)
+            follow(name, end);
+        else
+            others << name;
     }
+    const PointCells<Way> inPlan = others.isEmpty() ? PointCells<Way>(1) : endsInPlan(ends);
+    for (const QString &name : others) {
+        Way nearest = counts[most] < stayed ? start : most;
+        double least = HUGE_VAL;
+        inPlan.eachNear(m_points.pointRecord(name).value_or(Pnt()), [&](Way end, double away) {
+            if (away < least)
+                std::tie(least, nearest) = std::pair(away, end);
+        });
+        follow(name, nearest);
+    }
+    found.isLikely = !found.ways.isEmpty();
+    for (const QString &name : found.isLikely ? QStringList() : others)
+        follow(name, most);
+    for (const auto &[name, ways] : m_ways.asKeyValueRange()) {
+        if (isFollowed[ends[endOf(ways, ends)].first])
+            found.points << name;
+    }
+    sortNames(found.points);
+    return found;
 }
 
 bool MovedWays::hasStep(Way way, const Places &places) const

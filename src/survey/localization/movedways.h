@@ -1,6 +1,7 @@
 #pragma once
 
-#include "job/notes/sitemove.h"
+#include "exchange/pointcells.h"
+#include "survey/localization/pointmove.h"
 
 #include <QHash>
 #include <QStringList>
@@ -49,13 +50,14 @@ public:
         std::vector<PntXYZ> before, after;
     };
     struct Further {
-        SiteMove way;
-        QStringList points; ///< that have gone it
+        FurtherWays ways = {}; ///< each point goes as the one that had its name, else as most of them
+        QStringList points = {}; ///< that have gone these
+        bool isLikely = false; ///< else more have stayed
     };
     /// Whether others were brought the same way from the same places.
     bool leadTo(const Places &places) const;
-    /// They have been moved on since.
-    std::optional<Further> furtherWay(const Places &places) const;
+    /// Those that have been moved on since take new points of these names along.
+    Further furtherWays(const Places &laid, const QStringList &names) const;
     /// That lie there still.
     QStringList pointsAt(const Places &places) const;
     /// Others lie beside this point, since the same step has brought them there that is to move it now.
@@ -70,6 +72,14 @@ private:
     struct Ways {
         Way now = 0;
         QVarLengthArray<Way, 1> former = {}; // until another point got the name
+        Way sinceFormer = 0; // the first step
+    };
+    /// Where a way has led that began with some places.
+    struct End {
+        Way first = 0; // that has led there; 0 where the way began elsewhere
+        Way lastLeft = 0; // of the first: the last step by which some have gone on from there
+        SiteMove since = {};
+        std::vector<PntXYZ> places = {};
     };
 
     void begin(const QString &name);
@@ -79,6 +89,9 @@ private:
     void readChosen(QByteArrayView record);
     Way stepFrom(Way way, const QString &text);
     std::vector<Way> partsTo(const Places &places) const;
+    std::vector<End> endsFrom(const Places &laid) const;
+    Way endOf(const Ways &ways, const std::vector<End> &ends) const;
+    PointCells<Way> endsInPlan(const std::vector<End> &ends) const;
     bool hasStep(Way way, const Places &places) const;
     QStringList pointsOf(Way way) const;
     bool wasWithoutChosen(Way way) const { return m_mayBeAlone && m_toCome == 0 && way >= m_allCame; }

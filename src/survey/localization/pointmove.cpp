@@ -94,8 +94,7 @@ QStringList PointMove::raisedOnto(const PointSource &project) const
 
 SiteMove PointMove::ofSite(double groundToGrid) const
 {
-    const SiteMove move{rotates() ? rotation() : 0, scales() ? scale : 1, typedVector(groundToGrid).z};
-    return further ? move.followedBy(*further) : move;
+    return {rotates() ? rotation() : 0, scales() ? scale : 1, typedVector(groundToGrid).z};
 }
 
 QStringList PointMove::description(const CSurveyUtility &units) const
@@ -130,7 +129,7 @@ QStringList PointMove::description(const CSurveyUtility &units) const
         add(text::MoveNoteBase, base);
     if (hasBase())
         add(text::MoveNoteScale, QString::number(scale, 'f', QLocale::FloatingPointShortest));
-    if (further)
+    if (!further.isEmpty())
         add(text::MoveNoteFurther, {});
     return lines;
 }
@@ -156,7 +155,5 @@ std::vector<Pnt> movedPoints(
     if (move.scales())
         turnAndScale(points, move.base.isEmpty() ? move.basePlace : placeOf(move.base), 0, move.scale);
     points.resize(count);
-    for (Pnt &point : points)
-        static_cast<PntXYZ &>(point) = move.further ? move.further->placeAfter(point) : point;
     return points;
 }

@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "job/notes/sitemove.h"
 
+#include <QHash>
 #include <QStringList>
 
 #include <cmath>
@@ -10,6 +11,19 @@
 
 class CSurveyUtility;
 class PointSource;
+
+/// By which points go on from where a move has put them: each may go another one.
+struct FurtherWays {
+    std::vector<SiteMove> ways = {};
+    QHash<QString, std::size_t> ofPoint = {}; ///< one of these; who has none stays there
+
+    bool isEmpty() const { return ofPoint.isEmpty(); }
+    const SiteMove *find(const QString &point) const
+    {
+        const auto found = ofPoint.constFind(point);
+        return found == ofPoint.cend() ? nullptr : &ways[*found];
+    }
+};
 
 /// A rotation, then a translation, then a scaling. Each acts only when all that it needs is given.
 struct PointMove {
@@ -37,7 +51,7 @@ struct PointMove {
     /// (PointMover::ofPlan).
     std::vector<Pnt> alongside = {};
     /// Then on with others that were moved the same way before (PointMover::othersWay).
-    std::optional<SiteMove> further = {};
+    FurtherWays further = {};
 
     double rotation() const;
     // Values were given, whether or not with the points that they need.

@@ -280,7 +280,7 @@ PointMover::Gone PointMover::goneBefore(const PointMove &move, const QStringList
 
 /// By which others have gone on from where they were brought as these are now.
 PointMover::OthersWay PointMover::wayOn(
-    const PointMove &move, const std::vector<Pnt> &before, const MovedWays &ways) const
+    const PointMove &move, const std::vector<Pnt> &before, const QStringList &names, const MovedWays &ways) const
 {
     const CSvPnts &points = m_project.points();
     const double factor = m_project.job().scale.cogoCalc_getScaleFactor();
@@ -294,12 +294,15 @@ PointMover::OthersWay PointMover::wayOn(
         const MovedWays::Places places{{before.begin(), before.end()}, {laid.begin(), laid.end()}};
         if (!ways.leadTo(places))
             continue;
-        OthersWay found;
-        SiteMove way{.turn = values.rotation() - move.rotation(), .from = after.front(), .to = laid.front()};
-        if (const auto further = ways.furtherWay(places)) {
-            found.points = further->points;
-            way = way.followedBy(further->way);
-        } else if (!former.isEmpty()) {
+        const SiteMove beside{.turn = values.rotation() - move.rotation(), .from = after.front(), .to = laid.front()};
+        auto [further, gone, isLikely] = ways.furtherWays(places, names);
+        OthersWay found{.points = gone, .further = further, .isLikely = isLikely};
+        for (SiteMove &way : found.further.ways)
+            way = beside.followedBy(way);
+        for (const QString &name : former.isEmpty() ? QStringList() : names)
+            if (!found.further.find(name))
+                found.further.ofPoint.insert(name, 0);
+        if (gone.isEmpty() && !former.isEmpty()) {
             found.points = ways.pointsAt(places);
             for (const auto &[name, place] : former.asKeyValueRange()) {
                 if (dist(place, points.pointRecord(name).value_or(Pnt())) > recordedPrecision)
@@ -307,34 +310,34 @@ PointMover::OthersWay PointMover::wayOn(
             }
             sortNames(found.correctedMarks);
         }
-        if (found.points.isEmpty())
-            return {};
-        found.further = way;
-        for (const Pnt &point : after)
-            found.length = std::max(found.length, std::hypot(dist(point, way.placeAfter(point)), way.rise));
-        return found;
+        return found.points.isEmpty() ? OthersWay() : found;
     }
     return {};
 }
 
 PointMover::OthersWay PointMover::othersWay(const PointMove &move, const QStringList &names) const
 {
-    std::vector<Pnt> before;
+    std::vector<Pnt> all;
     for (const QString &name : names) {
         if (const Pnt point = m_project.points().pointRecord(name).value_or(Pnt()); crds_xyDefined(point))
-            before.push_back(point);
+            all.push_back(point);
     }
-    if (before.empty() || !move.isActive())
+    if (all.empty() || !move.isActive())
         return {};
-    before = {before.front(), *std::ranges::max_element(before, {}, [&](const Pnt &p) { return dist(before[0], p); })};
+    const std::vector<Pnt> before{
+        all.front(), *std::ranges::max_element(all, {}, [&](const Pnt &p) { return dist(all[0], p); })};
+    const double factor = m_project.job().scale.cogoCalc_getScaleFactor();
     const MovedWays ways(m_project.points(), marksOf(move, names), names, isSmallCorrection(move));
     const auto isNew = [&ways](const QString &name) { return !ways.hasMoved(name); };
     OthersWay found;
     if (std::ranges::all_of(names, isNew)) {
-        found = wayOn(move, before, ways);
+        found = wayOn(move, before, names, ways);
+        for (const Pnt &point : movedPoints(all, move, m_project.points(), factor)) {
+            if (const SiteMove *way = found.further.find(point.name))
+                found.length = std::max(found.length, std::hypot(dist(point, way->placeAfter(point)), way->rise));
+        }
     } else {
-        const std::vector<Pnt> after
-            = movedPoints(before, move, m_project.points(), m_project.job().scale.cogoCalc_getScaleFactor());
+        const std::vector<Pnt> after = movedPoints(before, move, m_project.points(), factor);
         found.points
             = ways.alreadyMoved(before.front().name, {{before.begin(), before.end()}, {after.begin(), after.end()}});
         found.isGone = !found.points.isEmpty();
@@ -500,9 +503,18 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     RawRecords records = m_project.rawFile().records();
     for (const QString &line : move.description(m_project.job().units))
         records.WriteLine(line);
-    const QString remembered = ofSite(move, before, after).text();
-    for (const Pnt &point : after) {
-        records.WriteNote({ReplayNote::Remember, point.name, remembered});
+    const SiteMove site = ofSite(move, before, after);
+    std::unordered_map<const SiteMove *, QString> remembered{{nullptr, site.text()}};
+    for (Pnt &point : after) {
+        const SiteMove *further = move.further.find(point.name);
+        QString &text = remembered[further];
+        if (text.isEmpty()) {
+            SiteMove whole = site.followedBy(*further);
+            whole.lengths = site.lengths;
+            text = whole.text();
+        }
+        static_cast<PntXYZ &>(point) = further ? further->placeAfter(point) : point;
+        records.WriteNote({ReplayNote::Remember, point.name, text});
         records.WriteAddPoint(point);
     }
     const QStringList come = comeFromPlan(before, after), raisedOnto = move.raisedOnto(m_project.points());

@@ -52,7 +52,8 @@ public:
     /// What points of a plan, or of the site as it lay before, that were typed or imported later share with the others.
     struct OthersWay {
         QStringList points = {}; ///< that were moved the same way; none where there are no such ones
-        std::optional<SiteMove> further = {}; ///< by which they have been moved on since, or lie beside
+        FurtherWays further = {}; ///< by which they have been moved on since, or lie beside
+        bool isLikely = true; ///< that these points go along
         QStringList correctedMarks = {}; ///< the others were moved onto other coordinates of these; else they went on
         double length = 0; ///< of that way, here
         bool isGone = false; ///< the points lie beside the others already, which this move has brought there
@@ -77,7 +78,8 @@ public:
 private:
     QStringList comeFromPlan(const std::vector<Pnt> &before, const std::vector<Pnt> &after) const;
     bool noteRevised(const QStringList &come, const std::vector<Pnt> &moved);
-    OthersWay wayOn(const PointMove &move, const std::vector<Pnt> &before, const MovedWays &ways) const;
+    OthersWay wayOn(
+        const PointMove &move, const std::vector<Pnt> &before, const QStringList &names, const MovedWays &ways) const;
     bool takesAlong(const PointMove &move, const Pnt &first) const;
     Pnt pinnedBy(const PointMove &move, const std::vector<Pnt> &places, bool isTakenBack) const;
     SiteMove ofSite(const PointMove &move, const std::vector<Pnt> &before, const std::vector<Pnt> &after) const;

@@ -820,7 +820,7 @@ TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
                 move.firstAzimuth = azm(*points.pointRecord("A"), *points.pointRecord("B"));
             move = mover.ofPlan(move, names);
             const PointMover::OthersWay way = mover.othersWay(move, names);
-            EXPECT_EQ(way.further.has_value(), further != 0);
+            EXPECT_EQ(way.further.isEmpty(), further == 0);
             EXPECT_FALSE(std::abs(way.length - further) > 1e-4) << way.length;
             EXPECT_FALSE(way.isGone);
             move.further = way.further;
@@ -842,6 +842,60 @@ TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
         }
         EXPECT_EQ(mover.undo().count, 4);
         expectAt("C2", {40, 60, -0.3});
+    }
+}
+
+// A house and two posts are of one plan, and the house is moved alone. Then revised lists come.
+TEST_F(Site, EachRevisedPointGoesWhereTheOneOfItsNameHasGone)
+{
+    const QStringList house{"A", "B", "C"}, posts{"P", "Q"}, whole = house + posts;
+    const QHash<QString, PntXYZ> plan{
+        {"A", {10, 20, 0}}, {"B", {40, 20, 0}}, {"C", {40, 60, 0.3}}, {"P", {60, 20, 0}}, {"Q", {60, 60, 0}}};
+    const PointMove lay{.pivot = "A", .angle = -27, .from = "A", .to = "T", .offset = {0, 0, 300}},
+        north{.offset = {0, 0.5, 0}}, south{.offset = {0, -0.5, 0}}, turn{.pivot = "B", .angle = 0.5},
+        up{.offset = {0, 0, 0.1}};
+    const struct {
+        const char *name;
+        std::vector<std::pair<PointMove, QStringList>> steps;
+        QStringList goOn;
+    } rows[] = {{"moved", {{north, house}}, house}, {"moved and turned", {{north, house}, {turn, house}}, house},
+        {"moved back", {{north, house}, {south, house}}, {}},
+        {"all moved before", {{up, whole}, {north, house}}, whole},
+        {"all moved after", {{north, house}, {up, whole}}, whole},
+        {"a part again", {{north, house}, {up, {"C"}}}, house},
+        {"the posts, too", {{north, house}, {up, posts}}, whole}, {"only a post", {{north, {"P"}}}, {"P"}}};
+    double place = 0; // each plan goes elsewhere
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        place += 1000;
+        type("T", place, 5000, 300);
+        const auto draw = [&](const QStringList &names) {
+            for (const QString &name : names) {
+                const PntXYZ at = plan[name.first(1)];
+                type(name, at.x, at.y, at.z);
+            }
+        };
+        draw(whole);
+        PointMover(project).ApplyToPoints(lay, whole);
+        for (const auto &[step, names] : row.steps)
+            PointMover(project).ApplyToPoints(step, names);
+        QHash<QString, PntXYZ> before;
+        for (const QString &name : whole)
+            before[name] = *points.pointRecord(name);
+        QStringList renamed = whole;
+        renamed.replaceInStrings(QRegularExpression("$"), QString::number(place));
+        for (const QStringList &revised : {whole, QStringList{"C", "Q"}, posts, whole, renamed}) {
+            SCOPED_TRACE(revised.join(' ').toStdString());
+            draw(revised);
+            PointMover mover(project); // of another day
+            PointMove move = mover.ofPlan(lay, revised);
+            move.further = mover.othersWay(move, revised).further;
+            EXPECT_EQ(mover.ApplyToPoints(move, revised).count, revised.size());
+            for (const QString &name : whole + revised) {
+                expectAt(name, before[name.first(1)]);
+                EXPECT_EQ(move.further.find(name) != nullptr, revised.contains(name) && row.goOn.contains(name[0]));
+            }
+        }
     }
 }
 
@@ -892,7 +946,7 @@ TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
         };
         type("T", 1000, north, 300), type("U", 1000, north + 25, 300);
         put("A", 0, 0), put("B", 0, 25), put("C", -19, 12);
-        EXPECT_FALSE(move({"A", "B", "C"}).further);
+        EXPECT_TRUE(move({"A", "B", "C"}).further.isEmpty());
         const PntXYZ first = *points.pointRecord("C");
         EXPECT_LT(dist(first, {981, north + 12}), 1e-4);
         QStringList better{row.turn == 0 ? "T" : "U"};
@@ -901,12 +955,12 @@ TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
         type("V", 1000.02, north, 300), type("W", 1000.02, north + 25, 300);
         type(better[0], 1000.02, points.pointRecord(better[0])->y, 300);
         if (row.isLaidAgain)
-            EXPECT_FALSE(move({"A", "B", "C"}).further) << "which lie on the site by now";
+            EXPECT_TRUE(move({"A", "B", "C"}).further.isEmpty()) << "which lie on the site by now";
         if (row.isMovedOn)
             mover.ApplyToPoints({.offset = {0, 0.5, 0}}, {"A", "B", "C"});
         put("C2", -19, 12);
         const PointMover::OthersWay way = move({"C2"});
-        EXPECT_EQ(way.further.has_value(), row.isMovedOn || !row.isLaidAgain);
+        EXPECT_EQ(!way.further.isEmpty(), row.isMovedOn || !row.isLaidAgain);
         EXPECT_EQ(way.correctedMarks, row.isMovedOn || row.isLaidAgain ? QStringList() : better);
         EXPECT_LT(dist(*points.pointRecord("C2"), *points.pointRecord("C")), 1e-3);
         north += 1000;
@@ -1002,7 +1056,7 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
         EXPECT_EQ(mover.ApplyToPoints(up, moved).count, moved.size());
         if (row.isLater)
             draw(garage, 31);
-        EXPECT_EQ(mover.othersWay(row.first, {garage}).further.has_value(), row.isAsked);
+        EXPECT_EQ(!mover.othersWay(row.first, {garage}).further.isEmpty(), row.isAsked);
         for (const QStringList &measured : {QStringList(), QStringList("shot")})
             EXPECT_EQ(mover.goneBefore(row.first, QStringList{"house", "wing", garage} + measured).before.isEmpty(),
                 !row.isAsked);

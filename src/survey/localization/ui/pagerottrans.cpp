@@ -275,11 +275,16 @@ bool CPageRotTrans::goesWithOthers(PointMove &move, const QStringList &names)
         return !CPrompt(title()).AskYesNo(CLoadStr(text::MoveGoneQuestion).arg(shortList(way.points, mostNames)), 1, {},
             CLoadStr(text::MoveLeave), CLoadStr(text::MoveRun));
     const QString length = m_bench.units.FormatDistance(way.length);
-    const QString question = way.correctedMarks.isEmpty()
+    QStringList along = names;
+    along.removeIf([&way](const QString &name) { return !way.further.find(name); });
+    const QString question = !way.correctedMarks.isEmpty()
+        ? CLoadStr(text::MoveMarkQuestion).arg(namedPoints(way.points), namedPoints(way.correctedMarks), length)
+        : along.size() == names.size()
         ? CLoadStr(text::MoveFurtherQuestion).arg(namedPoints(way.points), length)
-        : CLoadStr(text::MoveMarkQuestion).arg(namedPoints(way.points), namedPoints(way.correctedMarks), length);
-    if (way.further
-        && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveFurther), CLoadStr(text::MoveAsTyped)))
+        : CLoadStr(text::MoveSomeFurtherQuestion).arg(namedPoints(way.points), length, namedPoints(along));
+    if (!along.isEmpty()
+        && CPrompt(title()).AskYesNo(
+            question, way.isLikely, {}, CLoadStr(text::MoveFurther), CLoadStr(text::MoveAsTyped)))
         move.further = way.further;
     return true;
 }
