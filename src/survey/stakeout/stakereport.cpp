@@ -325,20 +325,32 @@ static double riseSinceSaved(const RecordedStake &stake, const StakeSources &pro
     return std::abs(rise) > leastMarked(units) ? rise : 0;
 }
 
+/// Its design still lies where a plan was drawn. Of a line or a surface only a part may, when a list has no more.
+static bool isYetToBeLaid(
+    const RecordedStake &stake, const LastStake &last, const CSvPnts &points, const CSurveyUtility &units)
+{
+    const double metre = 100 * centimetreIn(units), farAway = 100 * metre, beyondAnySite = 10'000 * metre;
+    const auto isBeyond = [&](const QString &name) {
+        const auto point = points.pointRecord(name);
+        return point && dist(*point, stake.staked) > beyondAnySite;
+    };
+    return last.leftBy > farAway || std::abs(last.raisedBy) > farAway || std::ranges::any_of(stake.linePoints, isBeyond)
+        || std::ranges::any_of(stake.groundPoints, isBeyond);
+}
+
 std::optional<Failure> readLastStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last)
 {
     std::vector<RecordedStake> stakes;
     if (auto failure = readCountedStakes(points, units, project, stakes))
         return failure;
-    const double farAway = 10'000 * centimetreIn(units); // nobody marks a height for a plan not yet laid onto the site
     QHash<QString, int> marks; // of design points, and of places beside them: one at each height
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const auto design = stake->besidePoint && !stake->hasReplacedDesign
             ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
             : std::nullopt;
         LastStake found = lastStakeOf(*stake);
-        if (found.leftBy > farAway)
+        if (isYetToBeLaid(*stake, found, points, units)) // nobody marks a height for that
             found.raisedBy = undefined;
         if (design) {
             const QString side = stake->besidePoint->side();

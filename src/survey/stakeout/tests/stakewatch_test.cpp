@@ -1614,6 +1614,33 @@ TEST_F(Watch, APlanThatIsYetToBeLaidOntoTheSiteTellsNoHeights)
     EXPECT_EQ(takeTold(), markedWrong("drain by 0.080m (0.030m if marked anew since)"));
 }
 
+TEST_F(Watch, APartOfAPlanThatIsYetToBeLaidOntoTheSiteTellsNoHeights)
+{
+    add("G1", 1200, 2100, 100);
+    add("G2", 1230, 2100, 100);
+    add("SOLE", 1200, 2050, 100.5);
+    StakeTarget paving = StakeTarget::ofSurface(ground, groundAt);
+    paving.surfacePoints = [](double, double) { return QStringList{"G1", "G2", "B"}; };
+    stake(halfway(0), {1250, 2000, 101}, "line");
+    stake(paving, {1210, 2090, 101}, "paving");
+    stake(StakeTarget::ofElevation(100.5, "SOLE"), {1210, 2000, 100.5}, "sole");
+    const QStringList revised{"B", "SOLE"};
+    const auto lower = [&](double by, double level) {
+        const double toPlan = 5e6, before = groundAt(0, 0);
+        groundAt = [](double, double) { return 99.5; }; // below the paving
+        correct(revised, {toPlan, 0, -by - level});
+        EXPECT_EQ(takeTold().find("Cut or fill"), std::string::npos);
+        groundAt = [=](double, double) { return before - by; };
+        correct(revised, {-toPlan, 0, level});
+    };
+    lower(0.1, 200);
+    EXPECT_EQ(takeTold(), markedWrong("stake line by 0.050m, stake paving by 0.100m, stake sole by 0.100m"));
+    lower(0.08, 200);
+    EXPECT_EQ(takeTold(),
+        markedWrong("stake line by 0.090m (0.040m if marked anew since), stake paving by 0.180m (0.080m if marked anew "
+                    "since), stake sole by 0.180m (0.080m if marked anew since)"));
+}
+
 TEST_F(Watch, CutSheetsNameStakesOfAPlanLaidOntoAPointThatLayElsewhere)
 {
     const QStringList plan{"corner", "drain"};
