@@ -58,7 +58,8 @@ struct RecordedStake : TscStat::Stake {
     bool isDesignGone = false; // the project has no such road or line any more, and it is compared with the last one
     bool isDesignThere = false; // the road, line or surface that it was set for
     std::optional<DesignMove> designMoved; // nothing while the project lacks it
-    bool isDesignDeleted = false; // of its points, one is in the project no more, and no other has its name
+    /// Of its points, one is in the project no more, and no other has its name; or their surface ends beside it by now.
+    bool isDesignDeleted = false;
     struct PlaceByLine {
         double station;
         PntXYZ design;

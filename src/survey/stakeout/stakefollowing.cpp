@@ -275,9 +275,28 @@ QString timeOf(const RecordedStake &stake, const CSvPnts &points)
     return point ? point->getTimeStamp() : stake.day.addDays(1).toString(Qt::ISODate);
 }
 
+/// Of the surface that the project's points make, where a stake is now. Once others were chosen as ground, that of the
+/// former ones counts. Of the ground counts what the stake was set to, as all corrections leave it: the next layer is
+/// another one. Undefined where its surface has come to end beside it, whatever lies there.
+double presentGroundAt(RecordedStake &stake, const PntXYZ &now, const CSvPnts &points, const StakeSources &project)
+{
+    const QString time = timeOf(stake, points);
+    const auto earlier = project.earlierGround ? project.earlierGround(stake.groundPoints, time, now) : std::nullopt;
+    stake.isOnEarlierGround = earlier.has_value();
+    const double elevation = earlier ? *earlier
+        : project.elevationAt        ? project.elevationAt(stake.onSurface->surface, now.x, now.y)
+                                     : undefined;
+    if (stake.groundPoints.isEmpty() || (earlier && isDefined(elevation)))
+        return elevation;
+    const double former = formerGroundAt(stake, now, points);
+    const bool isOther = !isDefined(elevation)
+        || (!(std::abs(elevation - former) <= stakeRounding) && project.isNewGround
+            && project.isNewGround(stake.groundPoints, time, now));
+    return isOther ? former : elevation;
+}
+
 /// The design elevation is that of the surface as it is now, where the stake stands now. A design that was revised may
-/// no longer reach there. Where other points were chosen as ground, the surface of the former ones counts. Of the
-/// ground counts what the stake was set to, as all corrections leave it: the next layer is another one.
+/// no longer reach there.
 void followSurface(
     RecordedStake &stake, const PntXYZ &staked, const CSvPnts &points, double centimetre, const StakeSources &project)
 {
@@ -289,18 +308,9 @@ void followSurface(
     const bool isOfDesign = project.isOfDesign && project.isOfDesign(surface);
     stake.isDesignGone
         = (project.hasSurface && !project.hasSurface(surface)) || (isOfDesign && !isDefined(elevationAt(before)));
-    const double earlier = isOfDesign || !project.earlierGround
-        ? undefined
-        : project.earlierGround(stake.groundPoints, timeOf(stake, points), now);
-    stake.isOnEarlierGround = isDefined(earlier);
-    double elevation = stake.isOnEarlierGround ? earlier : elevationAt(now);
+    const double elevation = isOfDesign ? elevationAt(now) : presentGroundAt(stake, now, points, project);
     stake.isDesignThere = isDefined(elevation);
-    if (const double former = isOfDesign || stake.isOnEarlierGround ? undefined : formerGroundAt(stake, now, points);
-        isDefined(former)
-        && (!isDefined(elevation)
-            || (project.isNewGround && std::abs(elevation - former) > stakeRounding
-                && project.isNewGround(stake.groundPoints, timeOf(stake, points), now))))
-        elevation = former;
+    stake.isDesignDeleted = !isOfDesign && project.elevationAt && !stake.isDesignThere;
     const double rise = elevation - before.z;
     if (isDefined(rise) ? std::abs(rise) <= stakeRounding : dist(before, now) <= centimetre)
         return;

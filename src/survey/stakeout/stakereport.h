@@ -48,8 +48,9 @@ struct StakeSources {
     std::function<bool(const QString &surface)> isOfDesign = {};
     /// Whether the ground at a place is another one than that which lay between these points at that time.
     std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> isNewGround = {};
-    /// What the surface that these points were in has at a place, where it is now made of others; else undefined.
-    std::function<double(const QStringList &points, const QString &time, const PntXYZ &place)> earlierGround = {};
+    /// What the surface that these points were in has at a place, where it is now made of others; else nothing.
+    std::function<std::optional<double>(const QStringList &points, const QString &time, const PntXYZ &place)>
+        earlierGround = {};
     /// So far the points from which a surface was saved to its file lie higher at a place by now.
     std::function<double(const QString &surface, const PntXYZ &place)> riseSinceSaved = {};
     /// Of several places that have the station, the one nearest to where the design lay counts. Without it, stakes keep

@@ -437,23 +437,22 @@ std::function<bool(const QStringList &, const QString &, const PntXYZ &)> Projec
             for (const CgPoint *point : all.collection()->points())
                 if (rule.includes(*point))
                     byPlace->emplace(std::pair(point->getEasting(), point->getNorthing()), point);
+        const auto corners = cornersAround(ofPoints().name(), place.x, place.y);
+        if (!corners)
+            return false;
+        std::vector<const CgPoint *> present;
+        for (const PntXYZ &corner : *corners)
+            if (const auto found = byPlace->find({corner.x, corner.y}); found != byPlace->end())
+                present.push_back(found->second);
+        // The next version of a deleted plan has other names. It was never measured.
+        if (std::ranges::none_of(points, [&](const QString &name) { return all.FindPoint(name); }))
+            return std::ranges::all_of(present, [this](const CgPoint *point) { return isMeasured(*point); });
         const bool isSameGround = std::ranges::all_of(points, [&](const QString &name) {
             const CgPoint *point = all.FindPoint(name);
             return point && isMeasured(*point) && rule.includes(*point);
         });
-        // For a volume, the ground may have been chosen in place of the yard that was staked. Who leaves out single
-        // points corrects the surface.
-        const bool isOtherSurface = std::ranges::none_of(points, [&](const QString &name) {
-            const CgPoint *point = all.FindPoint(name);
-            return point && rule.includes(*point);
-        });
-        if (isOtherSurface)
-            return true;
-        const auto corners = cornersAround(ofPoints().name(), place.x, place.y);
-        return corners && std::ranges::any_of(*corners, [&](const PntXYZ &corner) {
-            const auto found = byPlace->find({corner.x, corner.y});
-            return found != byPlace->end() && isOnOtherGround(*found->second, points, time, isSameGround);
-        });
+        return std::ranges::any_of(
+            present, [&](const CgPoint *point) { return isOnOtherGround(*point, points, time, isSameGround); });
     };
 }
 
@@ -503,10 +502,11 @@ bool ProjectSurfaces::isEarlierGround(const std::vector<PointNews> &news) const
     });
 }
 
-std::function<double(const QStringList &, const QString &, const PntXYZ &)> ProjectSurfaces::earlierGround()
+std::function<std::optional<double>(const QStringList &, const QString &, const PntXYZ &)>
+ProjectSurfaces::earlierGround()
 {
     return [this, grounds = std::make_shared<std::optional<std::vector<EarlierGround>>>()](
-               const QStringList &points, const QString &time, const PntXYZ &place) {
+               const QStringList &points, const QString &time, const PntXYZ &place) -> std::optional<double> {
         const GroundRule rule(m_sources.project, m_sources.coding);
         std::vector<const CgPoint *> corners;
         for (const QString &name : points)
@@ -514,7 +514,7 @@ std::function<double(const QStringList &, const QString &, const PntXYZ &)> Proj
                 corners.push_back(point);
         if (corners.empty()
             || std::ranges::any_of(corners, [&](const CgPoint *point) { return rule.includes(*point); }))
-            return undefined;
+            return std::nullopt;
         if (!*grounds)
             *grounds = earlierGrounds(m_sources.project.settings().surfaces.earlierGrounds);
         // The last one that it followed: points may have been left out by then that were in by mistake.

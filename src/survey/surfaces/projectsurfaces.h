@@ -64,13 +64,14 @@ public:
     /// as on a curve, and none where it is not that of the project's points.
     QStringList pointsAround(const QString &name, double easting, double northing);
     /// Tells whether the ground at a place is another one than that which lay between these points at that time: the
-    /// next layer, the bottom of a pit, what was built on a design of typed points, or another choice of codes. Lines,
-    /// corrections and what was measured in the same hour leave it the same. It is asked about many places, while
-    /// nothing changes.
+    /// next layer, the bottom of a pit, or what was built on a design of typed points. Lines, corrections and what was
+    /// measured in the same hour leave it the same. It is asked about many places, while nothing changes.
     std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> newGround();
     /// What lies at a place of the surface that these points were in, where the surveyor has chosen others since: that
-    /// follows its points and what joins them. Undefined where they are still in, and on the next layer.
-    std::function<double(const QStringList &points, const QString &time, const PntXYZ &place)> earlierGround();
+    /// follows its points and what joins them. Undefined where it ends beside the place, and on the next layer; nothing
+    /// where the points are still in the present one, or gone.
+    std::function<std::optional<double>(const QStringList &points, const QString &time, const PntXYZ &place)>
+    earlierGround();
     /// So far the points from which a surface file was saved lie higher at a place by now; 0 where they have stayed,
     /// and for other surfaces. It is asked about many places, while nothing changes.
     std::function<double(const QString &name, const PntXYZ &place)> riseSinceSaved();

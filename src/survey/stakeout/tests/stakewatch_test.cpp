@@ -176,7 +176,7 @@ struct Watch : testing::Test, PointProject {
     const QString ground{"Ground"};
     ElevationAt groundAt = [](double, double) { return 101; };
     bool isNewGround = false;
-    double earlierGround = undefined;
+    std::optional<double> earlierGround;
     StakingListQM list{points, job, *this};
     StakedPoints staked;
     StakeWatch::Project project(const QString &toldBefore = {})
@@ -1130,6 +1130,14 @@ TEST_F(Watch, AStakeOnTheGroundIsComparedWithThatAsItIsNow)
     earlierGround = 101.4;
     EXPECT_EQ(lastRow(StakeReportType::Points),
         ",121,0.350,2110.000,1210.000,101.400,,,Surface Ground; other points are the ground now,");
+    watch.checkEarlierGround();
+    QCoreApplication::processEvents();
+    earlierGround = undefined;
+    move("G1", 25); // the revised platform ends beside the stake
+    EXPECT_EQ(lastRow(StakeReportType::Points),
+        ",121,0.350,2110.000,1210.000,101.400,,,Surface Ground; other points are the ground now; design no longer in "
+        "the project,")
+        << "whatever ground lies there, its last design counts";
 }
 
 TEST_F(Watch, ACorrectedEndOfALineTellsOnlyOfTheStakesThatStandOffByIt)

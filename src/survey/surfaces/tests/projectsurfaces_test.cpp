@@ -1644,7 +1644,9 @@ TEST_F(ProjectSurfacesTest, TellsOtherGroundFromThatWhichIsOnlyKnownBetter)
     for (GroundGroup &group : groups)
         group.isIn = group.code == "YARD";
     ASSERT_FALSE(chooseGround(project, coding, groups));
-    EXPECT_TRUE(isNew({"1", "2", "5"}, 10, 1, "2999-12-31")) << "another surface was chosen";
+    EXPECT_TRUE(surfaces->earlierGround()({"1", "2", "5"}, "2999-12-31", {east + 10, north + 1, 0}).has_value())
+        << "another surface was chosen";
+    EXPECT_FALSE(isNew({"deleted"}, 10, 1)) << "its next version has other names";
 }
 
 TEST_F(ProjectSurfacesTest, TheSurfaceOfAPlanStaysWhatWasStakedToThoughOthersAreChosenAsGround)
@@ -1659,8 +1661,8 @@ TEST_F(ProjectSurfacesTest, TheSurfaceOfAPlanStaysWhatWasStakedToThoughOthersAre
             group.isIn = group.code == code;
         ASSERT_FALSE(chooseGround(project, coding, groups));
     };
-    const auto earlier = [this](const QStringList &corners = {"P8", "P9", "P10"}) {
-        return surfaces->earlierGround()(corners, "2999-12-31", {east + 110, north + 105, 0});
+    const auto earlier = [this](const QStringList &corners = {"P8", "P9", "P10"}, double x = 110) {
+        return surfaces->earlierGround()(corners, "2999-12-31", {east + x, north + 105, 0});
     };
     ASSERT_FALSE(project.points().DeletePoints({"1", "2", "3", "4", "5"}, project.rawFile().records()));
     for (const char *code : {"PLAN", ""}) {
@@ -1668,23 +1670,24 @@ TEST_F(ProjectSurfacesTest, TheSurfaceOfAPlanStaysWhatWasStakedToThoughOthersAre
         type("P8", 100, 100, 1, code), type("P9", 120, 100, 1, code), type("P10", 120, 120, 1, code);
         type("P11", 100, 120, 1, code), type("yard", 110, 101, 7, "YARD"), type("pole", 110, 106, 9, "POLE");
         choose(code);
-        EXPECT_FALSE(isDefined(earlier())) << "it is the present ground";
+        EXPECT_EQ(earlier(), std::nullopt) << "it is the present ground";
         choose("YARD");
-        EXPECT_NEAR(earlier(), 1, 1e-9);
-        EXPECT_NEAR(earlier({"P8", "pole"}), 1, 1e-9) << "the pole was left out before";
+        EXPECT_NEAR(*earlier(), 1, 1e-9);
+        EXPECT_NEAR(*earlier({"P8", "pole"}), 1, 1e-9) << "the pole was left out before";
+        EXPECT_FALSE(isDefined(earlier({"P8"}, 121).value_or(0))) << "it ends beside the place";
         type("P8", 100, 100, 3, code), type("P9", 120, 100, 3, code);
-        EXPECT_NEAR(earlier(), 2.5, 1e-9) << "its corners are corrected";
+        EXPECT_NEAR(*earlier(), 2.5, 1e-9) << "its corners are corrected";
         ASSERT_FALSE(project.points().RenamePoint("P9", "corner"));
-        EXPECT_NEAR(earlier({"P8", "corner", "P10"}), 2.5, 1e-9);
+        EXPECT_NEAR(*earlier({"P8", "corner", "P10"}), 2.5, 1e-9);
         const QSignalSpy changed(&*surfaces, &ProjectSurfaces::earlierGroundChanged);
         type("P12", 110, 110, 0, code);
         EXPECT_EQ(changed.count(), *code ? 1 : 0);
-        EXPECT_NEAR(earlier({"P8"}), *code ? 1.5 : 2.5, 1e-9) << "a further level of its code belongs to it";
+        EXPECT_NEAR(*earlier({"P8"}), *code ? 1.5 : 2.5, 1e-9) << "a further level of its code belongs to it";
         choose("POLE");
         reopen();
-        EXPECT_NEAR(earlier({"P8"}), *code ? 1.5 : 2.5, 1e-9) << "other ground is chosen again";
+        EXPECT_NEAR(*earlier({"P8"}), *code ? 1.5 : 2.5, 1e-9) << "other ground is chosen again";
         choose(code);
-        EXPECT_FALSE(isDefined(earlier({"P8"})));
+        EXPECT_EQ(earlier({"P8"}), std::nullopt);
         ASSERT_FALSE(project.points().DeletePoints(
             {"P8", "corner", "P10", "P11", "P12", "yard", "pole"}, project.rawFile().records()));
     }
@@ -1713,11 +1716,11 @@ TEST_F(ProjectSurfacesTest, MeasuredGroundStaysUnderItsPegsTooButNotItsNextLayer
     const auto earlier = [this](const QString &time) {
         return surfaces->earlierGround()({"A", "B", "C"}, time, {east + 110, north + 105, 0});
     };
-    EXPECT_NEAR(earlier(now), 1, 1e-9);
+    EXPECT_NEAR(*earlier(now), 1, 1e-9);
     measure("D", 110, 110, 3, "SOIL");
-    EXPECT_NEAR(earlier(now), 2, 1e-9) << "measured more closely";
-    EXPECT_FALSE(isDefined(earlier("2001-01-31T08:00:00"))) << "filled since";
-    EXPECT_NEAR(surfaces->earlierGround()({"W", "S", "202"}, now, {east + 210, north + 210, 0}), 3, 1e-9)
+    EXPECT_NEAR(*earlier(now), 2, 1e-9) << "measured more closely";
+    EXPECT_FALSE(isDefined(earlier("2001-01-31T08:00:00").value_or(0))) << "filled since";
+    EXPECT_NEAR(*surfaces->earlierGround()({"W", "S", "202"}, now, {east + 210, north + 210, 0}), 3, 1e-9)
         << "its lines are edges still";
 }
 
