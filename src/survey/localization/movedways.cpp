@@ -131,10 +131,22 @@ void MovedWays::readMarks(QByteArrayView record)
             if (const double away = dist(now, then); away < least)
                 std::tie(least, places[name]) = std::pair(away, then);
     }
+    places.insert(m_inPlan);
     const bool isKnown = !m_markPlaces.empty() && m_markPlaces.back().size() == places.size()
         && wayBetween(places, m_markPlaces.back()) == 0;
     if (!places.isEmpty() && !isKnown)
         m_markPlaces.push_back(places);
+}
+
+static PntXYZ placeIn(QByteArrayView record)
+{
+    PntXYZ place;
+    for (const QString &field : recordText(record).split(u',').mid(2, 3)) {
+        for (const auto &[key, coordinate] : {std::pair(u"N ", &place.y), {u"E ", &place.x}, {u"EL", &place.z}})
+            if (field.startsWith(key))
+                *coordinate = field.sliced(2).toDouble();
+    }
+    return place;
 }
 
 /// Typed or imported points.
@@ -151,6 +163,8 @@ void MovedWays::readChosen(QByteArrayView record)
     if (chosen == m_chosen.end())
         return;
     chosen->isTyped = !m_isList;
+    if (const QString point = m_points.nameInRecords(recordText(name)); m_ofPlan.contains(point))
+        m_inPlan[point] = placeIn(record);
     if (chosen->hasCome && !m_ways.contains(m_points.nameInRecords(recordText(name))))
         return;
     m_toCome -= chosen->hasCome ? 0 : 1;
@@ -162,9 +176,11 @@ bool MovedWays::wasTyped(const QString &point) const { return m_chosen.value(inR
 
 std::vector<QHash<QString, PntXYZ>> MovedWays::formerMarks() const
 {
+    QHash<QString, PntXYZ> now = m_onSite;
+    now.insert(m_inPlan);
     std::vector<QHash<QString, PntXYZ>> former;
     for (const auto &places : m_markPlaces | std::views::reverse) {
-        if (wayBetween(places, m_onSite) > recordedPrecision)
+        if (wayBetween(places, now) > recordedPrecision)
             former.push_back(places);
     }
     return former;
@@ -246,12 +262,13 @@ std::vector<MovedWays::Way> MovedWays::partsTo(const Places &places) const
 
 bool MovedWays::leadTo(const Places &places) const { return std::ranges::any_of(partsTo(places), std::identity()); }
 
-QStringList MovedWays::pointsAt(const Places &places) const
+QStringList MovedWays::pointsAt(const Places &places, bool orFormer) const
 {
     const std::vector<Way> parts = partsTo(places);
+    const auto isThere = [&parts](Way way) { return way != 0 && parts[way] == way; };
     QStringList names;
     for (const auto &[name, ways] : m_ways.asKeyValueRange()) {
-        if (ways.now != 0 && parts[ways.now] == ways.now)
+        if (isThere(ways.now) || (orFormer && std::ranges::any_of(ways.former, isThere)))
             names << name;
     }
     sortNames(names);

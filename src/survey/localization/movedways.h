@@ -41,8 +41,8 @@ public:
     /// By these points, each with its name, the latest first.
     std::vector<std::pair<QString, SiteMove>> stepsOf(const QStringList &names) const;
 
-    /// Other places of the marks on the site when others were moved from those of the plan, the latest first. They may
-    /// have been corrected, renamed or measured by somebody else since.
+    /// Other places of the marks when others were moved from those of the plan onto those on the site, the latest
+    /// first. They may have been revised, corrected, renamed or measured by somebody else since.
     std::vector<QHash<QString, PntXYZ>> formerMarks() const;
 
     /// Some places where they are and where they are to lie.
@@ -58,8 +58,8 @@ public:
     bool leadTo(const Places &places) const;
     /// Those that have been moved on since take new points of these names along.
     Further furtherWays(const Places &laid, const QStringList &names) const;
-    /// That lie there still.
-    QStringList pointsAt(const Places &places) const;
+    /// That lie there still, or have until others got their names.
+    QStringList pointsAt(const Places &places, bool orFormer) const;
     /// Others lie beside this point, since the same step has brought them there that is to move it now.
     QStringList alreadyMoved(const QString &point, const Places &places) const;
 
@@ -103,6 +103,7 @@ private:
     QString m_moving; // by the next record
     QStringList m_ofPlan;
     QHash<QString, PntXYZ> m_onSite;
+    QHash<QString, PntXYZ> m_inPlan; // of the plan's marks, those that were chosen
     QByteArray m_bases; // of the last computed point
     std::vector<QHash<QString, PntXYZ>> m_markPlaces; // the latest last
     struct Chosen {

@@ -137,23 +137,40 @@ public:
         return point;
     }
     /// The same values as they were.
-    PointMove valuesOf(PointMove move) const
+    PointMove valuesOf(const PointMove &move) const
     {
+        PointMove then = move;
+        for (Pnt &point : then.alongside)
+            static_cast<PntXYZ &>(point) = m_marks.value(point.name, point);
         const auto isKnown = [this](const QString &end) { return m_marks.contains(end); };
-        if (!move.newDirection.isEmpty() && std::ranges::all_of(move.newDirection, isKnown))
-            move.secondAzimuth += directionIn(*this, move.newDirection) - directionIn(m_now, move.newDirection);
-        return move;
+        const auto change = [&](const QStringList &ends) {
+            const auto placeNow = [&](int which) { return move.placeOf(ends[which], m_now).value_or(Pnt()); };
+            const auto placeThen = [&](int which) { return then.placeOf(ends[which], *this).value_or(Pnt()); };
+            return std::ranges::none_of(ends, isKnown)
+                ? 0
+                : azm(placeThen(0), placeThen(1)) - azm(placeNow(0), placeNow(1));
+        };
+        then.firstAzimuth += change(move.oldDirection);
+        then.secondAzimuth += change(move.newDirection);
+        return then;
     }
 
 private:
-    static double directionIn(const PointSource &project, const QStringList &ends)
-    {
-        return azm(project.pointRecord(ends.front()).value_or(Pnt()), project.pointRecord(ends.back()).value_or(Pnt()));
-    }
-
     const PointSource &m_now;
     const Places &m_marks;
 };
+
+/// That moves places of a plan as it moves these points.
+PointMove forPlaces(PointMove move, const QStringList &names, const PointSource &points)
+{
+    QStringList own{move.pivot, move.from, move.base};
+    own += move.oldDirection;
+    own.removeDuplicates();
+    own.removeIf([&names](const QString &point) { return !names.contains(point); });
+    for (const QString &point : own)
+        move.alongside.push_back(points.pointRecord(point).value_or(Pnt()));
+    return move;
+}
 
 MovedWays::Marks marksOf(const PointMove &move, const QStringList &names)
 {
@@ -263,7 +280,7 @@ PointMover::Gone PointMover::goneBefore(const PointMove &move, const QStringList
         if (!std::ranges::all_of(moved, isOfSite)) // they may have gone with the plan only later
             moved.removeIf(isOfSite);
     }
-    const PointMove ofThese = ofPlan(move, found.come);
+    const PointMove ofThese = forPlaces(ofPlan(move, found.come), found.come, m_project.points());
     std::vector<Places> marks = ways.formerMarks();
     marks.insert(marks.begin(), Places());
     for (const Places &former : marks) {
@@ -303,12 +320,13 @@ PointMover::OthersWay PointMover::wayOn(
             if (!found.further.find(name))
                 found.further.ofPoint.insert(name, 0);
         if (gone.isEmpty() && !former.isEmpty()) {
-            found.points = ways.pointsAt(places);
             for (const auto &[name, place] : former.asKeyValueRange()) {
                 if (dist(place, points.pointRecord(name).value_or(Pnt())) > recordedPrecision)
                     found.correctedMarks << name;
             }
             sortNames(found.correctedMarks);
+            const auto isRevised = [&names](const QString &mark) { return names.contains(mark); };
+            found.points = ways.pointsAt(places, std::ranges::any_of(found.correctedMarks, isRevised));
         }
         return found.points.isEmpty() ? OthersWay() : found;
     }
@@ -317,29 +335,32 @@ PointMover::OthersWay PointMover::wayOn(
 
 PointMover::OthersWay PointMover::othersWay(const PointMove &move, const QStringList &names) const
 {
+    const CSvPnts &points = m_project.points();
     std::vector<Pnt> all;
     for (const QString &name : names) {
-        if (const Pnt point = m_project.points().pointRecord(name).value_or(Pnt()); crds_xyDefined(point))
+        if (const Pnt point = points.pointRecord(name).value_or(Pnt()); crds_xyDefined(point))
             all.push_back(point);
     }
     if (all.empty() || !move.isActive())
         return {};
-    const std::vector<Pnt> before{
-        all.front(), *std::ranges::max_element(all, {}, [&](const Pnt &p) { return dist(all[0], p); })};
+    const PntXYZ first = all.front(),
+                 farthest = *std::ranges::max_element(all, {}, [&](const Pnt &p) { return dist(first, p); });
+    const std::vector<Pnt> before{Pnt(first), Pnt(farthest)};
+    const PointMove ofPlaces = forPlaces(move, names, points);
     const double factor = m_project.job().scale.cogoCalc_getScaleFactor();
     const MovedWays ways(m_project.points(), marksOf(move, names), names, isSmallCorrection(move));
     const auto isNew = [&ways](const QString &name) { return !ways.hasMoved(name); };
     OthersWay found;
     if (std::ranges::all_of(names, isNew)) {
-        found = wayOn(move, before, names, ways);
-        for (const Pnt &point : movedPoints(all, move, m_project.points(), factor)) {
+        found = wayOn(ofPlaces, before, names, ways);
+        for (const Pnt &point : movedPoints(all, move, points, factor)) {
             if (const SiteMove *way = found.further.find(point.name))
                 found.length = std::max(found.length, std::hypot(dist(point, way->placeAfter(point)), way->rise));
         }
     } else {
-        const std::vector<Pnt> after = movedPoints(before, move, m_project.points(), factor);
+        const std::vector<Pnt> after = movedPoints(before, ofPlaces, points, factor);
         found.points
-            = ways.alreadyMoved(before.front().name, {{before.begin(), before.end()}, {after.begin(), after.end()}});
+            = ways.alreadyMoved(all.front().name, {{before.begin(), before.end()}, {after.begin(), after.end()}});
         found.isGone = !found.points.isEmpty();
     }
     const QSet<QString> own(names.begin(), names.end()); // as they were before they were revised

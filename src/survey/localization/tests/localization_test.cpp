@@ -899,6 +899,57 @@ TEST_F(Site, EachRevisedPointGoesWhereTheOneOfItsNameHasGone)
     }
 }
 
+// The house is extended at the corner by which its plan was laid onto the site.
+TEST_F(Site, ARevisedCornerDoesNotTakeItsPlanElsewhere)
+{
+    const QStringList whole{"A", "B", "P"};
+    const PointMove shift{.from = "A", .to = "T"},
+        turned{.pivot = "A",
+            .rotatesByAzimuths = true,
+            .secondAzimuth = 63,
+            .oldDirection = {"A", "B"},
+            .from = "A",
+            .to = "T",
+            .offset = {0, 0, 300}};
+    const struct {
+        const char *name;
+        PointMove lay;
+        double aside; // of the corner
+        QStringList revised;
+        bool isMovedOn, isAsked;
+    } rows[] = {{"shifted", shift, 1, whole, false, true}, {"turned", turned, 1, whole, false, true},
+        {"the corner alone", turned, 1, {"A"}, false, true}, {"moved on", turned, 1, whole, true, true},
+        {"rounded", shift, 0.004, whole, false, false}};
+    double place = 0; // each plan goes elsewhere
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        place += 1000;
+        type("T", place, 5000, 300);
+        PointMover mover(project);
+        const auto layFor = [&](const QStringList &names) {
+            PointMove lay = row.lay;
+            if (!lay.oldDirection.isEmpty())
+                lay.firstAzimuth = azm(*points.pointRecord("A"), *points.pointRecord("B"));
+            return mover.ofPlan(lay, names);
+        };
+        type("A", 10, 20, 0), type("B", 40, 20, 0), type("P", 40, 60, 0);
+        mover.ApplyToPoints(layFor(whole), whole);
+        mover.ApplyToPoints({.offset = {0, row.isMovedOn ? 0.5 : 0, 0}}, whole);
+        const Pnt corner = *points.pointRecord("A"), post = *points.pointRecord("P");
+        for (const QString &name : row.revised)
+            type(name, name == "A" ? 10 - row.aside : 40, name == "P" ? 60 : 20, 0);
+        EXPECT_EQ(mover.goneBefore(layFor(whole), whole).come, row.revised == whole ? QStringList() : row.revised);
+        PointMove again = layFor(row.revised);
+        const PointMover::OthersWay way = mover.othersWay(again, row.revised);
+        EXPECT_EQ(!way.further.isEmpty(), row.isAsked);
+        EXPECT_EQ(way.correctedMarks, row.isAsked && !row.isMovedOn ? QStringList("A") : QStringList());
+        again.further = way.further;
+        mover.ApplyToPoints(again, row.revised);
+        EXPECT_NEAR(dist(*points.pointRecord("A"), corner), row.isAsked ? row.aside : 0, 1e-4);
+        EXPECT_NEAR(dist(*points.pointRecord("P"), post), row.isAsked ? 0 : row.aside, 1e-4);
+    }
+}
+
 // A mark gets better coordinates between a plan and its revised part.
 TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
 {
