@@ -349,15 +349,24 @@ DrawnDesign BackgroundLayers::drawn() const
     return drawings().with([&project = m_project] { return readDesignFile(project); });
 }
 
-DrawnLevels BackgroundLayers::levels(const QString &file) const
+DrawnLevels BackgroundLayers::levels() const
 {
-    return [this, file](const std::vector<PntXYZ> &piece, const QString &layer) {
+    return [this](const std::vector<PntXYZ> &piece, const QString &layer) {
         DrawnLevel level = drawings().levelOf(piece, layer);
-        const auto drawing = std::ranges::find(m_layers, file, &RecTree::file);
-        if (!file.isEmpty() && drawing != m_layers.end())
-            level.drawing = drawing->origin();
+        for (const QString &origin : origins())
+            if (!versionsOf(origin)->present(piece, layer, level).empty())
+                level.drawings << origin;
         return level;
     };
+}
+
+QStringList BackgroundLayers::origins() const
+{
+    QStringList origins;
+    for (const RecTree &each : m_layers)
+        if (each.kind == RecTree::DxfFile && !origins.contains(each.origin()))
+            origins << each.origin();
+    return origins;
 }
 
 const DrawnDesign *BackgroundLayers::versionsOf(const QString &origin) const
@@ -371,6 +380,25 @@ const DrawnDesign *BackgroundLayers::versionsOf(const QString &origin) const
     if (layers.empty())
         return nullptr;
     return &m_versions.emplace(origin, designOf(DrawnLines(std::move(layers)))).first->second;
+}
+
+const DrawnDesign *BackgroundLayers::drawingWithout(
+    const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
+{
+    bool isDeleted = false;
+    for (const QString &origin : level.drawings) {
+        const DrawnDesign *drawing = versionsOf(origin);
+        if (drawing && drawing->present(piece, layer, level).empty())
+            return drawing;
+        isDeleted |= !drawing;
+    }
+    for (const QString &origin : isDeleted ? origins() : QStringList()) {
+        const DrawnDesign *drawing = versionsOf(origin);
+        if (!level.drawings.contains(origin) && drawing->hasBeside(piece, layer)
+            && drawing->present(piece, layer, level).empty())
+            return drawing;
+    }
+    return nullptr;
 }
 
 DrawnLines BackgroundLayers::linesOf(const RecTree &drawing) const

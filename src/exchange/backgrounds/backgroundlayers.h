@@ -58,10 +58,13 @@ public:
     std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
     /// For whoever asks at once: drawings may change.
     DrawnDesign drawn() const;
-    /// For what is taken from one of the drawings, by its file; without it, from any.
-    DrawnLevels levels(const QString &file = {}) const;
-    /// All versions of one drawing that are there, by its RecTree::origin; null where it has been deleted.
-    const DrawnDesign *versionsOf(const QString &origin) const;
+    /// For what is taken from the drawings.
+    DrawnLevels levels() const;
+    /// The same line may be in several drawings, and nobody sees from which one it was taken. The first that has it no
+    /// more alone tells what has become of it. Where one was deleted, that is also a later one which may be its next
+    /// version. Null while all of them have it.
+    const DrawnDesign *drawingWithout(
+        const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
     /// Of each drawing.
     std::vector<DrawingSize> drawingSizes() const;
     /// Whether all of them could be read this time. Else nobody can tell what is gone from them.
@@ -93,6 +96,9 @@ signals:
 
 private:
     const DrawnDesign &drawings() const;
+    /// All versions of one drawing that are there, by its RecTree::origin; null where it has been deleted.
+    const DrawnDesign *versionsOf(const QString &origin) const;
+    QStringList origins() const;
     void forgetDrawn() { m_drawings.reset(), m_versions.clear(); }
     DrawnLines linesOf(const RecTree &drawing) const;
     DrawnDesign designOf(DrawnLines drawings) const;

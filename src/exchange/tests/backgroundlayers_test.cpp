@@ -485,27 +485,36 @@ TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWants
     }
 }
 
-TEST_F(Layers, AllVersionsOfADrawingAreKnownByItsFirstNameUntilItIsDeleted)
+TEST_F(Layers, OfALineInSeveralDrawingsTheOneThatHasItNoMoreTells)
 {
-    const QString first = QStringLiteral("street 5%, A.dxf");
     const std::vector<PntXYZ> staked{{1000, 2000, 99}, {1080, 2000, 99}};
-    const auto hasIt = [&] { return !layers.versionsOf(first)->present(staked, "KERB").empty(); };
-    added(first, drawingOf(kerb("99")));
-    ASSERT_TRUE(layers.versionsOf(first));
-    EXPECT_TRUE(hasIt());
-    surveyor.yes = false;
-    added("lamps.dxf", drawingOf(kerb("99"))); // shows the same kerb
-    surveyor.yes = true;
-    for (const char *north : {"2000.5", "2000.6"}) {
-        SCOPED_TRACE(north);
-        added("street B.dxf", drawingOf(kerb("99", "KERB", north)));
+    const QString street = QStringLiteral("street 5%, A.dxf"), lamps = QStringLiteral("lamps.dxf");
+    const auto add = [this](const QString &name, const char *north, bool replaces) {
+        surveyor.yes = replaces;
+        added(name, drawingOf(kerb("99", "KERB", north)));
+        surveyor.yes = true;
         reopen();
-        ASSERT_TRUE(layers.versionsOf(first));
-        EXPECT_FALSE(hasIt());
-        EXPECT_FALSE(layers.drawn().present(staked, "KERB").empty());
+    };
+    const auto remove = [this](const QString &name) {
+        ASSERT_TRUE(layers.remove(*std::ranges::find(layers.layers(), name, &RecTree::name)));
+    };
+    for (const bool isStreetFirst : {true, false}) {
+        SCOPED_TRACE(isStreetFirst);
+        for (const QString &name : isStreetFirst ? QStringList{street, lamps} : QStringList{lamps, street})
+            add(name, "2000", false);
+        const DrawnLevel level = layers.levels()(staked, "KERB");
+        const auto isMissed = [&] { return layers.drawingWithout(staked, "KERB", level) != nullptr; };
+        EXPECT_EQ(level.drawings.size(), 2);
+        EXPECT_FALSE(isMissed());
+        add("street B.dxf", "2000.5", true);
+        EXPECT_TRUE(isMissed());
+        remove("street B.dxf");
+        EXPECT_FALSE(isMissed()) << "nobody knows better than the other drawing";
+        add("street C.dxf", "2000.6", false);
+        EXPECT_TRUE(isMissed()) << "the former one was deleted before";
+        for (const QString &name : {QStringLiteral("street C.dxf"), lamps})
+            remove(name);
     }
-    ASSERT_TRUE(layers.remove(layers.layers().back()));
-    EXPECT_FALSE(layers.versionsOf(first));
 }
 
 TEST_F(Layers, OfALineInSeveralDrawingsTheLatestWithHeightsTells)

@@ -43,13 +43,13 @@ void DrawnLevel::write(QJsonObject &recipe) const
     for (const auto &[name, others] : {std::pair("below", below), {"above", above}})
         if (others > 0)
             recipe[QLatin1StringView(name)] = others;
-    if (!drawing.isEmpty())
-        recipe["of"] = drawing;
+    if (!drawings.isEmpty())
+        recipe["of"] = QJsonArray::fromStringList(drawings);
 }
 
 DrawnLevel DrawnLevel::read(const QJsonObject &recipe)
 {
-    return {recipe["below"].toInt(), recipe["above"].toInt(), recipe["of"].toString()};
+    return {recipe["below"].toInt(), recipe["above"].toInt(), recipe["of"].toVariant().toStringList()};
 }
 
 bool DrawingSize::isLike(const DrawingSize &other) const

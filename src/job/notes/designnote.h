@@ -3,7 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 
 #include <QByteArrayView>
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 #include <optional>
@@ -27,7 +27,7 @@ struct DesignNote {
 /// Which of the lines or corners is meant that a layer has above each other, such as both edges of an upright kerb.
 struct DrawnLevel {
     int below = 0, above = 0; ///< so many others
-    QString drawing = {}; ///< that it was taken from, as RecTree::origin; others may show the same line
+    QStringList drawings = {}; ///< that have it there, as RecTree::origin
 
     bool isOf(std::size_t stack) const { return stack > 1 && int(stack) == below + 1 + above; }
     void write(QJsonObject &recipe) const;

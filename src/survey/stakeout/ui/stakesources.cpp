@@ -44,14 +44,6 @@ struct DrawnNow {
         });
     }
 
-    /// Where to look for a piece. Other drawings may show the same line. So once that from which it was taken has it
-    /// no more, this alone tells what has become of it, unless it was deleted.
-    const DrawnDesign &designWith(const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
-    {
-        const DrawnDesign *own = level.drawing.isEmpty() ? nullptr : layers.versionsOf(level.drawing);
-        return own && own->present(piece, layer, level).empty() ? *own : design;
-    }
-
     const BackgroundLayers &layers;
     DrawnDesign design;
     double beside;
@@ -61,7 +53,8 @@ struct DrawnNow {
 /// single straight may bend away after a part of that by now: then the stations go on along it.
 static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &place)
 {
-    const DrawnDesign &design = drawn.designWith(place.drawn, place.layer, place.level);
+    const DrawnDesign *without = drawn.layers.drawingWithout(place.drawn, place.layer, place.level);
+    const DrawnDesign &design = without ? *without : drawn.design;
     std::vector<PntXYZ> piece = design.present(place.drawn, place.layer, place.level);
     const bool isWhole = !piece.empty();
     if (!isWhole)

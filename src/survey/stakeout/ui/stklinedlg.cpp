@@ -1,5 +1,6 @@
 #include "survey/stakeout/ui/stklinedlg.h"
 
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
@@ -147,9 +148,8 @@ static QStringList flatPointsOf(const Path &path)
     return names;
 }
 
-void CStkLineDlg::SetLine(const Path &path, const LineLengths &lengths, const DrawnLevels &levelOf)
+void CStkLineDlg::SetLine(const Path &path, const LineLengths &lengths)
 {
-    m_levelOf = levelOf;
     m_path = path;
     m_lengths = lengths;
     const auto line = StakeLine::ofPath(path, 0, lengths);
@@ -217,7 +217,7 @@ void CStkLineDlg::OnOK()
 {
     if (!readFields())
         return;
-    const auto target = targetOnLine(m_path, m_stations, m_lengths, m_levelOf);
+    const auto target = targetOnLine(m_path, m_stations, m_lengths, m_bench.subjects.get<BackgroundLayers>().levels());
     if (!target || !isStationSettled(*target))
         return;
     m_target = *target;

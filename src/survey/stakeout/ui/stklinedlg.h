@@ -38,8 +38,7 @@ public:
     /// The stations are borrowed, and changed when the dialog is not cancelled.
     CStkLineDlg(Workbench &bench, LineStations &stations);
 
-    /// `levelOf` is needed for a line of a drawing.
-    void SetLine(const Path &line, const LineLengths &lengths, const DrawnLevels &levelOf = {});
+    void SetLine(const Path &line, const LineLengths &lengths);
     /// After Ok.
     const StakeTarget &target() const { return m_target; }
 
@@ -58,7 +57,6 @@ private:
     LineStations &m_stations;
     Path m_path;
     LineLengths m_lengths = 1;
-    DrawnLevels m_levelOf;
     StakeTarget m_target;
 
     QList<CBtn *> m_modes;

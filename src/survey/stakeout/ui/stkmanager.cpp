@@ -4,14 +4,12 @@
 #include "coding/stakinglist.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/backgroundlayers.h"
-#include "exchange/dxf/dxfcollectionqm.h"
 #include "foundation/pointnames.h"
 #include "foundation/somenames.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
-#include "mapview/ndcview.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointdatabase.h"
 #include "project/heightsystem.h"
@@ -695,18 +693,16 @@ void StkManager::offerLine(const MapPick &chosen)
     const auto lengths = [this, isOfDrawing = chosen.origin != MapPick::Project] {
         return isOfDrawing ? LineLengths::ofDrawing() : LineLengths(m_bench.job.scale.cogoCalc_getScaleFactor());
     };
-    const auto drawing = dynamic_cast<const DXFObjectQM *>(m_bench.map.ObjectFromKey(chosen.key));
-    const DrawnLevels levelOf
-        = m_bench.subjects.get<BackgroundLayers>().levels(drawing ? drawing->getFile() : QString());
     CStkLineDlg dialog(m_bench, m_memory->stations);
-    dialog.SetLine(line.path, lengths(), levelOf);
+    dialog.SetLine(line.path, lengths());
     const int result = dialog.DoModal();
     if (result == CStkLineDlg::ToMap)
         return chooseLine(line);
     if (result != CXGDialog::Ok)
         return;
     StakeTarget target = dialog.target();
-    target.renewed = [present, lengths, stations = m_memory->stations, levelOf] {
+    target.renewed = [present, lengths, stations = m_memory->stations,
+                         levelOf = m_bench.subjects.get<BackgroundLayers>().levels()] {
         const auto path = present();
         return path ? targetOnLine(*path, stations, lengths(), levelOf) : std::nullopt;
     };
