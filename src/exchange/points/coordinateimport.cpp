@@ -5,6 +5,7 @@
 #include "foundation/pointnames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
+#include "job/notes/listednote.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -114,6 +115,14 @@ void keepUntold(const CgPointQM *before, CoordinateLine &line)
         line.point.code = before->getCode();
     if (!isDefined(line.point.z))
         line.point.z = before->getElevation();
+}
+
+/// A GNSS position would bring the point back to the file's place.
+void takeMerged(const Pnt &merged, CoordinateLine &line)
+{
+    static_cast<PntXYZ &>(line.point) = merged;
+    line.point.code = merged.code;
+    line.position = {};
 }
 
 bool isOfTheField(const CgPointQM &point) { return PointOrigin::isOfTheField(point.getRole()); }
@@ -310,17 +319,38 @@ bool CoordinateImport::isBack(const Pnt &point) const
         && isSamePlace(former->place, {point.x, point.y, isDefined(point.z) ? point.z : former->place.z});
 }
 
-QStringList CoordinateImport::findPutBack(const ImportPlan &plan) const
+SiteEdits::Outcome CoordinateImport::findPutBack(const ImportPlan &plan, const ImportOptions &options)
 {
-    QHash<QString, QString> codes = plan.newCodes;
+    SiteEdits::List list{.places = plan.moved,
+        .codes = plan.newCodes,
+        .isSamePlace = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); },
+        .having = [&](const QSet<QString> &names) { return findUnmoved(names, options.layout); },
+        .near = m_job.units.ConvertDistance(10, unit::Metre, unit::Display)};
+    if (options.isZeroMissing) {
+        for (PntXYZ &place : list.places)
+            place.z = place.z == 0 ? undefined : place.z;
+    }
     for (const QString &name : plan.measured)
-        codes.remove(name);
-    // A point that the office has moved is no older than that, and attributes are asked about by themselves.
-    codes.removeIf([&](const auto &code) { return plan.moved.contains(code.key()) || hasAttributes(code.key()); });
-    QStringList found = ::findPutBack(m_points, plan.moved, codes,
-        [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); });
+        list.codes.remove(name);
+    // Attributes are asked about by themselves.
+    list.codes.removeIf(
+        [&](const auto &code) { return !plan.moved.contains(code.key()) && hasAttributes(code.key()); });
+    SiteEdits::Outcome found = SiteEdits(m_points, list).compare();
     if (plan.broughtBack.size() < plan.points) // whoever deleted them all wants them anew
-        found << plan.broughtBack;
+        found.points << plan.broughtBack;
+    return found;
+}
+
+QStringList CoordinateImport::findUnmoved(const QSet<QString> &names, const CoordinateLayout &layout)
+{
+    QStringList found;
+    LinesAhead lines(m_file, layout);
+    while (CoordinateLine *line = lines.next()) {
+        const CgPointQM *point = names.contains(line->point.name) ? m_points.FindPoint(line->point.name) : nullptr;
+        if (point && line->problem.isEmpty() && convert(*line)
+            && isSamePlace({point->getEasting(), point->getNorthing(), 0}, {line->point.x, line->point.y, 0}))
+            found << line->point.name;
+    }
     return found;
 }
 
@@ -508,6 +538,10 @@ std::optional<Failure> CoordinateImport::run(
             keepUntold(before, line);
             if (before)
                 keepPlace(*before, line);
+            const auto merged = before ? options.merged.constFind(before->getName()) : options.merged.cend();
+            const PntXYZ listed = line.point;
+            if (merged != options.merged.cend())
+                takeMerged(*merged, line);
             if (before && earlier)
                 earlier->take(
                     *before, !isAtPlace(before->NewPnt(), line.point) || options.settled.contains(before->getName()));
@@ -518,6 +552,8 @@ std::optional<Failure> CoordinateImport::run(
                     if (hasStamp)
                         records.WriteJob(false);
                 }
+                if (merged != options.merged.cend())
+                    records.putLine(ListedNote{inRecord(merged->name), listed}.line());
                 writeRecords(line, records);
             }
             PointToStore point = pointOf(line, options);

@@ -2,6 +2,7 @@
 
 #include "datamodel/xml/enumerations.h"
 #include "exchange/points/coordinatefile.h"
+#include "exchange/points/siteedits.h"
 #include "exchange/zeroheights.h"
 #include "job/points/formerpoints.h"
 #include "job/points/pointtostore.h"
@@ -23,6 +24,7 @@ struct ImportOptions {
     bool replaces = false; // points of the project that have the same name
     QSet<QString> lostZeros = {}; // names such as 007 of points that the file has as 7, and has moved a little
     QSet<QString> kept = {}; // names of points that stay as they are, or stay deleted
+    QHash<QString, Pnt> merged = {}; // with what was done here, and with what is new in the file
     QSet<QString> settled
         = {}; // names of points about whose new places the surveyor was asked; they may lie there by now
     bool writesRecords = true; // into the raw data file
@@ -92,8 +94,9 @@ public:
     /// Changes nothing.
     ImportPlan plan(const ImportOptions &options, const Progress &progress = {});
 
-    /// Points that the file has as they were before they were corrected, renamed or deleted here: it may be older.
-    QStringList findPutBack(const ImportPlan &plan) const;
+    /// Points that the file has as they were before they were corrected, renamed or deleted here, or without what was
+    /// done here: it may be older.
+    SiteEdits::Outcome findPutBack(const ImportPlan &plan, const ImportOptions &options);
 
     struct Result {
         int stored = 0;
@@ -121,6 +124,7 @@ private:
     void noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const;
     bool isBack(const Pnt &point) const;
     QStringList findAmbiguous(const QSet<QString> &repeated, const CoordinateLayout &layout);
+    QStringList findUnmoved(const QSet<QString> &names, const CoordinateLayout &layout);
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line, bool isZeroMissing = false) const;
     void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;

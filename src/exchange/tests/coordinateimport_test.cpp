@@ -3,6 +3,7 @@
 
 #include "exchange/points/exportxyz.h"
 #include "job/notes/basenote.h"
+#include "job/notes/nextnamenote.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 
@@ -163,7 +164,7 @@ TEST_F(CoordinateExchange, AnOldListIsKnownByWhatWasCorrectedSince)
         const char *name;
         QByteArray lines;
         const char *putBack;
-    } rows[] = {{"all of it", list, "moved lifted revised recoded deleted renamed"},
+    } rows[] = {{"all of it", list, "moved lifted recoded revised deleted renamed"},
         {"without elevations", "moved,5,6\nlifted,5,16\nrevised,5.1,26,7\nsame,5.1,36,7\n", "moved"},
         {"with other news", "moved,5,6,6.9,A\nlifted,5.1,16,7,A\nrevised,5,26,6.9,B\nsame,5,36,6.9,A\n",
             "moved lifted revised"},
@@ -172,12 +173,102 @@ TEST_F(CoordinateExchange, AnOldListIsKnownByWhatWasCorrectedSince)
         {"deleted to be imported anew", "deleted,5,56,7,A\nrenamed,5,66,7,A\n", ""}};
     for (const auto &[name, lines, putBack] : rows) {
         open(lines);
-        EXPECT_EQ(import.findPutBack(import.plan({.replaces = true})).join(' ').toStdString(), putBack) << name;
+        const ImportOptions options{.replaces = true};
+        EXPECT_EQ(import.findPutBack(import.plan(options), options).points.join(' ').toStdString(), putBack) << name;
     }
     open(list);
     EXPECT_EQ(run({.replaces = true, .kept = {"moved", "deleted"}}), 5);
     EXPECT_EQ(points.FindPoint("moved")->getNorthing(), 5.2);
     EXPECT_FALSE(points.PointExists("deleted"));
+}
+
+// The office has revised a shed, and knows nothing of what was done to it on the site.
+TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
+{
+    using Shed = std::vector<PntXYZ>;
+    const Shed plan{{20, 20, 5}, {32, 20, 5}, {32, 28, 5}, {20, 28, 5}};
+    const auto with = [](Shed shed, std::initializer_list<int> corners, const PntXYZ &change) {
+        for (const int corner : corners)
+            shed[corner] = {shed[corner].x + change.x, shed[corner].y + change.y, shed[corner].z + change.z};
+        return shed;
+    };
+    const auto shifted = [&](const Shed &shed, const PntXYZ &by) { return with(shed, {0, 1, 2, 3}, by); };
+    const PntXYZ east{0.6, 0, 0}, up{0, 0, 0.1}, lower{0, 0, -0.08}, longer{0, 1, 0};
+    const Shed wider = with(plan, {2, 3}, longer), allNew = with(shifted(plan, {0.2, 0.1, 0}), {2}, longer);
+    const struct {
+        const char *name;
+        PntXYZ here; // all corners, on the site
+        bool isTyped;
+        Shed list, merged;
+        bool isAsked = true;
+    } rows[] = {{"all lower", east, false, shifted(plan, lower), shifted(shifted(plan, lower), east)},
+        {"one lower", east, false, with(plan, {0}, lower), shifted(with(plan, {0}, lower), east)},
+        {"typed, lower", east, true, shifted(plan, lower), shifted(shifted(plan, lower), east)},
+        {"longer", east, false, wider, shifted(wider, east)},
+        {"typed, longer", east, true, wider, shifted(wider, east)},
+        {"longer and lower", east, false, with(wider, {2, 3}, lower), shifted(with(wider, {2, 3}, lower), east)},
+        {"raised, moved by the office", up, false, shifted(plan, east), shifted(shifted(plan, east), up)},
+        {"raised, one lower", up, false, with(plan, {0}, lower), shifted(with(plan, {0}, lower), up)},
+        {"all new", east, false, allNew, shifted(allNew, east)},
+        {"the office was told", east, false, shifted(wider, east), shifted(wider, east), false},
+        {"the office was told, and lowers it", east, false, shifted(shifted(wider, east), lower),
+            shifted(shifted(wider, east), lower), false},
+        {"from far away", {600, 0, 0}, false, allNew, allNew, false}};
+    int shed = 0;
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const QString series = QStringLiteral("S%1-").arg(++shed);
+        const auto listOf = [&series](const Shed &corners) {
+            QByteArray lines;
+            for (std::size_t i = 0; i < corners.size(); ++i)
+                lines += QStringLiteral("%1%2,%3,%4,%5,SHED\n")
+                             .arg(series)
+                             .arg(i)
+                             .arg(corners[i].y, 0, 'f', 3)
+                             .arg(corners[i].x, 0, 'f', 3)
+                             .arg(corners[i].z, 0, 'f', 3)
+                             .toUtf8();
+            return lines;
+        };
+        const auto expectAt = [&](const Shed &corners) {
+            for (std::size_t i = 0; i < corners.size(); ++i)
+                EXPECT_TRUE(points.pointRecord(series + QString::number(i))->IsNear(corners[i], 1e-6)) << i;
+        };
+        open(listOf(plan));
+        EXPECT_EQ(run({.replaces = true}), 4);
+        std::vector<Pnt> moved;
+        RawRecords records = points.raw().records();
+        records.putLine(nextNameNote("1"));
+        const SiteMove move{.rise = row.here.z, .from = {0, 0, 0}, .to = {row.here.x, row.here.y, 0}};
+        for (int i = 0; i < 4; ++i) {
+            Pnt &corner = moved.emplace_back(*points.pointRecord(series + QString::number(i)));
+            static_cast<PntXYZ &>(corner) = move.placeAfter(corner);
+            if (!row.isTyped)
+                records.WriteNote({ReplayNote::Remember, corner.name, move.text()});
+            if (!row.isTyped)
+                records.WriteAddPoint(corner);
+        }
+        EXPECT_FALSE(points.MovePoints(moved, records, false));
+        for (const int time : {1, 2}) { // once more on another day
+            SCOPED_TRACE(time);
+            open(listOf(row.list));
+            ImportOptions options{.replaces = true};
+            const SiteEdits::Outcome edits = import.findPutBack(import.plan(options), options);
+            EXPECT_EQ(!edits.points.isEmpty(), row.isAsked);
+            EXPECT_EQ(!edits.merged.isEmpty(), row.isAsked && time == 1);
+            options.merged = edits.merged;
+            for (const QString &name : edits.points)
+                if (!edits.merged.contains(name))
+                    options.kept.insert(name);
+            run(options);
+            expectAt(row.merged);
+        }
+        ReplayResult replayed;
+        EXPECT_FALSE(points.raw().Replay(ReplayMode::RecomputeAll, replayed));
+        for (const ReplayedPoint &point : replayed.points)
+            EXPECT_TRUE(point.record.IsNear(*points.pointRecord(point.record.name), 1e-4))
+                << qPrintable(point.record.name);
+    }
 }
 
 TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)

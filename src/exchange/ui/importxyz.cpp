@@ -302,22 +302,21 @@ qint64 CDlgImportXYZ::askAboutLines()
     return 0;
 }
 
-QSet<QString> CDlgImportXYZ::askWhatStays()
+void CDlgImportXYZ::askWhatStays(ImportOptions &options)
 {
-    QSet<QString> kept;
     const auto ask = [&](const QStringList &names, const QString &question, int replace, int keep) {
         if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(replace), CLoadStr(keep)) == 1)
             return;
         for (const QString &name : names) {
-            kept.insert(name);
+            options.kept.insert(name);
             m_plan.newCodes.remove(name);
         }
     };
     if (!m_plan.ambiguous.isEmpty())
         ask(m_plan.ambiguous, CLoadStr(text::ImportAmbiguous).arg(shortList(m_plan.ambiguous)), text::AnswerUseAnyway,
             text::AnswerLeaveOut);
-    QStringList older = findUncorrected(m_desk.points.raw(), m_plan.measuredPlaces, m_plan.moved, m_positions.get()),
-                putBack = m_import.findPutBack(m_plan);
+    auto [putBack, merged] = m_import.findPutBack(m_plan, options);
+    QStringList older = findUncorrected(m_desk.points.raw(), m_plan.measuredPlaces, m_plan.moved, m_positions.get());
     sortNames(older);
     for (const QString &name : std::as_const(older)) {
         if (m_plan.moved.contains(name) && !putBack.contains(name))
@@ -335,10 +334,20 @@ QSet<QString> CDlgImportXYZ::askWhatStays()
         ask(m_plan.measured, CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured), attributes),
             text::AnswerReplace, text::AnswerKeep);
     }
-    if (!putBack.isEmpty())
-        ask(putBack, CLoadStr(text::ImportPutsBack).arg(shortList(putBack)), text::AnswerUseAnyway,
-            text::AnswerLeaveOut);
-    return kept;
+    const auto isKept = [&options](const auto &name) { return options.kept.contains(name); };
+    putBack.removeIf(isKept);
+    merged.removeIf([&](const auto &point) { return isKept(point.key()); });
+    if (putBack.isEmpty())
+        return;
+    const QHash<QString, QString> newCodes = m_plan.newCodes;
+    const int question = merged.isEmpty() ? text::ImportPutsBack : text::ImportPutsBackInPart;
+    ask(putBack, CLoadStr(question).arg(shortList(putBack)), text::AnswerUseAnyway, text::AnswerLeaveOut);
+    merged.removeIf([&](const auto &point) { return !options.kept.remove(point.key()); });
+    for (const auto &[name, point] : merged.asKeyValueRange()) {
+        if (newCodes.contains(name) && newCodes[name] == point.code)
+            m_plan.newCodes.insert(name, point.code);
+    }
+    options.merged = merged;
 }
 
 bool CDlgImportXYZ::isAreaSettled()
@@ -366,9 +375,9 @@ void CDlgImportXYZ::OnOK()
     askForZeros();
     const qint64 upToLine = askAboutLines();
     ImportOptions chosen = options();
-    chosen.kept = askWhatStays();
     DialogQuestions questions;
     chosen.isZeroMissing = m_plan.heights.areMissing(questions, title());
+    askWhatStays(chosen);
     if (isMoveSettled(chosen))
         ImportFile(upToLine, chosen);
 }
@@ -399,7 +408,8 @@ bool CDlgImportXYZ::isMoveSettled(ImportOptions &options)
             continue;
         const Pnt before = *point;
         const double elevation = options.isZeroMissing && place.z == 0 ? undefined : place.z;
-        static_cast<PntXYZ &>(*point) = {place.x, place.y, isDefined(elevation) ? elevation : before.z};
+        static_cast<PntXYZ &>(*point)
+            = options.merged.value(name, Pnt(place.x, place.y, isDefined(elevation) ? elevation : before.z));
         names << name;
         if (isAtPlaceInPlan(before, *point))
             lifted << name;

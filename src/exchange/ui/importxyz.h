@@ -49,8 +49,8 @@ private:
     /// The line before which the import ends, 0 for none.
     qint64 askAboutLines();
     /// Asks whether points of the field stay where the file has them elsewhere, and those that the file has as they
-    /// were before a correction. Answers their names.
-    QSet<QString> askWhatStays();
+    /// were before a correction.
+    void askWhatStays(ImportOptions &options);
     /// A list may correct control from which points were measured, and these follow if the surveyor says so. False: he
     /// does not want it.
     bool isMoveSettled(ImportOptions &options);

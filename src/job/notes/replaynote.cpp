@@ -93,9 +93,9 @@ QString ReplayNote::line() const
 bool isOwnComment(QByteArrayView record)
 {
     constexpr QByteArrayView beginnings[] = {"--QM:", "--Computed,PN", "--Control,PN", "--SI,PN", "--KeptElevation,PN",
-        "--Checked,PN", "--Line:", "--LP,N ", "--SZ,N ", "--DR,--", "--Base,", "--Heard,NR", "--Next,PN", "--Stored,PN",
-        "--Staked,PN", "--Staked:", "--Adjusted,PN", "--Former,", "--Joined,", "--Prism,", reprocessedNote,
-        inAllFilesNote, siteOfProjectNote};
+        "--Listed,PN", "--Checked,PN", "--Line:", "--LP,N ", "--SZ,N ", "--DR,--", "--Base,", "--Heard,NR", "--Next,PN",
+        "--Stored,PN", "--Staked,PN", "--Staked:", "--Adjusted,PN", "--Former,", "--Joined,", "--Prism,",
+        reprocessedNote, inAllFilesNote, siteOfProjectNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

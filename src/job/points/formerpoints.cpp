@@ -1,14 +1,11 @@
 #include "job/points/formerpoints.h"
 
-#include "job/footing/consequences.h"
 #include "job/notes/replaynote.h"
 #include "job/notes/storednote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/rawlines.h"
-#include "job/raw/rawwriter.h"
 
 void NamesBefore::rename(const QString &from, const QString &to)
 {
@@ -68,44 +65,4 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names
         }
     });
     return failure ? QHash<QString, FormerPoint>() : former;
-}
-
-QStringList findPutBack(CSvPnts &points, QHash<QString, PntXYZ> places, QHash<QString, QString> codes,
-    const std::function<bool(const PntXYZ &, const PntXYZ &)> &isSamePlace)
-{
-    QStringList found;
-    if (places.isEmpty() && codes.isEmpty())
-        return found;
-    const auto isBack = [&isSamePlace](const PntXYZ &before, const PntXYZ &place, const PntXYZ &now) {
-        return isSamePlace(before, place) && !isSamePlace(now, place);
-    };
-    // The file may have the former place with a new elevation, or the other way round.
-    const auto goesBack = [&](const RawFields &fields, const PntXYZ &place, const PntXYZ &now) {
-        PntXYZ before;
-        if (!fields.is("SP") || !fields.number(2, "N ", before.y) || !fields.number(3, "E ", before.x))
-            return false;
-        return isBack({before.x, before.y, 0}, {place.x, place.y, 0}, {now.x, now.y, 0})
-            || (isDefined(place.z) && fields.number(4, "EL", before.z)
-                && isBack({0, 0, before.z}, {0, 0, place.z}, {0, 0, now.z}));
-    };
-    const auto failure = readAllFiles(points.raw(), [&](qint64, QByteArrayView record, bool isDamaged) {
-        if (isDamaged || record.startsWith("--"))
-            return;
-        const RawFields fields(record);
-        QString name;
-        if (!fields.text(1, "PN", name) && !fields.text(2, "FP", name))
-            return;
-        name = points.nameInRecords(name.trimmed());
-        const auto place = places.constFind(name);
-        const auto code = codes.constFind(name);
-        const qsizetype text = record.lastIndexOf(",--");
-        const bool isPutBack = (place != places.cend() && goesBack(fields, *place, points.FindPoint(name)->NewPnt()))
-            || (code != codes.cend() && text > 0 && recordText(record.sliced(text + 3)) == inRecord(*code));
-        if (!isPutBack)
-            return;
-        found << name;
-        places.remove(name);
-        codes.remove(name);
-    });
-    return failure ? QStringList() : found;
 }

@@ -5,8 +5,6 @@
 #include <QHash>
 #include <QStringList>
 
-#include <functional>
-
 class CSvPnts;
 
 /// A point that has given up its name.
@@ -35,9 +33,3 @@ private:
 /// By the names that they had, as the raw data files tell: of each name the last one, and one that was taken back only
 /// where there was no other. For whoever gets a point of that name on a later day. It reads the whole files.
 QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names = nullptr);
-
-/// Of points that are to lie elsewhere, or to have another code, the names of those that lay there in plan, or had that
-/// elevation or code before: whoever changes them takes a correction back, and may not know. It reads the whole files.
-/// A place without an elevation is one in plan.
-QStringList findPutBack(CSvPnts &points, QHash<QString, PntXYZ> places, QHash<QString, QString> codes,
-    const std::function<bool(const PntXYZ &, const PntXYZ &)> &isSamePlace);

@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/somenames.h"
 #include "job/notes/computednote.h"
+#include "job/notes/listednote.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
@@ -54,6 +55,8 @@ MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &cho
             return;
         if (const auto note = ReplayNote::read(record))
             return read(*note);
+        if (const auto listed = ListedNote::read(record)) // it has gone along
+            m_moving = m_points.nameInRecords(listed->point);
         readDeletion(record);
         if (!m_onSite.isEmpty())
             readMarks(record);

@@ -1,0 +1,187 @@
+#include "exchange/points/siteedits.h"
+
+#include "foundation/somenames.h"
+#include "job/notes/listednote.h"
+#include "job/notes/replaynote.h"
+#include "job/points/pointstore.h"
+#include "job/raw/projectfiles.h"
+#include "job/raw/rawfields.h"
+#include "job/raw/rawlines.h"
+#include "job/raw/rawwriter.h"
+
+#include <cmath>
+
+SiteEdits::SiteEdits(CSvPnts &points, const List &list) : m_points(points), m_list(list)
+{
+    for (const QString &name : list.places.keys() + list.codes.keys())
+        m_known[name];
+    const auto failure = m_known.isEmpty()
+        ? std::nullopt
+        : readAllFiles(points.raw(), [&](qint64, QByteArrayView record, bool isDamaged) {
+              if (isDamaged || record.startsWith("--QM:Traits")) // most of half a million
+                  return;
+              if (const auto note = ReplayNote::read(record))
+                  return read(*note);
+              if (const auto listed = ListedNote::read(record))
+                  m_merged.insert(points.nameInRecords(listed->point), listed->place);
+              else if (record.startsWith("--"))
+                  m_isList
+                      = record.startsWith("--Import Coordinate File") || (m_isList && !record.startsWith("--Next,"));
+              const RawFields fields(record);
+              QString name;
+              if (!fields.isComment() && (fields.text(1, "PN", name) || fields.text(2, "FP", name)))
+                  readPoint(points.nameInRecords(name.trimmed()), fields, record);
+          });
+    if (failure)
+        m_known.clear();
+}
+
+void SiteEdits::read(const ReplayNote &note)
+{
+    const QString name = m_points.nameInRecords(note.name);
+    if (note.kind == ReplayNote::Remember) {
+        Way &way = m_ways[name];
+        const Way next = qHash(note.text, way);
+        if (!m_steps.contains(next)) {
+            const SiteMove move = SiteMove::fromText(note.text).value_or(SiteMove());
+            m_steps.insert(next, {way, way == 0 ? move : m_steps[way].whole.followedBy(move)});
+        }
+        way = next;
+    } else if (note.kind == ReplayNote::Restore) {
+        m_ways[name] = m_steps.value(m_ways.value(name)).before;
+    }
+}
+
+static PntXYZ halfOf(const PntXYZ &place, bool isHeight)
+{
+    return isHeight ? PntXYZ{0, 0, place.z} : PntXYZ{place.x, place.y, 0};
+}
+
+void SiteEdits::readPoint(const QString &name, const RawFields &fields, QByteArrayView record)
+{
+    PntXYZ told;
+    const bool isPlace = fields.is("SP") && fields.number(2, "N ", told.y) && fields.number(3, "E ", told.x);
+    const PntXYZ merged = isPlace ? m_merged.take(name) : PntXYZ();
+    const bool isMerged = crds_xyDefined(merged);
+    if (isPlace && m_isList && !isMerged)
+        m_ways.remove(name);
+    const auto known = m_known.find(name);
+    if (known == m_known.end())
+        return;
+    const qsizetype text = record.lastIndexOf(",--");
+    const auto code = m_list.codes.constFind(name);
+    known->isFormerCode
+        |= code != m_list.codes.cend() && text > 0 && recordText(record.sliced(text + 3)) == inRecord(*code);
+    if (!isPlace)
+        return;
+    fields.number(4, "EL", told.z);
+    const PntXYZ listed = isMerged ? merged : told, list = m_list.places.value(name);
+    for (const Half half : {InPlan, InHeight})
+        for (const PntXYZ &place : {told, listed})
+            known->isFormer[half] |= m_list.isSamePlace(halfOf(place, half), halfOf(list, half));
+    if (m_isList || !known->isListed)
+        known->listed = listed;
+    known->isListed = true;
+}
+
+SiteEdits::Compared SiteEdits::compareHalf(const QString &name, Half half) const
+{
+    const Known known = m_known.value(name);
+    const PntXYZ now = m_points.FindPoint(name)->NewPnt();
+    PntXYZ list = m_list.places.value(name);
+    if (!isDefined(list.z))
+        list.z = now.z;
+    Compared point{halfOf(list, half), halfOf(now, half), halfOf(known.listed, half), halfOf(list, half)};
+    if (m_list.isSamePlace(point.list, point.now) || known.isFormer[half])
+        point.merged = point.now;
+    if (!known.isListed || m_list.isSamePlace(point.listed, point.now))
+        return point;
+    const Way way = m_ways.value(name);
+    const SiteMove move = m_steps.value(way).whole;
+    const PntXYZ moved = halfOf(move.placeAfter(known.listed), half), along = halfOf(move.placeAfter(list), half);
+    const PntXYZ beside{point.now.x - moved.x, point.now.y - moved.y, point.now.z - moved.z};
+    if (!isDefined(beside.x + beside.y + beside.z))
+        return point;
+    point.along = {along.x + beside.x, along.y + beside.y, along.z + beside.z};
+    const auto thousandths = [](double length) { return qint64(std::llround(1000 * length)); };
+    point.edit = {way, thousandths(beside.x), thousandths(beside.y), thousandths(beside.z)};
+    return point;
+}
+
+static double away(const PntXYZ &one, const PntXYZ &other)
+{
+    return std::hypot(one.x - other.x, one.y - other.y, one.z - other.z);
+}
+
+SiteEdits::Edits SiteEdits::findEdits(Half half) const
+{
+    Edits edits;
+    QSet<Way> doubtful; // which other points of the list may tell
+    for (const QString &name : m_list.places.keys()) {
+        const Compared point = compareHalf(name, half);
+        if (!isDefined(point.along.x))
+            continue;
+        if (m_list.isSamePlace(point.list, point.now))
+            ++edits[point.edit].with;
+        else if (m_list.isSamePlace(point.list, point.listed))
+            ++edits[point.edit].without;
+        else if (point.edit.isMove())
+            doubtful.insert(point.edit.way);
+    }
+    QSet<QString> others;
+    for (const auto &[name, way] : m_ways.asKeyValueRange()) {
+        if (doubtful.contains(way) && !m_list.places.contains(name))
+            others.insert(name);
+    }
+    for (const QString &name : others.isEmpty() ? QStringList() : m_list.having(others))
+        ++edits[{m_ways.value(name)}].with;
+    return edits;
+}
+
+/// Corners that were moved with others stay with them. Where the list has new places for all, only the surveyor knows.
+bool SiteEdits::goesAlong(const Compared &point, const Told &told) const
+{
+    constexpr double muchNearer = 10; // as the surveyor had told the office
+    const bool isMove = point.edit.isMove();
+    if (told.with > 0 || told.without > 0)
+        return told.with == 0 && told.without >= (isMove ? 1 : 2);
+    return isMove && away(point.now, point.listed) < m_list.near
+        && away(point.list, point.now) * muchNearer > away(point.list, point.listed);
+}
+
+PntXYZ SiteEdits::mergedHalf(const QString &name, Half half, const Edits &edits) const
+{
+    const Compared point = compareHalf(name, half);
+    const auto edit = edits.find(point.edit);
+    const bool isOpen = isDefined(point.along.x) && away(point.merged, point.now) > 0;
+    return isOpen && goesAlong(point, edit == edits.end() ? Told() : edit->second) ? point.along : point.merged;
+}
+
+SiteEdits::Outcome SiteEdits::compare() const
+{
+    Outcome outcome;
+    if (m_known.isEmpty())
+        return outcome;
+    const Edits inPlan = findEdits(InPlan), inHeight = findEdits(InHeight);
+    for (const auto &[name, known] : m_known.asKeyValueRange()) {
+        const auto place = m_list.places.constFind(name);
+        const Pnt now = m_points.FindPoint(name)->NewPnt();
+        Pnt merged = now;
+        if (place != m_list.places.cend()) {
+            const PntXYZ plan = mergedHalf(name, InPlan, inPlan), height = mergedHalf(name, InHeight, inHeight);
+            static_cast<PntXYZ &>(merged) = {plan.x, plan.y, height.z};
+            if (m_list.isSamePlace(merged, {place->x, place->y, isDefined(place->z) ? place->z : now.z}))
+                continue;
+        } else if (!known.isFormerCode) {
+            continue;
+        }
+        outcome.points << name;
+        const bool isMoved = !m_list.isSamePlace(merged, now);
+        if (isMoved || !known.isFormerCode)
+            merged.code = m_list.codes.value(name, now.code);
+        if (isMoved || merged.code != now.code)
+            outcome.merged.insert(name, merged);
+    }
+    sortNames(outcome.points);
+    return outcome;
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+#include "job/notes/sitemove.h"
+
+#include <QHash>
+#include <QSet>
+#include <QStringList>
+
+#include <functional>
+#include <map>
+
+class CSvPnts;
+class RawFields;
+struct ReplayNote;
+
+/// What has been done here to points of a list since it came. The next one may know nothing of that, and still have
+/// something new. So three are compared, place and elevation each by itself: the last list, the project, and the new
+/// list. It reads the whole raw data files.
+class SiteEdits {
+public:
+    struct List {
+        QHash<QString, PntXYZ> places = {}; ///< new ones of points of the project; some without an elevation
+        QHash<QString, QString> codes = {}; ///< new ones
+        std::function<bool(const PntXYZ &, const PntXYZ &)> isSamePlace = {};
+        std::function<QStringList(const QSet<QString> &)> having = {}; ///< those that it has where they are now
+        double near = 0; ///< a plan of its own coordinates comes from farther away
+    };
+    SiteEdits(CSvPnts &points, const List &list);
+
+    struct Outcome {
+        QStringList points = {}; ///< that the list has as they were before, or without what was done here
+        /// Those of them for which it has something new as well, with both. The others stay as they are.
+        QHash<QString, Pnt> merged = {};
+    };
+    Outcome compare() const;
+
+private:
+    enum Half { InPlan, InHeight };
+    using Way = std::size_t; // of all moves since the last list; 0: none
+    struct Step {
+        Way before = 0;
+        SiteMove whole = {};
+    };
+    struct Known {
+        PntXYZ listed = {}; // by the last list, or as it was typed first
+        bool isListed = false, isFormerCode = false;
+        bool isFormer[2] = {}; // the new list has this half as it was told before
+    };
+    /// Points that were moved together, or by the same typed difference.
+    struct Edit {
+        Way way = 0;
+        qint64 east = 0, north = 0, up = 0; // thousandths beside it
+        auto operator<=>(const Edit &) const = default;
+        bool isMove() const { return way != 0 && east == 0 && north == 0 && up == 0; }
+    };
+    /// Whether the list knows of an edit, by the number of its points.
+    struct Told {
+        int without = 0, with = 0;
+    };
+    struct Compared {
+        PntXYZ list, now, listed, merged;
+        PntXYZ along = {}; // the list's place, moved as the point was; undefined where only one of both has moved it
+        Edit edit = {};
+    };
+
+    void read(const ReplayNote &note);
+    void readPoint(const QString &name, const RawFields &fields, QByteArrayView record);
+    Compared compareHalf(const QString &name, Half half) const;
+    using Edits = std::map<Edit, Told>;
+    Edits findEdits(Half half) const;
+    bool goesAlong(const Compared &point, const Told &told) const;
+    PntXYZ mergedHalf(const QString &name, Half half, const Edits &edits) const;
+
+    CSvPnts &m_points;
+    const List m_list;
+    QHash<QString, Known> m_known;
+    QHash<QString, Way> m_ways;
+    QHash<Way, Step> m_steps;
+    QHash<QString, PntXYZ> m_merged; // by the next record
+    bool m_isList = false;
+};
