@@ -3,8 +3,11 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/rawlines.h"
 
+#include <QUrl>
+
 namespace {
 
+constexpr QChar betweenKinds(u'/');
 constexpr QByteArrayView beforeText = ",--"; // which ends the record, commas included
 
 QString fixed(double value, int decimals) { return QString::number(toStored(value), 'f', decimals); }
@@ -117,6 +120,11 @@ QString SurfacePlace::comment() const
     QString comment = QStringLiteral("SZ,N %1,E %2,EL%3").arg(fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4));
     for (const int corner : corners)
         comment += QStringLiteral(",FP%1").arg(corner);
+    QStringList codes;
+    for (const QString &kind : kinds)
+        codes << QString::fromLatin1(QUrl::toPercentEncoding(kind, "+"));
+    if (!codes.isEmpty())
+        comment += QStringLiteral(",GC") + codes.join(betweenKinds);
     return comment + QLatin1StringView(beforeText) + surface;
 }
 
@@ -132,6 +140,11 @@ std::optional<SurfacePlace> SurfacePlace::read(const RawFields &record)
     int next = 4;
     for (double corner = 0; fields.number(next, "FP", corner); ++next)
         read.corners.push_back(int(corner));
+    if (QString codes; fields.text(next, "GC", codes)) {
+        for (const QString &code : codes.split(betweenKinds))
+            read.kinds << QUrl::fromPercentEncoding(code.toLatin1());
+        ++next;
+    }
     if (!fields.has(next, "--"))
         return std::nullopt;
     read.surface = partedAtText(record).second;

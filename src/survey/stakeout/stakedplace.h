@@ -41,6 +41,7 @@ struct SurfacePlace {
     /// The points between which it lies there, by their numbers among those that the records tell; none for a surface
     /// that is not made of the project's points.
     std::vector<int> corners = {};
+    QStringList kinds = {}; ///< of these points then, see StakedGround
 
     QString comment() const;
     static std::optional<SurfacePlace> read(const RawFields &record);

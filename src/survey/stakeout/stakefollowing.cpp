@@ -8,6 +8,7 @@
 #include "survey/stakeout/stakereader.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/stakeresult.h"
+#include "survey/surfaces/stakedground.h"
 #include "text_stakeout.h"
 
 using enum RecordedStake::Kind;
@@ -280,8 +281,8 @@ QString timeOf(const RecordedStake &stake, const CSvPnts &points)
 /// another one. Undefined where its surface has come to end beside it, whatever lies there.
 double presentGroundAt(RecordedStake &stake, const PntXYZ &now, const CSvPnts &points, const StakeSources &project)
 {
-    const QString time = timeOf(stake, points);
-    const auto earlier = project.earlierGround ? project.earlierGround(stake.groundPoints, time, now) : std::nullopt;
+    const StakedGround ground{stake.groundPoints, stake.onSurface->kinds, timeOf(stake, points)};
+    const auto earlier = project.earlierGround ? project.earlierGround(ground, now) : std::nullopt;
     stake.isOnEarlierGround = earlier.has_value();
     const double elevation = earlier ? *earlier
         : project.elevationAt        ? project.elevationAt(stake.onSurface->surface, now.x, now.y)
@@ -291,7 +292,7 @@ double presentGroundAt(RecordedStake &stake, const PntXYZ &now, const CSvPnts &p
     const double former = formerGroundAt(stake, now, points);
     const bool isOther = !isDefined(elevation)
         || (!(std::abs(elevation - former) <= stakeRounding) && project.isNewGround
-            && project.isNewGround(stake.groundPoints, time, now));
+            && project.isNewGround(ground, now));
     return isOther ? former : elevation;
 }
 

@@ -18,6 +18,7 @@
 class PositionConverter;
 struct LastStake;
 struct LineStation;
+struct StakedGround;
 struct StakeTarget;
 
 enum class StakeReportType { Points = 1, Stations = 2, PointsAndStations = 3, Slopes = 12, Deltas = 16 };
@@ -47,10 +48,9 @@ struct StakeSources {
     /// Whether a surface is of the design or kept in a file. What was staked on it follows a new one of its name.
     std::function<bool(const QString &surface)> isOfDesign = {};
     /// Whether the ground at a place is another one than that which lay between these points at that time.
-    std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> isNewGround = {};
+    std::function<bool(const StakedGround &ground, const PntXYZ &place)> isNewGround = {};
     /// What the surface that these points were in has at a place, where it is now made of others; else nothing.
-    std::function<std::optional<double>(const QStringList &points, const QString &time, const PntXYZ &place)>
-        earlierGround = {};
+    std::function<std::optional<double>(const StakedGround &ground, const PntXYZ &place)> earlierGround = {};
     /// So far the points from which a surface was saved to its file lie higher at a place by now.
     std::function<double(const QString &surface, const PntXYZ &place)> riseSinceSaved = {};
     /// Of several places that have the station, the one nearest to where the design lay counts. Without it, stakes keep

@@ -93,7 +93,8 @@ void fillHub(StakeResult &result, const StakeTarget::Hub &hub)
 }
 
 /// The records have one list of points for the line and the surface. Without a recipe nobody could part them.
-void takeCorners(StakeResult &result, const QStringList &corners)
+void takeCorners(
+    StakeResult &result, const QStringList &corners, const std::function<QStringList(const QStringList &)> &kindsOf)
 {
     if (!result.linePoints.isEmpty() && result.recipe.isEmpty())
         return;
@@ -102,6 +103,8 @@ void takeCorners(StakeResult &result, const QStringList &corners)
     result.linePoints.removeDuplicates();
     for (const QString &corner : corners)
         result.onSurface->corners.push_back(int(result.linePoints.indexOf(corner)));
+    if (kindsOf)
+        result.onSurface->kinds = kindsOf(corners);
 }
 
 qint64 leadingNumber(const QString &text) { return std::strtoll(text.left(18).toLatin1().constData(), nullptr, 10); }
@@ -149,7 +152,7 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
             : CLoadStr(text::StkElevationCode).arg(units.FormatDistance(target.design.z));
     }
     if (result.onSurface && target.surfacePoints)
-        takeCorners(result, target.surfacePoints(staked.x, staked.y));
+        takeCorners(result, target.surfacePoints(staked.x, staked.y), target.kindsOf);
     return result;
 }
 

@@ -88,6 +88,7 @@ struct StakeTarget {
     QString surfaceName = {};
     /// The points of the project between which a place lies on it.
     std::function<QStringList(double easting, double northing)> surfacePoints = {};
+    std::function<QStringList(const QStringList &points)> kindsOf = {}; // see StakedGround
 
     /// An elevation was typed for it, and the design has another one since: so far it lies above that by now.
     std::optional<double> typedAbove = {};

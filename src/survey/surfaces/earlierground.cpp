@@ -16,19 +16,22 @@ constexpr QChar betweenGrounds(u';');
 
 QString encoded(const QString &text) { return QString::fromLatin1(QUrl::toPercentEncoding(text, {}, "~")); }
 
-/// Such as ".heap" for measured points and "+slab" for those of a design. Computed ones, and typed ones without a code,
-/// may be anything: they are empty, and known by their names.
-QString kindOf(const CgPoint &point, StakingListQM &list)
+} // namespace
+
+QString groundKind(const CgPoint &point, StakingListQM &list)
 {
     const int role = list.roleBefore(point);
     const QString code = codeKey(point.getCode());
     if (role == Role::measured)
-        return u'.' + code;
+        return measuredKind + code;
     const bool isOfDesign = role == Role::toStakeOut || settledKind(role) == SettledKnown;
     return isOfDesign && !code.isEmpty() ? u'+' + code : QString();
 }
 
-} // namespace
+bool isInGround(const QString &kind, const GroundRule &rule)
+{
+    return rule.isGround(kind.startsWith(measuredKind) ? Role::measured : Role::userEnteredPoint, kind.sliced(1));
+}
 
 /// Without its number, and that; below 0 where it has none that can be counted on.
 EarlierGround::Name::Name(const QString &name) : stem(name)
@@ -50,11 +53,11 @@ EarlierGround::EarlierGround(CQuillmarkDoc &project, ProjectCoding &coding)
     if (!all)
         return;
     for (const CgPoint *point : all->points())
-        if (const QString kind = rule.includes(*point) ? kindOf(*point, list) : QString(); !kind.isEmpty())
+        if (const QString kind = rule.includes(*point) ? groundKind(*point, list) : QString(); !kind.isEmpty())
             m_codes << kind;
     std::vector<std::pair<Name, bool>> named;
     for (const CgPoint *point : all->points())
-        if (const bool isIn = rule.includes(*point); isIn != m_codes.contains(kindOf(*point, list)))
+        if (const bool isIn = rule.includes(*point); isIn != m_codes.contains(groundKind(*point, list)))
             named.emplace_back(point->getName(), isIn);
     std::ranges::sort(named);
     for (const auto &[name, isIn] : named) {
@@ -73,7 +76,7 @@ EarlierGround::EarlierGround(const QString &text)
         const QChar mark = entry.front();
         const QStringList ends = entry.sliced(1).split(u'~');
         const Name first(QUrl::fromPercentEncoding(ends.front().toLatin1()));
-        if (mark == u'.' || mark == u'+')
+        if (mark == measuredKind || mark == u'+')
             m_codes << mark + QUrl::fromPercentEncoding(ends.front().toLatin1());
         else
             m_named.emplace(first, Run(ends.size() > 1 ? ends[1].toInt() : first.number, mark == u'='));
@@ -106,7 +109,7 @@ EarlierGround::Runs::const_iterator EarlierGround::runOf(const Name &name) const
 bool EarlierGround::includes(const CgPoint &point, StakingListQM &list) const
 {
     const auto run = m_named.empty() ? m_named.end() : runOf(Name(point.getName()));
-    return run == m_named.end() ? m_codes.contains(kindOf(point, list)) : run->second.second;
+    return run == m_named.end() ? m_codes.contains(groundKind(point, list)) : run->second.second;
 }
 
 void EarlierGround::rename(const QHash<QString, QString> &newNames)

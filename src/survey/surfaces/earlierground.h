@@ -11,7 +11,15 @@
 class CgPoint;
 class CQuillmarkDoc;
 class ProjectCoding;
+class GroundRule;
 class StakingListQM;
+
+/// Such as ".heap" for measured points and "+slab" for those of a design. Computed ones, and typed ones without a code,
+/// may be anything: they are empty, and known by their names.
+QString groundKind(const CgPoint &point, StakingListQM &list);
+inline constexpr QChar measuredKind(u'.');
+/// Whether the present surface takes in what comes of that kind.
+bool isInGround(const QString &kind, const GroundRule &rule);
 
 /// Which points the surface was made of until the surveyor chose others. What was staked on it still goes by these, as
 /// they lie now, and by those that a revised design has since.
@@ -24,6 +32,7 @@ public:
     QString text() const;
 
     bool includes(const CgPoint &point, StakingListQM &list) const;
+    bool includes(const QString &kind) const { return m_codes.contains(kind); }
     void rename(const QHash<QString, QString> &newNames);
 
 private:
@@ -38,7 +47,7 @@ private:
     using Runs = std::map<Name, Run>; // by the first name: a list from the office may have very many
     Runs::const_iterator runOf(const Name &name) const;
 
-    QSet<QString> m_codes; // see kindOf()
+    QSet<QString> m_codes; // see groundKind()
     Runs m_named; // points that their codes don't tell of
 };
 

@@ -12,6 +12,7 @@
 #include "surface/records/nvbfile.h"
 #include "survey/surfaces/earlierground.h"
 #include "survey/surfaces/groundchoice.h"
+#include "survey/surfaces/stakedground.h"
 #include "text_surface.h"
 
 #include <QDateTime>
@@ -411,6 +412,17 @@ QStringList ProjectSurfaces::pointsAround(const QString &name, double easting, d
     return names;
 }
 
+QStringList ProjectSurfaces::kindsOf(const QStringList &points) const
+{
+    QStringList kinds;
+    for (const QString &name : points)
+        if (const CgPoint *point = m_sources.project.points().FindPoint(name))
+            kinds << groundKind(*point, m_sources.coding.stakingList());
+    kinds.removeAll(QString());
+    kinds.removeDuplicates();
+    return kinds;
+}
+
 bool ProjectSurfaces::isMeasured(const CgPoint &point) const
 {
     return settledKind(m_sources.coding.stakingList().roleBefore(point)) == 0;
@@ -426,11 +438,11 @@ bool ProjectSurfaces::isOnOtherGround(
     return point.getTimeStamp() >= (isOther ? time : set.addSecs(oneHour).toString(Qt::ISODate));
 }
 
-std::function<bool(const QStringList &, const QString &, const PntXYZ &)> ProjectSurfaces::newGround()
+std::function<bool(const StakedGround &, const PntXYZ &)> ProjectSurfaces::newGround()
 {
     using ByPlace = std::map<std::pair<double, double>, const CgPoint *>;
-    return [this, byPlace = std::make_shared<ByPlace>()](
-               const QStringList &points, const QString &time, const PntXYZ &place) {
+    return [this, byPlace = std::make_shared<ByPlace>()](const StakedGround &staked, const PntXYZ &place) {
+        const auto &[points, kinds, time] = staked;
         const CSvPnts &all = m_sources.project.points();
         const GroundRule rule(m_sources.project, m_sources.coding);
         if (byPlace->empty())
@@ -446,7 +458,8 @@ std::function<bool(const QStringList &, const QString &, const PntXYZ &)> Projec
                 present.push_back(found->second);
         // The next version of a deleted plan has other names. It was never measured.
         if (std::ranges::none_of(points, [&](const QString &name) { return all.FindPoint(name); }))
-            return std::ranges::all_of(present, [this](const CgPoint *point) { return isMeasured(*point); });
+            return std::ranges::none_of(kinds, [](const QString &kind) { return kind.startsWith(measuredKind); })
+                && std::ranges::all_of(present, [this](const CgPoint *point) { return isMeasured(*point); });
         const bool isSameGround = std::ranges::all_of(points, [&](const QString &name) {
             const CgPoint *point = all.FindPoint(name);
             return point && isMeasured(*point) && rule.includes(*point);
@@ -502,28 +515,31 @@ bool ProjectSurfaces::isEarlierGround(const std::vector<PointNews> &news) const
     });
 }
 
-std::function<std::optional<double>(const QStringList &, const QString &, const PntXYZ &)>
-ProjectSurfaces::earlierGround()
+std::function<std::optional<double>(const StakedGround &, const PntXYZ &)> ProjectSurfaces::earlierGround()
 {
     return [this, grounds = std::make_shared<std::optional<std::vector<EarlierGround>>>()](
-               const QStringList &points, const QString &time, const PntXYZ &place) -> std::optional<double> {
+               const StakedGround &staked, const PntXYZ &place) -> std::optional<double> {
+        const auto &[points, kinds, time] = staked;
         const GroundRule rule(m_sources.project, m_sources.coding);
         std::vector<const CgPoint *> corners;
         for (const QString &name : points)
             if (const CgPoint *point = m_sources.project.points().FindPoint(name))
                 corners.push_back(point);
-        if (corners.empty()
-            || std::ranges::any_of(corners, [&](const CgPoint *point) { return rule.includes(*point); }))
+        const auto isOn = [&](const auto &hasPoint, const auto &hasKind) { // what came in place of deleted ones
+            return corners.empty() ? std::ranges::any_of(kinds, hasKind) : std::ranges::any_of(corners, hasPoint);
+        };
+        if (isOn([&](const CgPoint *point) { return rule.includes(*point); },
+                [&](const QString &kind) { return isInGround(kind, rule); }))
             return std::nullopt;
         if (!*grounds)
             *grounds = earlierGrounds(m_sources.project.settings().surfaces.earlierGrounds);
         // The last one that it followed: points may have been left out by then that were in by mistake.
         const auto ground = std::ranges::find_if(**grounds, [&](const EarlierGround &each) {
-            return std::ranges::any_of(
-                corners, [&](const CgPoint *point) { return each.includes(*point, m_sources.coding.stakingList()); });
+            return isOn([&](const CgPoint *point) { return each.includes(*point, m_sources.coding.stakingList()); },
+                [&](const QString &kind) { return each.includes(kind); });
         });
         if (ground == (*grounds)->end())
-            return undefined;
+            return corners.empty() ? std::nullopt : std::optional(undefined);
         const EarlierSurface &surface = earlierSurface(std::size_t(ground - (*grounds)->begin()), *ground);
         if (!surface.built || surface.built->tin.triangleCount() == 0)
             return undefined;

@@ -20,6 +20,7 @@
 class DrawnDesign;
 class EarlierGround;
 struct GroundCounted;
+struct StakedGround;
 
 /// The surfaces of the open project, known by name: that of its points, those of its design, and those of the surface
 /// files that were opened in it. It is made when the project has opened and dies when it closes.
@@ -63,15 +64,16 @@ public:
     /// Names of the three points between which the place lies: fewer where the surface has another corner there, such
     /// as on a curve, and none where it is not that of the project's points.
     QStringList pointsAround(const QString &name, double easting, double northing);
-    /// Tells whether the ground at a place is another one than that which lay between these points at that time: the
+    /// Of these, each once; see groundKind().
+    QStringList kindsOf(const QStringList &points) const;
+    /// Tells whether the ground at a place is another one than that on which a peg was set there: the
     /// next layer, the bottom of a pit, or what was built on a design of typed points. Lines, corrections and what was
     /// measured in the same hour leave it the same. It is asked about many places, while nothing changes.
-    std::function<bool(const QStringList &points, const QString &time, const PntXYZ &place)> newGround();
-    /// What lies at a place of the surface that these points were in, where the surveyor has chosen others since: that
-    /// follows its points and what joins them. Undefined where it ends beside the place, and on the next layer; nothing
-    /// where the points are still in the present one, or gone.
-    std::function<std::optional<double>(const QStringList &points, const QString &time, const PntXYZ &place)>
-    earlierGround();
+    std::function<bool(const StakedGround &ground, const PntXYZ &place)> newGround();
+    /// What lies at a place of the surface on which a peg was set, where the surveyor has chosen other points since:
+    /// that follows its points and what joins them. Undefined where it ends beside the place, and on the next layer;
+    /// nothing where its points are still in the present one.
+    std::function<std::optional<double>(const StakedGround &ground, const PntXYZ &place)> earlierGround();
     /// So far the points from which a surface file was saved lie higher at a place by now; 0 where they have stayed,
     /// and for other surfaces. It is asked about many places, while nothing changes.
     std::function<double(const QString &name, const PntXYZ &place)> riseSinceSaved();

@@ -15,6 +15,7 @@
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakeresult.h"
 #include "survey/stakeout/stakewatch.h"
+#include "survey/surfaces/stakedground.h"
 
 #include <QCoreApplication>
 
@@ -158,8 +159,12 @@ struct Watch : testing::Test, PointProject {
             .scale = scale,
             .hasSurface = [this](const QString &) { return isDefined(surface); },
             .isOfDesign = [this](const QString &name) { return name != ground && isDefined(surface); },
-            .isNewGround = [this](const QStringList &, const QString &, const PntXYZ &) { return isNewGround; },
-            .earlierGround = [this](const QStringList &, const QString &, const PntXYZ &) { return earlierGround; },
+            .isNewGround = [this](const StakedGround &, const PntXYZ &) { return isNewGround; },
+            .earlierGround =
+                [this](const StakedGround &ground, const PntXYZ &) {
+                    kindsThen = ground.kinds;
+                    return earlierGround;
+                },
             .riseSinceSaved = [this](const QString &, const PntXYZ &) { return riseSinceSaved; },
             .designOf =
                 [this](const QString &, const PntXYZ &) {
@@ -177,6 +182,7 @@ struct Watch : testing::Test, PointProject {
     ElevationAt groundAt = [](double, double) { return 101; };
     bool isNewGround = false;
     std::optional<double> earlierGround;
+    mutable QStringList kindsThen; // of the ground that was asked for last
     StakingListQM list{points, job, *this};
     StakedPoints staked;
     StakeWatch::Project project(const QString &toldBefore = {})
@@ -1098,6 +1104,7 @@ TEST_F(Watch, AStakeOnTheGroundIsComparedWithThatAsItIsNow)
     add("G3", 1200, 2130, 103);
     StakeTarget platform = StakeTarget::ofSurface(ground, [](double, double) { return 101; });
     platform.surfacePoints = [](double, double) { return QStringList{"G1", "G2", "G3"}; };
+    platform.kindsOf = onLine.kindsOf = [](const QStringList &) { return QStringList{"+slab, 20/2", ".ground"}; };
     onLine.surface = platform.surface;
     onLine.surfaceName = ground;
     onLine.surfacePoints = [](double, double) { return QStringList{"G1", "A", "B"}; };
@@ -1130,6 +1137,7 @@ TEST_F(Watch, AStakeOnTheGroundIsComparedWithThatAsItIsNow)
     earlierGround = 101.4;
     EXPECT_EQ(lastRow(StakeReportType::Points),
         ",121,0.350,2110.000,1210.000,101.400,,,Surface Ground; other points are the ground now,");
+    EXPECT_EQ(kindsThen.join(u' '), "+slab, 20/2 .ground");
     watch.checkEarlierGround();
     QCoreApplication::processEvents();
     earlierGround = undefined;

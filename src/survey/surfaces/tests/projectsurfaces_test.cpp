@@ -9,6 +9,7 @@
 #include "project/tests/openproject.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/stakedground.h"
 
 #include <QRegularExpression>
 #include <QSignalSpy>
@@ -1621,7 +1622,7 @@ TEST_F(ProjectSurfacesTest, TellsOtherGroundFromThatWhichIsOnlyKnownBetter)
     const QString before = QDateTime::currentDateTime().addSecs(-600).toString(Qt::ISODate);
     const auto isNew = [&](const QStringList &corners, double x, double y, const QString &time = {}) {
         surfaces->elevationAt(ofPoints, east, north);
-        return surfaces->newGround()(corners, time.isEmpty() ? before : time, {east + x, north + y, 0});
+        return surfaces->newGround()({corners, {}, time.isEmpty() ? before : time}, {east + x, north + y, 0});
     };
     EXPECT_FALSE(isNew({"A", "B", "C"}, 110, 4));
     EXPECT_FALSE(isNew({"1", "2", "5"}, 10, 4));
@@ -1644,7 +1645,7 @@ TEST_F(ProjectSurfacesTest, TellsOtherGroundFromThatWhichIsOnlyKnownBetter)
     for (GroundGroup &group : groups)
         group.isIn = group.code == "YARD";
     ASSERT_FALSE(chooseGround(project, coding, groups));
-    EXPECT_TRUE(surfaces->earlierGround()({"1", "2", "5"}, "2999-12-31", {east + 10, north + 1, 0}).has_value())
+    EXPECT_TRUE(surfaces->earlierGround()({{"1", "2", "5"}, {}, "2999-12-31"}, {east + 10, north + 1, 0}).has_value())
         << "another surface was chosen";
     EXPECT_FALSE(isNew({"deleted"}, 10, 1)) << "its next version has other names";
 }
@@ -1662,7 +1663,7 @@ TEST_F(ProjectSurfacesTest, TheSurfaceOfAPlanStaysWhatWasStakedToThoughOthersAre
         ASSERT_FALSE(chooseGround(project, coding, groups));
     };
     const auto earlier = [this](const QStringList &corners = {"P8", "P9", "P10"}, double x = 110) {
-        return surfaces->earlierGround()(corners, "2999-12-31", {east + x, north + 105, 0});
+        return surfaces->earlierGround()({corners, {"+plan"}, "2999-12-31"}, {east + x, north + 105, 0});
     };
     ASSERT_FALSE(project.points().DeletePoints({"1", "2", "3", "4", "5"}, project.rawFile().records()));
     for (const char *code : {"PLAN", ""}) {
@@ -1686,8 +1687,10 @@ TEST_F(ProjectSurfacesTest, TheSurfaceOfAPlanStaysWhatWasStakedToThoughOthersAre
         choose("POLE");
         reopen();
         EXPECT_NEAR(*earlier({"P8"}), *code ? 1.5 : 2.5, 1e-9) << "other ground is chosen again";
+        if (*code)
+            EXPECT_NEAR(*earlier({"deleted"}), 1.5, 1e-9) << "its next version has other names";
         choose(code);
-        EXPECT_EQ(earlier({"P8"}), std::nullopt);
+        EXPECT_EQ(earlier({*code ? "deleted" : "P8"}), std::nullopt);
         ASSERT_FALSE(project.points().DeletePoints(
             {"P8", "corner", "P10", "P11", "P12", "yard", "pole"}, project.rawFile().records()));
     }
@@ -1714,13 +1717,13 @@ TEST_F(ProjectSurfacesTest, MeasuredGroundStaysUnderItsPegsTooButNotItsNextLayer
         ASSERT_FALSE(chooseGround(project, coding, groups));
     }
     const auto earlier = [this](const QString &time) {
-        return surfaces->earlierGround()({"A", "B", "C"}, time, {east + 110, north + 105, 0});
+        return surfaces->earlierGround()({{"A", "B", "C"}, {}, time}, {east + 110, north + 105, 0});
     };
     EXPECT_NEAR(*earlier(now), 1, 1e-9);
     measure("D", 110, 110, 3, "SOIL");
     EXPECT_NEAR(*earlier(now), 2, 1e-9) << "measured more closely";
     EXPECT_FALSE(isDefined(earlier("2001-01-31T08:00:00").value_or(0))) << "filled since";
-    EXPECT_NEAR(*surfaces->earlierGround()({"W", "S", "202"}, now, {east + 210, north + 210, 0}), 3, 1e-9)
+    EXPECT_NEAR(*surfaces->earlierGround()({{"W", "S", "202"}, {}, now}, {east + 210, north + 210, 0}), 3, 1e-9)
         << "its lines are edges still";
 }
 
