@@ -1,6 +1,7 @@
 #include "corrections/adjustment.h"
 
 #include "corrections/recordline.h"
+#include "job/notes/keptelevation.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/reprocessednote.h"
 #include "job/raw/rawfile.h"
@@ -44,12 +45,29 @@ void adjust(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter 
     adjusted.corrected = correct(raw, files.lines, correction, positions);
 }
 
+bool isAboveKeptElevation(const QString &record)
+{
+    static const QString note = keptElevationNote({});
+    return record.startsWith(note);
+}
+
 /// Free stations, elevations by a sight to a benchmark, mean legs and adjusted traverses are computed from other
-/// points. A job without them need not be read again.
-bool tellsOfStationFromPoints(const QString &record)
+/// points, and a stone with an official place has the elevation that was shot. A job without them need not be read
+/// again.
+bool tellsOfOthers(const QString &record)
 {
     static const QString meanLeg = QStringLiteral("--") + recordWords::reciprocalLeg;
-    return isRecord(record, {"RS", "RE"}) || isAdjustment(record) || record == meanLeg;
+    return isRecord(record, {"RS", "RE"}) || isAdjustment(record) || record == meanLeg || isAboveKeptElevation(record);
+}
+
+/// By its note, above which others may stand.
+bool keepsElevation(const QStringList &lines, qsizetype line)
+{
+    while (line > 0 && lines[line - 1].startsWith(u"--")) {
+        if (isAboveKeptElevation(lines[--line]))
+            return true;
+    }
+    return false;
 }
 
 } // namespace
@@ -75,14 +93,15 @@ std::optional<Failure> findStationsAnew(
     if (auto failure = adjusted.files.read(raw))
         return failure;
     const bool isOnlyFile = adjusted.files.files.size() < 2;
-    if (isOnlyFile && std::ranges::none_of(adjusted.files.lines, tellsOfStationFromPoints))
+    if (isOnlyFile && std::ranges::none_of(adjusted.files.lines, tellsOfOthers))
         return std::nullopt;
     adjust(raw, adjustment, positions, adjusted);
     const RecordChange &change = adjusted.corrected.change();
     const auto isAnother = [&](qsizetype line) {
         const QString &before = change.before[line];
         return !before.isEmpty() && change.after[line] != before
-            && (change.adjusted.contains(line) || (!isOnlyFile && isRecord(before, {"SP", "GS", "GK", "EP"})));
+            && (change.adjusted.contains(line) || keepsElevation(change.before, line)
+                || (!isOnlyFile && isRecord(before, {"SP", "GS", "GK", "EP"})));
     };
     // The file in use alone would put points back that another one has corrected.
     if (std::ranges::any_of(std::views::iota(qsizetype(0), change.before.size()), isAnother) || !tellsAll(raw))

@@ -3,6 +3,7 @@
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "corrections/told.h"
+#include "job/notes/keptelevation.h"
 #include "job/raw/rawfile.h"
 
 namespace {
@@ -15,9 +16,23 @@ int decimalsOf(const QString &field)
     return point < 0 ? 0 : int(field.size() - point - 1);
 }
 
-/// The record there gives its point another elevation than the sight to a benchmark above it.
+QString givenSince(ReplayNote note)
+{
+    note.text = QStringLiteral("Given");
+    return note.line();
+}
+
+/// The record there gives its point another elevation than the sight to a benchmark above it, or its position.
 void giveSince(Correction &correction, const QStringList &lines, qsizetype line)
 {
+    for (qsizetype above = line - 1; above >= 0 && lines[above].startsWith(u"--"); --above) {
+        const QByteArray comment = lines[above].toUtf8();
+        const auto note = ReplayNote::read(comment);
+        if (note && note->kind == ReplayNote::InHeight)
+            correction.given[above] = givenSince(*note);
+        else if (!keptElevationIn(comment).isEmpty())
+            correction.given[above].clear();
+    }
     qsizetype sight = line - 1;
     while (sight >= 0 && isRemark(lines[sight]))
         --sight;
@@ -25,8 +40,7 @@ void giveSince(Correction &correction, const QStringList &lines, qsizetype line)
         auto note = ReplayNote::read(lines[line].toUtf8());
         if (!note || (note->kind != ReplayNote::Elevation && note->kind != ReplayNote::Benchmark))
             continue;
-        note->text = QStringLiteral("Given");
-        correction.given[line] = note->line();
+        correction.given[line] = givenSince(*note);
     }
 }
 
@@ -222,19 +236,20 @@ void Givers::givePlace()
     if (move.x == 0 && move.y == 0 && move.z == 0)
         return;
     const auto isNoted = [&](ReplayNote::Kind kind) { return m_job.isNoted(kind, name); };
-    if (isRecord(record, "AP") && move.z != 0)
+    if (isRecord(record, {"AP", "SP"}) && move.z != 0)
         giveSince(m_correction, m_lines, m_line);
     const bool isOfFormerFile = m_job.isOfFormerFile(name),
                isElevation = !isOfFormerFile && (isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark)),
                isToldAgain = isOfFormerFile || isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack)
         || (isElevation && (move.x != 0 || move.y != 0)),
-               isMeasured = isRecord(record, {"GS", "GK"});
+               isMeasured = isRecord(record, {"GS", "GK"}),
+               isByPosition = m_job.measured(name) && !m_job.followsInHeight(name);
     const ReplayPoints::Lines lines = m_job.linesOf(name);
     if (isMeasured && !isToldAgain)
         return givePosition(m_line, move);
-    if (!isToldAgain && !isRecord(record, "OC") && !(isRecord(record, "AP") && m_job.measured(name)))
+    if (!isToldAgain && !isRecord(record, "OC") && !(isRecord(record, "AP") && isByPosition))
         return;
-    if (lines.first > 0 && m_job.measured(name))
+    if (lines.first > 0 && isByPosition)
         return givePosition(lines.first - 1, move);
     const bool isLevelled = lines.elevation != lines.place; // whatever its place is
     if (!isElevation && lines.place > 0 && (isLevelled || !lines.isObserved))

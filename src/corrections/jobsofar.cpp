@@ -132,7 +132,7 @@ bool JobSoFar::isNoted(ReplayNote::Kind kind, const QString &point) const
 bool JobSoFar::isFirstInFile(const QString &point) const
 {
     const QString name = nameIn(point);
-    const bool isNoted = m_note && m_note->name == point.trimmed(),
+    const bool isNoted = m_note && m_note->name == point.trimmed() && !m_note->isOfPosition(),
                isSecond = isNoted && m_tellsAgain && !m_isStep && !isDefined(m_benchmark)
         && m_formerLines.contains(name) && (m_note->kind == ReplayNote::Elevation || m_note->kind == ReplayNote::Move);
     return m_isLaterFile && (isSecond || (!isNoted && !m_given.contains(name)));
@@ -260,15 +260,22 @@ GeodeticPosition JobSoFar::onEarth(const PntXYZ &place) const
 
 std::optional<GnssPosition> JobSoFar::position(const QString &point) const
 {
-    const auto &positions = m_replay.soFar().positions;
-    const auto position = positions.constFind(nameIn(point));
-    return position == positions.cend() ? std::nullopt : std::optional(*position);
+    const QString name = nameIn(point);
+    for (const auto *positions : {&m_replay.soFar().positions, &m_replay.soFar().positionsInHeight}) {
+        if (const auto position = positions->constFind(name); position != positions->cend())
+            return *position;
+    }
+    return std::nullopt;
 }
 
 std::optional<PntXYZ> JobSoFar::measured(const QString &point) const
 {
     const auto known = position(point);
-    return known ? placeOf(*known) : std::nullopt;
+    const auto there = place(point);
+    auto found = known ? placeOf(*known) : std::nullopt;
+    if (found && there && followsInHeight(point))
+        std::tie(found->x, found->y) = std::tie(there->x, there->y);
+    return found;
 }
 
 /// A pair holds all digits, and was measured just before or long ago. It tells where the position lay by what was known

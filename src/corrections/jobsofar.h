@@ -167,9 +167,14 @@ public:
     GeodeticPosition onEarth(const PntXYZ &place) const;
     /// The fit in force has taken up the error of its bases.
     bool hasSettledFit() const { return m_settledFit == state().station.localization; }
-    /// By the one that the point was measured with.
+    /// By the one that the point was measured with; in plan where it lies, if that was given to it since.
     std::optional<PntXYZ> measured(const QString &point) const;
     std::optional<GnssPosition> position(const QString &point) const;
+    /// It has got another place in plan since, and still the elevation that was measured.
+    bool followsInHeight(const QString &point) const
+    {
+        return m_replay.soFar().positionsInHeight.contains(nameIn(point));
+    }
     /// The last position, in the order of the records, that a pair of the local transformation was measured with.
     struct OfPair {
         std::size_t position = 0;

@@ -177,6 +177,7 @@ std::optional<Failure> replayFiles(
     result.points = std::move(together.points);
     result.deletedPlaces = std::move(together.deletedPlaces);
     result.positions = std::move(together.positions);
+    result.positionsInHeight = std::move(together.positionsInHeight);
     result.basesOfOffsets = std::move(together.basesOfOffsets);
     result.bases = std::move(together.bases);
     return std::nullopt;

@@ -102,6 +102,11 @@ void tellComment(Both &both, const QString &comment)
         const QString name = fieldOf(comment, 1);
         return both.place(both.job.place(name), both.right.place(name), ofPlace);
     }
+    if (const auto note = ReplayNote::read(comment.toUtf8()); note && note->kind == ReplayNote::InHeight) {
+        if (both.job.followsInHeight(note->name) && !both.right.followsInHeight(note->name))
+            both.text(0, comment, ReplayNote{note->kind, note->name, QStringLiteral("Given")}.line());
+        return;
+    }
     const std::vector<QByteArray> &traverse = both.job.formerTraverse(), &right = both.right.formerTraverse();
     const auto leg = traverse.size() == right.size() ? std::ranges::find(traverse, comment.toUtf8()) : traverse.end();
     if (leg != traverse.end())

@@ -491,22 +491,27 @@ std::optional<Failure> BaseStep::followGeoid(const std::vector<BaseWord> &words,
         return failure;
     RawRecords records = m_project.rawFile().records();
     Positions former(m_project, m_project.job().station.localization, geoid), present(m_project, m_fit);
-    for (const auto &[name, position] : m_before.positions.asKeyValueRange()) {
+    const auto follow = [&](const QString &name, const GnssPosition &position, bool isPlaced) {
         const auto stored = m_project.points().pointRecord(name);
         const PntXYZ byBase = shiftOf(position.base);
         if (!stored || lengthOf(byBase) < sameMetres)
-            continue;
-        ReprocessedPoint point{*stored, position.isLevelled};
+            return;
+        ReprocessedPoint point{*stored, position.isLevelled, isPlaced};
         const PntXYZ was = former.placeOf(position), move = difference(present.placeOf(position, byBase), was);
         const double metres = lengthOf(move) / m_toShown;
+        const PntXYZ off = difference(point, was);
         if (!(metres >= recordedPrecision && metres <= adjustedMetres)
-            || lengthOf(difference(point, was)) > adjustedMetres * m_toShown)
-            continue;
-        point.x += move.x;
-        point.y += move.y;
+            || (isPlaced ? std::abs(off.z) : lengthOf(off)) > adjustedMetres * m_toShown)
+            return;
+        point.x += isPlaced ? 0 : move.x;
+        point.y += isPlaced ? 0 : move.y;
         point.z += point.isLevelled ? 0 : move.z;
         point.write(records);
-    }
+    };
+    for (const auto &[name, position] : m_before.positions.asKeyValueRange())
+        follow(name, position, false);
+    for (const auto &[name, position] : m_before.positionsInHeight.asKeyValueRange())
+        follow(name, position, true);
     records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
     m_files.coming[m_inUse] += records.lines();
     m_corrected = correct(m_project.rawFile(), m_files.lines, m_correction, m_converter.get());

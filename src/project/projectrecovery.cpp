@@ -306,8 +306,12 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
             .position = m_points.positionOf(point),
             .role = point.getRole(),
             .traits = traitsOf(point)});
+        const auto inHeight = former.positionsInHeight.constFind(point.getName());
+        points.back().isPlaced = inHeight != former.positionsInHeight.cend();
+        if (points.back().isPlaced)
+            points.back().position = *inHeight;
         if (auto &position = points.back().position) {
-            const GnssPosition recorded = former.positions.value(point.getName());
+            const GnssPosition recorded = points.back().isPlaced ? *inHeight : former.positions.value(point.getName());
             position->base = baseOf(recorded.base);
             position->isLevelled = recorded.isLevelled;
         }

@@ -49,6 +49,8 @@ struct ReplayNote {
                 ///< adjustment leaves it the elevation that it has by then
         OtherMark, ///< the point is not the mark that had its name before, on the ground; the text is what that is
                    ///< called from now on
+        InHeight, ///< the next record places the point by its position, but only in height: it was given another place
+                  ///< in plan since, and an adjustment leaves it that; with a text as above, not even in height
     };
     Kind kind = Replace;
     QString name = {};
@@ -59,8 +61,13 @@ struct ReplayNote {
     /// Of the point, one of EnumSurveyRoleType; 0 when the note tells none.
     int role() const;
 
-    /// What the sight to a benchmark above gives does not count any more.
-    bool isGivenSince() const { return (kind == Elevation || kind == Benchmark) && !text.isEmpty(); }
+    /// What the sight to a benchmark above gives does not count any more, or the position.
+    bool isGivenSince() const
+    {
+        return (kind == Elevation || kind == Benchmark || kind == InHeight) && !text.isEmpty();
+    }
+    /// It only says what the position tells of its point, which is the one that it was.
+    bool isOfPosition() const { return kind == InPlan || kind == InHeight; }
 
     QString line() const;
     static bool isNote(QByteArrayView record) { return record.startsWith("--QM:"); }

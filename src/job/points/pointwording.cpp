@@ -58,6 +58,8 @@ void writeWholePoint(RawRecords &records, const PointChange &change)
         writeNote(records, change, needsPosition);
     else if (needsPosition && change.position->isLevelled)
         records.WriteNote({ReplayNote::InPlan, change.point.name});
+    else if (needsPosition && change.isPlaced)
+        records.WriteNote({ReplayNote::InHeight, change.point.name});
     if (needsPosition)
         records.WriteGnssPoint(change.point);
     else

@@ -12,6 +12,7 @@ struct PointChange {
     Pnt point;
     std::optional<GnssPosition> position = std::nullopt;
     bool isNew = true;
+    bool isPlaced = false; // the position tells only its elevation
     bool keepsPlace = false;
     bool keepsPosition = false; // the one it had, or none
     bool isLifted = false; // the surveyor has typed an elevation, and nothing else about the place has changed

@@ -177,7 +177,8 @@ void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &
     if (isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack) || (isStake && !isOther))
         return;
     const auto before = m_heights.find(m_points.find(name));
-    const bool isOfFormerFile = m_isLaterFile && !m_given.contains(name) && !(m_note && m_note->name == name);
+    const bool isOfFormerFile
+        = m_isLaterFile && !m_given.contains(name) && !(m_note && m_note->name == name && !m_note->isOfPosition());
     m_given.insert(name);
     if (isOfFormerFile && before != m_heights.end())
         return;

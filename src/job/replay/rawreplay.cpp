@@ -4,6 +4,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "foundation/geometry/intersections.h"
 #include "job/footing/footingnotes.h"
+#include "job/notes/keptelevation.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedunits.h"
 #include "job/reduction.h"
@@ -210,6 +211,8 @@ void RawReplay::read(QByteArrayView line)
         m_footing->gatherForStake(line);
     if (line.startsWith("--"))
         readComment(line);
+    if (const QString kept = keptElevationIn(line); !kept.isEmpty())
+        m_keptElevation = m_project.nameInRecords(kept);
     if (ReplayNote::isNote(line) && !readNote(line))
         remember(line);
     if (line.startsWith("--") || line.trimmed().isEmpty())
@@ -223,6 +226,7 @@ void RawReplay::read(QByteArrayView line)
     // A time stamp may stand between a note and its record.
     if (!fields.is("JB")) {
         m_note = std::exchange(m_nextNote, std::nullopt);
+        m_keptElevation.clear();
         m_sight.reset();
         m_depth.reset();
         if (!fields.is("LS"))

@@ -91,6 +91,7 @@ struct ReplayedCheck {
 /// A GNSS point with its new coordinates.
 struct ReprocessedPoint : Pnt {
     bool isLevelled = false; ///< it keeps its elevation, whatever that is by then
+    bool isPlaced = false; ///< it keeps its place in plan, such as the official one of a boundary stone
     void write(RawWriter &records) const;
 };
 
@@ -109,6 +110,9 @@ struct ReplayResult {
     QHash<QString, ReplayedSight> sights = {}; ///< when asked for; of the points that have their places from one
     BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
+    /// Of those that were measured by GNSS, and have been given another place in plan since. Only their elevation
+    /// follows.
+    QHash<QString, GnssPosition> positionsInHeight = {};
     /// Of those beside the pole, whose positions only a coordinate system would tell.
     QHash<QString, BaseTie> basesOfOffsets = {};
     std::vector<ReprocessedPoint> reprocessed = {};
@@ -297,6 +301,7 @@ private:
     // By name, since the project may have these points under other names by now, or not at all.
     QString m_station;
     QString m_backsight;
+    QString m_keptElevation; // of this point, by the record being read
     // Where they lay when the set-up was made, as far as the records tell.
     Pnt m_stationPlace;
     PntXYZ m_backsightPlace;
@@ -354,7 +359,7 @@ private:
     };
     QHash<QString, Reprocessed> m_reprocessed;
     struct Measured {
-        std::optional<GnssPosition> position;
+        std::optional<GnssPosition> position, inHeight;
         std::optional<Reprocessed> reprocessed;
         std::optional<ReplayedSight> sight;
         qint64 line = 0; // where the step began

@@ -131,8 +131,10 @@ void RawReplay::carryPositions()
     const auto carried = [this](const GnssPosition &position) {
         return isDefined(position.latitude) ? m_result.bases.carried(position, m_state.units) : position;
     };
-    for (GnssPosition &position : m_result.positions)
-        position = carried(position);
+    for (auto *positions : {&m_result.positions, &m_result.positionsInHeight}) {
+        for (GnssPosition &position : *positions)
+            position = carried(position);
+    }
     for (GnssPosition &position : m_measured)
         position = carried(position);
     for (ReplayedStake &stake : m_result.stakes)
@@ -145,8 +147,10 @@ void RawReplay::carryPositions()
     }
     for (QList<Measured> &steps : m_formerPositions) {
         for (Measured &step : steps) {
-            if (step.position)
-                step.position = carried(*step.position);
+            for (auto *position : {&step.position, &step.inHeight}) {
+                if (*position)
+                    *position = carried(**position);
+            }
         }
     }
 }

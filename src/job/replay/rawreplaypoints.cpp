@@ -110,6 +110,8 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         check.point = check.point == oldName ? newName : check.point;
     if (m_result.positions.contains(oldName))
         m_result.positions.insert(newName, m_result.positions.take(oldName));
+    if (m_result.positionsInHeight.contains(oldName))
+        m_result.positionsInHeight.insert(newName, m_result.positionsInHeight.take(oldName));
     if (m_reprocessed.contains(oldName))
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
     m_formerPositions.insert(newName, m_formerPositions.take(oldName));
@@ -163,10 +165,16 @@ void RawReplay::rememberNewest(const Pnt &point)
     newest.emplace_back(PntXYZ(point)).name = point.name;
 }
 
+/// A stone that gets its official place still has the elevation that was measured.
 void RawReplay::forgetPosition(const QString &name)
 {
-    m_result.positions.remove(name);
-    m_reprocessed.remove(name);
+    auto &inHeight = m_result.positionsInHeight;
+    const GnssPosition measured
+        = m_result.positions.contains(name) ? m_result.positions.take(name) : inHeight.take(name);
+    if (name == m_keptElevation && isDefined(measured.height) && !measured.isLevelled)
+        inHeight.insert(name, measured);
+    else
+        m_reprocessed.remove(name);
 }
 
 void RawReplay::beginStep(const QString &name)
@@ -175,8 +183,8 @@ void RawReplay::beginStep(const QString &name)
         const auto found = values.constFind(name);
         return found == values.cend() ? std::nullopt : std::optional(*found);
     };
-    m_formerPositions[name].push_back(
-        {valueOf(m_result.positions), valueOf(m_reprocessed), valueOf(m_result.sights), m_result.lines});
+    m_formerPositions[name].push_back({valueOf(m_result.positions), valueOf(m_result.positionsInHeight),
+        valueOf(m_reprocessed), valueOf(m_result.sights), m_result.lines});
     if (recomputes())
         m_points->beginStep(name);
 }
@@ -197,6 +205,8 @@ void RawReplay::takeBackStep(const QString &name)
         m_result.sights.insert(name, *before.sight);
     if (before.position)
         m_result.positions.insert(name, *before.position);
+    if (before.inHeight)
+        m_result.positionsInHeight.insert(name, *before.inHeight);
     if (before.reprocessed)
         m_reprocessed.insert(name, *before.reprocessed);
 }
@@ -219,7 +229,8 @@ bool RawReplay::keepsPoint(const Pnt &point)
 bool RawReplay::liftsPoint(const Pnt &point)
 {
     const QString &name = point.name;
-    const bool isBenchmark = isNoted(ReplayNote::Benchmark, name) && !m_result.positions.contains(name);
+    const bool isPlaced = isNoted(ReplayNote::InHeight, name),
+               isBenchmark = (isPlaced || isNoted(ReplayNote::Benchmark, name)) && !m_result.positions.contains(name);
     if (!(isBenchmark || isNoted(ReplayNote::Elevation, name)) || (recomputes() && !m_points->isRecorded(name)))
         return false;
     if (!isBenchmark)
@@ -233,20 +244,27 @@ bool RawReplay::liftsPoint(const Pnt &point)
         followSetupPoint({.record = lifted}, false);
     rememberNewest(lifted);
     m_control.store(lifted);
-    if (isBenchmark)
+    if (isPlaced)
+        m_footing->givePoint(name, lifted, FootingNotes::AdjustedPoint);
+    else if (isBenchmark)
         m_footing->adjustElevation(name, lifted);
     else
         m_footing->liftPoint(name, lifted);
     return true;
 }
 
-/// A GNSS point that was levelled follows its position only in plan. Another adjustment gives it the elevation anew.
+/// A GNSS point that was levelled follows its position only in plan, or no more. Another adjustment gives it the
+/// elevation anew.
 void RawReplay::followElevation(Pnt &adjusted)
 {
     const QString &name = adjusted.name;
-    const bool isInPlan = isNoted(ReplayNote::InPlan, name);
+    const bool isInPlan = isNoted(ReplayNote::InPlan, name),
+               isLevelled = isNoted(ReplayNote::Benchmark, name) || isNoted(ReplayNote::Elevation, name)
+        || (isNoted(ReplayNote::InHeight, name) && m_note->isGivenSince());
     if (const auto position = m_result.positions.find(name); position != m_result.positions.end() && !isInPlan)
-        position->isLevelled = isNoted(ReplayNote::Benchmark, name) || isNoted(ReplayNote::Elevation, name);
+        position->isLevelled = isLevelled;
+    else if (isLevelled && m_result.positionsInHeight.remove(name))
+        m_reprocessed.remove(name);
     if (!isInPlan || !recomputes())
         return;
     if (const auto known = m_points->pointRecord(name))
@@ -333,16 +351,19 @@ bool RawReplay::readPoint(Fields fields)
     }
     if (fields.is("AP") || isNoted(ReplayNote::Elevation, point.record.name))
         followElevation(point.record);
-    if (liftsPoint(point.record))
+    const bool isReceived = fields.is("GS") || fields.is("GK"),
+               isPlaced = isReceived && isNoted(ReplayNote::InHeight, point.record.name),
+               isMeasured = isReceived && !(isPlaced && m_note->isGivenSince());
+    if (!isReceived && liftsPoint(point.record))
         return true;
-    const bool isMeasured = fields.is("GS") || fields.is("GK");
     if (isMeasured && m_hasPosition) {
         m_footing->use({FootingNotes::Position});
         m_state.position.base = findBase();
     }
+    const std::optional<GnssPosition> position = isMeasured ? positionOfPoint() : std::nullopt;
     if (isMeasured) {
         point.role = EnumSurveyRoleType::measured;
-        point.position = positionOfPoint();
+        point.position = isPlaced ? std::nullopt : position;
         if (point.position)
             point.position->isLevelled = isNoted(ReplayNote::InPlan, point.record.name);
     } else if (fields.is("AP")) {
@@ -356,17 +377,18 @@ bool RawReplay::readPoint(Fields fields)
         followPointAbove(point);
     }
     storePoint(point);
-    if (isMeasured && !point.position)
+    if (isPlaced && position)
+        m_result.positionsInHeight.insert(point.record.name, *position);
+    else if (isMeasured && !position)
         m_result.positions.insert(point.record.name, {.base = m_hasPosition ? m_state.position.base : BaseTie()});
     if (m_result.positions.contains(point.record.name))
         m_footing->markAsMeasured(point.record.name);
     if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
-        const bool isKnown = point.position && m_positions;
+        const bool isKnown = position && m_positions;
         m_reprocessed.insert(point.record.name,
-            {m_result.lines, point.record, point.position,
-                isKnown ? placeOf(*point.position, *m_positions) : std::nullopt});
-        if (point.position)
-            m_measured.push_back(*point.position);
+            {m_result.lines, point.record, position, isKnown ? placeOf(*position, *m_positions) : std::nullopt});
+        if (position)
+            m_measured.push_back(*position);
     }
     return true;
 }
@@ -523,6 +545,8 @@ void ReprocessedPoint::write(RawWriter &records) const
 {
     if (isLevelled)
         records.WriteNote({ReplayNote::InPlan, name});
+    if (isPlaced)
+        records.WriteNote({ReplayNote::InHeight, name});
     records.WriteAddPoint(*this);
 }
 
@@ -554,10 +578,15 @@ void RawReplay::finishReprocessing()
             m_result.ofOtherBases << name;
             continue;
         }
-        ReprocessedPoint point{
-            m_project.pointRecord(name).value_or(measured.recorded), m_result.positions.value(name).isLevelled};
+        ReprocessedPoint point{m_project.pointRecord(name).value_or(measured.recorded),
+            m_result.positions.value(name).isLevelled, m_result.positionsInHeight.contains(name)};
         point.name = name;
-        moveUnlessFitted(point, {measured.place->x, measured.place->y, point.isLevelled ? point.z : measured.place->z});
+        PntXYZ place = *measured.place;
+        if (point.isPlaced)
+            std::tie(place.x, place.y) = std::tie(point.x, point.y);
+        if (point.isLevelled)
+            place.z = point.z;
+        moveUnlessFitted(point, place);
         m_result.reprocessed.push_back(point);
     }
 }

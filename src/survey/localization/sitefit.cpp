@@ -7,7 +7,6 @@
 #include "job/footing/footingnotes.h"
 #include "job/footing/savedsurfaces.h"
 #include "job/jobstate.h"
-#include "job/replay/keptheights.h"
 #include "job/replay/projectpositionconverter.h"
 #include "project/baserecords.h"
 #include "project/basischange.h"
@@ -158,7 +157,6 @@ QString SiteFit::Effect::remarks() const
     add(text::FitLeavesFormer, ofFormerStations);
     add(text::FitLeavesComputed, computed);
     add(text::FitLeavesMoved, movedByHand);
-    add(text::FitLeavesHeights, keptHeights);
     add(text::FitLeavesOtherBases, ofOtherBases);
     add(text::ConsequenceChecked, checked);
     return savedSurfaces.isEmpty() ? remarks : remarks + "\n\n" + remarkOnSavedSurfaces(savedSurfaces);
@@ -377,51 +375,17 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     effect.movedByHand = pointsElsewhere(present);
     effect.movedByHand.removeIf([&notes](const QString &name) { return !notes.isMovedByHand(name); });
     part->reach(0.8);
-    const auto addShots = [&](QStringList &staying, bool isInHeight) {
-        std::vector<Footing::Value> stay;
-        std::unordered_set<Footing::Value> plans; // what is only turned by them
-        for (const QString &name : std::as_const(staying)) {
-            stay.push_back(notes.named().find(name));
-            if (isInHeight)
-                plans.insert(notes.planOf(stay.back()));
-        }
-        const auto judge
-            = [&plans](Footing::Value value) { return plans.contains(value) ? Footing::Untouched : Footing::Follows; };
-        for (const QString &shot : notes.names(notes.footing().fatesAfter(stay, judge), {Footing::Follows})) {
-            if (!moved.contains(shot))
-                staying << shot; // measured from there
-        }
-        staying.removeDuplicates();
-    };
-    addShots(effect.movedByHand, false);
-    if (auto failure = findKeptHeights(points, present, effect.keptHeights))
-        return failure;
-    addShots(effect.keptHeights, true);
+    std::vector<Footing::Value> stay;
+    for (const QString &name : effect.movedByHand)
+        stay.push_back(notes.named().find(name));
+    for (const QString &shot : notes.names(notes.footing().fatesAfter(stay), {Footing::Follows})) {
+        if (!moved.contains(shot))
+            effect.movedByHand << shot; // measured from there
+    }
+    effect.movedByHand.removeDuplicates();
     part->reach(0.85);
     notes = FootingNotes(); // to free them takes a moment
     part->reach(0.95);
-    return std::nullopt;
-}
-
-std::optional<Failure> SiteFit::findKeptHeights(
-    const std::vector<ReplayedPoint> &after, PositionConverter &present, QStringList &names) const
-{
-    std::vector<KeptHeight> kept;
-    if (auto failure = readKeptHeights(m_project.points(), present, kept); failure || kept.empty())
-        return failure;
-    QHash<QString, double> rises; // of the stations that some were shot from
-    for (const KeptHeight &height : kept)
-        rises.insert(height.station, 0);
-    for (const ReplayedPoint &point : after) {
-        if (const auto rise = rises.find(point.record.name); rise != rises.end())
-            *rise = point.record.z - FindPoint(point.record.name).value_or(Pnt()).z;
-    }
-    for (const KeptHeight &height : kept) {
-        const double off = height.station.isEmpty() ? height.measured - FindPoint(height.point).value_or(Pnt()).z
-                                                    : rises.value(height.station);
-        if (std::abs(off) >= smallestTear)
-            names << height.point;
-    }
     return std::nullopt;
 }
 

@@ -9,7 +9,6 @@ class CGPSPosition;
 class CQuillmarkDoc;
 class PositionConverter;
 class ReprocessingConverter;
-struct ReplayedPoint;
 
 /// The open project's local transformation while the surveyor works on it. Pairs go to the raw data file as they
 /// change, parameters with recordParameters(): only then are they in force.
@@ -56,7 +55,6 @@ public:
         QStringList ofFormerStations; // shot from GNSS points that were replaced, moved or deleted since, and stay
         QStringList computed; // or measured from points that move, and stay
         QStringList movedByHand; // GNSS points that stay where they were put
-        QStringList keptHeights; // or got another place in plan alone, and stay at the heights that were measured
         QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
         QStringList checked; // known points that lie otherwise to where they were measured than the report says
         QStringList savedSurfaces; // files that keep the ground as it was
@@ -83,9 +81,6 @@ private:
 
     QStringList laidPoints() const;
     ReprocessingConverter converter(const CGPSPosition &positions) const;
-    /// Of points with another place in plan since they were measured: those whose heights would not follow.
-    [[nodiscard]] std::optional<Failure> findKeptHeights(
-        const std::vector<ReplayedPoint> &after, PositionConverter &present, QStringList &names) const;
     /// The GNSS points that lie elsewhere than their positions.
     QStringList pointsElsewhere(PositionConverter &present) const;
 

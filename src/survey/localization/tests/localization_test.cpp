@@ -107,6 +107,24 @@ struct Site : testing::Test {
         office.surveyor.review = {};
         ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
     }
+    /// In the last record of that kind, or the one so many before.
+    void correctLast(const char *kind, int field, double by, qsizetype before = 0)
+    {
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
+        qsizetype line = lines.size();
+        do {
+            while (--line >= 0 && !lines[line].startsWith(kind)) {
+            }
+            ASSERT_GE(line, 0);
+        } while (before-- > 0);
+        QStringList fields = lines[line].split(u',');
+        fields[field] = fields[field].left(2) + QString::number(fields[field].mid(2).toDouble() + by, 'f', 4);
+        const RawEdit edit{RawEdit::Replace, line, fields.join(u','), 1, project.recordedPositions()};
+        ASSERT_FALSE(applyRawEdit(project.rawFile(), edit, lines));
+        ASSERT_FALSE(project.Replay(ReplayMode::RestoreState));
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+    }
     void fitByShift(const QString &control)
     {
         SiteFit fit(project);
@@ -253,20 +271,6 @@ TEST_F(Site, ACorrectedPlaceHoldsThroughEveryFit)
     project.setDictionary(&dictionary);
     constexpr double east = 536387.8082, north = 5455367.9809;
     measure("P");
-    const auto correct = [&](const char *kind, int field, double by) {
-        QStringList lines;
-        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
-        const auto last
-            = std::find_if(lines.rbegin(), lines.rend(), [&](const QString &line) { return line.startsWith(kind); });
-        ASSERT_NE(last, lines.rend());
-        QStringList fields = last->split(u',');
-        fields[field] = fields[field].left(2) + QString::number(fields[field].mid(2).toDouble() + by, 'f', 4);
-        const RawEdit edit{
-            RawEdit::Replace, lines.rend() - last - 1, fields.join(u','), 1, project.recordedPositions()};
-        ASSERT_FALSE(applyRawEdit(project.rawFile(), edit, lines));
-        ASSERT_FALSE(project.Replay(ReplayMode::RestoreState));
-        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
-    };
     const auto applyRotation = [&](double degrees) {
         SiteFit fit(project);
         fit.transformation().SetParameters(
@@ -274,13 +278,13 @@ TEST_F(Site, ACorrectedPlaceHoldsThroughEveryFit)
         ASSERT_FALSE(fit.recordParameters());
         ASSERT_FALSE(fit.apply(positions));
     };
-    correct("GS,", 2, 1);
+    correctLast("GS,", 2, 1);
     expectAlways([&] { expectAt("P", {east, north + 1, 500}); });
     applyRotation(90);
     const double aside = points.pointRecord("P")->x - east;
     EXPECT_NEAR(std::abs(aside), 1, 1e-4);
     expectAlways([&] { expectAt("P", {east + aside, north, 500}); });
-    correct("AP,", 3, -aside);
+    correctLast("AP,", 3, -aside);
     expectAlways([&] { expectAt("P", {east, north, 500}); });
     applyRotation(0);
     expectAlways([&] { expectAt("P", {east, north, 500}); });
@@ -427,41 +431,71 @@ TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
 }
 
 // As boundary stones do, whose official list has no heights.
-TEST_F(Site, PointsPlacedInPlanAreNamedWhereTheirHeightsDoNotFollowTheFit)
+TEST_F(Site, PointsPlacedInPlanFollowTheFitInHeight)
 {
-    const auto place = [this](const QString &name, double elevation, bool isMeasured) {
+    project.setDictionary(&dictionary);
+    const QString first = project.rawFile().fileName();
+    constexpr double east = 536387.8082, north = 5455367.9809, aside = 0.012;
+    const auto give = [this](const QString &name, double move, double elevation, bool isMeasured) {
         const Pnt now = points.pointRecord(name).value_or(Pnt());
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, now.x + 0.012, now.y, elevation),
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, now.x + move, now.y, elevation),
             .origin = PointOrigin::typed(),
             .replace = true,
             .keepsElevation = isMeasured}));
     };
-    for (const char *name : {"station", "stone", "levelled", "again", "old"})
+    measure("again");
+    give("again", aside, 500, true);
+    const QStringList measured{"station", "levelled", "lifted", "again", "old", "stone", "given"};
+    for (const QString &name : measured)
         measure(name);
-    type("known", 536300, 5455300, 500);
+    type("known", 536300, north, 500);
     shoot("station", "shot stone");
     shoot("known", "known stone");
-    for (const char *name : {"stone", "levelled", "again", "old", "shot stone", "known stone"})
-        place(name, 500, true);
-    place("levelled", 501, false);
-    measure("again");
+    for (const char *name : {"stone", "levelled", "old", "shot stone", "known stone", "given"})
+        give(name, aside, 500, true);
+    correctLast("SP,", 4, 0.2); // of the last one
+    give("levelled", aside, 501, false);
+    give("lifted", 0, 502, false);
     ASSERT_FALSE(points.RenamePoint("old", "new"));
     shoot("stone", "from stone");
-    const auto expectNamed = [this](double rise, QStringList expected) {
+    const auto fit = [&](double rise) {
         SCOPED_TRACE(rise);
         SiteFit fit(project);
-        fit.transformation().SetParameters({.heightShift = rise});
-        SiteFit::Effect effect;
-        ASSERT_FALSE(fit.recordParameters());
-        ASSERT_FALSE(fit.preview(positions, effect));
-        effect.keptHeights.sort();
-        EXPECT_EQ(effect.keptHeights.join(", ").toStdString(), expected.join(", ").toStdString());
-        EXPECT_EQ(effect.remarks().contains("keep their heights"), !expected.isEmpty());
+        fit.transformation().SetParameters({.shiftEast = rise, .heightShift = rise});
+        ASSERT_FALSE(fit.apply(positions));
     };
-    expectNamed(0, {});
-    expectNamed(0.35, {"from stone", "new", "shot stone", "stone"});
+    const auto expectRaised = [&](double fitted, double rise) {
+        SCOPED_TRACE(rise);
+        expectAlways([&] {
+            for (const char *point : {"station", "again"})
+                expectAt(point, {east + fitted, north, 500 + rise});
+            expectAt("lifted", {east + fitted, north, 502});
+            for (const char *stone : {"new", "stone"})
+                expectAt(stone, {east + aside, north, 500 + rise});
+            for (const char *shot : {"shot stone", "from stone"})
+                expectAt(shot, {east + 100 + aside, north, 500 + rise});
+            expectAt("levelled", {east + 2 * aside, north, 501});
+            expectAt("given", {east + aside, north, 500.2});
+            expectAt("known stone", {536400 + aside, north, 500});
+        });
+    };
+    const auto lower = [&](double antenna) { // it stood higher than was typed
+        for (qsizetype position = 0; position < measured.size(); ++position)
+            correctLast("EP,", 4, -antenna, position);
+    };
+    fit(0.35);
+    expectRaised(0.35, 0.35);
+    lower(0.1);
+    expectRaised(0.35, 0.25);
     goOnWith(office.file("second.raw"));
-    expectNamed(0.35, {"from stone", "new", "shot stone", "stone"});
+    fit(0.4);
+    expectRaised(0.4, 0.3);
+    goOnWith(first, false);
+    lower(0.2);
+    expectRaised(0.4, 0.1);
+    goOnWith(office.file("third.raw"));
+    fit(0.5);
+    expectRaised(0.5, 0.2);
 }
 
 TEST_F(Site, ApplyNamesWhatWasShotFromStationsThatAreNoMore)

@@ -67,13 +67,9 @@ void offerNewPlaces(Workbench &bench)
     SiteFit::Effect effect;
     auto failure = fit.preview(bench.positions, effect);
     if (!failure && effect.movedPoints == 0) {
-        QStringList remarks;
         if (!effect.checked.isEmpty())
-            remarks << CLoadStr(text::ConsequenceChecked).arg(shortList(effect.checked));
-        if (!effect.keptHeights.isEmpty())
-            remarks << CLoadStr(text::FitLeavesHeights).arg(someNames(effect.keptHeights));
-        if (!remarks.isEmpty())
-            bench.questions.tell(CLoadStr(text::PlacesTitle), remarks.join("\n\n"));
+            bench.questions.tell(
+                CLoadStr(text::PlacesTitle), CLoadStr(text::ConsequenceChecked).arg(shortList(effect.checked)));
         return;
     }
     const QString title = CLoadStr(effect.movesInPlan ? text::PlacesTitle : text::HeightsTitle),
