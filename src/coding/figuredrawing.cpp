@@ -43,12 +43,8 @@ std::pair<scene::Key, std::size_t> insert(
         model.scene().attributes(target).arrow = scene::Arrow::AtEnd;
     }
     if (kind == SplineCurve) {
-        std::vector<PntXYZ> run;
-        for (std::size_t i = start; i <= end; ++i)
-            run.push_back(at(i));
-        // A closed curve runs smoothly through its first point.
-        const bool isRing = start == 0 && end + 1 == vertices.size() && vertices.size() > 3 && line.isClosed();
-        return {model.InsertFigure(target, run, isRing ? &at(end - 1) : nullptr, isRing ? &at(1) : nullptr), end};
+        const SmoothRun run = smoothRun(line, start, end);
+        return {model.InsertFigure(target, run.places, run.before, run.after), end};
     }
     if (end == next)
         return {model.InsertLine(target, at(start), at(next)), end};

@@ -466,16 +466,30 @@ const figure_rec *CFigures::AddPointToFigure(
     return finish() ? joined : figure;
 }
 
-bool CFigures::CloseFigure(const figure_rec &figure)
+/// The side from its last point to the first.
+static bool closesSmoothly(const figure_rec &line, int command, JobQuestions &questions)
+{
+    const PathVertex &last = line.vertices.back();
+    if (command != NoLineCommand)
+        return command == DrawSpline && !isArcKind(last.kind);
+    // The front of a terrace may be smooth, and its back straight.
+    return line.vertices[1].kind == SplineCurve && last.kind == SplineCurve
+        && questions.askToDo(CLoadStr(text::CloseFigureTitle),
+            CLoadStr(text::ClosingSideQuestion).arg(last.point.name, line.first()->point.name),
+            {text::ClosingSideSmooth, text::ClosingSideStraight});
+}
+
+bool CFigures::CloseFigure(const figure_rec &figure, int command)
 {
     if (figure.vertices.size() == 2)
         m_questions.tell(CLoadStr(text::CloseFigureTitle), CLoadStr(text::TooFewToClose));
     if (figure.vertices.size() < 3)
         return false;
     figure_rec &closed = own(figure);
+    const bool isSmooth = !closed.isClosed() && closesSmoothly(closed, command, m_questions);
     touch(closed);
     if (!closed.isClosed())
-        append(closed, Pnt(closed.vertices.front().point), Straight);
+        append(closed, Pnt(closed.vertices.front().point), isSmooth ? SplineCurve : Straight);
     closed.status = 1;
     return finish();
 }

@@ -162,8 +162,9 @@ public:
     /// it refuses the point: an arc needs a start and an end, and no segment is too short to have a direction.
     const figure_rec *AddPointToFigure(const Pnt &point, int command, const FEATURE_CONTROL *feature,
         const figure_rec *figure = nullptr, bool isLongWay = false);
-    /// Back to the first point, and finished. The surveyor hears when two points are too few.
-    bool CloseFigure(const figure_rec &figure);
+    /// Back to the first point, and finished. The surveyor hears when two points are too few. Where a line is smooth at
+    /// both ends, he says whether its last side is so, too, unless the line command in force tells.
+    bool CloseFigure(const figure_rec &figure, int command = NoLineCommand);
     bool SetFigureClosed(const figure_rec &figure, bool reopen);
     /// Turns the line round, under a new id. Answers where the segment now starts that ends at the vertex.
     FigureVertex ReverseFigure(const figure_rec &figure, FigureVertex vertex = {});

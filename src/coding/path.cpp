@@ -39,6 +39,25 @@ bool Path::hasSpline() const
     });
 }
 
+bool Path::isSmoothAtStart() const
+{
+    return vertices.size() > 3 && vertices[1].kind == SplineCurve && vertices.back().kind == SplineCurve && isClosed();
+}
+
+SmoothRun smoothRun(const Path &line, std::size_t first, std::size_t last)
+{
+    const auto &vertices = line.vertices;
+    SmoothRun run;
+    for (std::size_t i = first; i <= last; ++i)
+        run.places.push_back(vertices[i].point);
+    const std::size_t end = vertices.size() - 1;
+    if ((first == 0 || last == end) && line.isSmoothAtStart()) {
+        run.before = first == 0 ? &vertices[end - 1].point : nullptr;
+        run.after = last == end ? &vertices[1].point : nullptr;
+    }
+    return run;
+}
+
 Path Path::segment(std::size_t start) const
 {
     if (start + 1 >= vertices.size())

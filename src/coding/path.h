@@ -37,6 +37,8 @@ struct Path {
     bool hasSpline() const;
     /// By the names of its ends; a line of a drawing, which has none, by their places.
     bool isClosed() const;
+    /// A closed one that has no corner at its first point.
+    bool isSmoothAtStart() const;
     /// A closed line ends at the point at which it begins.
     std::size_t pointCount() const { return vertices.size() - (isClosed() ? 1 : 0); }
     /// The segment that starts at this vertex, alone; empty when none does.
@@ -54,6 +56,13 @@ struct Path {
     /// The direction in which the line arrives at this vertex; not brought into 0 to 360.
     double azimuthAt(std::size_t vertex) const;
 };
+
+/// A smooth stretch of a line, with the places beyond its ends that bend it, too. Null where it just ends.
+struct SmoothRun {
+    std::vector<PntXYZ> places;
+    const PntXYZ *before = nullptr, *after = nullptr; // borrowed from the line
+};
+SmoothRun smoothRun(const Path &line, std::size_t first, std::size_t last);
 
 /// Calls `tell(from, to)` with the numbers of the vertices at the ends of each piece of the line. The centre of an arc
 /// is none of them.

@@ -52,16 +52,6 @@ void addInnerPoints(std::vector<PntXYZ> &line, const std::vector<scene::Arc> &ar
     }
 }
 
-std::vector<PntXYZ> smoothed(const figure_rec &figure, const FigureSpan &span, int pieces)
-{
-    std::vector<PntXYZ> run;
-    for (std::size_t i = span.first; i <= span.last; ++i)
-        run.push_back(figure.vertices[i].point);
-    // A closed curve runs smoothly through its first point, as on the map.
-    const bool isRing = run.size() == figure.vertices.size() && run.size() > 3 && figure.isClosed();
-    return smoothVertices(run, isRing ? &run[run.size() - 2] : nullptr, isRing ? &run[1] : nullptr, pieces);
-}
-
 } // namespace
 
 std::vector<FigureSpan> spansOf(const figure_rec &figure)
@@ -95,7 +85,8 @@ std::vector<PntXYZ> flattened(const figure_rec &figure, double widestStep, int s
         const PntXYZ &start = figure.vertices[span.first].point, &end = figure.vertices[span.last].point;
         const PntXYZ &second = figure.vertices[span.first + 1].point;
         if (span.kind == SplineCurve) {
-            const std::vector<PntXYZ> curve = smoothed(figure, span, splinePieces);
+            const SmoothRun run = smoothRun(figure, span.first, span.last);
+            const std::vector<PntXYZ> curve = smoothVertices(run.places, run.before, run.after, splinePieces);
             line.insert(line.end(), curve.begin() + 1, curve.end() - 1);
         } else if (isArcKind(span.kind)) {
             const std::vector<scene::Arc> arcs = arcsOf(start, second, end, span.kind);

@@ -465,7 +465,7 @@ bool StoreCourse::isBackAtStart()
 /// A line button that was tapped for this code has said it. One that was tapped before the code was typed has not.
 void StoreCourse::settleLine()
 {
-    m_closing = isBackAtStart() ? m_line.figure : 0;
+    m_closing = isBackAtStart() ? m_line : LineJoin();
     m_corner.clear();
     if (const figure_rec *again = lineMeasuredAgain())
         return chooseLine({NoLineCommand, again->id});
@@ -558,8 +558,8 @@ bool StoreCourse::storeNew()
     figures().MoveWhenStored({});
     if (failure)
         return refuse(StoreQuestions::OfNone, failure->text);
-    if (const figure_rec *line = figures().FindFigureById(m_closing);
-        line && figures().CloseFigure(*line) && line == figures().activeFigure())
+    if (const figure_rec *line = figures().FindFigureById(m_closing.figure);
+        line && figures().CloseFigure(*line, m_closing.command) && line == figures().activeFigure())
         topo().SetSelectionMode(NoLineCommand);
     if (m_name != nextName && topo().pointId() != nextName)
         emit m_desk.rowLeft(nextName);

@@ -167,7 +167,7 @@ private:
     QString m_name, m_typedCode, m_code;
     bool m_isCodeChosen = false;
     bool m_hasCodeOfStored = false; // of the point whose name was entered
-    int m_closing = 0; // the line that ends where it began
+    LineJoin m_closing; // to the line that ends where it began
     QString m_corner; // of its line, beside which it lies; empty where it doesn't lie between others
     QString m_mark; // that is measured again, and gets another name for it
     LineJoin m_line;

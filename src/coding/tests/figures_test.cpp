@@ -102,6 +102,38 @@ TEST_F(Figures, CloseAndReopen)
     EXPECT_EQ(three->status, 0);
 }
 
+// A pond is round, and a terrace may have a smooth front and a straight back.
+TEST_F(Figures, ASmoothLineClosesAsTheSurveyorSays)
+{
+    const struct {
+        const char *line, *smooth, *straight;
+        int command = NoLineCommand;
+    } rows[] = {
+        {"1~2~3", "1~2~3~1", "1~2~3-1"},
+        {"1~2-3~4", "1~2-3~4~1", "1~2-3~4-1"},
+        {"1~2~3~1", "1~2~3~1", ""},
+        {"1-2~3", "1-2~3-1", ""},
+        {"1~2-3", "1~2-3-1", ""},
+        {"1~2-(3-4", "1~2-(3-4-1", ""},
+        {"1~2~3", "1~2~3~1", "", DrawSpline},
+        {"1~2~3", "1~2~3-1", "", DrawLine},
+        {"1~2-(3", "1~2-(3-1", "", DrawSpline},
+    };
+    for (const auto &[line, smooth, straight, command] : rows) {
+        const bool isAsked = *straight;
+        for (const char *closed : {smooth, straight}) {
+            if (!*closed)
+                continue;
+            SCOPED_TRACE(closed);
+            answers.yes = closed == smooth;
+            ASSERT_TRUE(figures.CloseFigure(*draw(line), command));
+            EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + closed));
+            EXPECT_EQ(std::exchange(answers.asked, {}).size(), isAsked);
+            figures.DeleteFigure(*figures.figures().front());
+        }
+    }
+}
+
 // What was staked along it is looked after then. Each measured point makes a line longer.
 TEST_F(Figures, ALineThatLosesItsEndRunsElsewhere)
 {

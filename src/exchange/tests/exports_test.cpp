@@ -98,6 +98,22 @@ TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
     EXPECT_EQ(drawing.points.back(), (scene::Point{3, 4, 12.5}));
 }
 
+// Whatever lies between its smooth sides. The curve's direction there is that between the neighbours.
+TEST_F(Exports, ASmoothLoopHasNoCornerWhereItBegan)
+{
+    addFigure("POND",
+        {{namedPoint("A", 0, 0, 1), Straight}, {namedPoint("B", 10, -5, 1), SplineCurve},
+            {namedPoint("C", 10, -20, 1), SplineCurve}, {namedPoint("D", -10, -20, 1), Straight},
+            {namedPoint("E", -10, -5, 1), SplineCurve}, {namedPoint("A", 0, 0, 1), SplineCurve}});
+    settings.display.viewResolution = 1000;
+    ASSERT_TRUE(dxf.ExportDxf(file("job.dxf"), {.points = false}).isDone());
+    const DxfDrawing drawing = readDxf("job.dxf");
+    ASSERT_EQ(drawing.points.size(), 4002u);
+    const scene::Point &next = drawing.points[1], &last = drawing.points[4000];
+    EXPECT_NEAR(next.y / next.x, 0, 0.001);
+    EXPECT_NEAR(last.y / last.x, 0, 0.001);
+}
+
 TEST_F(Exports, AFileTellsWhichHeightsAreNoElevations)
 {
     store(namedPoint("BENCH", 0, 0, 8.4));

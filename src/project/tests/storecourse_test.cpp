@@ -447,6 +447,17 @@ TEST_F(StoreCourses, ALineClosesWhereItBegan)
     EXPECT_EQ(topo.selectionMode(), NoLineCommand) << "it was closed";
     ASSERT_TRUE(measureAs("4"));
     EXPECT_EQ(lines(), "WALL:1 1-2-3-1");
+    // The last side is of the kind that the line buttons show.
+    for (const int command : {DrawSpline, DrawLine}) {
+        const std::string first = std::to_string(command), second = first + "b", third = first + "c";
+        topo.SetSelectionMode(DrawSpline);
+        ASSERT_TRUE(measureAs(first.c_str()) && measureAs(second.c_str()) && measureAs(third.c_str()));
+        topo.SetSelectionMode(command);
+        ASSERT_TRUE(measureAs(first.c_str()));
+        const auto &closed = figures.figures().back()->vertices;
+        ASSERT_EQ(closed.size(), 4u);
+        EXPECT_EQ(closed.back().kind, command == DrawSpline ? SplineCurve : Straight);
+    }
 }
 
 TEST_F(StoreCourses, TypedPointsOfALineAgain)

@@ -84,7 +84,15 @@ std::vector<PntXYZ> courseOf(
     // An arc is known by its three vertices, and a span of a smooth curve by those beside it.
     const std::size_t first = isOfCurve(from) && from > 0 ? from - 1 : from;
     const std::size_t last = isOfCurve(to) && to + 1 < vertices.size() ? to + 1 : to;
-    const Path around{{vertices.begin() + std::ptrdiff_t(first), vertices.begin() + std::ptrdiff_t(last + 1)}};
+    Path around{{vertices.begin() + std::ptrdiff_t(first), vertices.begin() + std::ptrdiff_t(last + 1)}};
+    if (line.isSmoothAtStart()) {
+        if (first == 0) {
+            around.vertices.front().kind = SplineCurve;
+            around.vertices.insert(around.vertices.begin(), vertices[vertices.size() - 2]);
+        }
+        if (last + 1 == vertices.size())
+            around.vertices.push_back(vertices[1]);
+    }
     std::vector<PntXYZ> course = figureVertices(sources, around, piecesOfSpan);
     const auto isAt = [&vertices](std::size_t i) {
         return [place = vertices[i].point](const PntXYZ &each) { return isSamePlace(each, place); };
