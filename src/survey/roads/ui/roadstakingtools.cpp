@@ -190,12 +190,20 @@ auto ofPresentRoad(Workbench &bench, const RoadStake &stake, const std::optional
     return use(staking, choices);
 }
 
+constexpr double samePlace = 0.01;
+
+/// Of what such a stake marks, from where that was. Undefined where it has no place.
+double distanceFrom(const PntXYZ &former, const std::optional<StakeTarget> &stake)
+{
+    return stake && crds_xyDefined(former) ? dist(stake->slope ? stake->slope->hinge : stake->design, former)
+                                           : undefined;
+}
+
 /// Where the road has the stake's station by now, however far from its start: the station stands on the peg. Of several
 /// such places the one nearest to where the stake belonged counts. Beyond its ends a road has only what it had there
 /// before. Undefined for none.
 double distanceNow(const AlignmentGeometry &road, const RoadStakeChoice &choice, const PntXYZ &former)
 {
-    constexpr double samePlace = 0.01;
     const std::vector<double> distances = road.stations().distancesOf(choice.station);
     const auto farAway = [&](double distance) {
         const auto place = road.PointAtDistance(distance, choice.side * choice.totalOffset());
@@ -217,7 +225,8 @@ double distanceBeside(const AlignmentGeometry &road, const RoadStakeChoice &choi
 }
 
 /// The target of a stake that belonged there. Nothing where the road is gone, or has no such station; one of another
-/// day, whose choices are given, still belongs to its place then.
+/// day, whose choices are given, still belongs to its place then. So it does where the road has that station far along
+/// by now, but runs hardly aside of the stake: it begins elsewhere, and is wider or was moved a little.
 std::optional<StakeTarget> presentTarget(
     Workbench &bench, RoadStake stake, const PntXYZ &former, const std::optional<RoadChoices> &chosen = {})
 {
@@ -242,18 +251,20 @@ std::optional<StakeTarget> presentTarget(
             return targetAt(distance);
         };
         const double distance = distanceNow(line, *stake.choice, former);
+        const double metre = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
         if (!isDefined(distance) && chosen)
-            return targetWhereNow(distanceBeside(
-                line, *stake.choice, former, bench.units.ConvertDistance(1, unit::Metre, unit::Display)));
+            return targetWhereNow(distanceBeside(line, *stake.choice, former, metre));
         const auto target = targetAt(distance);
-        const auto isAtFormer
-            = [&former](const StakeTarget &slope) { return dist(slope.slope->hinge, former) <= 0.01; };
-        if (!chosen || !stake.isSlope || !target || !crds_xyDefined(former) || isAtFormer(*target))
-            return target;
-        // It marks no station, so it stays where the road runs beside it as before.
-        const auto beside = line.DistanceOffsetOfPoint(former, true);
+        const double left = chosen ? distanceFrom(former, target) : 0;
+        const auto beside
+            = left > (stake.isSlope ? samePlace : metre) ? line.DistanceOffsetOfPoint(former, true) : std::nullopt;
         const auto there = beside ? targetWhereNow(beside->station) : std::nullopt;
-        return there && isAtFormer(*there) ? there : target;
+        if (!there || (isDefined(target->design.z) && !isDefined(there->design.z)))
+            return target;
+        const double aside = distanceFrom(former, there);
+        const bool isAsBefore = aside <= samePlace, isLittleAside = left > metre && aside < left / 10;
+        // A slope stake marks no station. That of any other one is told where only the stations have moved along.
+        return (stake.isSlope ? isAsBefore || isLittleAside : !isAsBefore && isLittleAside) ? there : target;
     });
 }
 
