@@ -193,7 +193,8 @@ std::optional<double> LineStation::beginOn(const StakeLine &line) const
     if (!areAlike(end - there, own->length()) || !isOnLine)
         return std::nullopt;
     const double began = before == 0 ? there : stationOf(from), earlier = there - before;
-    const bool isParted = !isDefined(began) && crds_xyDefined(from); // or drawn as single segments
+    // Or drawn as single segments. The last part of a closed line ends where that began.
+    const bool isParted = crds_xyDefined(from) && (!isDefined(began) || (round == 0 && began > there + same));
     return (isParted || areAlike(began, earlier)) && !(std::abs(earlier) < same) ? begin - earlier : begin;
 }
 

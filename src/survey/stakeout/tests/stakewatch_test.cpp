@@ -1370,6 +1370,17 @@ TEST(LineStation, OfADrawnIslandKeepsItsPlaceFromWhicheverCornerThatIsDrawn)
             const auto now = place->target(*StakeLine::ofPath(from(corner), begin, LineLengths::ofDrawing()));
             EXPECT_LT(dist(now->design, design), 1e-6) << corner;
         }
+        const std::size_t side = station < 30 ? 0 : station < 40 ? 1 : station < 70 ? 2 : 3;
+        for (const auto &[first, last] :
+            std::vector<std::pair<std::size_t, std::size_t>>{{0, 2}, {2, 4}, {1, 4}, {side, side + 1}}) {
+            if (side < first || side >= last)
+                continue;
+            Path part = from(0);
+            part.vertices = {part.vertices.begin() + long(first), part.vertices.begin() + long(last) + 1};
+            const double began = first == 0 ? 0 : first == 1 ? 30 : first == 2 ? 40 : 70;
+            EXPECT_NEAR(place->beginOn(*StakeLine::ofPath(part, 0, LineLengths::ofDrawing())).value_or(-1), began, 1e-6)
+                << "parted at " << first;
+        }
     }
 }
 
