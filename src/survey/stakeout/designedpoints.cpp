@@ -57,7 +57,8 @@ private:
     using Value = RecordedPoints::Value;
     struct Base {
         Value point;
-        PntXYZ place;
+        PntXYZ place; // without an elevation where only that in plan counts
+        bool isOnlyHeight = false; // or where only the elevation does
     };
     struct Computed {
         PntXYZ place;
@@ -78,6 +79,7 @@ private:
     void readMove(const ReplayNote &note);
     void takeMoved(const RecordedPoints::Told &told);
     void finishStep();
+    void keepHeights(Value now, const Computed &before, const Step &step, const SiteMove &move);
     /// Which of these has the name of one that was corrected or replaced.
     template <typename Points> Value among(const Points &points, Value point) const
     {
@@ -148,6 +150,19 @@ void ComputedPoints::takeMoved(const RecordedPoints::Told &told)
         m_step.moved.insert(now, before);
 }
 
+/// What was only turned about a point, say, still has its elevation from those that it was computed from.
+void ComputedPoints::keepHeights(Value now, const Computed &before, const Step &step, const SiteMove &move)
+{
+    Computed &turned = m_computed[now];
+    if (std::ranges::any_of(turned.bases, [](const Base &base) { return isDefined(base.place.z); }))
+        return;
+    for (const Base &base : before.bases) {
+        const bool isMoved = step.moved.contains(among(step.moved, base.point));
+        if (isDefined(base.place.z))
+            turned.bases.push_back({base.point, isMoved ? move.placeAfter(base.place) : base.place, true});
+    }
+}
+
 /// A point that was moved together with those that it was computed from lies beside them as before. Others belong to
 /// the same places as before, wherever the surveyor has moved them from there.
 void ComputedPoints::finishStep()
@@ -157,15 +172,19 @@ void ComputedPoints::finishStep()
     if (!move || !crds_xyDefined(move->from))
         return;
     for (const auto &[now, before] : step.moved.asKeyValueRange()) {
-        const auto known = m_computed.constFind(before);
+        if (!m_computed.contains(before))
+            continue;
+        Computed computed = m_computed[before];
+        if (step.onto.contains(now)) {
+            keepHeights(now, computed, step, *move);
+            continue;
+        }
         const auto isMoved = [&](const Base &base) { return step.moved.contains(among(step.moved, base.point)); };
         const auto stays = [&](const Base &base) {
             return !isMoved(base) && isThere(m_places.value(among(QSet<Value>(), base.point), base.place), base.place);
         };
-        if (known == m_computed.cend() || step.onto.contains(now)
-            || !std::ranges::all_of(known->bases, [&](const Base &base) { return isMoved(base) || stays(base); }))
+        if (!std::ranges::all_of(computed.bases, [&](const Base &base) { return isMoved(base) || stays(base); }))
             continue;
-        Computed computed = *known;
         if (std::ranges::any_of(computed.bases, stays))
             computed.former.push_back(computed.place);
         computed.place = move->placeAfter(computed.place);
@@ -222,7 +241,8 @@ std::vector<LeftPoint> ComputedPoints::leftBehind(const CSvPnts &points, double 
         const Value now = among(names, base.point);
         const auto present = points.pointRecord(names.value(now));
         const bool isElsewhere = present
-            && (dist(*present, base.place) > least || std::abs(present->z - base.place.z) > least)
+            && ((!base.isOnlyHeight && dist(*present, base.place) > least)
+                || std::abs(present->z - base.place.z) > least)
             && !isBesideAsBefore(computed, base, *present);
         return isElsewhere || (present && isLeft(now));
     };

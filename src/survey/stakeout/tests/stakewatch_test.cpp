@@ -1567,6 +1567,10 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
         compute("rim", "centre");
         compute("rail", "rim");
     };
+    const auto turn = [this](const QStringList &names, const QString &pivot) {
+        const PntXYZ there = *points.pointRecord(pivot);
+        moveSite({.turn = 30, .from = there, .to = there}, names, {pivot});
+    };
     const auto moveAll = [this] {
         moveSite({.turn = 30, .rise = 2, .from = {1500, 2000}, .to = {1600, 2100}}, {"rail", "centre", "rim"});
     };
@@ -1609,7 +1613,22 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
             },
             false},
         {"and typed anew", [this] { move("centre", 0.25); }, true},
+        {"computed again", computeAgain, false},
+        {"turned about it",
+            [&] {
+                turn({"rim", "rail"}, "centre");
+            },
+            false},
+        {"and lifted", [this] { move("centre", 0, 0.2); }, true},
+        {"computed again", computeAgain, false},
+        {"all turned about a mark",
+            [&] {
+                turn({"rail", "centre", "rim"}, "mark");
+            },
+            false},
+        {"and lifted", [this] { move("centre", 0, 0.2); }, true},
     };
+    add("mark", 1450, 2000, 100);
     add("centre", 1500, 2000, 100);
     computeAgain();
     for (const char *design : {"rim", "rail"})
