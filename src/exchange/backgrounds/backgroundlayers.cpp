@@ -349,24 +349,29 @@ DrawnDesign BackgroundLayers::drawn() const
     return drawings().with([&project = m_project] { return readDesignFile(project); });
 }
 
+static bool hasPiece(
+    const DrawnDesign &drawing, const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level)
+{
+    return !drawing.present(piece, layer, level).empty();
+}
+
 DrawnLevels BackgroundLayers::levels() const
 {
     return [this](const std::vector<PntXYZ> &piece, const QString &layer) {
         DrawnLevel level = drawings().levelOf(piece, layer);
-        for (const QString &origin : origins())
-            if (!versionsOf(origin)->present(piece, layer, level).empty())
-                level.drawings << origin;
+        level.drawings
+            = drawingsWith([&](const DrawnDesign &drawing) { return hasPiece(drawing, piece, layer, level); });
         return level;
     };
 }
 
-QStringList BackgroundLayers::origins() const
+QStringList BackgroundLayers::drawingsWith(const HasIt &hasIt) const
 {
-    QStringList origins;
+    QStringList found;
     for (const RecTree &each : m_layers)
-        if (each.kind == RecTree::DxfFile && !origins.contains(each.origin()))
-            origins << each.origin();
-    return origins;
+        if (each.kind == RecTree::DxfFile && !found.contains(each.origin()) && hasIt(*versionsOf(each.origin())))
+            found << each.origin();
+    return found;
 }
 
 const DrawnDesign *BackgroundLayers::versionsOf(const QString &origin) const
@@ -383,22 +388,34 @@ const DrawnDesign *BackgroundLayers::versionsOf(const QString &origin) const
 }
 
 const DrawnDesign *BackgroundLayers::drawingWithout(
-    const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
+    const QStringList &drawings, const HasIt &hasIt, const HasIt &hasBeside) const
 {
     bool isDeleted = false;
-    for (const QString &origin : level.drawings) {
+    for (const QString &origin : drawings) {
         const DrawnDesign *drawing = versionsOf(origin);
-        if (drawing && drawing->present(piece, layer, level).empty())
+        if (drawing && !hasIt(*drawing))
             return drawing;
         isDeleted |= !drawing;
     }
-    for (const QString &origin : isDeleted ? origins() : QStringList()) {
-        const DrawnDesign *drawing = versionsOf(origin);
-        if (!level.drawings.contains(origin) && drawing->hasBeside(piece, layer)
-            && drawing->present(piece, layer, level).empty())
-            return drawing;
-    }
-    return nullptr;
+    const QStringList next = isDeleted
+        ? drawingsWith([&](const DrawnDesign &drawing) { return hasBeside(drawing) && !hasIt(drawing); })
+        : QStringList();
+    return next.isEmpty() ? nullptr : versionsOf(next.front());
+}
+
+const DrawnDesign *BackgroundLayers::drawingWithout(
+    const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
+{
+    return drawingWithout(
+        level.drawings, [&](const DrawnDesign &drawing) { return hasPiece(drawing, piece, layer, level); },
+        [&](const DrawnDesign &drawing) { return drawing.hasBeside(piece, layer); });
+}
+
+const DrawnDesign *BackgroundLayers::drawingWithout(const DrawnCorner &corner) const
+{
+    return drawingWithout(
+        corner.level.drawings, [&](const DrawnDesign &drawing) { return drawing.present(corner).has_value(); },
+        [&](const DrawnDesign &drawing) { return drawing.hasBeside({corner}, corner.layer); });
 }
 
 DrawnLines BackgroundLayers::linesOf(const RecTree &drawing) const
@@ -485,12 +502,14 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(
         const DesignNote before = designs.value(point->getName());
         const auto former = CornerRecipe::read(before.recipe);
         const QString layer = former ? former->corner.layer : storedFrom;
-        const auto corner = drawings().givenAs(
+        auto corner = drawings().givenAs(
             place, layer.isEmpty() ? point->getCode() : layer, former ? former->corner.level : DrawnLevel());
         const bool isTaken = corner && (layer.isEmpty() || drawings().present(DrawnCorner{*corner, layer}))
             && (former || !storedFrom.isEmpty() || areAlikeInHeight(place.z, *corner));
         if (!isTaken || ++taken > mostTakenByHand)
             continue;
+        corner->level.drawings
+            = drawingsWith([&corner](const DrawnDesign &drawing) { return drawing.present(*corner).has_value(); });
         const CornerRecipe recipe = former ? former->onNext(*corner, before.place, place) : CornerRecipe{*corner};
         records.WriteComment(DesignNote{point->getName(), place, recipe.text()}.comment());
     }

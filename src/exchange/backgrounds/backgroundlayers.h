@@ -60,11 +60,12 @@ public:
     DrawnDesign drawn() const;
     /// For what is taken from the drawings.
     DrawnLevels levels() const;
-    /// The same line may be in several drawings, and nobody sees from which one it was taken. The first that has it no
-    /// more alone tells what has become of it. Where one was deleted, that is also a later one which may be its next
-    /// version. Null while all of them have it.
+    /// The same line may be in several drawings, and nobody sees from which one it was taken, or a corner. The first
+    /// that has it no more alone tells what has become of it. Where one was deleted, that is also a later one which may
+    /// be its next version. Null while all of them have it.
     const DrawnDesign *drawingWithout(
         const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
+    const DrawnDesign *drawingWithout(const DrawnCorner &corner) const;
     /// Of each drawing.
     std::vector<DrawingSize> drawingSizes() const;
     /// Whether all of them could be read this time. Else nobody can tell what is gone from them.
@@ -98,7 +99,9 @@ private:
     const DrawnDesign &drawings() const;
     /// All versions of one drawing that are there, by its RecTree::origin; null where it has been deleted.
     const DrawnDesign *versionsOf(const QString &origin) const;
-    QStringList origins() const;
+    using HasIt = std::function<bool(const DrawnDesign &drawing)>;
+    QStringList drawingsWith(const HasIt &hasIt) const;
+    const DrawnDesign *drawingWithout(const QStringList &drawings, const HasIt &hasIt, const HasIt &hasBeside) const;
     void forgetDrawn() { m_drawings.reset(), m_versions.clear(); }
     DrawnLines linesOf(const RecTree &drawing) const;
     DrawnDesign designOf(DrawnLines drawings) const;

@@ -503,8 +503,20 @@ TEST_F(Layers, OfALineInSeveralDrawingsTheOneThatHasItNoMoreTells)
         for (const QString &name : isStreetFirst ? QStringList{street, lamps} : QStringList{lamps, street})
             add(name, "2000", false);
         const DrawnLevel level = layers.levels()(staked, "KERB");
-        const auto isMissed = [&] { return layers.drawingWithout(staked, "KERB", level) != nullptr; };
+        const DrawnCorner corner{staked.back(), "KERB", false, level};
+        const auto isMissed = [&] {
+            const bool isMissed = layers.drawingWithout(staked, "KERB", level);
+            EXPECT_EQ(layers.drawingWithout(corner) != nullptr, isMissed);
+            return isMissed;
+        };
         EXPECT_EQ(level.drawings.size(), 2);
+        const QString end = isStreetFirst ? "K1" : "K2";
+        store(namedPoint(end, 1080, 2000, 99));
+        QHash<QString, DesignNote> designs;
+        ASSERT_FALSE(readDesigns(project.points(), designs));
+        const auto noted = CornerRecipe::read(designs[end].recipe);
+        ASSERT_TRUE(noted);
+        EXPECT_EQ(noted->corner.level.drawings, level.drawings);
         EXPECT_FALSE(isMissed());
         add("street B.dxf", "2000.5", true);
         EXPECT_TRUE(isMissed());

@@ -84,7 +84,7 @@ static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &p
 static PresentDesign designOfCorner(const DrawnNow &drawn,
     const std::function<const std::vector<DrawingSize> &()> &sizes, const CornerRecipe &before, const PntXYZ &point)
 {
-    const auto now = drawn.design.present(before.corner);
+    const auto now = drawn.layers.drawingWithout(before.corner) ? std::nullopt : drawn.design.present(before.corner);
     if (!now && !drawn.layers.areRead())
         return {};
     if (!now)
@@ -126,7 +126,9 @@ static PresentDesign designBeside(const DrawnNow &drawn, const SidesRecipe &befo
 {
     std::vector<std::vector<PntXYZ>> now;
     for (const std::vector<PntXYZ> &side : before.sides) {
-        std::vector<PntXYZ> &present = now.emplace_back(presentSide(drawn.design, before, side, point));
+        const DrawnDesign *without = drawn.layers.drawingWithout(side, before.layer, before.level);
+        std::vector<PntXYZ> &present
+            = now.emplace_back(presentSide(without ? *without : drawn.design, before, side, point));
         if (present.empty() && drawn.hasNext(side, before.layer))
             return {.isGone = drawn.layers.areRead()};
         for (std::size_t i = 0; i < present.size(); ++i)
