@@ -94,8 +94,24 @@ void tellStakeAgain(Both &both, const QString &stake)
     }
 }
 
+double factorOf(const JobSoFar &job) { return job.state().scale.cogoCalc_getScaleFactor(); }
+
+/// The next correction of the scale factor finds the plan laid with this one.
+void tellSiteMove(Both &both, const QString &comment)
+{
+    auto note = ReplayNote::read(comment.toUtf8());
+    const auto move = note && note->kind == ReplayNote::Remember ? SiteMove::fromText(note->text) : std::nullopt;
+    const auto right = move ? move->withFactor(factorOf(both.right), factorOf(both.job)) : std::nullopt;
+    if (!right || right->scale == move->scale)
+        return;
+    note->text = right->text();
+    both.text(0, comment, note->line());
+}
+
 void tellComment(Both &both, const QString &comment)
 {
+    if (comment.startsWith(u"--QM:Remember,"))
+        return tellSiteMove(both, comment);
     if (comment.startsWith(u"--Staked:GK,"))
         return tellStakeAgain(both, comment);
     if (comment.startsWith(u"--Control,PN")) {
@@ -183,9 +199,7 @@ bool tellMoved(Both &both, const QString &point)
 {
     const auto was = both.job.moving(point), is = both.right.moving(point);
     const auto before = both.job.place(point), now = both.right.place(point);
-    const double factor = both.job.state().scale.cogoCalc_getScaleFactor();
-    const auto move
-        = is ? is->move.withFactor(both.right.state().scale.cogoCalc_getScaleFactor(), factor) : std::nullopt;
+    const auto move = is ? is->move.withFactor(factorOf(both.right), factorOf(both.job)) : std::nullopt;
     if (!was || !move || !before || !now)
         return false;
     for (const auto &[base, place] : was->onto.asKeyValueRange()) {

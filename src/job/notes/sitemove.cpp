@@ -32,9 +32,10 @@ std::optional<SiteMove> SiteMove::withFactor(double now, double before) const
 {
     constexpr double same = 1e-7;
     const auto scaleBy = [this](double factor) { return lengths == OffMap ? 1 / factor : factor; };
-    if (lengths == None || now == before)
+    const auto isScaledBy = [&](double factor) { return std::abs(scale - scaleBy(factor)) < same; };
+    if (lengths == None || now == before || (lengths != OfShift && isScaledBy(now)))
         return *this;
-    if (lengths == OfShift || std::abs(scale - scaleBy(before)) > same) // the surveyor has scaled it otherwise
+    if (lengths == OfShift || !isScaledBy(before)) // the surveyor has scaled it otherwise
         return std::nullopt;
     SiteMove move = *this;
     move.scale = scaleBy(now);

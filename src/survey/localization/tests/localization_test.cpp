@@ -1389,6 +1389,11 @@ TEST_F(Site, APlanFollowsTheScaleFactorThatWasWrongFromTheStart)
         expectAt("B", {536390, 5455371 - 1000 * row.reached});
         EXPECT_EQ(consequences.held.contains("B"), !row.isScaled);
         EXPECT_EQ(consequences.held.contains("A"), !row.isScaled) << "it was laid onto T, and stays";
+        for (const double factor : {0.9998, 0.9996}) { // wrongly, and back
+            units.scaleFactor = factor;
+            ASSERT_FALSE(correctReduction(project, units, [](const Consequences &) { return true; }));
+            expectAt("B", {536390, 5455371 - 1000 * (row.isScaled ? factor : 1)});
+        }
     }
 }
 
