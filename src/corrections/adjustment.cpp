@@ -31,13 +31,14 @@ void adjustInLaterFiles(const RawFiles &files, const QStringList &adjustment, Co
 }
 
 /// The files are read already.
-void adjust(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, AdjustedFiles &adjusted)
+void adjust(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, bool takesAlike,
+    AdjustedFiles &adjusted)
 {
     RawFiles &files = adjusted.files;
     QStringList records = recordText(adjustment.lines()).split(u'\n', Qt::SkipEmptyParts);
     if (files.files.size() > 1)
         records.prepend(QString::fromLatin1(inAllFilesNote));
-    Correction correction;
+    Correction correction{.takesAlike = takesAlike};
     qsizetype line = files.expectAtEnd(records.size());
     for (const QString &record : std::as_const(records))
         correction.given.emplace(line++, record);
@@ -85,8 +86,8 @@ ReplayResult AdjustedFiles::replay(const CTDSRaw &raw) const
     return adjusted.replay(raw, ReplayMode::RecomputeAll, nullptr);
 }
 
-std::optional<Failure> findStationsAnew(
-    const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, std::optional<AdjustedFiles> &anew)
+std::optional<Failure> findStationsAnew(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions,
+    std::optional<AdjustedFiles> &anew, bool takesAlike)
 {
     anew.reset();
     AdjustedFiles adjusted;
@@ -95,7 +96,7 @@ std::optional<Failure> findStationsAnew(
     const bool isOnlyFile = adjusted.files.files.size() < 2;
     if (isOnlyFile && std::ranges::none_of(adjusted.files.lines, tellsOfOthers))
         return std::nullopt;
-    adjust(raw, adjustment, positions, adjusted);
+    adjust(raw, adjustment, positions, takesAlike, adjusted);
     const RecordChange &change = adjusted.corrected.change();
     const auto isAnother = [&](qsizetype line) {
         const QString &before = change.before[line];
@@ -109,13 +110,21 @@ std::optional<Failure> findStationsAnew(
     return std::nullopt;
 }
 
+std::optional<Failure> adjustFiles(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions,
+    AdjustedFiles &adjusted, bool takesAlike)
+{
+    if (auto failure = adjusted.files.read(raw))
+        return failure;
+    adjust(raw, adjustment, positions, takesAlike, adjusted);
+    return std::nullopt;
+}
+
 std::optional<Failure> findConsequences(
     const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, Consequences &found)
 {
     AdjustedFiles adjusted;
-    if (auto failure = adjusted.files.read(raw))
+    if (auto failure = adjustFiles(raw, adjustment, positions, adjusted))
         return failure;
-    adjust(raw, adjustment, positions, adjusted);
     found = findConsequences(raw, adjusted.corrected.change(), positions);
     return std::nullopt;
 }

@@ -79,6 +79,19 @@ QString withAntennaOf(const QString &record, const QString &wrong, const QString
     return fields.join(u',');
 }
 
+/// Of RE.
+constexpr int benchmarkField = 2;
+
+QString benchmarkOf(const QString &sight) { return sameNumber(sight.section(u',', benchmarkField, benchmarkField)); }
+
+/// Empty for none.
+QString withBenchmark(const QString &sight, const QString &elevation)
+{
+    QStringList fields = sight.split(u',');
+    fields[benchmarkField] = elevation.isEmpty() ? fields[benchmarkField] : elevation;
+    return fields.join(u',');
+}
+
 bool isOfBase(const QStringList &records)
 {
     return std::ranges::any_of(records, [](const QString &record) { return isRecord(record, "BP"); });
@@ -133,6 +146,8 @@ private:
     void noteAllWrong();
     void noteWrong(qsizetype line, const QString &record, const QString &right);
     QString ofStation(qsizetype line) const;
+    QString benchmarkIn(qsizetype line) const;
+    qsizetype sightBefore(const QString &sight) const;
     QString settleAlike(qsizetype line, const QString &right);
     bool isTorn() const;
 
@@ -156,6 +171,7 @@ private:
     QHash<QString, QString> m_newNames; // by the former ones, of points whose shots get them
     QHash<QString, std::pair<QString, QString>> m_wrongAntennas; // by what was measured, each with the right one
     QHash<QString, QString> m_wrong, m_wrongPlaces; // heights and places that were corrected, each with the right one
+    QSet<qsizetype> m_sightedAgain; // benchmarks, whose new elevation counts without that of then
 };
 
 Corrected SideBySide::read()
@@ -211,6 +227,7 @@ void SideBySide::readPass()
     m_wrong.clear();
     m_wrongAntennas.clear();
     m_wrongPlaces.clear();
+    m_sightedAgain.clear();
     m_newNames.clear();
     m_marksByFit.clear();
     if (!m_correction.beginsHere)
@@ -408,7 +425,7 @@ void SideBySide::readLine(qsizetype line)
     const std::vector<Told> told = isTorn() ? std::vector<Told>() : toldIn(m_job, m_right, record, named, next);
     const bool isFollowing = adjusted != record && !m_correction.given.contains(line);
     QString right = isFollowing ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
-    if (isRecord(record, {"LS", "AH", "SP"}) && !m_correction.isOfThese)
+    if (isRecord(record, {"LS", "AH", "SP", "RE"}) && !m_correction.isOfThese)
         right = settleAlike(line, right);
     m_change.after[line] = right;
     noteComputed(line, told);
@@ -556,8 +573,12 @@ QString SideBySide::ofStation(qsizetype line) const
 
 void SideBySide::noteAllWrong()
 {
-    for (const auto &[line, record] : m_correction.given)
-        noteWrong(line, m_lines[line], record);
+    for (const auto &[line, record] : m_correction.given) {
+        const qsizetype sighted = m_lines[line].isEmpty() && isRecord(record, "RE") ? sightBefore(record) : -1;
+        if (sighted >= 0)
+            m_sightedAgain.insert(sighted);
+        noteWrong(sighted < 0 ? line : sighted, m_lines[sighted < 0 ? line : sighted], record);
+    }
     QString station, antenna; // in force there
     qsizetype above = 0;
     for (const auto &[line, record] : m_correction.inserted) {
@@ -583,6 +604,8 @@ void SideBySide::noteWrong(qsizetype line, const QString &record, const QString 
     }
     if (isRecord(record, "SP") && placeIn(right) != placeIn(record))
         m_wrongPlaces.insert(placeIn(record), right.section(u',', northField, elevationField));
+    if (isRecord(record, "RE") && benchmarkOf(right) != benchmarkOf(record))
+        m_wrong.insert(benchmarkIn(line), right.section(u',', benchmarkField, benchmarkField));
     if (!isRecord(record, "LS") || !isRecord(right, "LS"))
         return;
     for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
@@ -590,6 +613,26 @@ void SideBySide::noteWrong(qsizetype line, const QString &record, const QString 
         if (is != was)
             m_wrong.insert(station + sameNumber(was), is);
     }
+}
+
+/// The point that a sight of the file raises its station by, and the elevation. A typed one has no point.
+QString SideBySide::benchmarkIn(qsizetype line) const
+{
+    return m_ahead.heightsFor(line).benchmark + u',' + benchmarkOf(m_lines[line]);
+}
+
+/// To the same benchmark from the same station, as its distance tells; -1 for none.
+qsizetype SideBySide::sightBefore(const QString &sight) const
+{
+    constexpr int stationField = 1, distanceField = 4;
+    constexpr double sameMark = 0.03;
+    const double distance = numberIn(sight, distanceField);
+    for (qsizetype line = m_lines.size() - 1; line >= 0; --line) {
+        if (isRecord(m_lines[line], "RE") && std::abs(numberIn(m_lines[line], distanceField) - distance) < sameMark
+            && nameSince(m_lines, line, fieldOf(m_lines[line], stationField)) == fieldOf(sight, stationField).trimmed())
+            return line;
+    }
+    return -1;
 }
 
 /// Other records with a value that was corrected, above it or below, may have it rightly. They keep it, unless the
@@ -610,6 +653,9 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
             = right == record && !m_wrongPlaces.isEmpty() ? m_wrongPlaces.value(placeIn(record)) : QString();
         if (!place.isEmpty() && !m_correction.given.contains(line))
             alike = record.section(u',', 0, 1) + u',' + place + u',' + record.section(u',', elevationField + 1);
+    } else if (isRecord(record, "RE")) {
+        if (right == record && !m_wrong.isEmpty() && !m_sightedAgain.contains(line))
+            alike = withBenchmark(record, m_wrong.value(benchmarkIn(line)));
     } else if (QStringList fields = right.split(u','); fields.size() > targetField) {
         for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
             const bool isKept = fields[field] == record.section(u',', field, field);

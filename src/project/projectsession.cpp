@@ -746,11 +746,11 @@ std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter 
     return replay(mode, positions, nullptr);
 }
 
-std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
+std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records, bool takesAlike)
 {
     const QString nextName = m_nextPointId.GetNextPointIdString();
     std::optional<AdjustedFiles> anew;
-    if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))
+    if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew, takesAlike))
         return failure;
     auto failure = anew ? editMarked(*this, [&anew](CTDSRaw &raw) { return anew->write(raw); }) : std::nullopt;
     if (!failure)

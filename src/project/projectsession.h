@@ -170,7 +170,8 @@ public:
     [[nodiscard]] std::optional<Failure> previewReprocessing(
         PositionConverter &positions, MarksBeforeFit &marks, Reprocessing &preview);
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
-    [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
+    /// `takesAlike`: see Correction.
+    [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records, bool takesAlike = false);
     /// Writes the corrected files, and the points follow. `endsSetup` where the one in force stands on a point that
     /// stays wrong.
     [[nodiscard]] std::optional<Failure> correct(const RawFiles &files, const Corrected &corrected, bool endsSetup);

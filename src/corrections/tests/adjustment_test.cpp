@@ -130,3 +130,62 @@ TEST(FormerPlaces, AreTheHeightsBeforeThePoleWasCorrectedAndWhereStonesWereMeasu
             << row.name << ' ' << row.north << ' ' << row.elevation;
     }
 }
+
+namespace {
+
+void writeBenchmark(RawWriter &raw, Pnt station, double elevation, double distance, const QString &point = {})
+{
+    station.z = elevation;
+    raw.WriteHeights(1.5, 1.5, true);
+    raw.WriteRemoteElevation(station, {0, 90, distance, 1.5}, elevation);
+    writeComputedNote(raw, {station.name, {point}});
+    raw.WriteNote({ReplayNote::Benchmark, station.name});
+    raw.WriteAddPoint(station);
+}
+
+} // namespace
+
+// Misread from the sheet, it was typed on two stations. Whoever learns that on one of them is asked for the other.
+TEST(Adjustment, AsksForTheSameElevationOfABenchmarkOnOtherStations)
+{
+    const struct {
+        const char *name;
+        double elevation, distance; // of the last sight
+        const char *first, *point; // by which the benchmark is known
+        const char *asked;
+    } rows[] = {{"misread", 101, 20, "", "", "K1"}, {"misread, and found in the list since", 101, 20, "", "BM", "K1"},
+        {"confirmed", 100.964, 20, "", "", ""}, {"another benchmark", 101, 30, "", "", ""},
+        {"the first station had a known point", 101, 20, "BM", "", ""}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Job job;
+        job.state.orientation.instrumentHeight = 1.5;
+        const Pnt stations[] = {makePoint("K1", 1000, 2000, undefined), makePoint("K2", 1100, 2000, undefined)};
+        job.raw.WriteStorePoint(makePoint("BM", 1000, 2500, 100.964));
+        for (const Pnt &station : stations)
+            job.raw.WriteStorePoint(station);
+        for (const auto &[station, shot, benchmark] :
+            {std::tuple(stations[0], "A", row.first), {stations[1], "B", ""}}) {
+            job.raw.WriteHeights(1.5, 1.5, true);
+            job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+            writeBenchmark(job.raw, station, 100.964, 20, benchmark);
+            job.raw.WriteSideshot(station, makePoint(shot, 0, 0, 0), {90, 90, 10, 1.5});
+        }
+        RawRecords records = job.raw.records();
+        writeBenchmark(records, stations[1], row.elevation, row.distance, row.point);
+        const bool isAsked = *row.asked != 0;
+        for (const bool takesAlike : {false, true}) {
+            AdjustedFiles adjusted;
+            ASSERT_FALSE(adjustFiles(job.raw, records, nullptr, adjusted, takesAlike));
+            const Consequences found = findConsequences(job.raw, adjusted.corrected.change(), nullptr);
+            EXPECT_EQ(found.alike.join(' ').toStdString(), takesAlike ? "" : row.asked);
+            std::map<QString, double> elevations;
+            for (const ReplayedPoint &point : adjusted.replay(job.raw).points)
+                elevations[point.record.name] = point.record.z;
+            for (const char *moved : {"K1", "A"})
+                EXPECT_NEAR(elevations[moved], takesAlike && isAsked ? 101 : 100.964, 1e-6) << moved;
+            for (const char *moved : {"K2", "B"})
+                EXPECT_NEAR(elevations[moved], row.elevation, 1e-6) << moved;
+        }
+    }
+}

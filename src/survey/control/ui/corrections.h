@@ -14,9 +14,6 @@ struct Workbench;
 
 /// What becomes of the points, for the question before the change.
 QStringList tellConsequences(Workbench &bench, const Consequences &found, const Corrected &corrected);
-/// Whether the surveyor corrects these, too: another record tells the same value for them, and nobody noted whether it
-/// was typed anew.
-bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found, const Corrected &corrected);
 /// What is lost or stays behind whenever the points are computed anew: places that another raw data file has given
 /// them, and surface files, which keep the ground as it was.
 struct Recomputing {

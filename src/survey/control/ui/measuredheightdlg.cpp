@@ -14,6 +14,7 @@
 #include "survey/control/ui/baseheightdlg.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/control/ui/prismconstantdlg.h"
+#include "survey/setup/ui/alikevalues.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_control.h"

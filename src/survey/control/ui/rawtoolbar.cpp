@@ -20,6 +20,7 @@
 #include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/localization/ui/fitscale.h"
+#include "survey/setup/ui/alikevalues.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_app_ui.h"

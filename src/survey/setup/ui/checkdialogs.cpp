@@ -12,6 +12,7 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
+#include "survey/setup/ui/alikevalues.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "text_uikit.h"
@@ -249,6 +250,26 @@ static int askForElevation(const QString &question, bool hasOthers)
     return prompt.PromptWithExtraButton(question + "\n\n" + CLoadStr(text::BenchmarkHasSunk), 0);
 }
 
+/// An elevation that was misread from the sheet may have been typed on other stations, too.
+std::optional<Failure> CDlgShootBm::findConsequences(
+    const RawRecords &records, Consequences &found, bool &takesAlike) const
+{
+    const CTDSRaw &raw = m_bench.project.rawFile();
+    const auto positions = m_bench.project.recordedPositions();
+    AdjustedFiles adjusted;
+    if (auto failure = adjustFiles(raw, records, positions.get(), adjusted))
+        return failure;
+    found = ::findConsequences(raw, adjusted.corrected.change(), positions.get());
+    takesAlike = wereWrongToo(m_bench, title(), found, adjusted.corrected);
+    if (!takesAlike)
+        return std::nullopt;
+    AdjustedFiles withAlike;
+    if (auto failure = adjustFiles(raw, records, positions.get(), withAlike, takesAlike))
+        return failure;
+    found = ::findConsequences(raw, withAlike.corrected.change(), positions.get());
+    return std::nullopt;
+}
+
 void CDlgShootBm::OnOK()
 {
     CQuillmarkDoc &project = m_bench.project;
@@ -260,19 +281,20 @@ void CDlgShootBm::OnOK()
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, benchmark, m_bench.job);
     Consequences found;
-    if (const auto failure = findConsequences(project.rawFile(), records, project.recordedPositions().get(), found))
+    bool takesAlike = false;
+    if (const auto failure = findConsequences(records, found, takesAlike))
         return m_bench.questions.tell(title(), failure->text);
     const QString question
         = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation))
         + remarkOn(found);
     const CSurveyUtility &units = m_bench.units;
     const bool isConfirmed = units.FormatDistance(std::abs(elevation - station->z)) == units.FormatDistance(0);
-    const int answer = isConfirmed ? int(CPrompt::Ok) : askForElevation(question, found.movedPoints > 1);
+    const int answer = isConfirmed ? int(CPrompt::Ok) : askForElevation(question, found.movedPoints > 1 && !takesAlike);
     if (answer != CPrompt::Ok && answer != CPrompt::Extra)
         return;
     RawRecords wanted = project.rawFile().records();
     writeBenchmark(wanted, benchmark, m_bench.job, answer == CPrompt::Extra);
-    if (const auto failure = project.Adjust(wanted))
+    if (const auto failure = project.Adjust(wanted, takesAlike))
         return m_bench.questions.tell(title(), failure->text);
     CXGDialog::OnOK();
 }

@@ -6,8 +6,10 @@
 class COrientate;
 class CProfileT2;
 class PointField;
+class RawRecords;
 class TypedField;
 class ValueCard;
+struct Consequences;
 struct Workbench;
 
 /// Where station and backsight have heights of two kinds, which differ by more than any error.
@@ -51,6 +53,8 @@ private:
     void chooseWay(bool isPoint);
     void Refresh();
     Benchmark entered() const;
+    [[nodiscard]] std::optional<Failure> findConsequences(
+        const RawRecords &records, Consequences &found, bool &takesAlike) const;
 
     Workbench &m_bench;
     Shot m_shot;

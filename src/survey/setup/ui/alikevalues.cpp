@@ -1,0 +1,42 @@
+#include "survey/setup/ui/alikevalues.h"
+
+#include "corrections/correction.h"
+#include "corrections/recordline.h"
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/points/pointstore.h"
+#include "shell/ui/workbench.h"
+#include "text_control.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
+
+/// On which the records tell the value that may be right there.
+static QStringList daysOfAlike(const RecordChange &change)
+{
+    QStringList days;
+    QDate day;
+    qsizetype above = 0;
+    for (const auto &[line, record] : change.alike) {
+        for (; above < line; ++above) {
+            if (isRecord(change.before[above], "JB"))
+                day = QDate::fromString(fieldOf(change.before[above], 2), QStringLiteral("MM-dd-yyyy"));
+        }
+        if (const QString shown = CSurveyUtility::FormatDate(day.startOfDay()); !shown.isEmpty())
+            days << shown;
+    }
+    days.removeDuplicates();
+    return days;
+}
+
+bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found, const Corrected &corrected)
+{
+    QStringList points = found.alike;
+    points.removeIf(
+        [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
+    if (points.isEmpty())
+        return false;
+    const QStringList days = daysOfAlike(corrected.change());
+    const QString question = days.isEmpty() ? CLoadStr(text::RawAskAlike).arg(shortList(points))
+                                            : CLoadStr(text::RawAskAlikeOn).arg(shortList(points), shortList(days));
+    return CPrompt(title).AskYesNo(question, 0, {}, CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight)) == 1;
+}
