@@ -118,6 +118,7 @@ bool isHubOf(const RecordedStake &hub, const RecordedStake &stake)
 
 void takeSlope(RecordedStake &hub, const RecordedStake &stake)
 {
+    hub.station = stake.station;
     hub.observedSlope = stake.observedSlope;
     hub.designSlope = stake.designSlope;
     hub.designElevation = stake.designElevation;

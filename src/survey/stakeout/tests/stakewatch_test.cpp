@@ -2237,9 +2237,9 @@ TEST_F(Watch, AStakeWithAWrongHeightIsStillNamedWhenItsLineGoes)
 TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
 {
     // In cut: from the hinge 5 to the left of the road and at 100 it rises by 1 to 2.
-    const auto slope = [](double width, double up) {
-        const StakeLine line = *StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, 0, 1);
-        StakeTarget target = StakeTarget::ofSlope(line, 50,
+    const auto slope = [](double width, double up, double begin = 0) {
+        const StakeLine line = *StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, begin, 1);
+        StakeTarget target = StakeTarget::ofSlope(line, begin + 50,
             {.hinge = {1150, 2000 + width, 100 + up},
                 .cutSlope = 2,
                 .fillSlope = 2,
@@ -2263,6 +2263,8 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
     EXPECT_EQ(
         change(5.5, 0), "These stakes stand off their design: stake 141 by 0.500m, stake 142 by 0.500m. Stake again.")
         << "whoever sets the slope stake again needs its hub behind it";
+    road = slope(5, 0, 20);
+    EXPECT_TRUE(lastRow(StakeReportType::Slopes).starts_with("70.000,Left,Cut,2.00:1,1.000,142,"));
     EXPECT_EQ(change(5, 0), "");
     EXPECT_EQ(change(5, 0.2),
         "These stakes stand off their design: stake 141 by 0.400m, stake 142 by 0.400m. Stake again.\n\n"
