@@ -55,8 +55,8 @@ MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &cho
             return;
         if (const auto note = ReplayNote::read(record))
             return read(*note);
-        if (const auto listed = ListedNote::read(record)) // it has gone along
-            m_moving = m_points.nameInRecords(listed->point);
+        if (const auto listed = ListedNote::read(record))
+            m_goneAlong.insert(m_moving = m_points.nameInRecords(listed->point));
         readDeletion(record);
         if (!m_onSite.isEmpty())
             readMarks(record);
@@ -88,6 +88,7 @@ void MovedWays::read(const ReplayNote &note)
     const auto known = m_ways.find(name);
     if (note.kind == ReplayNote::Remember) {
         m_moving = name;
+        m_goneAlong.remove(name);
         Way &now = m_ways[name].now;
         now = stepFrom(now, note.text);
     } else if (known == m_ways.end()) {

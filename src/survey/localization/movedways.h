@@ -4,9 +4,11 @@
 #include "survey/localization/pointmove.h"
 
 #include <QHash>
+#include <QSet>
 #include <QStringList>
 #include <QVarLengthArray>
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <optional>
@@ -33,6 +35,11 @@ public:
     bool wasTyped(const QString &point) const;
     /// Since it was given.
     bool hasMoved(const QString &point) const { return m_ways.value(point).now != 0; }
+    /// A list has brought some of these since they were moved, and they have gone along.
+    bool haveGoneAlong(const QStringList &points) const
+    {
+        return std::ranges::any_of(points, [this](const QString &point) { return m_goneAlong.contains(point); });
+    }
     /// So many times as long as then are its distances to others that came along.
     double scaleOf(const QString &point) const { return m_steps[m_ways.value(point).now].whole.scale; }
     /// Of these, the ones that have gone where this step would take them from their first places.
@@ -101,6 +108,7 @@ private:
     std::map<std::pair<Way, QString>, Way> m_next;
     QHash<QString, Ways> m_ways;
     QString m_moving; // by the next record
+    QSet<QString> m_goneAlong;
     QStringList m_ofPlan;
     QHash<QString, PntXYZ> m_onSite;
     QHash<QString, PntXYZ> m_inPlan; // of the plan's marks, those that were chosen

@@ -259,6 +259,22 @@ static bool isSmallCorrection(const PointMove &move)
         && std::hypot(way.x, way.y, way.z) < farthest;
 }
 
+/// The step while the points by which it is told still lay in the plan.
+static PointMove beforeItsPointsWent(PointMove move, const CSvPnts &points, const MovedWays &ways)
+{
+    QStringList own{move.pivot, move.from, move.base};
+    own.removeDuplicates();
+    own.removeIf([&ways](const QString &name) { return !ways.hasMoved(name); });
+    for (const QString &name : own) {
+        Pnt &place = move.alongside.emplace_back(points.pointRecord(name).value_or(Pnt()));
+        for (const auto &[point, step] : ways.stepsOf({name}))
+            static_cast<PntXYZ &>(place) = step.reversed().placeAfter(place);
+    }
+    for (const auto &[point, step] : ways.stepsOf(move.oldDirection.mid(0, 1)))
+        move.firstAzimuth -= step.turn;
+    return move;
+}
+
 PointMover::Gone PointMover::goneBefore(const PointMove &move, const QStringList &names) const
 {
     const auto isOfSite = [this](const QString &name) { return isFromSite(m_project.points(), name); };
@@ -271,7 +287,7 @@ PointMover::Gone PointMover::goneBefore(const PointMove &move, const QStringList
     found.come.removeIf([&ways](const QString &name) { return ways.hasMoved(name); });
     const auto isTyped = [&ways](const QString &name) { return ways.wasTyped(name); }; // on the site
     const bool areTyped = std::ranges::all_of(found.come, isTyped);
-    if (found.come.isEmpty() || moved.isEmpty()
+    if ((found.come.isEmpty() && !ways.haveGoneAlong(moved)) || moved.isEmpty()
         || (areTyped && found.come.size() + moved.size() != names.size()
             && !move.translatesByPoints())) // maybe the whole site
         return {};
@@ -280,7 +296,9 @@ PointMover::Gone PointMover::goneBefore(const PointMove &move, const QStringList
         if (!std::ranges::all_of(moved, isOfSite)) // they may have gone with the plan only later
             moved.removeIf(isOfSite);
     }
-    const PointMove ofThese = forPlaces(ofPlan(move, found.come), found.come, m_project.points());
+    const PointMove ofThese = found.come.isEmpty()
+        ? beforeItsPointsWent(move, m_project.points(), ways)
+        : forPlaces(ofPlan(move, found.come), found.come, m_project.points());
     std::vector<Places> marks = ways.formerMarks();
     marks.insert(marks.begin(), Places());
     for (const Places &former : marks) {

@@ -46,7 +46,7 @@ public:
     /// Who lays revised points onto the site may name the whole plan again.
     struct Gone {
         QStringList before = {}; ///< by the same values; none where there are no such ones
-        QStringList come = {}; ///< since, to the plan
+        QStringList come = {}; ///< since, to the plan; none where all of a new list have gone along
     };
     Gone goneBefore(const PointMove &move, const QStringList &names) const;
     /// What points of a plan, or of the site as it lay before, that were typed or imported later share with the others.

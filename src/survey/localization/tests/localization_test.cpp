@@ -5,6 +5,7 @@
 #include "job/footing/consequences.h"
 #include "job/notes/computednote.h"
 #include "job/notes/designnote.h"
+#include "job/notes/listednote.h"
 #include "job/points/movewatch.h"
 #include "job/replay/projectpositionconverter.h"
 #include "kit/geodesy/dictionary.h"
@@ -1087,6 +1088,43 @@ TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
         const PointMover::Gone found = mover.goneBefore(row.second, row.now);
         EXPECT_EQ(found.before, row.gone);
         EXPECT_EQ(found.come, row.gone.isEmpty() ? QStringList() : QStringList("C"));
+    }
+}
+
+// The next list was imported so that its points have stayed on the site, where the plan had been laid.
+TEST_F(Site, APlanThatHasStayedOnTheSiteIsNotLaidTwice)
+{
+    const PointMove typed{.offset = {-0.24, -0.32, 0}},
+        turned{.pivot = "A", .angle = -1, .from = "A", .to = "T", .offset = {0, 0, 300}};
+    const QStringList whole{"A", "B", "C"};
+    const struct {
+        const char *name;
+        PointMove first, second;
+        bool hasList, isGone;
+    } rows[] = {{"by numbers", typed, typed, true, true}, {"turned", turned, turned, true, true},
+        {"another way", typed, {.offset = {0, 0.5, 0}}, true, false}, {"on purpose", typed, typed, false, false}};
+    type("T", 5000, 7000, 300);
+    PointMover mover(project);
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        for (const QString &name : whole)
+            ASSERT_TRUE(!points.PointExists(name) || points.DeletePoint(name, false));
+        beginList();
+        type("A", 5000.24, 7000.32, 0), type("B", 5000.24, 7100.32, 0), type("C", 5000.24, 7020.32, 0);
+        ASSERT_EQ(mover.ApplyToPoints(row.first, whole).count, 3);
+        if (row.hasList) {
+            beginList();
+            Pnt lower = *points.pointRecord("C");
+            lower.z -= 0.08;
+            RawRecords records = project.rawFile().records();
+            records.putLine(ListedNote{"C", {5000.24, 7020.32, -0.08}}.line());
+            records.WriteStorePoint(lower);
+            ASSERT_FALSE(points.AddOrReplacePoint(
+                {.record = lower, .origin = PointOrigin::imported(0), .replace = true}, records));
+        }
+        const PointMover::Gone found = mover.goneBefore(row.second, whole);
+        EXPECT_EQ(found.before, row.isGone ? whole : QStringList());
+        EXPECT_EQ(found.come, QStringList());
     }
 }
 

@@ -261,9 +261,13 @@ PointMove CPageRotTrans::moveWithScale(const QStringList &names)
 void CPageRotTrans::leaveGone(QStringList &names)
 {
     const auto [before, come] = m_memory.mover.goneBefore(m_move, names);
-    const QString question = CLoadStr(text::MoveSomeQuestion).arg(namedPoints(before), namedPoints(come));
-    if (!before.isEmpty()
-        && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveOnlyThese), CLoadStr(text::MoveAll)))
+    if (before.isEmpty())
+        return;
+    const bool areAllGone = come.isEmpty();
+    const QString question = areAllGone ? CLoadStr(text::MoveAgainQuestion).arg(namedPoints(before))
+                                        : CLoadStr(text::MoveSomeQuestion).arg(namedPoints(before), namedPoints(come));
+    if (CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(areAllGone ? text::MoveLeave : text::MoveOnlyThese),
+            CLoadStr(areAllGone ? text::MoveRun : text::MoveAll)))
         names = come;
 }
 
@@ -302,6 +306,8 @@ void CPageRotTrans::OnOK()
         return;
     m_bench.subjects.get<MemoryCheck>().warnWhenLow(); // each point is copied for Undo
     leaveGone(names);
+    if (names.isEmpty())
+        return;
     PointMove move = moveWithScale(names);
     if (!goesWithOthers(move, names))
         return;
