@@ -456,10 +456,15 @@ std::function<bool(const StakedGround &, const PntXYZ &)> ProjectSurfaces::newGr
         for (const PntXYZ &corner : *corners)
             if (const auto found = byPlace->find({corner.x, corner.y}); found != byPlace->end())
                 present.push_back(found->second);
-        // The next version of a deleted plan has other names. It was never measured.
-        if (std::ranges::none_of(points, [&](const QString &name) { return all.FindPoint(name); }))
+        if (std::ranges::none_of(points, [&](const QString &name) { return all.FindPoint(name); })) {
+            // The next version of a deleted plan was never measured. With other codes, it came after the peg.
+            const bool isKept = std::ranges::any_of(kinds, [&](const QString &kind) { return isInGround(kind, rule); });
+            const auto isNoVersion = [&](const CgPoint *point) {
+                return isMeasured(*point) || (!isKept && !kinds.isEmpty() && point->getTimeStamp() < time);
+            };
             return std::ranges::none_of(kinds, [](const QString &kind) { return kind.startsWith(measuredKind); })
-                && std::ranges::all_of(present, [this](const CgPoint *point) { return isMeasured(*point); });
+                && std::ranges::all_of(present, isNoVersion);
+        }
         const bool isSameGround = std::ranges::all_of(points, [&](const QString &name) {
             const CgPoint *point = all.FindPoint(name);
             return point && isMeasured(*point) && rule.includes(*point);
@@ -538,17 +543,19 @@ std::function<std::optional<double>(const StakedGround &, const PntXYZ &)> Proje
             return isOn([&](const CgPoint *point) { return each.includes(*point, m_sources.coding.stakingList()); },
                 [&](const QString &kind) { return each.includes(kind); });
         });
+        // A deleted plan may have its next version in the present one, with other codes.
+        const auto nowhere = corners.empty() ? std::nullopt : std::optional(undefined);
         if (ground == (*grounds)->end())
-            return corners.empty() ? std::nullopt : std::optional(undefined);
+            return nowhere;
         const EarlierSurface &surface = earlierSurface(std::size_t(ground - (*grounds)->begin()), *ground);
         if (!surface.built || surface.built->tin.triangleCount() == 0)
-            return undefined;
+            return nowhere;
         const Tin &tin = surface.built->tin;
         TinWalker walker;
         const auto find = [&](double east, double north) { return walker.elevationAt(tin, east, north); };
         const double elevation = elevationBeside(find, place.x, place.y, pegWidth());
         if (!isDefined(elevation))
-            return undefined;
+            return nowhere;
         const bool isMeasuredGround = corners.size() == std::size_t(points.size())
             && std::ranges::all_of(corners, [this](const CgPoint *point) { return isMeasured(*point); });
         const auto isLater = [&](const PntXYZ &corner) {

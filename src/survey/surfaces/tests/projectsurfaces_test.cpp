@@ -1647,7 +1647,14 @@ TEST_F(ProjectSurfacesTest, TellsOtherGroundFromThatWhichIsOnlyKnownBetter)
     ASSERT_FALSE(chooseGround(project, coding, groups));
     EXPECT_TRUE(surfaces->earlierGround()({{"1", "2", "5"}, {}, "2999-12-31"}, {east + 10, north + 1, 0}).has_value())
         << "another surface was chosen";
-    EXPECT_FALSE(isNew({"deleted"}, 10, 1)) << "its next version has other names";
+    measure(named("yard2", 5, 0, 3, "YARD"), PointOrigin::typed());
+    measure(named("yard3", 15, 0, 3, "YARD"), PointOrigin::typed());
+    const auto isNewOnDeleted = [this](const QStringList &kinds, const QString &time) {
+        return surfaces->newGround()({{"deleted"}, kinds, time}, {east + 10, north + 1, 0});
+    };
+    EXPECT_FALSE(isNewOnDeleted({"+plan"}, before)) << "its next version has other names and codes";
+    EXPECT_TRUE(isNewOnDeleted({"+plan"}, "2999-12-31")) << "it lay there already";
+    EXPECT_FALSE(isNewOnDeleted({"+yard"}, "2999-12-31"));
 }
 
 TEST_F(ProjectSurfacesTest, TheSurfaceOfAPlanStaysWhatWasStakedToThoughOthersAreChosenAsGround)
