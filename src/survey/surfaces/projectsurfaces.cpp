@@ -21,6 +21,7 @@
 #include <QUrl>
 
 #include <numbers>
+#include <set>
 
 namespace {
 
@@ -275,7 +276,32 @@ void ProjectSurfaces::tellOfFormerGround(const QString &name)
     readReplacedFiles();
     if (const auto failure = name == ofPoints().name() ? settleFormerGround() : std::nullopt)
         m_host->tell(CLoadStr(text::SurfacesTitle), failure->text);
-    tellInDoubt(remarkOn(name));
+    QStringList remarks{remarkOn(name), remarkOnSteps(name)};
+    remarks.removeAll(QString());
+    tellInDoubt(remarks.join(QStringLiteral("\n\n")));
+}
+
+/// Such as a terrace and the lawn below it, whose border has the same corners.
+QString ProjectSurfaces::remarkOnSteps(const QString &name)
+{
+    catchUp();
+    const nv_surface *surface = m_host->isWorking ? nullptr : m_module->store().nv_surface_find(name);
+    const auto built = surface ? surface->triangulation : nullptr;
+    if (!built || built->remarks.duplicates == 0)
+        return {};
+    const double least = m_sources.project.job().units.ConvertDistance(0.01, unit::Metre, unit::Display);
+    std::set<std::array<double, 3>> others;
+    for (std::size_t i = 0; i < surface->points.size(); ++i)
+        if (const TinIndex vertex = built->vertexOfPoint[i];
+            vertex != noTinIndex && std::abs(built->tin.vertices[vertex].z - surface->points[i].z) > least)
+            others.insert({surface->points[i].x, surface->points[i].y, surface->points[i].z});
+    QStringList names;
+    if (others.empty())
+        return {};
+    for (const CgPoint *point : m_sources.project.points().collection()->points())
+        if (others.contains({point->getEasting(), point->getNorthing(), point->getElevation()}))
+            names << point->getName();
+    return names.isEmpty() ? QString() : CLoadStr(text::SurfaceSteps).arg(namedPoints(names), name);
 }
 
 void ProjectSurfaces::tellInDoubt(const QString &remark)

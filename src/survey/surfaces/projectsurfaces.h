@@ -165,6 +165,7 @@ private:
     QString remarkOnSaved(const QString &name) const;
     /// For whoever uses a surface: what may be former in it. Empty where nothing is.
     QString remarkOn(const QString &name);
+    QString remarkOnSteps(const QString &name);
     /// Not twice in a row.
     void tellInDoubt(const QString &remark);
     /// The office may have written over a surface file since it was read, or its card has been put in.

@@ -1594,6 +1594,20 @@ TEST_F(ProjectSurfacesTest, APegOnTheEdgeHasTheHeightOfTheSurface)
     EXPECT_FALSE(isDefined(at(-0.05, 7)));
 }
 
+TEST_F(ProjectSurfacesTest, PointsAtThePlaceOfHigherOnesAreToldToWhoeverStakesOnTheirSurface)
+{
+    const auto type = [this](const char *name, double x, double y, double z) {
+        ASSERT_FALSE(
+            project.points().AddOrReplacePoint({.record = named(name, x, y, z), .origin = PointOrigin::typed()}));
+    };
+    surveyor.told.clear();
+    surfaces->selectForStaking(ofPoints);
+    EXPECT_EQ(surveyor.told.join(u'\n'), "");
+    type("lawn1", 20, 0, -0.2), type("lawn2", 20, 20, 0.005), type("lawn3", 40, 10, -0.2);
+    surfaces->selectForStaking(ofPoints);
+    EXPECT_THAT(surveyor.told.join(u'\n').toStdString(), HasSubstr("with another height: point lawn1. "));
+}
+
 TEST_F(ProjectSurfacesTest, TellsBetweenWhichPointsAPegStands)
 {
     const auto around = [this](double x, double y, const QString &name = ofPoints) {
