@@ -322,6 +322,8 @@ static std::optional<Failure> findConsequences(const CTDSRaw &raw, const QString
             return failure;
     }
     isOnlyNamed = std::ranges::any_of(points, [&](const QString &name) { return pointOf(name) < 0; });
+    if (inPlan.size() < points.size())
+        notes.followKeptElevations();
     std::unordered_set<Footing::Value> kept, onlyLifted;
     for (const QString &name : lifted) {
         onlyLifted.insert(pointOf(name));

@@ -203,7 +203,11 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
         m_moved.insert(here());
     }
     useAdjustment(before, beginning);
-    const bool restsOnSomething = m_footing.hasUsed();
+    const auto [keeping, measured] = std::exchange(m_keptElevation, {});
+    const bool keepsElevation = keeping == name && measured != 0,
+               restsOnSomething = m_footing.hasUsed() || keepsElevation;
+    if (keepsElevation)
+        m_keptElevations.emplace_back(here(), measured);
     const auto known = m_places.find(before);
     const bool isKnown = beginning == OtherPoint && known != m_places.end();
     const bool isElsewhere = beginning == OtherPoint || beginning == MovedPoint;
@@ -243,6 +247,14 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
         m_computed.insert(before);
     if (wasAdjusted)
         m_adjusted.insert(before);
+}
+
+void FootingNotes::followKeptElevations()
+{
+    for (const auto &[point, measured] : m_keptElevations) {
+        m_footing.add(point, measured);
+        m_sightedBenchmarks.insert(point);
+    }
 }
 
 void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)

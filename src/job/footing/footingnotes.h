@@ -67,6 +67,14 @@ public:
     void useForPoint(const QString &name, const QString &base, BaseUse use = Whole, bool movesAlong = false);
     /// What rests on the point as it was before both moved together; with what rests on its place in plan.
     std::vector<Value> beforeMoves(Value point) const;
+    /// The next record of that name gives the point another place in plan. Its elevation is the one that was measured.
+    void keepElevation(const QString &name)
+    {
+        if (isKept())
+            m_keptElevation = {name, m_named.use(name)};
+    }
+    /// From now on such points rest on what gave their elevations. A correction of that takes them along.
+    void followKeptElevations();
     /// The next record of that name computes the point, and does not follow all that it rests on.
     void holdPoint(const QString &name)
     {
@@ -294,6 +302,8 @@ private:
     std::unordered_set<Value> m_fixedAzimuths;
     QHash<QString, ElevationOf> m_coming; // elevations, from the next record on
     ElevationOf m_elevation = Itself; // that the record gives
+    std::pair<QString, Value> m_keptElevation; // by the next record of that name
+    std::vector<std::pair<Value, Value>> m_keptElevations; // of these points, by what they were before
     QSet<QString> m_held; // by the next record
     bool m_isHeld = false;
     std::unordered_map<Value, ElevationOf> m_elevations; // that are not the point's own

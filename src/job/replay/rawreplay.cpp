@@ -211,8 +211,10 @@ void RawReplay::read(QByteArrayView line)
         m_footing->gatherForStake(line);
     if (line.startsWith("--"))
         readComment(line);
-    if (const QString kept = keptElevationIn(line); !kept.isEmpty())
+    if (const QString kept = keptElevationIn(line); !kept.isEmpty()) {
         m_keptElevation = m_project.nameInRecords(kept);
+        m_footing->keepElevation(m_keptElevation);
+    }
     if (ReplayNote::isNote(line) && !readNote(line))
         remember(line);
     if (line.startsWith("--") || line.trimmed().isEmpty())

@@ -5,6 +5,7 @@
 #include "job/footing/savedsurfaces.h"
 #include "job/notes/computednote.h"
 #include "job/notes/depthnote.h"
+#include "job/notes/keptelevation.h"
 #include "job/notes/sightnote.h"
 #include "job/reduction.h"
 #include "job/replay/rawreplay.h"
@@ -472,6 +473,33 @@ TEST(Footing, AStationWithABenchmarkStaysWhenWhatItWasMeasuredFromIsLifted)
     EXPECT_EQ(behind("known", {"known"}), "beside");
     EXPECT_EQ(behind("known", {}), "beside station shot");
     EXPECT_EQ(behind("mark", {"mark"}), "station shot");
+}
+
+// It has still the elevation that was measured, and nothing else may have been measured from there.
+TEST(Footing, ACorrectionTakesAlongTheElevationOfAStoneWithAnOfficialPlace)
+{
+    const Pnt station = makePoint("station", 1000, 2000, 100), stone = makePoint("stone", 1000.012, 2010, 100);
+    Job job;
+    job.raw.WriteStorePoint(station);
+    job.raw.WriteHeights(1.5, 1.5, true);
+    job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+    job.raw.WriteSideshot(station, makePoint("stone", 1000, 2010, 100), {0, 90, 10, 1.5});
+    job.raw.WriteComment(keptElevationNote("stone").sliced(2));
+    job.raw.WriteNote({ReplayNote::Replace, "stone"});
+    job.raw.WriteStorePoint(stone);
+    job.raw.WriteSetup(stone, std::nullopt, 0, {0, 90, 10, 1.5});
+    job.raw.WriteSideshot(stone, makePoint("shot", 1000.012, 2020, 100), {0, 90, 10, 1.5});
+    const QStringList moved("station"), none;
+    const struct {
+        QStringList lifted, inPlan, corrected;
+    } rows[] = {{moved, none, {"stone", "shot"}}, {none, none, {"stone", "shot"}}, {none, moved, none}};
+    for (const auto &[lifted, inPlan, corrected] : rows) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, moved, found, std::nullopt, lifted, inPlan));
+        EXPECT_EQ(found.corrected, corrected) << lifted.size() << inPlan.size();
+        EXPECT_EQ(found.behind, corrected);
+        EXPECT_EQ(found.toMeasureAgain, none);
+    }
 }
 
 // Its elevation follows that of the mark, wherever the mark lies in plan.
