@@ -19,6 +19,7 @@ struct EarlierPoints {
     std::size_t renamed = 0, renamedInPlace = 0;
     bool hasMoved = false; // any of them
     std::vector<const CgPointQM *> missing = {};
+    std::vector<std::pair<PntXYZ, PntXYZ>> besideNew = {}; // the missing ones, and where the new list has such things
 
     void add(const CgPointQM &point, bool isThere, bool isMoved)
     {
@@ -35,6 +36,20 @@ struct EarlierPoints {
     {
         const bool isKnownByPlaces = 2 * (there + renamedInPlace) > count;
         return (hasMoved || renamed > 0) && isMost(there + renamed) && (isMost(there) || isKnownByPlaces);
+    }
+    /// Whoever numbers a house anew and moves it a little has all its corners beside the earlier ones.
+    bool isShifted(double metre, const RevisedList::SamePlace &isSamePlace) const
+    {
+        if (besideNew.empty())
+            return false;
+        const auto &[before, after] = besideNew[besideNew.size() / 2];
+        const PntXYZ by{after.x - before.x, after.y - before.y, after.z - before.z};
+        const auto goesAlong = [&](const auto &each) {
+            const PntXYZ &from = each.first;
+            return isSamePlace({from.x + by.x, from.y + by.y, from.z + by.z}, each.second);
+        };
+        return !isSamePlace(before, after) && std::hypot(by.x, by.y) <= metre && !(std::abs(by.z) > 0.3 * metre)
+            && isMost(std::size_t(std::ranges::count_if(besideNew, goesAlong)));
     }
 };
 
@@ -101,9 +116,9 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
     return found;
 }
 
-DesignNote noteOf(const CgPointQM &point, const QString &now)
+DesignNote noteOf(const CgPointQM &point, const QString &now, bool isBeside = false)
 {
-    return {point.getName(), point.NewPnt(), PointRecipe{inRecord(now)}.text()};
+    return {point.getName(), point.NewPnt(), PointRecipe{inRecord(now), isBeside}.text()};
 }
 
 } // namespace
@@ -202,11 +217,15 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
     for (const Successor &each : findSuccessors(missing, added, isSamePlace, 0.3 * metre)) {
         ++each.former.list->renamed;
         each.former.list->renamedInPlace += each.isAlike && each.isInPlace;
+        if (each.isAlike)
+            each.former.list->besideNew.emplace_back(each.former.point->NewPnt(), each.now->NewPnt());
         namesNow.insert(each.former.point, each.now->getName());
     }
-    std::erase_if(lists, [](const auto &list) { return !list.second.isRevised(); });
-    for (const auto &[key, list] : lists)
+    for (const auto &[key, list] : lists) {
+        const bool isRevised = list.isRevised(), mayBeRevised = !isRevised && list.isShifted(metre, isSamePlace);
         for (const CgPointQM *point : list.missing)
-            notes.push_back(noteOf(*point, namesNow.value(point)));
+            if (isRevised || (mayBeRevised && namesNow.contains(point)))
+                notes.push_back(noteOf(*point, namesNow.value(point), mayBeRevised));
+    }
     return notes;
 }

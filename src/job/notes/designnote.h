@@ -70,7 +70,7 @@ struct CornerRecipe {
 /// leaves out.
 struct PointRecipe {
     QString point; ///< as records have it; empty for none
-    bool isBeside = false; ///< it came in a file without names, and may be another thing
+    bool isBeside = false; ///< it came in a file without names, or with all others anew, and may be another thing
 
     bool isLeftOut() const { return point.isEmpty(); }
     QString text() const;

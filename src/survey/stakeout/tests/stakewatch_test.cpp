@@ -2025,6 +2025,42 @@ TEST_F(RevisedLists, KnowPointsUnderOtherNames)
     }
 }
 
+// CAD numbers the corners anew, so only their places tell. They are no proof.
+TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
+{
+    const struct {
+        const char *name;
+        double wide, north, up;
+        bool isRevised;
+    } rows[] = {{"further north", 10, 0.3, 0, true}, {"higher", 10, 0, 0.1, true}, {"another house", 10, 12, 0, false},
+        {"another footing", 0.8, 1, 0, false}, {"its cellar", 10, 0, -2.5, false}};
+    char house = 'P';
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const double place = 100 * ++house;
+        const auto list = [&](int first, double north, double height) {
+            QByteArray corners;
+            for (const auto &[y, x] : {std::pair(0., 0.), {0., 1.}, {1., 1.}, {1., 0.}})
+                corners += QString("%1%2,%3,%4,%5,HOUSE\n")
+                               .arg(QChar(house))
+                               .arg(first++)
+                               .arg(place + north + y * row.wide, 0, 'f', 3)
+                               .arg(1500 + x * row.wide, 0, 'f', 3)
+                               .arg(height, 0, 'f', 3)
+                               .toLatin1();
+            return corners;
+        };
+        take(list(1, 0, 100));
+        const Pnt corner = *points.pointRecord(QChar(house) + QString("1"));
+        stake(StakeTarget::ofPoint(corner), corner, "corner of " + QString(house));
+        takeTold();
+        EXPECT_EQ(take(list(101, row.north, 100 + row.up)), "");
+        EXPECT_EQ(
+            lastRow(StakeReportType::Points).ends_with(",HOUSE; a newer one with its code lies beside its design,"),
+            row.isRevised);
+    }
+}
+
 TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
 {
     stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 100.0; }), {1150, 2003, 100}, "133");
