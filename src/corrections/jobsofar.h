@@ -82,6 +82,11 @@ public:
     /// The records that gave it, in whichever file.
     ReplayPoints::Lines linesOf(const QString &point) const;
     bool isNoted(ReplayNote::Kind kind, const QString &point) const;
+    /// Its next record has an elevation that was given to it, whatever was measured.
+    bool isGivenSince(const QString &point) const
+    {
+        return m_note && m_note->name == point.trimmed() && m_note->isGivenSince();
+    }
 
     const Heights &heights() const { return m_heights; }
     /// The record of heights that instrument and target have.

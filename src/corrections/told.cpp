@@ -246,7 +246,8 @@ void tellPoint(Both &both, const QString &record)
         tellMeasured(both, record, job.measured(), right.measured());
     else if (isRecord(record, "AP") && isDefined(job.benchmark()))
         both.number(elevationField, job.benchmark(), right.benchmark(), ofBenchmark);
-    else if (isRecord(record, "AP") && !isElevation && !isNoted(ReplayNote::Replace) && !isNoted(ReplayNote::Move))
+    else if (isRecord(record, "AP") && !isElevation && !job.isGivenSince(name) && !isNoted(ReplayNote::Replace)
+        && !isNoted(ReplayNote::Move))
         tellMeasured(both, record, adjusted(job), adjusted(right));
 }
 

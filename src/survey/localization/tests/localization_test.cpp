@@ -446,13 +446,13 @@ TEST_F(Site, PointsPlacedInPlanFollowTheFitInHeight)
     };
     measure("again");
     give("again", aside, 500, true);
-    const QStringList measured{"station", "levelled", "lifted", "again", "old", "stone", "given"};
+    const QStringList measured{"station", "levelled", "lifted", "again", "old", "stone", "late", "given"};
     for (const QString &name : measured)
         measure(name);
     type("known", 536300, north, 500);
     shoot("station", "shot stone");
     shoot("known", "known stone");
-    for (const char *name : {"stone", "levelled", "old", "shot stone", "known stone", "given"})
+    for (const char *name : {"stone", "levelled", "old", "shot stone", "known stone", "late", "given"})
         give(name, aside, 500, true);
     correctLast("SP,", 4, 0.2); // of the last one
     give("levelled", aside, 501, false);
@@ -477,6 +477,7 @@ TEST_F(Site, PointsPlacedInPlanFollowTheFitInHeight)
                 expectAt(shot, {east + 100 + aside, north, 500 + rise});
             expectAt("levelled", {east + 2 * aside, north, 501});
             expectAt("given", {east + aside, north, 500.2});
+            expectAt("late", {east + aside, north, 500.55});
             expectAt("known stone", {536400 + aside, north, 500});
         });
     };
@@ -485,6 +486,7 @@ TEST_F(Site, PointsPlacedInPlanFollowTheFitInHeight)
             correctLast("EP,", 4, -antenna, position);
     };
     fit(0.35);
+    correctLast("AP,", 4, 0.2);
     expectRaised(0.35, 0.35);
     lower(0.1);
     expectRaised(0.35, 0.25);
