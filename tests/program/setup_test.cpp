@@ -7,6 +7,7 @@
 #include "totalstation/ui/stationreadout.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/lists/gridview.h"
 
 #include <QComboBox>
 
@@ -365,6 +366,19 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
     hand.at("Benchmark").enter("Benchmark's elevation", "100").enter("Instrument height", "1.6").tap("Store").at({});
     ASSERT_TRUE(run());
     expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
+
+    // Its prism stood on the benchmark, and not on the station, whose heights are offered once.
+    hand.menu("Survey", "Raw data file").at("Raw data file").then([this] {
+        auto *grid = bench.frame.pages().top()->findChild<GridView *>();
+        grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "RE,OP1").value(0).row());
+    });
+    hand.tap("Heights").at("Target height").then([this] {
+        const auto buttons = bench.frame.pages().top()->findChildren<QAbstractButton *>();
+        EXPECT_EQ(
+            std::ranges::count_if(buttons, [](auto *each) { return each->text().startsWith("Instrument on"); }), 1);
+    });
+    hand.tap("Cancel").at("Raw data file").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
 }
 
 TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesNoHeight)

@@ -1,7 +1,6 @@
 #include "survey/control/ui/corrections.h"
 
 #include "corrections/giver.h"
-#include "corrections/recordline.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"

@@ -1,6 +1,7 @@
 #include "survey/control/ui/measuredheightdlg.h"
 
 #include "corrections/recordline.h"
+#include "corrections/recordsahead.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
@@ -44,7 +45,7 @@ int labelOf(MeasuredHeight::Of of)
                                            : text::FieldTargetHeight;
 }
 
-/// The name that the point over which the height was has by now.
+/// The name that the point over which the height was has by now; empty for a benchmark that is no point.
 QString pointUnder(const QStringList &lines, const HeightCorrection &height)
 {
     const bool isSecond = height.of == MeasuredHeight::Backsight || height.of == MeasuredHeight::Target;
@@ -53,10 +54,17 @@ QString pointUnder(const QStringList &lines, const HeightCorrection &height)
         const bool isFound = height.of == MeasuredHeight::Antenna ? isRecord(record, {"GS", "GK"})
             : height.of == MeasuredHeight::Instrument             ? isRecord(record, {"BK", "SS", "TR", "SK"})
                                                                   : true;
+        if (isFound && isRecord(record, "RE"))
+            return nameSince(lines, line, RecordsAhead(lines).heightsFor(line).benchmark);
         if (isFound)
-            return nameSince(lines, line, fieldOf(record, isSecond && !isRecord(record, {"SP", "RS", "RE"}) ? 2 : 1));
+            return nameSince(lines, line, fieldOf(record, isSecond && !isRecord(record, {"SP", "RS"}) ? 2 : 1));
     }
     return {};
+}
+
+QString nameOrBenchmark(int words, const QString &point, int benchmark)
+{
+    return point.isEmpty() ? CLoadStr(benchmark) : CLoadStr(words).arg(point);
 }
 
 /// On any point when none is named; -1 for none.
@@ -98,7 +106,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &
     if (isOfPoles() && isDefined(m_before))
         offerReach();
     offerSetup(heights.setupOf(m_correction.lines.front()));
-    if (isOfOnePoint())
+    if (isOfOnePoint() && !points.first().isEmpty())
         offerSetup(lastSetupOn(lines, points.first()));
     if (isOf(MeasuredHeight::Target))
         offerPrism();
@@ -132,7 +140,8 @@ void MeasuredHeightDlg::describe(const QStringList &points)
         : isOf(MeasuredHeight::Backsight)             ? text::HeightOnBacksight
         : points.size() == 1                          ? text::HeightOfPoint
                                                       : text::HeightOfSeveral;
-    SetSubtitle(CLoadStr(kind).arg(points.size() == 1 ? points.first() : QString::number(points.size())));
+    SetSubtitle(points.size() == 1 ? nameOrBenchmark(kind, points.first(), text::BenchmarkTitle)
+                                   : CLoadStr(kind).arg(points.size()));
     if (!isDefined(m_before))
         form()->addNote(CLoadStr(text::HeightDiffers));
     if (m_formerSetup)
@@ -179,8 +188,9 @@ void MeasuredHeightDlg::offerReach()
     if (after < 1)
         return;
     const bool isOfOne = isOfOnePoint();
-    const QString only = isOfOne ? CLoadStr(text::HeightOnlyThis).arg(pointUnder(m_lines, m_correction))
-                                 : CLoadStr(text::HeightOnlyThese),
+    const QString only = isOfOne
+        ? nameOrBenchmark(text::HeightOnlyThis, pointUnder(m_lines, m_correction), text::HeightOnlyBenchmark)
+        : CLoadStr(text::HeightOnlyThese),
                   withNext = !isOfOne ? CLoadStr(text::HeightAndOthers).arg(after)
         : after == 1                  ? CLoadStr(text::HeightAndNextOne)
                                       : CLoadStr(text::HeightAndNext).arg(after);
