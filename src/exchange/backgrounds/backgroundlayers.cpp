@@ -384,6 +384,8 @@ const DrawnDesign *BackgroundLayers::versionsOf(const QString &origin) const
             std::ranges::copy(m_dxfLayers->layersOf(each.file), std::back_inserter(layers));
     if (layers.empty())
         return nullptr;
+    if (layers.size() == m_dxfLayers->list().list().size()) // mostly there is no other
+        return &drawings();
     return &m_versions.emplace(origin, designOf(DrawnLines(std::move(layers)))).first->second;
 }
 
