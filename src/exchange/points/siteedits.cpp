@@ -1,5 +1,6 @@
 #include "exchange/points/siteedits.h"
 
+#include "foundation/geometry/cogocalc.h"
 #include "foundation/somenames.h"
 #include "job/notes/listednote.h"
 #include "job/notes/replaynote.h"
@@ -34,6 +35,8 @@ SiteEdits::SiteEdits(CSvPnts &points, const List &list) : m_points(points), m_li
           });
     if (failure)
         m_known.clear();
+    for (const Half half : {InPlan, InHeight})
+        m_edits[half] = failure ? Edits() : findEdits(half);
 }
 
 void SiteEdits::read(const ReplayNote &note)
@@ -113,20 +116,33 @@ static double away(const PntXYZ &one, const PntXYZ &other)
     return std::hypot(one.x - other.x, one.y - other.y, one.z - other.z);
 }
 
+/// Who lays such a plan onto the site lays the next one, too.
+bool SiteEdits::isFromFar(const QString &name) const
+{
+    return dist(m_known.value(name).listed, m_points.FindPoint(name)->NewPnt()) >= m_list.near;
+}
+
 SiteEdits::Edits SiteEdits::findEdits(Half half) const
 {
+    constexpr double muchNearer = 10; // as the surveyor had told the office
     Edits edits;
     QSet<Way> doubtful; // which other points of the list may tell
-    for (const QString &name : m_list.places.keys()) {
+    for (const auto &[name, place] : m_list.places.asKeyValueRange()) {
         const Compared point = compareHalf(name, half);
-        if (!isDefined(point.along.x))
+        if (!isDefined(point.along.x) || (half == InHeight && !isDefined(place.z)))
             continue;
-        if (m_list.isSamePlace(point.list, point.now))
+        if (m_list.isSamePlace(point.list, point.now)) {
             ++edits[point.edit].with;
-        else if (m_list.isSamePlace(point.list, point.listed))
+        } else if (m_list.isSamePlace(point.list, point.listed)) {
             ++edits[point.edit].without;
-        else if (point.edit.isMove())
+        } else if (point.edit.way != 0) {
             doubtful.insert(point.edit.way);
+            Told &told = edits[{point.edit.way}];
+            if (away(point.list, point.now) * muchNearer <= away(point.list, point.listed))
+                ++told.likelyWith;
+            else if (!isFromFar(name))
+                ++told.likelyWithout;
+        }
     }
     QSet<QString> others;
     for (const auto &[name, way] : m_ways.asKeyValueRange()) {
@@ -139,22 +155,45 @@ SiteEdits::Edits SiteEdits::findEdits(Half half) const
 }
 
 /// Corners that were moved with others stay with them. Where the list has new places for all, only the surveyor knows.
-bool SiteEdits::goesAlong(const Compared &point, const Told &told) const
+bool SiteEdits::goAlong(const Edit &edit, Half half) const
 {
-    constexpr double muchNearer = 10; // as the surveyor had told the office
-    const bool isMove = point.edit.isMove();
+    const auto toldIn = [&](Half each) {
+        const auto found = m_edits[each].find(edit);
+        return found == m_edits[each].end() ? Told() : found->second;
+    };
+    const Told told = toldIn(half);
     if (told.with > 0 || told.without > 0)
-        return told.with == 0 && told.without >= (isMove ? 1 : 2);
-    return isMove && away(point.now, point.listed) < m_list.near
-        && away(point.list, point.now) * muchNearer > away(point.list, point.listed);
+        return told.with == 0 && told.without >= (edit.isMove() ? 1 : 2);
+    if (!edit.isMove())
+        return false;
+    // Elevations were raised by the step that has moved the places.
+    const Told inPlan = toldIn(InPlan);
+    return (inPlan.with == 0 && inPlan.without > 0) || told.likelyWithout > told.likelyWith;
 }
 
-PntXYZ SiteEdits::mergedHalf(const QString &name, Half half, const Edits &edits) const
+PntXYZ SiteEdits::mergedHalf(const QString &name, Half half) const
 {
     const Compared point = compareHalf(name, half);
-    const auto edit = edits.find(point.edit);
-    const bool isOpen = isDefined(point.along.x) && away(point.merged, point.now) > 0;
-    return isOpen && goesAlong(point, edit == edits.end() ? Told() : edit->second) ? point.along : point.merged;
+    if (!isDefined(point.along.x) || away(point.merged, point.now) == 0)
+        return point.merged;
+    if (goAlong(point.edit, half))
+        return point.along;
+    // One that was typed since, and that the list has elsewhere by now, stays with those that were moved with it.
+    const Way way = point.edit.way;
+    return way != 0 && goAlong({way}, half) ? halfOf(m_steps[way].whole.placeAfter(m_list.places[name]), half)
+                                            : point.merged;
+}
+
+PntXYZ SiteEdits::mergedPlace(const QString &name) const
+{
+    const PntXYZ list = m_list.places[name], now = m_points.FindPoint(name)->NewPnt(), plan = mergedHalf(name, InPlan);
+    double height = mergedHalf(name, InHeight).z;
+    // What is to be laid onto the site again is also raised again.
+    const bool isLaidAgain = m_list.isSamePlace(plan, {list.x, list.y, 0})
+        && !m_list.isSamePlace(plan, {now.x, now.y, 0}) && isFromFar(name);
+    if (isLaidAgain && isDefined(list.z) && height != list.z)
+        height -= m_steps.value(m_ways.value(name)).whole.rise;
+    return {plan.x, plan.y, height};
 }
 
 SiteEdits::Outcome SiteEdits::compare() const
@@ -162,14 +201,12 @@ SiteEdits::Outcome SiteEdits::compare() const
     Outcome outcome;
     if (m_known.isEmpty())
         return outcome;
-    const Edits inPlan = findEdits(InPlan), inHeight = findEdits(InHeight);
     for (const auto &[name, known] : m_known.asKeyValueRange()) {
         const auto place = m_list.places.constFind(name);
         const Pnt now = m_points.FindPoint(name)->NewPnt();
         Pnt merged = now;
         if (place != m_list.places.cend()) {
-            const PntXYZ plan = mergedHalf(name, InPlan, inPlan), height = mergedHalf(name, InHeight, inHeight);
-            static_cast<PntXYZ &>(merged) = {plan.x, plan.y, height.z};
+            static_cast<PntXYZ &>(merged) = mergedPlace(name);
             if (m_list.isSamePlace(merged, {place->x, place->y, isDefined(place->z) ? place->z : now.z}))
                 continue;
         } else if (!known.isFormerCode) {

@@ -54,9 +54,11 @@ private:
         auto operator<=>(const Edit &) const = default;
         bool isMove() const { return way != 0 && east == 0 && north == 0 && up == 0; }
     };
-    /// Whether the list knows of an edit, by the number of its points.
+    /// Whether the list knows of an edit, by the number of its points. Of those that are new in it, only their new
+    /// places tell.
     struct Told {
         int without = 0, with = 0;
+        int likelyWithout = 0, likelyWith = 0;
     };
     struct Compared {
         PntXYZ list, now, listed, merged;
@@ -67,10 +69,12 @@ private:
     void read(const ReplayNote &note);
     void readPoint(const QString &name, const RawFields &fields, QByteArrayView record);
     Compared compareHalf(const QString &name, Half half) const;
+    bool isFromFar(const QString &name) const;
     using Edits = std::map<Edit, Told>;
     Edits findEdits(Half half) const;
-    bool goesAlong(const Compared &point, const Told &told) const;
-    PntXYZ mergedHalf(const QString &name, Half half, const Edits &edits) const;
+    bool goAlong(const Edit &edit, Half half) const;
+    PntXYZ mergedHalf(const QString &name, Half half) const;
+    PntXYZ mergedPlace(const QString &name) const;
 
     CSvPnts &m_points;
     const List m_list;
@@ -78,5 +82,6 @@ private:
     QHash<QString, Way> m_ways;
     QHash<Way, Step> m_steps;
     QHash<QString, PntXYZ> m_merged; // by the next record
+    Edits m_edits[2];
     bool m_isList = false;
 };

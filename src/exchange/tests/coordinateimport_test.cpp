@@ -193,7 +193,8 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
         return shed;
     };
     const auto shifted = [&](const Shed &shed, const PntXYZ &by) { return with(shed, {0, 1, 2, 3}, by); };
-    const PntXYZ east{0.6, 0, 0}, up{0, 0, 0.1}, lower{0, 0, -0.08}, longer{0, 1, 0};
+    const PntXYZ east{0.6, 0, 0}, up{0, 0, 0.1}, lower{0, 0, -0.08}, longer{0, 1, 0}, north{0, 0.25, 0},
+        site{600, 0, 95}, raised{0.6, 0, 95};
     const Shed wider = with(plan, {2, 3}, longer), allNew = with(shifted(plan, {0.2, 0.1, 0}), {2}, longer);
     const struct {
         const char *name;
@@ -201,6 +202,7 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
         bool isTyped;
         Shed list, merged;
         bool isAsked = true;
+        PntXYZ corner = {0, 0, 0}; // typed beside that since
     } rows[] = {{"all lower", east, false, shifted(plan, lower), shifted(shifted(plan, lower), east)},
         {"one lower", east, false, with(plan, {0}, lower), shifted(with(plan, {0}, lower), east)},
         {"typed, lower", east, true, shifted(plan, lower), shifted(shifted(plan, lower), east)},
@@ -213,6 +215,12 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
         {"the office was told", east, false, shifted(wider, east), shifted(wider, east), false},
         {"the office was told, and lowers it", east, false, shifted(shifted(wider, east), lower),
             shifted(shifted(wider, east), lower), false},
+        {"all new, one typed", east, false, allNew, shifted(allNew, east), true, north},
+        {"a typed one new", east, false, with(plan, {2}, longer), shifted(with(plan, {2}, longer), east), true, north},
+        {"all lower, from 0.00", site, false, shifted(plan, lower), shifted(shifted(plan, lower), site)},
+        {"all new, from 0.00 nearby", raised, false, allNew, shifted(allNew, raised)},
+        {"all lower, from 0.00 nearby", {0, 0, 95}, false, shifted(plan, lower), shifted(plan, {0, 0, 94.92})},
+        {"all new, from 0.00 far away", site, false, allNew, allNew, false},
         {"from far away", {600, 0, 0}, false, allNew, allNew, false}};
     int shed = 0;
     for (const auto &row : rows) {
@@ -249,6 +257,13 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
                 records.WriteAddPoint(corner);
         }
         EXPECT_FALSE(points.MovePoints(moved, records, false));
+        if (row.corner.y != 0) {
+            Pnt &corner = moved[2];
+            corner.y += row.corner.y;
+            RawRecords typed = points.raw().records();
+            typed.WriteStorePoint(corner);
+            EXPECT_FALSE(points.MovePoints({corner}, typed, false));
+        }
         for (const int time : {1, 2}) { // once more on another day
             SCOPED_TRACE(time);
             open(listOf(row.list));
