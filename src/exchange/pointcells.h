@@ -6,6 +6,7 @@
 #include <QList>
 
 #include <cmath>
+#include <optional>
 
 /// Points of any kind, to be found by their places in plan.
 template <typename Point> class PointCells {
@@ -31,6 +32,17 @@ public:
                 }
             }
         }
+    }
+    /// Nothing where none is within reach.
+    std::optional<Point> nearest(const PntXYZ &place) const
+    {
+        std::optional<Point> found;
+        double least = HUGE_VAL;
+        eachNear(place, [&](const Point &point, double away) {
+            if (away < least)
+                least = away, found = point;
+        });
+        return found;
     }
 
 private:

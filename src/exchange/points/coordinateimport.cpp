@@ -1,11 +1,14 @@
 #include "exchange/points/coordinateimport.h"
 
 #include "datamodel/points/pointorigin.h"
+#include "exchange/pointcells.h"
 #include "exchange/points/revisedlist.h"
 #include "foundation/pointnames.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/notes/listednote.h"
+#include "job/notes/replaynote.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -15,6 +18,7 @@
 #include <QScopedValueRollback>
 
 #include <future>
+#include <map>
 #include <vector>
 
 namespace {
@@ -336,9 +340,52 @@ SiteEdits::Outcome CoordinateImport::findPutBack(const ImportPlan &plan, const I
     list.codes.removeIf(
         [&](const auto &code) { return !plan.moved.contains(code.key()) && hasAttributes(code.key()); });
     SiteEdits::Outcome found = SiteEdits(m_points, list).compare();
+    if (!found.moves.isEmpty())
+        findAdded(plan, options, found);
     if (plan.broughtBack.size() < plan.points) // whoever deleted them all wants them anew
         found.points << plan.broughtBack;
     return found;
+}
+
+/// Each goes with the nearest one of the list, and far from all as most of them.
+void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits)
+{
+    const auto metres
+        = [this](double length) { return m_job.units.ConvertDistance(length, unit::Metre, unit::Display); };
+    using Move = const SiteMove *; // null: as in the list
+    PointCells<Move> close(metres(3)), around(metres(30)); // there are many within the larger reach
+    std::map<QString, std::pair<int, Move>> counts;
+    std::vector<Pnt> added;
+    const QSet<QString> deleted(plan.broughtBack.begin(), plan.broughtBack.end());
+    LinesAhead lines(m_file, options.layout);
+    while (CoordinateLine *line = lines.next()) {
+        restoreName(*line, options);
+        const CgPointQM *known = m_points.FindPoint(line->point.name);
+        if (!problemOf(*line, known, options).isEmpty() || !convert(*line, options.isZeroMissing))
+            continue;
+        if (!known && !deleted.contains(line->point.name))
+            added.push_back(line->point);
+        if (!known || isOfTheField(*known))
+            continue;
+        const auto found = edits.moves.constFind(known->getName());
+        const Move move = found == edits.moves.cend() ? nullptr : &*found;
+        close.add(line->point, move);
+        around.add(line->point, move);
+        auto &[count, first] = counts[move ? move->text() : QString()];
+        ++count;
+        first = move;
+    }
+    const auto most = std::ranges::max_element(counts, {}, [](const auto &each) { return each.second.first; });
+    for (const Pnt &point : added) {
+        std::optional<Move> move = close.nearest(point);
+        if (!move)
+            move = around.nearest(point);
+        if (const Move found = move.value_or(most == counts.end() ? nullptr : most->second.second)) {
+            edits.added.insert(point.name, *found);
+            edits.points << point.name;
+        }
+    }
+    sortNames(edits.points);
 }
 
 QStringList CoordinateImport::findUnmoved(const QSet<QString> &names, const CoordinateLayout &layout)
@@ -542,6 +589,9 @@ std::optional<Failure> CoordinateImport::run(
             const PntXYZ listed = line.point;
             if (merged != options.merged.cend())
                 takeMerged(*merged, line);
+            const auto move = before ? options.added.cend() : options.added.constFind(line.point.name);
+            if (move != options.added.cend())
+                line.position = {};
             if (before && earlier)
                 earlier->take(
                     *before, !isAtPlace(before->NewPnt(), line.point) || options.settled.contains(before->getName()));
@@ -555,6 +605,13 @@ std::optional<Failure> CoordinateImport::run(
                 if (merged != options.merged.cend())
                     records.putLine(ListedNote{inRecord(merged->name), listed}.line());
                 writeRecords(line, records);
+            }
+            if (move != options.added.cend()) {
+                static_cast<PntXYZ &>(line.point) = move->placeAfter(line.point);
+                if (options.writesRecords) {
+                    records.WriteNote({ReplayNote::Remember, line.point.name, move->text()});
+                    records.WriteAddPoint(line.point);
+                }
             }
             PointToStore point = pointOf(line, options);
             point.keepsElevation = before && !hasElevation;

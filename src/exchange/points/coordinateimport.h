@@ -25,6 +25,7 @@ struct ImportOptions {
     QSet<QString> lostZeros = {}; // names such as 007 of points that the file has as 7, and has moved a little
     QSet<QString> kept = {}; // names of points that stay as they are, or stay deleted
     QHash<QString, Pnt> merged = {}; // with what was done here, and with what is new in the file
+    QHash<QString, SiteMove> added = {}; // new points that go along with those
     QSet<QString> settled
         = {}; // names of points about whose new places the surveyor was asked; they may lie there by now
     bool writesRecords = true; // into the raw data file
@@ -125,6 +126,7 @@ private:
     bool isBack(const Pnt &point) const;
     QStringList findAmbiguous(const QSet<QString> &repeated, const CoordinateLayout &layout);
     QStringList findUnmoved(const QSet<QString> &names, const CoordinateLayout &layout);
+    void findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits);
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line, bool isZeroMissing = false) const;
     void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;

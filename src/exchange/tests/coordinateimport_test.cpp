@@ -192,9 +192,16 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
             shed[corner] = {shed[corner].x + change.x, shed[corner].y + change.y, shed[corner].z + change.z};
         return shed;
     };
-    const auto shifted = [&](const Shed &shed, const PntXYZ &by) { return with(shed, {0, 1, 2, 3}, by); };
+    const auto shifted = [](Shed shed, const PntXYZ &by) {
+        for (PntXYZ &corner : shed)
+            corner = {corner.x + by.x, corner.y + by.y, corner.z + by.z};
+        return shed;
+    };
     const PntXYZ east{0.6, 0, 0}, up{0, 0, 0.1}, lower{0, 0, -0.08}, longer{0, 1, 0}, north{0, 0.25, 0},
         site{600, 0, 95}, raised{0.6, 0, 95};
+    Shed fifth = plan, fifthNew = shifted(plan, {0.2, 0.1, 0});
+    for (Shed *shed : {&fifth, &fifthNew})
+        shed->push_back({26, 14, 5});
     const Shed wider = with(plan, {2, 3}, longer), allNew = with(shifted(plan, {0.2, 0.1, 0}), {2}, longer);
     const struct {
         const char *name;
@@ -217,6 +224,8 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
             shifted(shifted(wider, east), lower), false},
         {"all new, one typed", east, false, allNew, shifted(allNew, east), true, north},
         {"a typed one new", east, false, with(plan, {2}, longer), shifted(with(plan, {2}, longer), east), true, north},
+        {"a new corner", east, false, fifth, shifted(fifth, east)},
+        {"all new, with a new corner", raised, false, fifthNew, shifted(fifthNew, raised)},
         {"all lower, from 0.00", site, false, shifted(plan, lower), shifted(shifted(plan, lower), site)},
         {"all new, from 0.00 nearby", raised, false, allNew, shifted(allNew, raised)},
         {"all lower, from 0.00 nearby", {0, 0, 95}, false, shifted(plan, lower), shifted(plan, {0, 0, 94.92})},
@@ -264,19 +273,24 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
             typed.WriteStorePoint(corner);
             EXPECT_FALSE(points.MovePoints({corner}, typed, false));
         }
-        for (const int time : {1, 2}) { // once more on another day
+        for (const int time : {1, 2, 3}) { // once more on another day, and then revised again
+            if (row.isTyped && time == 3)
+                continue;
             SCOPED_TRACE(time);
-            open(listOf(row.list));
+            const PntXYZ again = time == 3 ? PntXYZ{0.03, 0.05, 0} : PntXYZ{0, 0, 0};
+            const bool isAsked = row.isAsked && !(time == 3 && row.here.x == site.x); // to be laid again
+            open(listOf(shifted(row.list, again)));
             ImportOptions options{.replaces = true};
             const SiteEdits::Outcome edits = import.findPutBack(import.plan(options), options);
-            EXPECT_EQ(!edits.points.isEmpty(), row.isAsked);
-            EXPECT_EQ(!edits.merged.isEmpty(), row.isAsked && time == 1);
+            EXPECT_EQ(!edits.points.isEmpty(), isAsked);
+            EXPECT_EQ(!edits.merged.isEmpty() || !edits.added.isEmpty(), isAsked && time != 2);
             options.merged = edits.merged;
+            options.added = edits.added;
             for (const QString &name : edits.points)
-                if (!edits.merged.contains(name))
+                if (!edits.merged.contains(name) && !edits.added.contains(name))
                     options.kept.insert(name);
             run(options);
-            expectAt(row.merged);
+            expectAt(shifted(isAsked ? row.merged : row.list, again));
         }
         ReplayResult replayed;
         EXPECT_FALSE(points.raw().Replay(ReplayMode::RecomputeAll, replayed));

@@ -315,7 +315,7 @@ void CDlgImportXYZ::askWhatStays(ImportOptions &options)
     if (!m_plan.ambiguous.isEmpty())
         ask(m_plan.ambiguous, CLoadStr(text::ImportAmbiguous).arg(shortList(m_plan.ambiguous)), text::AnswerUseAnyway,
             text::AnswerLeaveOut);
-    auto [putBack, merged] = m_import.findPutBack(m_plan, options);
+    auto [putBack, merged, moves, added] = m_import.findPutBack(m_plan, options);
     QStringList older = findUncorrected(m_desk.points.raw(), m_plan.measuredPlaces, m_plan.moved, m_positions.get());
     sortNames(older);
     for (const QString &name : std::as_const(older)) {
@@ -340,14 +340,17 @@ void CDlgImportXYZ::askWhatStays(ImportOptions &options)
     if (putBack.isEmpty())
         return;
     const QHash<QString, QString> newCodes = m_plan.newCodes;
-    const int question = merged.isEmpty() ? text::ImportPutsBack : text::ImportPutsBackInPart;
+    const int question = merged.isEmpty() && added.isEmpty() ? text::ImportPutsBack : text::ImportPutsBackInPart;
     ask(putBack, CLoadStr(question).arg(shortList(putBack)), text::AnswerUseAnyway, text::AnswerLeaveOut);
-    merged.removeIf([&](const auto &point) { return !options.kept.remove(point.key()); });
+    const auto isAsInFile = [&options](const auto &point) { return !options.kept.remove(point.key()); };
+    merged.removeIf(isAsInFile);
+    added.removeIf(isAsInFile);
     for (const auto &[name, point] : merged.asKeyValueRange()) {
         if (newCodes.contains(name) && newCodes[name] == point.code)
             m_plan.newCodes.insert(name, point.code);
     }
     options.merged = merged;
+    options.added = added;
 }
 
 bool CDlgImportXYZ::isAreaSettled()

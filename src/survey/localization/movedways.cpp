@@ -365,13 +365,8 @@ MovedWays::Further MovedWays::furtherWays(const Places &laid, const QStringList 
     }
     const PointCells<Way> inPlan = others.isEmpty() ? PointCells<Way>(1) : endsInPlan(ends);
     for (const QString &name : others) {
-        Way nearest = counts[most] < stayed ? start : most;
-        double least = HUGE_VAL;
-        inPlan.eachNear(m_points.pointRecord(name).value_or(Pnt()), [&](Way end, double away) {
-            if (away < least)
-                std::tie(least, nearest) = std::pair(away, end);
-        });
-        follow(name, nearest);
+        const auto nearest = inPlan.nearest(m_points.pointRecord(name).value_or(Pnt()));
+        follow(name, nearest.value_or(counts[most] < stayed ? start : most));
     }
     found.isLikely = !found.ways.isEmpty();
     for (const QString &name : found.isLikely ? QStringList() : others)
