@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
+#include "job/notes/sitemove.h"
 
 #include <QByteArrayView>
 #include <QStringList>
@@ -18,6 +19,7 @@ struct DesignNote {
     QString point; ///< as records have it
     PntXYZ place; ///< of the point, then
     QString recipe; ///< of its design; empty where the surveyor has put it elsewhere
+    SiteMove laid = {}; ///< so the point was turned and scaled since it was stored; only readDesigns tells it
 
     /// Nothing for another record.
     static std::optional<DesignNote> read(QByteArrayView record);

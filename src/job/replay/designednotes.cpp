@@ -1,6 +1,7 @@
 #include "job/replay/designednotes.h"
 
 #include "datamodel/xml/enumerations.h"
+#include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
@@ -15,18 +16,31 @@ std::optional<Failure> readDesigns(CSvPnts &points, QHash<QString, DesignNote> &
 {
     RecordedPoints recorded;
     QHash<NamedPoints::Value, DesignNote> notes;
+    std::optional<ReplayNote> moving; // by the next record
     const auto read = [&](qint64, QByteArrayView record, bool isDamaged) {
         const RawFields fields(isDamaged ? QByteArrayView() : record);
         const auto told = recorded.read(fields, record);
         const bool isMoved
             = told && (told->beginning == RecordedPoints::MovedPoint || told->beginning == RecordedPoints::OtherPoint);
-        if (const auto former = isMoved ? notes.constFind(told->before) : notes.cend(); former != notes.cend())
-            notes.insert(recorded.use(told->name), DesignNote(*former));
-        const auto note = isDamaged ? std::nullopt : DesignNote::read(record);
-        if (note && !note->recipe.isEmpty())
-            notes.insert(recorded.use(note->point), *note);
-        else if (note)
-            notes.remove(recorded.use(note->point));
+        if (const auto former = isMoved ? notes.constFind(told->before) : notes.cend(); former != notes.cend()) {
+            DesignNote now = *former;
+            if (moving && moving->name == told->name)
+                now.laid = now.laid.followedBy(SiteMove::fromText(moving->text).value_or(SiteMove()));
+            notes.insert(recorded.use(told->name), now);
+        }
+        if (told)
+            moving.reset();
+        if (!isDamaged && record.startsWith("--QM:Remember"))
+            moving = ReplayNote::read(record);
+        auto note = isDamaged ? std::nullopt : DesignNote::read(record);
+        if (!note)
+            return;
+        const NamedPoints::Value point = recorded.use(note->point);
+        note->laid = notes.value(point).laid;
+        if (note->recipe.isEmpty())
+            notes.remove(point);
+        else
+            notes.insert(point, *note);
     };
     if (auto failure = readAllFiles(points.raw(), read))
         return failure;

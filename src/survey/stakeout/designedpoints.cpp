@@ -334,42 +334,98 @@ static bool hasChanged(const PresentDesign &present, const DesignNote &before)
     return present.isGone || (present.target && !isThere(present.target->design, before.place));
 }
 
+static bool isOfDrawing(const DesignNote &note)
+{
+    return CornerRecipe::read(note.recipe) || SidesRecipe::read(note.recipe);
+}
+
 /// Whether a point only got another height, though its design went elsewhere.
 static bool isLeftThere(const DesignNote &before, const PresentDesign &present, const PntXYZ &point)
 {
     const bool hasGone = present.target // drawings are searched in plan
         ? dist(present.target->design, before.place) > stakeRounding
-        : CornerRecipe::read(before.recipe) || SidesRecipe::read(before.recipe);
+        : isOfDrawing(before);
     return hasGone && dist(point, before.place) <= stakeRounding;
+}
+
+namespace {
+
+/// A point that was moved, and whether the surveyor had heard of it.
+struct MovedPoint {
+    Pnt now;
+    PntXYZ before = {}; ///< where it lay until then
+    bool isTold = false;
+    bool isWithPlan = false; ///< others of the drawing, which are right, were moved with it
+    double farAway = 0; ///< no point of a drawing that has the site's coordinates lies so far beside its design
+};
+
+/// A plan with coordinates of its own is laid onto the site, and its drawing stays where it is.
+struct PlaceInDrawing {
+    PntXYZ before, now;
+    PntXYZ onSite; ///< of the former one
+};
+
+} // namespace
+
+/// Nothing for a point that lay beside its design.
+static std::optional<PlaceInDrawing> placeInDrawing(const DesignNote &before, const MovedPoint &point)
+{
+    const auto corner = CornerRecipe::read(before.recipe);
+    const PntXYZ there = corner ? corner->corner : before.place;
+    // It may have come here in several steps.
+    const PntXYZ onSite = dist(there, before.place) > point.farAway ? before.place : point.before;
+    if (!isOfDrawing(before) || !(dist(there, onSite) > point.farAway))
+        return std::nullopt;
+    SiteMove back = before.laid.reversed();
+    back.from = onSite;
+    back.to = there;
+    back.rise = there.z - onSite.z;
+    return PlaceInDrawing{there, back.placeAfter(point.now), onSite};
 }
 
 /// Of a point that was moved. Nothing for one that the surveyor has yet to hear of, or that is left there.
 static std::optional<DesignNote> noteAgain(
-    const StakeSources &project, const DesignNote &before, const PresentDesign &present, const Pnt &point, bool isTold)
+    const StakeSources &project, const DesignNote &before, const PresentDesign &present, const MovedPoint &moved)
 {
-    const auto recipeAt = [&](const PntXYZ &place, bool isNear) {
-        return project.recipeAgain ? project.recipeAgain(before.recipe, before.place, place, isNear) : QString();
+    const Pnt &point = moved.now;
+    const auto recipeFrom = [&](const PntXYZ &former, const PntXYZ &place, bool isNear) {
+        return project.recipeAgain ? project.recipeAgain(before.recipe, former, place, isNear) : QString();
     };
+    const auto recipeAt = [&](const PntXYZ &place, bool isNear) { return recipeFrom(before.place, place, isNear); };
     if (const QString again = recipeAt(point, false); !again.isEmpty())
         return DesignNote{point.name, point, again};
     if (present.target && isThere(present.target->design, point))
         return DesignNote{point.name, point, before.recipe};
     const auto other = PointRecipe::read(before.recipe);
-    if (!isTold || isLeftThere(before, present, point)
+    if (!moved.isTold || isLeftThere(before, present, point)
         || (other && other->isLeftOut())) // which its list lacks, wherever it lies
         return std::nullopt;
+    if (const auto drawn = present.target ? std::nullopt : placeInDrawing(before, moved)) {
+        QString again = recipeFrom(drawn->before, drawn->now, false);
+        if (again.isEmpty() && !moved.isWithPlan)
+            again = recipeFrom(drawn->before, drawn->now, true);
+        if (!again.isEmpty())
+            return DesignNote{point.name, drawn->now, again};
+        const PntXYZ &left = moved.isWithPlan ? point : drawn->onSite;
+        return CornerRecipe::read(before.recipe) ? std::optional(DesignNote{point.name, left, before.recipe})
+                                                 : std::nullopt;
+    }
     if (!present.target)
         return DesignNote{point.name, point, recipeAt(point, true)};
     const QString now = recipeAt(present.target->design, false);
     return DesignNote{point.name, present.target->design, now.isEmpty() ? before.recipe : now};
 }
 
-std::optional<Failure> noteMovedPoints(CSvPnts &points, const StakeSources &project, QSet<QString> &told)
+std::optional<Failure> noteMovedPoints(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,
+    QSet<QString> &told, const std::function<PntXYZ(const QString &name)> &formerPlace)
 {
     const QSet<QString> moved = std::exchange(told, {});
     QHash<QString, DesignNote> designs;
     if (auto failure = readDesigns(points, designs))
         return failure;
+    const bool isWithPlan = !moved.isEmpty() && std::ranges::any_of(designs.asKeyValueRange(), [&](const auto &design) {
+        return !moved.contains(design.first) && crds_xyDefined(formerPlace(design.first)) && isOfDrawing(design.second);
+    });
     RawRecords records = points.raw().records();
     bool isAny = false;
     for (const auto &[name, before] : designs.asKeyValueRange()) {
@@ -378,8 +434,11 @@ std::optional<Failure> noteMovedPoints(CSvPnts &points, const StakeSources &proj
         const PresentDesign present = isBack && !isMoved ? PresentDesign() : presentDesign(points, project, before);
         if (!hasChanged(present, before))
             continue;
-        const auto note = isBack ? std::nullopt : noteAgain(project, before, present, point, isMoved);
-        if (!note && isMoved)
+        const auto note = isBack ? std::nullopt
+                                 : noteAgain(project, before, present,
+                                     {point, formerPlace(name), isMoved, isWithPlan, 100 * centimetreIn(units)});
+        const bool isLeft = !note || (isOfDrawing(before) && present.isGone && note->recipe == before.recipe);
+        if (isLeft && isMoved)
             told << name;
         if (!note)
             continue;

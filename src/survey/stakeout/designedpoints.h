@@ -22,7 +22,9 @@ std::vector<LeftPoint> takeOut(std::vector<LeftPoint> &left, bool LeftPoint::*ki
 /// former one, belong to that from now on: their records say so, and its next revision is compared with it. So do those
 /// that the surveyor has put elsewhere once he had been told of them, which are his. Of those `told`, the ones stay
 /// that are still left, such as those that only got another height while their design went elsewhere.
-[[nodiscard]] std::optional<Failure> noteMovedPoints(CSvPnts &points, const StakeSources &project, QSet<QString> &told);
+/// `formerPlace` tells where a point lay until it was moved now; undefined for one that was not.
+[[nodiscard]] std::optional<Failure> noteMovedPoints(CSvPnts &points, const CSurveyUtility &units,
+    const StakeSources &project, QSet<QString> &told, const std::function<PntXYZ(const QString &name)> &formerPlace);
 /// Stakes that were set from a station or by a backsight which has other coordinates since, and that stayed. A metre
 /// off it is another mark.
 [[nodiscard]] std::optional<Failure> readSetFromElsewhere(

@@ -613,7 +613,8 @@ void StakeWatch::check()
             toldBefore.insert(name, m_told.take(ofPoint + name));
     QSet<QString> stillLeft(toldBefore.keyBegin(), toldBefore.keyEnd());
     const auto failure = m_hasNewDesigns || !stillLeft.isEmpty()
-        ? noteMovedPoints(m_project.points, m_project.sources(), stillLeft)
+        ? noteMovedPoints(m_project.points, m_project.units, m_project.sources(), stillLeft,
+            [&moved](const QString &name) { return moved.value(name).place; })
         : std::nullopt;
     for (const QString &name : std::as_const(stillLeft))
         m_told.insert(ofPoint + name, toldBefore[name]);

@@ -167,14 +167,31 @@ struct Watch : testing::Test, PointProject {
                 },
             .riseSinceSaved = [this](const QString &, const PntXYZ &) { return riseSinceSaved; },
             .designOf =
-                [this](const QString &, const PntXYZ &) {
+                [this](const QString &recipe, const PntXYZ &place) {
+                    if (const auto corner = drawing.empty() ? std::nullopt : CornerRecipe::read(recipe)) {
+                        const bool isThere = !cornerAt(corner->corner, 0.001).isEmpty();
+                        return PresentDesign{
+                            isThere ? std::make_shared<StakeTarget>(StakeTarget::ofPoint(Pnt(place))) : nullptr,
+                            !isThere};
+                    }
                     return PresentDesign{road ? std::make_shared<StakeTarget>(*road) : nullptr, !road};
                 },
+            .recipeAgain = [this](const QString &, const PntXYZ &, const PntXYZ &now,
+                               bool isNear) { return cornerAt(now, isNear ? 1 : 0.001); },
             .leastMiss = leastMissesOf(remembered),
             .lastMove = lastMovesOf(remembered),
             .hasMetDesign = metDesignsOf(remembered)};
     }
 
+    /// The recipe of a corner that the drawing has there.
+    QString cornerAt(const PntXYZ &place, double reach) const
+    {
+        const auto found
+            = std::ranges::find_if(drawing, [&](const PntXYZ &each) { return dist(each, place) <= reach; });
+        return found == drawing.end() ? QString() : CornerRecipe{{*found}}.text();
+    }
+
+    std::vector<PntXYZ> drawing; // its corners, where a test has one
     std::optional<StakeTarget> road;
     double surface = 101.5, fall = 0, scale = 1, riseSinceSaved = 0;
     bool reachesStakes = true, isBeingBuilt = false; // the surface
@@ -1811,6 +1828,44 @@ TEST_F(Watch, APointStoredFromARoadIsNamedWhenThatIsRevised)
         move("C2", 0.25, 0);
         takeTold();
         EXPECT_FALSE(watch.leftPoint("C2"));
+    }
+}
+
+TEST_F(Watch, APointOfALaidPlanKnowsItsCornerAfterEachRevision)
+{
+    const QStringList plan{"column", "house"};
+    add("column", 0, 0, 0.5);
+    add("house", 20, 0, 0.5);
+    drawing = {*points.pointRecord("column"), *points.pointRecord("house")};
+    RawRecords records = points.raw().records();
+    for (const QString &name : plan)
+        records.WriteComment(
+            DesignNote{name, *points.pointRecord(name), CornerRecipe{{*points.pointRecord(name)}}.text()}.comment());
+    ASSERT_FALSE(points.raw().Append(records));
+    const SiteMove onto{.turn = 90, .rise = 100, .from = {0, 0}, .to = {2020, 1010}};
+    moveSite(onto, plan);
+    QCoreApplication::processEvents();
+    const auto revise = [&](double north) {
+        drawing[0].y = north;
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    EXPECT_EQ(revise(0), "");
+    double before = 0;
+    for (const double north : {3, 6, 0}) { // which is east on the site
+        SCOPED_TRACE(north);
+        EXPECT_THAT(revise(north), testing::HasSubstr(": column. They stay there"));
+        moveSite({.from = {0, 0}, .to = {0.4, 0.2}}, plan);
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(watch.leftPoint("column")) << "the whole plan was laid anew";
+        move("column", (north - before) / 2);
+        EXPECT_TRUE(watch.leftPoint("column")) << "half the way";
+        move("column", (north - before) / 2);
+        EXPECT_FALSE(watch.leftPoint("column"));
+        moveSite({.from = {0, 0}, .to = {5, 0}}, plan);
+        EXPECT_EQ(revise(north), "");
+        before = north;
     }
 }
 
