@@ -1,5 +1,6 @@
 #include "survey/control/heightcorrection.h"
 
+#include "coordsys/localtransformation.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "corrections/told.h"
@@ -90,6 +91,32 @@ QString withHeight(const QString &record, const HeightCorrection &correction)
                fieldOf(record, trueField).toDouble() + correction.height - fieldOf(record, field).toDouble())
                                                                                        : right;
 }
+
+/// What the pairs of the local transformation were given, by easting: one may be taken long after its point was
+/// measured.
+class PlacesOfPairs {
+public:
+    explicit PlacesOfPairs(const QStringList &lines)
+    {
+        for (const QString &line : lines) {
+            const PntXYZ place = isRecord(line, "RP") ? recordedPlace(line) : PntXYZ();
+            if (crds_xyDefined(place))
+                m_places.emplace(place.x, place);
+        }
+    }
+    /// The point was measured under this transformation, and pairs have the place before it.
+    bool has(const LocalTransformation &fit, const QString &measured) const
+    {
+        constexpr double same = 0.001;
+        const auto place = m_places.empty() ? std::nullopt : TransformPointBack(fit, recordedPlace(measured));
+        return place
+            && std::any_of(m_places.lower_bound(place->x - same), m_places.upper_bound(place->x + same),
+                [&](const auto &pair) { return Pnt(pair.second).IsNear(*place, same); });
+    }
+
+private:
+    std::multimap<double, PntXYZ> m_places;
+};
 
 /// The records of heights one after the other, each in force until the next one.
 class HeightsInForce {
@@ -188,6 +215,7 @@ RecordedHeights::RecordedHeights(const QStringList &lines)
 {
     JobSoFar job;
     const RecordsAhead ahead(lines);
+    const PlacesOfPairs pairs(lines);
     Made now; // by the records so far
     QHash<QString, qint32> givers; // of each height the last one
     const auto giverOf = [&givers](const QString &height, qsizetype line, bool isToldAgain) {
@@ -246,6 +274,8 @@ RecordedHeights::RecordedHeights(const QStringList &lines)
                 m_toldAgain.insert({{setup, backsight}, {line, backsight}});
         } else if (isMeasured(record) && position >= 0) { // a step taken back tells the height that it had
             const QString name = fieldOf(record, 1).trimmed();
+            if (pairs.has(job.state().station.localization, record))
+                m_ofPairs.insert(position);
             const auto measured = positions.constFind(name);
             const bool isOfFormerFile = job.isFirstInFile(name) && measured != positions.cend();
             if (isOfFormerFile || job.isNoted(ReplayNote::Keep, name) || job.isNoted(ReplayNote::TakeBack, name))
@@ -435,8 +465,9 @@ qsizetype RecordedHeights::setupOf(qsizetype sight) const
 
 bool RecordedHeights::isOnControl(qsizetype line) const
 {
-    return isRecord(m_lines[line], "EP") ? isRecord(m_lines.value(recordOfPosition(m_lines, line)), {"CT", "RP"})
-                                         : isRecord(m_lines[line], {"RS", "RE"});
+    return isRecord(m_lines[line], "EP")
+        ? m_ofPairs.contains(line) || isRecord(m_lines.value(recordOfPosition(m_lines, line)), {"CT", "RP"})
+        : isRecord(m_lines[line], {"RS", "RE"});
 }
 
 std::vector<qsizetype> RecordedHeights::othersOfFreeStation(const HeightCorrection &height) const

@@ -96,6 +96,7 @@ private:
     std::vector<Made> m_made;
     std::map<qint32, std::set<qsizetype>> m_sights; // by their first records
     std::map<qsizetype, qsizetype> m_toldAgain; // positions and set-ups, each with the one that was measured
+    std::set<qsizetype> m_ofPairs; // positions of points that pairs of the local transformation were taken from
 };
 
 /// Of these records, those that give a point or a stake, unless it was deleted or measured anew since.
