@@ -30,11 +30,14 @@ void noteSetup(Consequences &found, const COrientate &setup, const std::vector<P
     found.ofSetup = setup.azimuthSet && setup.holds() && (found.standsOnThese || !holds);
 }
 
-QStringList pairsTakenFrom(const JobState &job, const PntXYZ &place)
+QStringList pairsTakenFrom(const JobState &job, const Pnt &point, const LocalTransformation &movedBy)
 {
     QStringList pairs;
     for (const structPntPairs &pair : job.localizationPoints) {
-        if (pair.usage != PairNotUsed && isAtPlaceInPlan(sourceOf(pair), place))
+        const PntXYZ source = sourceOf(pair);
+        const bool isMovedThere = pair.point.name != point.name // the control point lies there by itself
+            && isAtPlaceInPlan(TransformPoint(movedBy, source), point);
+        if (pair.usage != PairNotUsed && (isMovedThere || isAtPlaceInPlan(source, point)))
             pairs << pair.point.name;
     }
     return pairs;
@@ -228,7 +231,7 @@ QString MoveWatch::consequencesOf(const std::vector<Pnt> &before)
         return {};
     found.ofFit |= isOfFit;
     for (const Pnt &point : before)
-        found.pairs << pairsTakenFrom(m_job, point);
+        found.pairs << pairsTakenFrom(m_job, point, m_job.station.localization);
     found.standsOnThese = found.standsOnThese && holds;
     found.ofSetup = wasSetUp && (found.standsOnThese || !holds);
     if (found.standsOnThese)

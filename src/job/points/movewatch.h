@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/geometry/transformrecords.h"
 #include "job/points/takennames.h"
 
 #include <functional>
@@ -17,8 +18,9 @@ bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &bef
 bool isSeenFromSetup(const PointOrigin &origin, bool isReceived);
 /// What becomes of the set-up in force once these points lie there.
 void noteSetup(Consequences &found, const COrientate &setup, const std::vector<Pnt> &places);
-/// The control points of those pairs of the local transformation that were given the coordinates of a point there.
-QStringList pairsTakenFrom(const JobState &job, const PntXYZ &place);
+/// The control points of those pairs of the local transformation that were given the coordinates of this point, as they
+/// are or as they were before the transformation moved it.
+QStringList pairsTakenFrom(const JobState &job, const Pnt &point, const LocalTransformation &movedBy = {});
 
 /// Tells after a step what rests on the old places of its points, unless the surveyor was asked before, and ends a
 /// set-up on one of those. So no way of storing a point can forget it.

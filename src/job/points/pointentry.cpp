@@ -186,7 +186,7 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
         for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
             names->removeIf(wasComputed);
     found.areMeasuredAgain = origin.isMeasured();
-    found.pairs = pairsTakenFrom(job, stored->NewPnt());
+    found.pairs = pairsTakenFrom(job, stored->NewPnt(), job.station.localization);
     found.standsOnThese = found.standsOnThese && !isSeenFromSetup(origin, position.has_value());
     noteSetup(found, job.orientation, {place});
     return found;

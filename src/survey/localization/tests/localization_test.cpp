@@ -205,8 +205,13 @@ TEST_F(Site, ACorrectedPairNamesWhatTheFormerFitHasLaidOntoTheSite)
         points.TransformSelected({"corner"}, [&](const PntXYZ &place) { return TransformPoint(wrong, place); }), 1);
     EXPECT_EQ(fitWith(0.3), QStringList()) << "computed again, and the same";
     EXPECT_EQ(fitWith(0), QStringList("corner"));
-    EXPECT_EQ(pairsTakenFrom(project.job(), {300, 200, 9}), QStringList("E")) << "in plan";
-    EXPECT_EQ(pairsTakenFrom(project.job(), {300, 200.3, 5}), QStringList()) << "it has given up that place";
+    EXPECT_EQ(pairsTakenFrom(project.job(), Pnt(PntXYZ{300, 200, 9})), QStringList("E")) << "in plan";
+    EXPECT_EQ(pairsTakenFrom(project.job(), Pnt(PntXYZ{300, 200.3, 5})), QStringList()) << "it has given up that place";
+    const LocalTransformation &fit = project.job().station.localization;
+    Pnt measured(TransformPoint(fit, {300, 200, 5}));
+    EXPECT_EQ(pairsTakenFrom(project.job(), measured, fit), QStringList("E")) << "moved by the fit since";
+    measured.name = "E";
+    EXPECT_EQ(pairsTakenFrom(project.job(), measured, fit), QStringList()) << "the mark itself";
 }
 
 TEST_F(Site, ParametersThatADiskRefusesStayForTheNextAttempt)
