@@ -197,18 +197,26 @@ void CoordGeomQM::AddThreePointArc(const PntXYZ &start, const PntXYZ &onCurve, c
     add(onCurve, end);
 }
 
-void CoordGeomQM::AddSpline(std::span<const segment_pnt> run)
+void CoordGeomQM::AddSpline(std::span<const segment_pnt> run, const PntXYZ *before, const PntXYZ *after)
 {
     std::vector<PntXYZ> places;
     for (const segment_pnt &vertex : run)
         places.push_back(vertex.point);
-    const std::vector<PntXYZ> curve = smoothVertices(places, nullptr, nullptr, splinePieces);
+    const std::vector<PntXYZ> curve = smoothVertices(places, before, after, splinePieces);
     for (std::size_t i = 1; i < curve.size(); ++i)
         AddLine(curve[i - 1], curve[i]);
 }
 
+/// A loop whose first and last sides are smooth has no corner at the point where they meet.
+static bool isSmoothLoop(std::span<const segment_pnt> vertices)
+{
+    return vertices.size() > 3 && vertices[1].kind == splineCurve && vertices.back().kind == splineCurve
+        && vertices.front().point.x == vertices.back().point.x && vertices.front().point.y == vertices.back().point.y;
+}
+
 void CoordGeomQM::BuildFromFigure(std::span<const segment_pnt> vertices)
 {
+    const bool isLoop = isSmoothLoop(vertices);
     for (std::size_t from = 0; from + 1 < vertices.size();) {
         std::size_t to = from + 1;
         const int kind = vertices[to].kind;
@@ -216,7 +224,9 @@ void CoordGeomQM::BuildFromFigure(std::span<const segment_pnt> vertices)
         if (kind == splineCurve) {
             while (to + 1 < vertices.size() && vertices[to + 1].kind == splineCurve)
                 ++to;
-            AddSpline(vertices.subspan(from, to - from + 1));
+            AddSpline(vertices.subspan(from, to - from + 1),
+                isLoop && from == 0 ? &vertices[vertices.size() - 2].point : nullptr,
+                isLoop && to + 1 == vertices.size() ? &vertices[1].point : nullptr);
         } else if (kind == straight || to + 1 == vertices.size()) {
             AddLine(start, next);
         } else {

@@ -77,6 +77,6 @@ private:
     void AddLine(const PntXYZ &start, const PntXYZ &end);
     void AddCentreArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay);
     void AddThreePointArc(const PntXYZ &start, const PntXYZ &onCurve, const PntXYZ &end);
-    void AddSpline(std::span<const segment_pnt> run);
+    void AddSpline(std::span<const segment_pnt> run, const PntXYZ *before, const PntXYZ *after);
     double NewElementStation() const;
 };

@@ -220,6 +220,20 @@ TEST_F(Design, FiguresBecomeGeometryAndPoints)
     EXPECT_EQ(joined.join(' ').toStdString(), "1:0 2:0 3:1 4:0 5:2 6:0 7:0");
 }
 
+TEST_F(Design, SmoothLoopsHaveNoCornerWhereTheyClose)
+{
+    std::vector<segment_pnt> ring;
+    for (int i = 0; i <= 8; ++i)
+        ring.push_back({.point = Pnt(10 * std::sin(i % 8 * M_PI / 4), 10 * std::cos(i % 8 * M_PI / 4)), .kind = 6});
+    CoordGeomQM geometry;
+    geometry.BuildFromFigure(ring);
+    for (const CoordGeomType *element : geometry.GeomList()) {
+        const auto start = element->getPntAtDistanceOffset(0, 0);
+        ASSERT_TRUE(start);
+        EXPECT_NEAR(std::hypot(start->x, start->y), 10, 0.1);
+    }
+}
+
 TEST_F(Design, ChainsRunThroughPoints)
 {
     auto set = std::make_unique<CgPoints>();
