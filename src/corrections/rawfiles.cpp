@@ -158,6 +158,7 @@ std::optional<Failure> reprocessFiles(
     result.reprocessed = std::move(together.reprocessed);
     result.withoutPosition = std::move(together.withoutPosition);
     result.ofOtherBases = std::move(together.ofOtherBases);
+    result.movedInHeight = std::move(together.movedInHeight);
     return std::nullopt;
 }
 

@@ -849,7 +849,10 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(
     if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))
         return failure;
     part.reset();
-    preview = {.points = {}, .checks = reprocessed.checks, .ofOtherBases = reprocessed.ofOtherBases};
+    preview = {.points = {},
+        .checks = reprocessed.checks,
+        .ofOtherBases = reprocessed.ofOtherBases,
+        .movedInHeight = reprocessed.movedInHeight};
     preview.points.reserve(std::size_t(m_points.GetCount()));
     const auto keep = [&preview](const ReplayedPoint &point) { preview.points.push_back(point); };
     if (anew) {

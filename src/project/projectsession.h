@@ -165,6 +165,7 @@ public:
         std::vector<ReplayedPoint> points; ///< those observed from GNSS stations included
         std::vector<ReplayedCheck> checks; ///< by GNSS
         QStringList ofOtherBases; ///< GNSS points that the local transformation was not made for, so they stay
+        std::vector<Pnt> movedInHeight; ///< moved by hand since they were placed in plan; as they were measured
     };
     /// What Replay(ReprocessPositions) would do. Nothing is written.
     [[nodiscard]] std::optional<Failure> previewReprocessing(

@@ -293,7 +293,9 @@ void RawReplay::storePoint(ReplayedPoint point)
     const bool isMoved = isNoted(ReplayNote::Move, name),
                isReplaced = isNoted(ReplayNote::Replace, name) || isNoted(ReplayNote::TakeBack, name)
         || isNoted(ReplayNote::Elevation, name); // of a point that no record gives
-    if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
+    const bool isMovedInHeight = isNoted(ReplayNote::Replace, name) && point.origin == ReplayedPoint::Added
+        && m_result.positionsInHeight.contains(name); // a stone with an official place, by a calculation
+    if (!isMovedInHeight && (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added)))
         forgetPosition(name);
     if (point.position)
         m_result.positions.insert(name, *point.position);
@@ -567,9 +569,12 @@ void RawReplay::finishReprocessing()
         byLine.emplace_back(measured.line, name);
     std::ranges::sort(byLine);
     for (const auto &[line, name] : byLine) {
-        if (m_footing->isMovedByHand(name))
-            continue;
         const Reprocessed &measured = m_reprocessed[name];
+        if (m_footing->isMovedByHand(name)) {
+            if (measured.place && m_result.positionsInHeight.contains(name))
+                m_result.movedInHeight.emplace_back(*measured.place).name = name;
+            continue;
+        }
         if (!measured.place) {
             m_result.withoutPosition << name;
             continue;

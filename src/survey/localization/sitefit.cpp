@@ -374,6 +374,10 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     effect.checked = moves.checks(reprocessed.checks);
     effect.movedByHand = pointsElsewhere(present);
     effect.movedByHand.removeIf([&notes](const QString &name) { return !notes.isMovedByHand(name); });
+    for (const Pnt &measured : reprocessed.movedInHeight) {
+        if (std::abs(FindPoint(measured.name).value_or(Pnt()).z - measured.z) >= smallestTear)
+            effect.movedByHand << measured.name;
+    }
     part->reach(0.8);
     std::vector<Footing::Value> stay;
     for (const QString &name : effect.movedByHand)

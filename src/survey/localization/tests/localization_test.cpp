@@ -1311,6 +1311,54 @@ TEST_F(Site, AGnssPointThatWasMovedByHandStaysThere)
     EXPECT_EQ(SiteFit(project).pointsToApply(positions), 1);
 }
 
+// A stone with an official place follows the fit in height alone, and then not even so.
+TEST_F(Site, AMovedStoneIsNamedWhereItsHeightStays)
+{
+    project.setDictionary(&dictionary);
+    const auto place = [this](const QString &name) {
+        const Pnt now = *points.pointRecord(name);
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, now.x + 0.012, now.y, now.z),
+            .origin = PointOrigin::typed(),
+            .replace = true,
+            .keepsElevation = true}));
+    };
+    for (const char *name : {"moved", "moved first", "given", "back", "other"})
+        measure(name);
+    PointMover mover(project);
+    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved first"}).count, 1);
+    for (const char *stone : {"moved", "moved first", "given", "back"})
+        place(stone);
+    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved", "given"}).count, 2);
+    type("given", 536389.8082, 5455367.9809, 501);
+    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"back"}).count, 1);
+    ASSERT_EQ(mover.undo().count, 1);
+    double lowered = 0;
+    const auto expectNamed = [&](double rise, const QString &expected) {
+        SCOPED_TRACE(rise);
+        SiteFit fit(project);
+        fit.transformation().SetParameters({.heightShift = rise});
+        ASSERT_FALSE(fit.recordParameters());
+        SiteFit::Effect effect;
+        ASSERT_FALSE(fit.preview(positions, effect));
+        EXPECT_EQ(effect.movedByHand.join(", ").toStdString(), expected.toStdString());
+        ASSERT_FALSE(fit.apply(positions));
+        expectAlways([&] {
+            EXPECT_NEAR(points.pointRecord("moved")->z, 500 - lowered, 0.001);
+            EXPECT_NEAR(points.pointRecord("given")->z, 501, 0.001);
+            for (const char *follows : {"moved first", "back", "other"})
+                EXPECT_NEAR(points.pointRecord(follows)->z, 500 + rise - lowered, 0.001) << follows;
+        });
+    };
+    expectNamed(0, "");
+    expectNamed(0.35, "moved");
+    lowered = 0.1; // the antenna stood higher than was typed
+    for (qsizetype position = 0; position < 5; ++position)
+        correctLast("EP,", 4, -lowered, position);
+    expectNamed(0.35, "moved");
+    goOnWith(office.file("second.raw"));
+    expectNamed(0.4, "moved");
+}
+
 TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
 {
     type("control", 1000, 2000, 50);
