@@ -236,6 +236,8 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
+    if (!replaces)
+        takeUnitOfFormer(*layer, outcome, progress);
     if (const ExchangeOutcome settled = replaces ? ExchangeOutcome() : settleArea(*layer, progress); !settled.isDone())
         return settled;
     if (replaces) {
@@ -294,6 +296,44 @@ ExchangeOutcome BackgroundLayers::readAgain(RecTree &drawing, const RecTree &cha
     if (outcome.isDone())
         drawing = std::move(now);
     return outcome;
+}
+
+static QString nameOf(int lengthUnit)
+{
+    const auto names = unitsOfDrawings();
+    return std::ranges::find(names, lengthUnit, &std::pair<int, QString>::first)->second;
+}
+
+/// Some files cannot name their unit. The surveyor has chosen that of the former version.
+void BackgroundLayers::takeUnitOfFormer(RecTree &drawing, ExchangeOutcome &outcome, const ExchangeProgress &progress)
+{
+    const auto hasOtherUnit
+        = [](const RecTree &each) { return each.kind == RecTree::DxfFile && each.lengthUnit != unit::Display; };
+    if (drawing.kind != RecTree::DxfFile || hasOtherUnit(drawing) || std::ranges::none_of(m_layers, hasOtherUnit)
+        || formerOf(drawing) != m_layers.end())
+        return;
+    const DrawingSize asItStands = linesOf(drawing).corners().size();
+    const auto isAlike = [&](const RecTree &each) {
+        if (!hasOtherUnit(each))
+            return false;
+        const double factor = m_project.job().units.ConvertDistance(1, each.lengthUnit, unit::Display);
+        const PntXYZ &middle = asItStands.middle;
+        return linesOf(each).corners().size().isLike(
+            {{middle.x * factor, middle.y * factor}, asItStands.across * factor, asItStands.corners});
+    };
+    const auto former = std::ranges::find_if(m_layers, isAlike);
+    if (former == m_layers.end())
+        return;
+    const RecTree before = drawing;
+    RecTree converted = drawing;
+    converted.lengthUnit = former->lengthUnit;
+    const ExchangeOutcome taken = readAgain(drawing, converted, progress);
+    if (!taken.isDone()) // it stays as it stands
+        return;
+    if (formerOf(drawing) == m_layers.end() && readAgain(drawing, before, progress).isDone())
+        return;
+    outcome = taken;
+    outcome.remark(CLoadStr(text::DxfUnitTaken).arg(nameOf(drawing.lengthUnit)));
 }
 
 ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress)
@@ -689,10 +729,6 @@ int BackgroundLayers::unitOf(const DxfDrawing &drawing, QString &remark) const
         converted.add(point * factor);
     }
     const bool isOftenUnasked = stated != unit::Metre && !isFoot(stated);
-    const auto nameOf = [](int length) {
-        const auto names = unitsOfDrawings();
-        return std::ranges::find(names, length, &std::pair<int, QString>::first)->second;
-    };
     const bool fitsAsItStands = fits(asItStands), fitsConverted = fits(converted);
     // An architect's plan has coordinates of its own, which tell nothing. Its size does.
     constexpr double largestSiteMetres = 10'000;

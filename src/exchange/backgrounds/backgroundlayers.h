@@ -116,6 +116,7 @@ private:
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);
     int unitOf(const DxfDrawing &drawing, QString &remark) const;
     ExchangeOutcome readAgain(RecTree &drawing, const RecTree &changed, const ExchangeProgress &progress);
+    void takeUnitOfFormer(RecTree &drawing, ExchangeOutcome &outcome, const ExchangeProgress &progress);
     ExchangeOutcome settleArea(RecTree &layer, const ExchangeProgress &progress);
     ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     ExchangeOutcome loadPicture(RecTree &layer, bool isNew, const ExchangeProgress &progress);

@@ -147,6 +147,19 @@ TEST_F(Layers, ANewVersionIsKnownOnceTheSurveyorHasChosenItsUnit)
     EXPECT_TRUE(isOnMap("B.dxf"));
 }
 
+TEST_F(Layers, ANewVersionIsInTheUnitOfTheFormerOneWhereOnlyThatFits)
+{
+    const auto east = [this] { return layers.LayerExtents(layers.layers().back()).high.x; };
+    added("A.dxf", twoLayers);
+    ASSERT_TRUE(layers.changeUnit(layers.layers().back(), unit::Millimetre).isDone());
+    added("B.dxf", twoLayers);
+    EXPECT_EQ(layers.layers().size(), 2u) << "with the project's own points";
+    EXPECT_DOUBLE_EQ(east(), 1.01);
+    added("C.dxf", QByteArray(twoLayers).replace("\n1010\n", "\n9010\n").replace("\n1000\n", "\n9000\n"));
+    EXPECT_EQ(layers.layers().size(), 3u);
+    EXPECT_EQ(east(), 9010) << "another drawing";
+}
+
 TEST_F(Layers, ADrawingThatCountsInAnotherWayIsTurnedWheneverItIsRead)
 {
     const auto corners = [this] {
