@@ -24,9 +24,18 @@ OffsetGivers OffsetGivers::of(double direction, const QStringList &ofDirection, 
     const QStringList &ofDistance, const CSvPnts &points, double scale)
 {
     OffsetGivers givers;
-    if (const auto ends = endsAt(ofDirection, points); ends && isDefined(direction)) {
-        givers.ofDirection = ofDirection;
-        givers.turn = withoutNoise(std::remainder(direction - azm(ends->first, ends->second), 360));
+    const auto turnFrom = [direction](const std::pair<Pnt, Pnt> &ends) {
+        return withoutNoise(std::remainder(direction - azm(ends.first, ends.second), 360));
+    };
+    const bool hasThird = ofDirection.size() == 3;
+    const QStringList two = hasThird ? ofDirection.first(2) : ofDirection;
+    const auto beyond = hasThird ? endsAt({ofDirection[0], ofDirection[2]}, points) : std::nullopt;
+    if (const auto ends = endsAt(two, points); ends && isDefined(direction) && beyond.has_value() == hasThird) {
+        givers.ofDirection = two;
+        givers.turn = turnFrom(*ends);
+        if (beyond)
+            givers.third = {ofDirection[2], turnFrom(*beyond), withoutNoise(dist(beyond->first, beyond->second)),
+                withoutNoise(dist(ends->first, ends->second))};
     }
     if (const auto ends = endsAt(ofDistance, points); ends && isDefined(distance)) {
         givers.ofDistance = ofDistance;
@@ -38,13 +47,25 @@ OffsetGivers OffsetGivers::of(double direction, const QStringList &ofDirection, 
 QStringList OffsetGivers::points() const
 {
     QStringList names = ofDirection + ofDistance;
+    if (third)
+        names << third->name;
     names.removeDuplicates();
     return names;
 }
 
+bool OffsetGivers::haveTurnedAsOne(const PntXYZ &from, const PntXYZ &to, const CSvPnts &points) const
+{
+    constexpr double rounding = 0.002; // of a list
+    const auto there = points.pointRecord(third->name);
+    const PntXYZ expected = traversed(from, normang(azm(from, to) + turn - third->turn), third->distance, 1);
+    return there && std::abs(dist(from, to) - third->side) <= rounding
+        && dist(*there, expected) <= rounding * (1 + third->distance / third->side);
+}
+
 void OffsetGivers::renew(double &direction, double &distance, const CSvPnts &points, double scale) const
 {
-    if (const auto ends = endsAt(ofDirection, points))
+    if (const auto ends = endsAt(ofDirection, points);
+        ends && (!third || haveTurnedAsOne(ends->first, ends->second, points)))
         direction = normang(azm(ends->first, ends->second) + turn);
     if (const auto ends = endsAt(ofDistance, points))
         distance = dist(ends->first, ends->second, scale) * share;
@@ -66,13 +87,24 @@ QStringList sideBy(double direction, const QString &corner, const CFigures &figu
         }
     }
     const auto point = lines.empty() ? points.pointRecord(corner) : std::nullopt;
-    for (const bool isNext : {true, false}) {
+    std::vector<Pnt> next, beyond;
+    for (const bool isForward : {true, false}) {
         Pnt neighbour = point.value_or(Pnt());
-        if (point && (isNext ? points.NextPointRecord(neighbour) : points.PrevPointRecord(neighbour))
-            && neighbour.code == point->code && isBy(*point, neighbour))
-            return {corner, neighbour.name};
+        for (std::vector<Pnt> *found : {&next, &beyond}) {
+            if (!point || !(isForward ? points.NextPointRecord(neighbour) : points.PrevPointRecord(neighbour))
+                || neighbour.code != point->code)
+                break;
+            if (dist(*point, neighbour) > 0)
+                found->push_back(neighbour);
+        }
     }
-    return {};
+    const auto side = std::ranges::find_if(next, [&](const Pnt &neighbour) { return isBy(*point, neighbour); });
+    if (side == next.end())
+        return {};
+    const QString end = side->name;
+    next.insert(next.end(), beyond.begin(), beyond.end());
+    const auto third = std::ranges::find_if(next, [&end](const Pnt &other) { return other.name != end; });
+    return third == next.end() ? QStringList() : QStringList{corner, end, third->name};
 }
 
 std::optional<PointPlace> PointPlace::read(const QString &recipe, const QStringList &told)
@@ -95,6 +127,9 @@ std::optional<PointPlace> PointPlace::read(const QString &recipe, const QStringL
     };
     takeGivers("azimuthBetween", place.givers.ofDirection, place.givers.turn);
     takeGivers("distanceBetween", place.givers.ofDistance, place.givers.share);
+    if (const QJsonArray third = read["azimuthThird"].toArray(); third.size() == 4)
+        place.givers.third
+            = {told.value(third[0].toInt()), third[1].toDouble(), third[2].toDouble(), third[3].toDouble()};
     return place;
 }
 
@@ -113,6 +148,9 @@ QString PointPlace::recipe() const
     };
     put("azimuthBetween", givers.ofDirection, givers.turn);
     put("distanceBetween", givers.ofDistance, givers.share);
+    if (const auto &third = givers.third)
+        written["azimuthThird"]
+            = QJsonArray{givers.points().indexOf(third->name), third->turn, third->distance, third->side};
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 

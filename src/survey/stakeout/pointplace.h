@@ -18,17 +18,30 @@ struct OffsetGivers {
     double turn = 0; ///< from their direction, as in "5..12+90"
     double share = 1; ///< of their distance, as in "5..12/2"
 
-    /// Values that were taken between so many points; other than two give none.
+    /// A direction that was typed turns with two neighbours of a list only where a third point turned with them, as the
+    /// corners of a house do. One that was moved out of a row, or its neighbour, turns nothing.
+    struct Third {
+        QString name;
+        double turn = 0; ///< as that of the two
+        double distance = 0, side = 0; ///< from the first point to the third and to the second
+    };
+    std::optional<Third> third = {};
+
+    /// Values that were taken between two points. The direction may have the third beside them; any other number gives
+    /// none.
     static OffsetGivers of(double direction, const QStringList &ofDirection, double distance,
         const QStringList &ofDistance, const CSvPnts &points, double scale);
     QStringList points() const; ///< each once
     /// By where they lie now.
     void renew(double &direction, double &distance, const CSvPnts &points, double scale) const;
+
+private:
+    bool haveTurnedAsOne(const PntXYZ &from, const PntXYZ &to, const CSvPnts &points) const;
 };
 
 /// The ends of a side at this corner, of which a typed direction runs along, square to or half way between: it was read
 /// off the plan of a building, say, and turns with that. Where the corner has no line, its neighbours of the list have
-/// the next corners. Empty for any other direction.
+/// the next corners, and a third of them tells whether all have turned. Empty for any other direction.
 QStringList sideBy(double direction, const QString &corner, const CFigures &figures, const CSvPnts &points);
 
 /// Where a stake was to stand beside a point of the project, and how high. With the point it is the whole design of a

@@ -633,7 +633,8 @@ TEST(Offset, ATypedDirectionIsThatOfAHouseWhereItFits)
     site.addFigure("HOUSE",
         {{corner("A", 0, 0), Straight}, {corner("B", 6, 10.3923), Straight}, {corner("C", 14.6603, 5.3923), Straight},
             {corner("M", 12, 1), ArcThrough}, {corner("D", 8.6603, -5), Straight}, {corner("A", 0, 0), Straight}});
-    for (const auto &[name, east, code] : {std::tuple("L1", 10, "AXIS"), {"L2", 20, "AXIS"}, {"L3", 20, "TREE"}}) {
+    for (const auto &[name, east, code] : {std::tuple("L0", 5, "AXIS"), {"L1", 10, "AXIS"}, {"L2", 20, "AXIS"},
+             {"L3", 20, "TREE"}, {"M1", 30, "GATE"}, {"M2", 40, "GATE"}}) {
         Pnt point = corner(name, east, code == std::string("TREE") ? 10 : east * 0.1763270);
         point.code = QLatin1StringView(code);
         site.store(point);
@@ -650,13 +651,71 @@ TEST(Offset, ATypedDirectionIsThatOfAHouseWhereItFits)
         {"to the north", "A", 0, ""},
         {"beside an arc", "D", 120, "D A"},
         {"no corner", "P", 210, ""},
-        {"of a list without lines", "L2", 260, "L2 L1"},
+        {"of a list without lines", "L2", 260, "L2 L1 L0"},
+        {"of only two points", "M2", 260, ""},
         {"beside another thing in the list", "L2", 0, ""},
     };
     for (const auto &[name, point, direction, side] : rows) {
         SCOPED_TRACE(name);
         EXPECT_EQ(
             sideBy(direction, point, site.coding.figures(), site.project.points()).join(u' ').toStdString(), side);
+    }
+}
+
+TEST(Offset, ATypedDirectionTurnsWithAListOnlyWhereAllOfItTurned)
+{
+    using Places = std::vector<std::pair<double, double>>; // east and north of each point
+    const Places row{{0, 0}, {2.5, 0}, {5, 0}, {7.5, 0}}, house{{0, 0}, {8, 0}, {8, 6}, {0, 6}};
+    const auto moved = [](Places places, std::size_t which, double east, double north) {
+        places[which].first += east;
+        places[which].second += north;
+        return places;
+    };
+    const auto turned = [](Places places, double degrees) { // as a list has it
+        const double angle = degrees * M_PI / 180, millimetres = 1000;
+        for (auto &[east, north] : places)
+            std::tie(east, north)
+                = std::pair(std::round((east * std::cos(angle) + north * std::sin(angle)) * millimetres) / millimetres,
+                    std::round((north * std::cos(angle) - east * std::sin(angle)) * millimetres) / millimetres);
+        return places;
+    };
+    const struct {
+        const char *name;
+        Places then, now;
+        double turn;
+    } cases[] = {
+        {"a bollard out of its row", row, moved(row, 2, 0, 0.5), 0},
+        {"the last one", row, moved(row, 3, 0, -0.5), 0},
+        {"a little", row, moved(row, 1, 0, 0.02), 0},
+        {"along the row", row, moved(row, 1, 0.3, 0), 0},
+        {"the whole row turned", row, turned(row, 10), 10},
+        {"a corner moved to the middle of the house", house, moved(house, 1, -0.5, 0.5), 0},
+        {"the house turned", house, turned(house, 3), 3},
+    };
+    for (const auto &[name, then, now, turn] : cases) {
+        OpenProject site;
+        CSvPnts &points = site.project.points();
+        const auto store = [&points](const Places &places) {
+            for (std::size_t i = 0; i < places.size(); ++i) {
+                Pnt point(1000 + places[i].first, 2000 + places[i].second, 100);
+                point.name = QStringLiteral("L%1").arg(i + 1);
+                ASSERT_FALSE(
+                    points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed(), .replace = true}));
+            }
+        };
+        store(then);
+        std::vector<PointPlace> pegs;
+        for (std::size_t i = 0; i < then.size(); ++i) {
+            const QStringList side = sideBy(0, QStringLiteral("L%1").arg(i + 1), site.coding.figures(), points);
+            const PointPlace typed{.distance = 1, .givers = OffsetGivers::of(0, side, 1, {}, points, 1)};
+            pegs.push_back(PointPlace::read(typed.recipe(), typed.givers.points()).value());
+        }
+        store(now);
+        for (std::size_t i = 0; i < pegs.size(); ++i) {
+            SCOPED_TRACE(std::string(name) + ", peg " + std::to_string(i + 1));
+            pegs[i].givers.renew(pegs[i].direction, pegs[i].distance, points, 1);
+            EXPECT_NEAR(std::remainder(pegs[i].direction - turn, 360), 0, 0.05);
+        }
     }
 }
 

@@ -42,7 +42,7 @@ CStkPntDlg::CStkPntDlg(
     m_usesList = form()->addSwitch(CLoadStr(text::StkUseList), bench.settings->staking.useStakeList);
     m_staysAway = form()->addSwitch(CLoadStr(text::StkStraightOn), !bench.settings->staking.showPointLayout);
     offset.givers.renew(offset.direction, offset.distance, bench.points, bench.job.scale.cogoCalc_getScaleFactor());
-    m_direction->setValue(offset.direction, {offset.givers.ofDirection});
+    m_direction->setValue(offset.direction, {offset.givers.third ? QStringList() : offset.givers.ofDirection});
     m_distance->setValue(offset.distance, {offset.givers.ofDistance});
     setFirstField(m_name);
 
@@ -128,6 +128,8 @@ PointOffset CStkPntDlg::typedOffset() const
     QStringList ofDirection = m_direction->points();
     if (ofDirection.isEmpty() && distance != 0)
         ofDirection = sideBy(direction, m_design.name, m_bench.coding.figures(), m_bench.points);
+    else if (ofDirection.size() != 2)
+        ofDirection.clear();
     return {.direction = direction,
         .distance = distance,
         .givers = OffsetGivers::of(direction, ofDirection, distance, m_distance->points(), m_bench.points,
