@@ -136,13 +136,14 @@ Traverse PointsThen::traverse(const Recorded &recorded) const
 }
 
 /// Whether the file has the points as they were adjusted from this traverse.
-bool isAsRecorded(const std::vector<Pnt> &adjusted, const QStringList &lines, const std::vector<qsizetype> &points)
+bool isAsRecorded(const std::vector<Pnt> &adjusted, const QStringList &lines, const std::vector<qsizetype> &points,
+    bool isInPlan = false)
 {
     constexpr double rounding = 0.005; // of all the sights that led there
-    const auto isSame = [&lines](const Pnt &point, qsizetype line) {
-        return point.IsNear({numberIn(lines[line], eastField), numberIn(lines[line], northField),
-                                numberIn(lines[line], elevationField)},
-            rounding);
+    const auto isSame = [&](const Pnt &point, qsizetype line) {
+        PntXYZ recorded = recordedPlace(lines[line]);
+        recorded.z = isInPlan ? point.z : recorded.z;
+        return point.IsNear(recorded, rounding);
     };
     return !points.empty() && std::ranges::equal(adjusted, points, isSame);
 }
@@ -173,8 +174,10 @@ void followPlace(QString &record, const PntXYZ &before, const PntXYZ &now)
     QStringList fields = record.split(u',');
     for (const auto &[field, was, is] :
         {std::tuple(northField, before.y, now.y), {eastField, before.x, now.x}, {elevationField, before.z, now.z}}) {
-        if (std::abs(is - was) > recordedPrecision)
-            fields[field] = fields[field].left(2) + QString::number(numberIn(record, field) + is - was, 'f', decimals);
+        const double moved = numberIn(record, field) + is - was;
+        const bool isNew = isDefined(is) && !isDefined(moved); // such as an elevation that nobody knew
+        if (isNew || std::abs(is - was) > recordedPrecision)
+            fields[field] = fields[field].left(2) + QString::number(isNew ? is : moved, 'f', decimals);
     }
     record = fields.join(u',');
 }
@@ -387,12 +390,28 @@ QStringList closedOnIn(QByteArrayView record)
     return names;
 }
 
-/// Where measured points lie since their base was corrected, or the site fitted anew: there from the start.
+/// The note above an adjusted point whose elevation a benchmark has given; empty for others.
+static QString benchmarkNoteAbove(const QStringList &lines, qsizetype point)
+{
+    while (point > 0 && isRemark(lines[point - 1])) {
+        const QString &remark = lines[--point];
+        const auto note = remark.startsWith(u"--QM:") ? ReplayNote::read(remark.toUtf8()) : std::nullopt;
+        if (note)
+            return note->kind == ReplayNote::Benchmark ? remark : QString();
+    }
+    return {};
+}
+
+/// Where measured points lie since their base was corrected, the site fitted anew, or a benchmark measured from them:
+/// there from the start.
 static QStringList placesSince(const QStringList &lines, qsizetype line)
 {
     QStringList places, adjusted;
     for (; line < lines.size(); ++line) {
-        if (isRecord(lines[line], "AP"))
+        const QString benchmark = isRecord(lines[line], "AP") ? benchmarkNoteAbove(lines, line) : QString();
+        if (!benchmark.isEmpty())
+            places << benchmark << lines[line];
+        else if (isRecord(lines[line], "AP"))
             adjusted << lines[line];
         else if (lines[line].startsWith(QLatin1String(reprocessedNote)))
             places << std::exchange(adjusted, {});
@@ -417,7 +436,8 @@ std::optional<AdjustedAgain> followAdjustment(
     const PointsThen pointsBefore(raw, change.before.first(line) + since, {}, positions);
     const Traverse before = pointsBefore.traverse(*recorded);
     const std::vector<Pnt> old = adjustment.adjust(before);
-    if (!isAsRecorded(old, change.before, recorded->points))
+    const bool isInPlan = adjustment.kind != TraverseAdjustment::Elevations;
+    if (!isAsRecorded(old, change.before, recorded->points, isInPlan)) // older files leave elevations behind
         return std::nullopt;
     decltype(RecordChange::inserted) inserted = change.inserted;
     std::erase_if(inserted, [line](const auto &record) { return record.first > line; });

@@ -14,23 +14,25 @@ namespace {
 /// Two legs of 100 m to the east, from A to K, which lies higher than measured. The first set-up has the instrument at
 /// 1.5 m.
 struct AdjustedJob : Job {
-    AdjustedJob()
+    explicit AdjustedJob(bool isInPlan = false, const char *start = "100.0000")
     {
         state.scale.dcalc_applyScaleFactor(true);
-        EXPECT_FALSE(raw.BackupFile(
-            {"SP,PNA,N 0.0000,E 0.0000,EL100.0000,--", "SP,PNK,N 0.0000,E 200.0000,EL100.1000,--", "LS,HI1.500,HR1.500",
-                "BK,OPA,BP0,BS0.00000,BC0.00000", "TR,OPA,FPT,AR90.00000,ZE90.00000,SD100.0000,--",
-                "SS,OPA,FPS,AR0.00000,ZE90.00000,SD10.0000,--", "LS,HI1.600,HR1.600",
-                "BK,OPT,BPA,BS270.00000,BC0.00000", "TR,OPT,FPE,AR180.00000,ZE90.00000,SD100.0000,--"}));
-        adjust(TraverseAdjustment::Coordinates, {0, 0});
-        adjust(TraverseAdjustment::Elevations, {100.05, 100.1});
+        EXPECT_FALSE(raw.BackupFile({QString("SP,PNA,N 0.0000,E 0.0000,EL%1,--").arg(start),
+            "SP,PNK,N 0.0000,E 200.0000,EL100.1000,--", "LS,HI1.500,HR1.500", "BK,OPA,BP0,BS0.00000,BC0.00000",
+            "TR,OPA,FPT,AR90.00000,ZE90.00000,SD100.0000,--", "SS,OPA,FPS,AR0.00000,ZE90.00000,SD10.0000,--",
+            "LS,HI1.600,HR1.600", "BK,OPT,BPA,BS270.00000,BC0.00000",
+            "TR,OPT,FPE,AR180.00000,ZE90.00000,SD100.0000,--"}));
+        const double ofAll = QByteArray(start).toDouble();
+        adjust(TraverseAdjustment::Coordinates, {ofAll, ofAll});
+        if (!isInPlan)
+            adjust(TraverseAdjustment::Elevations, {100.05, 100.1});
     }
     void adjust(TraverseAdjustment::Kind kind, std::pair<double, double> elevations)
     {
         const TraverseAdjustment adjustment{
             kind, {.kind = TraverseClosing::OnForesight, .backsight = makePoint("K", 200, 0, 100.1)}, {"A", "T", "E"}};
         RawRecords records = raw.records();
-        const auto [ofT, ofE] = kind == TraverseAdjustment::Elevations ? elevations : std::pair(100.0, 100.0);
+        const auto [ofT, ofE] = elevations;
         records.WriteLine("Traverse closure");
         records.WriteLine("Closing point: K");
         records.WriteLine("Vertical misclosure: 0.100m");
@@ -120,7 +122,7 @@ TEST(AdjustedTraverse, RestsOnTheBenchmarksThatItsStationsHadBefore)
     job.raw.WriteNote({ReplayNote::Benchmark, "T"});
     job.raw.WriteAddPoint(makePoint("T", 100, 0, 100));
     EXPECT_EQ(restsOnMark(), "T");
-    job.adjust(TraverseAdjustment::Coordinates, {0, 0});
+    job.adjust(TraverseAdjustment::Coordinates, {100, 100});
     EXPECT_EQ(restsOnMark(), "T E");
     EXPECT_TRUE(isLevelled()) << "in plan it lies elsewhere";
     job.adjust(TraverseAdjustment::Elevations, {100.05, 100.1});
@@ -205,6 +207,31 @@ TEST(AdjustedTraverse, IsAdjustedAgainOnceACorrectedBaseHasMovedItsStart)
         const std::map<std::string, double> after{
             {"A", 100 + by}, {"E", 100.1}, {"K", 100.1}, {"S", 100 + by}, {"T", 100.05 + by / 2}};
         EXPECT_EQ(job.elevations(), after) << by;
+    }
+}
+
+// Its elevations are those that were measured, and rest on the benchmark, whenever that was sighted.
+TEST(AdjustedTraverse, InPlanFollowsABenchmarkInHeight)
+{
+    for (const char *start : {"100.0000", "-99999999.0000"}) {
+        SCOPED_TRACE(start);
+        AdjustedJob job(true, start);
+        for (const double by : {0.036, 0.06, 0.0}) {
+            const Pnt station = makePoint("A", 0, 0, 100 + by);
+            RawRecords records = job.raw.records();
+            records.WriteHeights(1.5, 1.5, true);
+            records.WriteRemoteElevation(station, {0, 90, 20, 1.5}, station.z);
+            writeComputedNote(records, {"A", {QString()}});
+            records.WriteNote({ReplayNote::Benchmark, "A"});
+            records.WriteAddPoint(station);
+            std::optional<AdjustedFiles> corrected;
+            ASSERT_FALSE(findStationsAnew(job.raw, records, nullptr, corrected));
+            ASSERT_TRUE(corrected) << "the whole file is written";
+            ASSERT_FALSE(corrected->write(job.raw));
+            const std::map<std::string, double> after{
+                {"A", 100 + by}, {"E", 100 + by}, {"K", 100.1}, {"S", 100 + by}, {"T", 100 + by}};
+            EXPECT_EQ(job.elevations(), after) << by;
+        }
     }
 }
 
