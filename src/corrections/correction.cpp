@@ -8,6 +8,7 @@
 #include "corrections/sitefitrecords.h"
 #include "corrections/told.h"
 #include "job/notes/checknote.h"
+#include "job/notes/markreading.h"
 #include "job/raw/rawfile.h"
 
 #include <algorithm>
@@ -147,6 +148,8 @@ private:
     void noteWrong(qsizetype line, const QString &record, const QString &right);
     QString ofStation(qsizetype line) const;
     QString benchmarkIn(qsizetype line) const;
+    std::optional<PntXYZ> markOf(qsizetype sight) const;
+    bool isOtherMark(qsizetype sight) const;
     qsizetype sightBefore(const QString &sight) const;
     QString settleAlike(qsizetype line, const QString &right);
     bool isTorn() const;
@@ -171,6 +174,7 @@ private:
     QHash<QString, QString> m_newNames; // by the former ones, of points whose shots get them
     QHash<QString, std::pair<QString, QString>> m_wrongAntennas; // by what was measured, each with the right one
     QHash<QString, QString> m_wrong, m_wrongPlaces; // heights and places that were corrected, each with the right one
+    QHash<QString, qsizetype> m_wrongMarks; // sights whose benchmark was corrected, by what they said
     QSet<qsizetype> m_sightedAgain; // benchmarks, whose new elevation counts without that of then
 };
 
@@ -227,6 +231,7 @@ void SideBySide::readPass()
     m_wrong.clear();
     m_wrongAntennas.clear();
     m_wrongPlaces.clear();
+    m_wrongMarks.clear();
     m_sightedAgain.clear();
     m_newNames.clear();
     m_marksByFit.clear();
@@ -604,8 +609,10 @@ void SideBySide::noteWrong(qsizetype line, const QString &record, const QString 
     }
     if (isRecord(record, "SP") && placeIn(right) != placeIn(record))
         m_wrongPlaces.insert(placeIn(record), right.section(u',', northField, elevationField));
-    if (isRecord(record, "RE") && benchmarkOf(right) != benchmarkOf(record))
+    if (isRecord(record, "RE") && benchmarkOf(right) != benchmarkOf(record)) {
         m_wrong.insert(benchmarkIn(line), right.section(u',', benchmarkField, benchmarkField));
+        m_wrongMarks.insert(benchmarkIn(line), line);
+    }
     if (!isRecord(record, "LS") || !isRecord(right, "LS"))
         return;
     for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
@@ -619,6 +626,48 @@ void SideBySide::noteWrong(qsizetype line, const QString &record, const QString 
 QString SideBySide::benchmarkIn(qsizetype line) const
 {
     return m_ahead.heightsFor(line).benchmark + u',' + benchmarkOf(m_lines[line]);
+}
+
+/// Where the benchmark stands, by the set-up as it was recorded, without its elevation. Older files have no reading of
+/// the circle, and a set-up without a backsight has no direction that others share.
+std::optional<PntXYZ> SideBySide::markOf(qsizetype sight) const
+{
+    constexpr int stationField = 1, backsightField = 2, azimuthField = 3, readingField = 4, zenithField = 3,
+                  distanceField = 4;
+    const QString begin = QString::fromLatin1(markReading);
+    qsizetype line = sight - 1;
+    while (line >= 0 && isRemark(m_lines[line]) && !m_lines[line].startsWith(begin))
+        --line;
+    if (line < 0 || !m_lines[line].startsWith(begin))
+        return std::nullopt;
+    const QString &reading = m_lines[line];
+    while (line >= 0 && !isRecord(m_lines[line], "BK"))
+        --line;
+    const QString setup = m_lines.value(line);
+    while (line >= 0 && !isRecord(m_lines[line], "OC"))
+        --line;
+    const QString station = m_lines.value(line);
+    if (fieldOf(setup, backsightField) == u"0" || fieldOf(station, 1) != fieldOf(setup, stationField))
+        return std::nullopt;
+    const double azimuth
+        = m_job.angleIn(setup, azimuthField) + m_job.angleIn(reading, 1) - m_job.angleIn(setup, readingField),
+        distance = numberIn(m_lines[sight], distanceField)
+        * std::sin(qDegreesToRadians(m_job.angleIn(m_lines[sight], zenithField)));
+    const PntXYZ mark = traversed(recordedPlace(station), azimuth, std::abs(distance));
+    return isDefined(mark.x) && isDefined(mark.y) && distance != 0 ? std::optional(mark) : std::nullopt;
+}
+
+/// Than the one of the same elevation that was corrected. A point of the project is known by its name.
+bool SideBySide::isOtherMark(qsizetype sight) const
+{
+    constexpr double sameMetres = 0.3;
+    const auto corrected = m_wrongMarks.constFind(benchmarkIn(sight));
+    if (corrected == m_wrongMarks.cend() || !m_ahead.heightsFor(sight).benchmark.isEmpty())
+        return false;
+    const auto one = markOf(*corrected), other = markOf(sight);
+    return one && other
+        && std::hypot(one->x - other->x, one->y - other->y)
+        > m_job.state().units.ConvertDistance(sameMetres, unit::Metre, unit::Display);
 }
 
 /// To the same benchmark from the same station, as its distance tells; -1 for none.
@@ -654,7 +703,7 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
         if (!place.isEmpty() && !m_correction.given.contains(line))
             alike = record.section(u',', 0, 1) + u',' + place + u',' + record.section(u',', elevationField + 1);
     } else if (isRecord(record, "RE")) {
-        if (right == record && !m_wrong.isEmpty() && !m_sightedAgain.contains(line))
+        if (right == record && !m_wrong.isEmpty() && !m_sightedAgain.contains(line) && !isOtherMark(line))
             alike = withBenchmark(record, m_wrong.value(benchmarkIn(line)));
     } else if (QStringList fields = right.split(u','); fields.size() > targetField) {
         for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {

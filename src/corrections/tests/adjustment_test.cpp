@@ -3,6 +3,7 @@
 #include "corrections/resection.h"
 #include "corrections/setuprecord.h"
 #include "job/notes/computednote.h"
+#include "job/notes/markreading.h"
 #include "job/tests/jobfixture.h"
 
 // A point on a wall was computed from a shot that the benchmark lifts; a height has been typed since.
@@ -133,11 +134,13 @@ TEST(FormerPlaces, AreTheHeightsBeforeThePoleWasCorrectedAndWhereStonesWereMeasu
 
 namespace {
 
-void writeBenchmark(RawWriter &raw, Pnt station, double elevation, double distance, const QString &point = {})
+void writeBenchmark(RawWriter &raw, Pnt station, double elevation, const Shot &shot, const QString &point = {})
 {
     station.z = elevation;
     raw.WriteHeights(1.5, 1.5, true);
-    raw.WriteRemoteElevation(station, {0, 90, distance, 1.5}, elevation);
+    if (isDefined(shot.horizontal))
+        writeMarkReading(raw, shot);
+    raw.WriteRemoteElevation(station, shot, elevation);
     writeComputedNote(raw, {station.name, {point}});
     raw.WriteNote({ReplayNote::Benchmark, station.name});
     raw.WriteAddPoint(station);
@@ -148,31 +151,36 @@ void writeBenchmark(RawWriter &raw, Pnt station, double elevation, double distan
 // Misread from the sheet, it was typed on two stations. Whoever learns that on one of them is asked for the other.
 TEST(Adjustment, AsksForTheSameElevationOfABenchmarkOnOtherStations)
 {
+    const double toMark = qRadiansToDegrees(std::atan2(12, 16)); // which stands 20 m from both stations
     const struct {
         const char *name;
         double elevation, distance; // of the last sight
         const char *first, *point; // by which the benchmark is known
         const char *asked;
-    } rows[] = {{"misread", 101, 20, "", "", "K1"}, {"misread, and found in the list since", 101, 20, "", "BM", "K1"},
-        {"confirmed", 100.964, 20, "", "", ""}, {"another benchmark", 101, 30, "", "", ""},
-        {"the first station had a known point", 101, 20, "BM", "", ""}};
+        double reading; // on the first station
+    } rows[] = {{"misread", 101, 20, "", "", "K1", toMark},
+        {"misread, and found in the list since", 101, 20, "", "BM", "K1", toMark},
+        {"confirmed", 100.964, 20, "", "", "", toMark}, {"another benchmark", 101, 30, "", "", "", toMark},
+        {"the first station had a known point", 101, 20, "BM", "", "", toMark},
+        {"the first station had another mark of that elevation", 101, 20, "", "", "", toMark + 2},
+        {"an older file", 101, 20, "", "", "K1", undefined}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         Job job;
         job.state.orientation.instrumentHeight = 1.5;
-        const Pnt stations[] = {makePoint("K1", 1000, 2000, undefined), makePoint("K2", 1100, 2000, undefined)};
+        const Pnt stations[] = {makePoint("K1", 1000, 2000, undefined), makePoint("K2", 1024, 2000, undefined)};
         job.raw.WriteStorePoint(makePoint("BM", 1000, 2500, 100.964));
         for (const Pnt &station : stations)
             job.raw.WriteStorePoint(station);
-        for (const auto &[station, shot, benchmark] :
-            {std::tuple(stations[0], "A", row.first), {stations[1], "B", ""}}) {
+        for (const auto &[station, shot, benchmark, reading] :
+            {std::tuple(stations[0], "A", row.first, row.reading), {stations[1], "B", "", 360 - toMark}}) {
             job.raw.WriteHeights(1.5, 1.5, true);
-            job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
-            writeBenchmark(job.raw, station, 100.964, 20, benchmark);
+            job.raw.WriteSetup(station, makePoint("BM", 1000, 2500, 100.964), 0, {0, 90, 10, 1.5});
+            writeBenchmark(job.raw, station, 100.964, {reading, 90, 20, 1.5}, benchmark);
             job.raw.WriteSideshot(station, makePoint(shot, 0, 0, 0), {90, 90, 10, 1.5});
         }
         RawRecords records = job.raw.records();
-        writeBenchmark(records, stations[1], row.elevation, row.distance, row.point);
+        writeBenchmark(records, stations[1], row.elevation, {360 - toMark, 90, row.distance, 1.5}, row.point);
         const bool isAsked = *row.asked != 0;
         for (const bool takesAlike : {false, true}) {
             AdjustedFiles adjusted;

@@ -4,6 +4,7 @@
 #include "job/jobstate.h"
 #include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
+#include "job/notes/markreading.h"
 #include "job/points/pointstore.h"
 #include "job/points/takennames.h"
 #include "job/raw/rawfile.h"
@@ -197,6 +198,7 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
     Pnt station = job.orientation.GetOccupiedPoint().value();
     station.z = stationElevation(benchmark, job);
     records.WriteHeights(benchmark.instrumentHeight, benchmark.shot.targetHeight, true);
+    writeMarkReading(records, benchmark.shot);
     records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
     writeComputedNote(records, {station.name, {benchmark.point}});
     records.WriteNote({fromNowOn ? ReplayNote::Elevation : ReplayNote::Benchmark, station.name});
