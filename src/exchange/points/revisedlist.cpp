@@ -19,7 +19,7 @@ struct EarlierPoints {
     std::size_t renamed = 0, renamedInPlace = 0;
     bool hasMoved = false; // any of them
     std::vector<const CgPointQM *> missing = {};
-    std::vector<std::pair<PntXYZ, PntXYZ>> besideNew = {}; // the missing ones, and where the new list has such things
+    std::vector<std::pair<const CgPointQM *, const CgPointQM *>> besideNew = {}; // missing ones; the nearest first
 
     void add(const CgPointQM &point, bool isThere, bool isMoved)
     {
@@ -37,19 +37,30 @@ struct EarlierPoints {
         const bool isKnownByPlaces = 2 * (there + renamedInPlace) > count;
         return (hasMoved || renamed > 0) && isMost(there + renamed) && (isMost(there) || isKnownByPlaces);
     }
-    /// Whoever numbers a house anew and moves it a little has all its corners beside the earlier ones.
-    bool isShifted(double metre, const RevisedList::SamePlace &isSamePlace) const
+    /// Whoever numbers a house anew and moves it a little has all its corners beside the earlier ones. Some stay where
+    /// it only becomes wider. A footing that adjoins another one has them, too, but its others lie beyond its width.
+    bool mayBeRevised(const RevisedList::SamePlace &isSamePlace) const
     {
-        if (besideNew.empty())
+        if (!isMost(besideNew.size()))
+            return false;
+        const auto isShifted = [&isSamePlace](const auto &each, const PntXYZ &by) {
+            const PntXYZ before = each.first->NewPnt();
+            PntXYZ from{before.x + by.x, before.y + by.y, before.z + by.z}, to = each.second->NewPnt();
+            if (!isDefined(from.z) || !isDefined(to.z)) // a first list may have no heights yet
+                from.z = to.z = undefined;
+            return isSamePlace(from, to);
+        };
+        const auto countShifted = [&](const PntXYZ &by) {
+            return std::size_t(std::ranges::count_if(besideNew, [&](const auto &each) { return isShifted(each, by); }));
+        };
+        const std::size_t staying = countShifted({0, 0, 0});
+        if (staying == besideNew.size())
             return false;
         const auto &[before, after] = besideNew[besideNew.size() / 2];
-        const PntXYZ by{after.x - before.x, after.y - before.y, after.z - before.z};
-        const auto goesAlong = [&](const auto &each) {
-            const PntXYZ &from = each.first;
-            return isSamePlace({from.x + by.x, from.y + by.y, from.z + by.z}, each.second);
-        };
-        return !isSamePlace(before, after) && std::hypot(by.x, by.y) <= metre && !(std::abs(by.z) > 0.3 * metre)
-            && isMost(std::size_t(std::ranges::count_if(besideNew, goesAlong)));
+        const PntXYZ one = before->NewPnt(), other = after->NewPnt();
+        const PntXYZ first = besideNew.front().first->NewPnt(), last = besideNew.back().first->NewPnt();
+        return isMost(countShifted({other.x - one.x, other.y - one.y, other.z - one.z}))
+            || (staying >= 2 && dist(last, besideNew.back().second->NewPnt()) < dist(last, first));
     }
 };
 
@@ -83,25 +94,27 @@ struct Successor {
     const CgPointQM *now;
     bool isAlike; // by its code or its name
     bool isInPlace; // or of one code and number, and only a little aside, lower or higher
+    bool isBeside; // of all that may be known
     double away;
 };
 
 /// The new points that lie beside missing ones, and are the same things for all that is known of them.
 std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
-    const std::vector<const CgPointQM *> &added, const RevisedList::SamePlace &isSamePlace, double little)
+    const std::vector<const CgPointQM *> &added, const RevisedList::SamePlace &isSamePlace, double metre)
 {
+    const double little = 0.3 * metre;
     std::vector<Successor> found;
     for (const CgPointQM *now : added) {
         missing.eachNear(now->NewPnt(), [&](const MissingPoint &former, double away) {
             const QString before = former.point->getName(), after = now->getName();
             const bool hasCode = !now->getCode().isEmpty(), hasNumber = haveSameNumber(before, after);
             const bool isAlike = hasCode || (hasNumber && haveAlikeLetters(before, after));
-            const bool isBeside
-                = away <= little && std::abs(former.point->getElevation() - now->getElevation()) <= little;
-            const bool isInPlace
-                = isSamePlace(former.point->NewPnt(), now->NewPnt()) || (hasCode && hasNumber && isBeside);
-            if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace))
-                found.push_back({former, now, isAlike, isInPlace, away});
+            const double higher = std::abs(former.point->getElevation() - now->getElevation());
+            const bool isInPlace = isSamePlace(former.point->NewPnt(), now->NewPnt())
+                || (hasCode && hasNumber && away <= little && higher <= little);
+            const bool isBeside = away <= metre && !(higher > little);
+            if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isBeside))
+                found.push_back({former, now, isAlike, isInPlace, isBeside, away});
         });
     }
     std::ranges::sort(
@@ -214,18 +227,24 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
         for (const CgPointQM *point : list.missing)
             missing.add(point->NewPnt(), {point, &list});
     QHash<const CgPointQM *, QString> namesNow;
-    for (const Successor &each : findSuccessors(missing, added, isSamePlace, 0.3 * metre)) {
-        ++each.former.list->renamed;
-        each.former.list->renamedInPlace += each.isAlike && each.isInPlace;
-        if (each.isAlike)
-            each.former.list->besideNew.emplace_back(each.former.point->NewPnt(), each.now->NewPnt());
+    for (const Successor &each : findSuccessors(missing, added, isSamePlace, metre)) {
+        EarlierPoints &list = *each.former.list;
+        if (each.isBeside)
+            list.besideNew.emplace_back(each.former.point, each.now);
+        if (!each.isAlike && !each.isInPlace)
+            continue;
+        ++list.renamed;
+        list.renamedInPlace += each.isAlike && each.isInPlace;
         namesNow.insert(each.former.point, each.now->getName());
     }
     for (const auto &[key, list] : lists) {
-        const bool isRevised = list.isRevised(), mayBeRevised = !isRevised && list.isShifted(metre, isSamePlace);
-        for (const CgPointQM *point : list.missing)
-            if (isRevised || (mayBeRevised && namesNow.contains(point)))
-                notes.push_back(noteOf(*point, namesNow.value(point), mayBeRevised));
+        if (list.isRevised()) {
+            for (const CgPointQM *point : list.missing)
+                notes.push_back(noteOf(*point, namesNow.value(point)));
+        } else if (list.mayBeRevised(isSamePlace)) {
+            for (const auto &[before, after] : list.besideNew)
+                notes.push_back(noteOf(*before, after->getName(), true));
+        }
     }
     return notes;
 }

@@ -2052,7 +2052,7 @@ TEST_F(RevisedLists, NameStakedPointsThatTheyLack)
 // A shapefile has no names, so its next version comes beside the earlier one, which tells what may have moved.
 TEST_F(RevisedLists, ThatBringNewPointsBesideStakedOnesLeaveARemark)
 {
-    const std::string mark = ",a newer one with its code lies beside its design,";
+    const std::string mark = ",a newer point lies beside its design,";
     add("next", 1491, 2000, 100);
     RawRecords records = points.raw().records();
     records.WriteComment(DesignNote{"L5", *points.pointRecord("L5"), PointRecipe{"next", true}.text()}.comment());
@@ -2142,36 +2142,55 @@ TEST_F(RevisedLists, KnowPointsUnderOtherNames)
 // CAD numbers the corners anew, so only their places tell. They are no proof.
 TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
 {
+    struct House {
+        double wide = 10, deep = 10, north = 0, height = 100;
+    };
     const struct {
         const char *name;
-        double wide, north, up;
+        House before, now;
         bool isRevised;
-    } rows[] = {{"further north", 10, 0.3, 0, true}, {"higher", 10, 0, 0.1, true}, {"another house", 10, 12, 0, false},
-        {"another footing", 0.8, 1, 0, false}, {"its cellar", 10, 0, -2.5, false}};
-    char house = 'P';
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        const double place = 100 * ++house;
-        const auto list = [&](int first, double north, double height) {
-            QByteArray corners;
-            for (const auto &[y, x] : {std::pair(0., 0.), {0., 1.}, {1., 1.}, {1., 0.}})
-                corners += QString("%1%2,%3,%4,%5,HOUSE\n")
-                               .arg(QChar(house))
-                               .arg(first++)
-                               .arg(place + north + y * row.wide, 0, 'f', 3)
-                               .arg(1500 + x * row.wide, 0, 'f', 3)
-                               .arg(height, 0, 'f', 3)
-                               .toLatin1();
-            return corners;
-        };
-        take(list(1, 0, 100));
-        const Pnt corner = *points.pointRecord(QChar(house) + QString("1"));
-        stake(StakeTarget::ofPoint(corner), corner, "corner of " + QString(house));
-        takeTold();
-        EXPECT_EQ(take(list(101, row.north, 100 + row.up)), "");
-        EXPECT_EQ(
-            lastRow(StakeReportType::Points).ends_with(",HOUSE; a newer one with its code lies beside its design,"),
-            row.isRevised);
+    } rows[] = {
+        {"further north", {}, {.north = 0.3}, true},
+        {"higher", {}, {.height = 100.1}, true},
+        {"wider", {}, {.wide = 11}, true},
+        {"without heights", {.height = undefined}, {.north = 0.3, .height = undefined}, true},
+        {"with heights by now", {.height = undefined}, {.north = 0.3}, true},
+        {"as it was, with heights by now", {.height = undefined}, {}, false},
+        {"another house", {}, {.north = 12}, false},
+        {"the next one of a row", {}, {.north = 10}, false},
+        {"another footing", {0.8, 0.8}, {0.8, 0.8, 1}, false},
+        {"the footing that adjoins it", {0.4, 0.4}, {0.4, 0.4, 0.4}, false},
+        {"the foundation around it", {}, {10.6, 10.6, -0.3}, false},
+        {"its cellar", {}, {.height = 97.5}, false},
+    };
+    double place = 3000;
+    for (const char *code : {"HOUSE", ""}) {
+        for (const auto &[name, before, now, isRevised] : rows) {
+            SCOPED_TRACE(std::string(name) + " " + code);
+            place += 100;
+            const QString series = "H" + QString::number(place) + "-";
+            const auto list = [&](int first, const House &house) {
+                QByteArray corners;
+                for (const auto &[y, x] : {std::pair(0., 0.), {0., 1.}, {1., 1.}, {1., 0.}})
+                    corners += QString("%1%2,%3,%4,%5,%6\n")
+                                   .arg(series)
+                                   .arg(first++)
+                                   .arg(place + house.north + y * house.deep, 0, 'f', 3)
+                                   .arg(1500 + x * house.wide, 0, 'f', 3)
+                                   .arg(isDefined(house.height) ? QString::number(house.height, 'f', 3) : QString())
+                                   .arg(code)
+                                   .toLatin1();
+                return corners;
+            };
+            take(list(1, before));
+            const Pnt corner = *points.pointRecord(series + "3");
+            stake(StakeTarget::ofPoint(corner), {corner.x, corner.y, 100}, "corner of " + series);
+            takeTold();
+            EXPECT_EQ(take(list(101, now)), "");
+            EXPECT_EQ(
+                lastRow(StakeReportType::Points).find("a newer point lies beside its design") != std::string::npos,
+                isRevised);
+        }
     }
 }
 
