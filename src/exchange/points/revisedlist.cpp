@@ -12,6 +12,17 @@
 
 namespace {
 
+/// A kerb's front edge, or a fence: another row beside it is mostly its back edge, or the next fence.
+bool isRow(const std::vector<PntXYZ> &places)
+{
+    const PntXYZ &first = places.front();
+    const PntXYZ &last = *std::ranges::max_element(places, {}, [&](const PntXYZ &each) { return dist(first, each); });
+    const double x = last.x - first.x, y = last.y - first.y;
+    return std::ranges::all_of(places, [&](const PntXYZ &each) {
+        return 10 * std::abs((each.x - first.x) * y - (each.y - first.y) * x) <= x * x + y * y;
+    });
+}
+
 /// Points of one series that came with one earlier list, such as its lamps.
 struct EarlierPoints {
     std::size_t count = 0;
@@ -39,7 +50,7 @@ struct EarlierPoints {
     }
     /// Whoever numbers a house anew and moves it a little has all its corners beside the earlier ones. Some stay where
     /// it only becomes wider. A footing that adjoins another one has them, too, but its others lie beyond its width.
-    bool mayBeRevised(const RevisedList::SamePlace &isSamePlace) const
+    bool mayBeRevised(double metre, const RevisedList::SamePlace &isSamePlace) const
     {
         if (!isMost(besideNew.size()))
             return false;
@@ -50,17 +61,30 @@ struct EarlierPoints {
                 from.z = to.z = undefined;
             return isSamePlace(from, to);
         };
-        const auto countShifted = [&](const PntXYZ &by) {
-            return std::size_t(std::ranges::count_if(besideNew, [&](const auto &each) { return isShifted(each, by); }));
+        const auto findShifted = [&](const PntXYZ &by) {
+            std::vector<PntXYZ> places;
+            for (const auto &each : besideNew)
+                if (isShifted(each, by))
+                    places.push_back(each.first->NewPnt());
+            return places;
         };
-        const std::size_t staying = countShifted({0, 0, 0});
+        const std::size_t staying = findShifted({0, 0, 0}).size();
         if (staying == besideNew.size())
             return false;
+        if (staying >= 2) {
+            const auto &[before, after] = besideNew.back();
+            const double away = dist(before->NewPnt(), after->NewPnt()), asBuilt = 0.05 * metre;
+            return away > asBuilt && away < dist(before->NewPnt(), besideNew.front().first->NewPnt());
+        }
         const auto &[before, after] = besideNew[besideNew.size() / 2];
         const PntXYZ one = before->NewPnt(), other = after->NewPnt();
-        const PntXYZ first = besideNew.front().first->NewPnt(), last = besideNew.back().first->NewPnt();
-        return isMost(countShifted({other.x - one.x, other.y - one.y, other.z - one.z}))
-            || (staying >= 2 && dist(last, besideNew.back().second->NewPnt()) < dist(last, first));
+        const std::vector<PntXYZ> shifted = findShifted({other.x - one.x, other.y - one.y, other.z - one.z});
+        // Piles between others lie half their distance beside them.
+        const bool isBetween = std::ranges::any_of(shifted, [&](const PntXYZ &each) {
+            const double away = dist(one, each);
+            return away > 0 && away < 3 * dist(one, other);
+        });
+        return isMost(shifted.size()) && !isBetween && !isRow(shifted);
     }
 };
 
@@ -241,7 +265,7 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
         if (list.isRevised()) {
             for (const CgPointQM *point : list.missing)
                 notes.push_back(noteOf(*point, namesNow.value(point)));
-        } else if (list.mayBeRevised(isSamePlace)) {
+        } else if (list.mayBeRevised(metre, isSamePlace)) {
             for (const auto &[before, after] : list.besideNew)
                 notes.push_back(noteOf(*before, after->getName(), true));
         }

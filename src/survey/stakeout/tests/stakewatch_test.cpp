@@ -2142,6 +2142,7 @@ TEST_F(RevisedLists, KnowPointsUnderOtherNames)
 // CAD numbers the corners anew, so only their places tell. They are no proof.
 TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
 {
+    enum Kind : std::uint8_t { Corners, Kerb, Piles };
     struct House {
         double wide = 10, deep = 10, north = 0, height = 100;
     };
@@ -2149,6 +2150,7 @@ TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
         const char *name;
         House before, now;
         bool isRevised;
+        Kind kind = Corners;
     } rows[] = {
         {"further north", {}, {.north = 0.3}, true},
         {"higher", {}, {.height = 100.1}, true},
@@ -2162,16 +2164,22 @@ TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
         {"the footing that adjoins it", {0.4, 0.4}, {0.4, 0.4, 0.4}, false},
         {"the foundation around it", {}, {10.6, 10.6, -0.3}, false},
         {"its cellar", {}, {.height = 97.5}, false},
+        {"as it was built", {}, {.wide = 10.012}, false},
+        {"the kerb's back edge", {}, {.north = 0.15}, false, Kerb},
+        {"the piles between", {1.5, 1.5}, {1.5, 1.5, 0.75}, false, Piles},
     };
+    const std::vector<std::pair<double, double>> house{{0, 0}, {0, 1}, {1, 1}, {1, 0}},
+        kerb{{0, 0}, {0, 0.3}, {0, 0.6}, {0, 1}}, piles{{0, 0}, {0, 1}, {0, 2}, {1, 0}, {1, 1}, {1, 2}};
     double place = 3000;
     for (const char *code : {"HOUSE", ""}) {
-        for (const auto &[name, before, now, isRevised] : rows) {
+        for (const auto &[name, before, now, isRevised, kind] : rows) {
+            const auto &things = kind == Kerb ? kerb : kind == Piles ? piles : house;
             SCOPED_TRACE(std::string(name) + " " + code);
             place += 100;
             const QString series = "H" + QString::number(place) + "-";
             const auto list = [&](int first, const House &house) {
                 QByteArray corners;
-                for (const auto &[y, x] : {std::pair(0., 0.), {0., 1.}, {1., 1.}, {1., 0.}})
+                for (const auto &[y, x] : things)
                     corners += QString("%1%2,%3,%4,%5,%6\n")
                                    .arg(series)
                                    .arg(first++)
