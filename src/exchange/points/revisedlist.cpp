@@ -136,7 +136,7 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
             const double higher = std::abs(former.point->getElevation() - now->getElevation());
             const bool isInPlace = isSamePlace(former.point->NewPnt(), now->NewPnt())
                 || (hasCode && hasNumber && away <= little && higher <= little);
-            const bool isBeside = away <= metre && !(higher > little);
+            const bool isBeside = away <= metre && !(higher > little) && (hasCode || haveAlikeLetters(before, after));
             if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isBeside))
                 found.push_back({former, now, isAlike, isInPlace, isBeside, away});
         });

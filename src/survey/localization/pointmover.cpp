@@ -515,7 +515,7 @@ bool PointMover::noteRevised(const QStringList &come, const std::vector<Pnt> &mo
     bool isRevision = false;
     for (const DesignNote &note : earlier.compare(m_project.job().units, isSamePlace)) {
         const auto now = PointRecipe::read(note.recipe);
-        if (!now || now->isLeftOut())
+        if (!now || now->isLeftOut() || now->isBeside) // which may be another thing
             continue;
         records.WriteComment(note.comment());
         isRevision = true;

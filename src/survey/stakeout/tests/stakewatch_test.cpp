@@ -2142,7 +2142,7 @@ TEST_F(RevisedLists, KnowPointsUnderOtherNames)
 // CAD numbers the corners anew, so only their places tell. They are no proof.
 TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
 {
-    enum Kind : std::uint8_t { Corners, Kerb, Piles };
+    enum Kind : std::uint8_t { Corners, Kerb, Piles, Trees };
     struct House {
         double wide = 10, deep = 10, north = 0, height = 100;
     };
@@ -2165,6 +2165,7 @@ TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
         {"the foundation around it", {}, {10.6, 10.6, -0.3}, false},
         {"its cellar", {}, {.height = 97.5}, false},
         {"as it was built", {}, {.wide = 10.012}, false},
+        {"trees beside it", {}, {.north = 0.3}, false, Trees},
         {"the kerb's back edge", {}, {.north = 0.15}, false, Kerb},
         {"the piles between", {1.5, 1.5}, {1.5, 1.5, 0.75}, false, Piles},
     };
@@ -2173,6 +2174,8 @@ TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
     double place = 3000;
     for (const char *code : {"HOUSE", ""}) {
         for (const auto &[name, before, now, isRevised, kind] : rows) {
+            if (kind == Trees && *code) // which tells what they are
+                continue;
             const auto &things = kind == Kerb ? kerb : kind == Piles ? piles : house;
             SCOPED_TRACE(std::string(name) + " " + code);
             place += 100;
@@ -2181,7 +2184,7 @@ TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
                 QByteArray corners;
                 for (const auto &[y, x] : things)
                     corners += QString("%1%2,%3,%4,%5,%6\n")
-                                   .arg(series)
+                                   .arg(kind == Trees && first > 100 ? "TREE" + series : series)
                                    .arg(first++)
                                    .arg(place + house.north + y * house.deep, 0, 'f', 3)
                                    .arg(1500 + x * house.wide, 0, 'f', 3)
