@@ -383,7 +383,7 @@ bool RawReplay::readPoint(Fields fields)
         m_result.positionsInHeight.insert(point.record.name, *position);
     else if (isMeasured && !position)
         m_result.positions.insert(point.record.name, {.base = m_hasPosition ? m_state.position.base : BaseTie()});
-    if (m_result.positions.contains(point.record.name))
+    if (m_result.positions.contains(point.record.name) || m_result.positionsInHeight.contains(point.record.name))
         m_footing->markAsMeasured(point.record.name);
     if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
         const bool isKnown = position && m_positions;

@@ -1328,12 +1328,13 @@ TEST_F(Site, AMovedStoneIsNamedWhereItsHeightStays)
     ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved first"}).count, 1);
     for (const char *stone : {"moved", "moved first", "given", "back"})
         place(stone);
+    shoot("moved", "shot");
     ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved", "given"}).count, 2);
     type("given", 536389.8082, 5455367.9809, 501);
     ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"back"}).count, 1);
     ASSERT_EQ(mover.undo().count, 1);
     double lowered = 0;
-    const auto expectNamed = [&](double rise, const QString &expected) {
+    const auto expectNamed = [&](double rise, const QString &expected, const QString &shot) {
         SCOPED_TRACE(rise);
         SiteFit fit(project);
         fit.transformation().SetParameters({.heightShift = rise});
@@ -1341,6 +1342,7 @@ TEST_F(Site, AMovedStoneIsNamedWhereItsHeightStays)
         SiteFit::Effect effect;
         ASSERT_FALSE(fit.preview(positions, effect));
         EXPECT_EQ(effect.movedByHand.join(", ").toStdString(), expected.toStdString());
+        EXPECT_EQ(effect.ofFormerStations.join(", ").toStdString(), shot.toStdString());
         ASSERT_FALSE(fit.apply(positions));
         expectAlways([&] {
             EXPECT_NEAR(points.pointRecord("moved")->z, 500 - lowered, 0.001);
@@ -1349,14 +1351,14 @@ TEST_F(Site, AMovedStoneIsNamedWhereItsHeightStays)
                 EXPECT_NEAR(points.pointRecord(follows)->z, 500 + rise - lowered, 0.001) << follows;
         });
     };
-    expectNamed(0, "");
-    expectNamed(0.35, "moved");
+    expectNamed(0, "", "shot");
+    expectNamed(0.35, "moved", "shot");
     lowered = 0.1; // the antenna stood higher than was typed
     for (qsizetype position = 0; position < 5; ++position)
         correctLast("EP,", 4, -lowered, position);
-    expectNamed(0.35, "moved");
+    expectNamed(0.35, "moved", "shot");
     goOnWith(office.file("second.raw"));
-    expectNamed(0.4, "moved");
+    expectNamed(0.4, "moved", ""); // this file does not tell what was shot before
 }
 
 TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
