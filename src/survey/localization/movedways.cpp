@@ -71,8 +71,10 @@ MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &cho
 void MovedWays::begin(const QString &name)
 {
     const auto known = m_ways.find(name);
-    if (known != m_ways.end() && known->now != 0)
-        known->former.push_back(std::exchange(known->now, 0)), known->sinceFormer = m_steps.size();
+    if (known == m_ways.end() || known->now == 0)
+        return;
+    known->former.push_back(std::exchange(known->now, 0));
+    known->sinceFormer = m_steps.size();
 }
 
 void MovedWays::readDeletion(QByteArrayView record)
