@@ -618,14 +618,19 @@ TEST_F(StakeLines, AnElevationTakenFromAPointFollowsIt)
     reads("Design 102.300 | Elevation 101.000! | Fill 1.300!")
         .tap("Stop")
         .at("Stake elevation")
-        .type("99")
+        .type("100.8") // a drain
         .tap("Stake");
-    reads("Design 99.000 | Elevation 101.000! | Cut 2.000!").then([this] { correct("2", {1100, 2000, 102}); });
-    reads("Design 99.000 | Elevation 101.000! | Cut 2.000!").tap("Stop").at("Stake elevation").tap("From a point");
+    reads("Design 100.800 | Elevation 101.000! | Cut 0.200!").then([this] { correct("2", {1100, 2000, 102}); });
+    reads("Design 100.800 | Elevation 101.000! | Cut 0.200!").tap("Stop").at("Stake elevation").tap("From a point");
     hand.at("Points").row("2").tap("Use").at("Stake elevation").enter("Elevation", "103").tap("Stake"); // a mark
     reads("Design 103.000 | Elevation 101.000! | Fill 2.000!").then([this] { correct("2", {1100, 2000, 101.9}); });
     reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").tap("Stop").at("Stake elevation").tap("Stake");
-    reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").tap("Stop").at("Stake elevation").tap("Cancel");
+    reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").tap("Stop").at("Stake elevation").tap("From a point");
+    hand.at("Points").row("2").tap("Use").at("Stake elevation").tap("Stake");
+    reads("Design 101.900 | Elevation 101.000! | Fill 0.900!").tap("Stop").at("Stake elevation").type("102.9");
+    hand.tap("Stake"); // the metre mark over it
+    reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").then([this] { correct("2", {1100, 2000, 102}); });
+    reads("Design 103.000 | Elevation 101.000! | Fill 2.000!").tap("Stop").at("Stake elevation").tap("Cancel");
     ASSERT_TRUE(run());
 }
 

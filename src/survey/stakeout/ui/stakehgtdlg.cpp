@@ -33,6 +33,7 @@ CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, ChosenElevation &chosen) : m_units(
         CCgPointDBFDlg list(bench.pointDesk);
         if (list.DoModalInMode(CCgPointDBFDlg::Pick) != Ok)
             return;
+        m_isTakenNow = true;
         m_shown = {.point = list.pickedPoint()};
         m_shown.follow(bench.points);
         m_field->setValue(m_shown.elevation);
@@ -44,12 +45,17 @@ void CStakeHgtDlg::OnOK()
     double typed = undefined;
     if (!m_field->readInto(typed))
         return;
-    if (const double above = typed - m_shown.elevation; !(std::abs(above) <= stakeRounding)) {
-        // Marks of a floor lie in its storey. What is farther off is likely to be of something else.
-        const double storey = m_units.ConvertDistance(3, unit::Metre, unit::Display);
-        const bool isOverPoint = !m_shown.point.isEmpty() && m_shown.above == 0 && std::abs(above) <= storey;
-        m_shown = isOverPoint ? ChosenElevation{typed, m_shown.point, above} : ChosenElevation{typed};
-    }
+    if (const double above = typed - m_shown.elevation; !(std::abs(above) <= stakeRounding))
+        m_shown = isOverPoint(above) ? ChosenElevation{typed, m_shown.point, above} : ChosenElevation{typed};
     m_chosen = m_shown;
     CXGDialog::OnOK();
+}
+
+/// Marks of a floor lie in its storey. What is farther off is likely to be of something else, and so is what is typed
+/// after a mark at the floor itself, such as a drain. Only the metre mark often follows that.
+bool CStakeHgtDlg::isOverPoint(double above) const
+{
+    const double metre = m_units.ConvertDistance(1, unit::Metre, unit::Display);
+    return !m_shown.point.isEmpty() && m_shown.above == 0
+        && (m_isTakenNow ? std::abs(above) <= 3 * metre : std::abs(above - metre) <= stakeRounding);
 }

@@ -29,8 +29,11 @@ protected:
     void OnOK() override;
 
 private:
+    bool isOverPoint(double above) const;
+
     const CSurveyUtility &m_units;
     ChosenElevation &m_chosen;
     ChosenElevation m_shown; // before another one is typed over it
+    bool m_isTakenNow = false; // from its point, and not for the mark before
     DistanceField *m_field;
 };
