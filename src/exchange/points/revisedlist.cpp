@@ -23,30 +23,48 @@ bool isRow(const std::vector<PntXYZ> &places)
     });
 }
 
-/// Points of one series that came with one earlier list, such as its lamps.
+/// One house's piles, or tomorrow's points, are no next version of all. Nor is a point or two a list.
+bool isMost(std::size_t points, std::size_t count) { return count >= 3 && 3 * points >= 2 * count; }
+
+/// All that came with one earlier list.
+struct EarlierList {
+    std::size_t count = 0;
+    std::size_t known = 0; // in the new list, under their names or others
+    bool hasMoved = false; // any of them
+
+    /// Then the new one takes its place, and says something of what it lacks, too.
+    bool isThere() const { return isMost(known, count); }
+};
+
+/// Those of one series, such as its lamps.
 struct EarlierPoints {
+    EarlierList *list = nullptr;
     std::size_t count = 0;
     std::size_t there = 0; // in the new list, under their names
     std::size_t renamed = 0, renamedInPlace = 0;
-    bool hasMoved = false; // any of them
     std::vector<const CgPointQM *> missing = {};
     std::vector<std::pair<const CgPointQM *, const CgPointQM *>> besideNew = {}; // missing ones; the nearest first
 
-    void add(const CgPointQM &point, bool isThere, bool isMoved)
+    void add(const CgPointQM &point, bool isThere, bool hasMoved)
     {
         ++count;
         there += isThere;
-        hasMoved |= isMoved;
+        ++list->count;
+        list->known += isThere;
+        list->hasMoved |= hasMoved;
         if (!isThere)
             missing.push_back(&point);
     }
-    /// One house's piles, or tomorrow's points, are no next version of all. Nor is a point or two a list.
-    bool isMost(std::size_t points) const { return count >= 3 && 3 * points >= 2 * count; }
-    bool mayBeRevisedBy(std::size_t added) const { return !missing.empty() && isMost(there + added); }
+    bool isMost(std::size_t points) const { return ::isMost(points, count); }
+    bool mayBeRevisedBy(std::size_t added) const
+    {
+        return !missing.empty() && (isMost(there + added) || ::isMost(list->known + added, list->count));
+    }
     bool isRevised() const
     {
         const bool isKnownByPlaces = 2 * (there + renamedInPlace) > count;
-        return (hasMoved || renamed > 0) && isMost(there + renamed) && (isMost(there) || isKnownByPlaces);
+        return list->isThere()
+            || ((list->hasMoved || renamed > 0) && isMost(there + renamed) && (isMost(there) || isKnownByPlaces));
     }
     /// Whoever numbers a house anew and moves it a little has all its corners beside the earlier ones. Some stay where
     /// it only becomes wider. A footing that adjoins another one has them, too, but its others lie beyond its width.
@@ -238,11 +256,15 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
             added.push_back(point);
     }
 
-    std::map<std::pair<QString, QString>, EarlierPoints> lists; // by the time of the step, and by series
+    std::map<QString, EarlierList> wholeLists; // by the time of the step
+    std::map<std::pair<QString, QString>, EarlierPoints> lists; // and by series
     for (const auto &[each, state] : m_former) {
         const auto *point = static_cast<const CgPointQM *>(each);
-        if (mayBeOfDesign(point->getRole()) && point->getRole() != EnumSurveyRoleType::controlPoint)
-            lists[{point->getTimeStamp(), seriesOf(point->getName())}].add(*point, state != Missing, state == Moved);
+        if (!mayBeOfDesign(point->getRole()) || point->getRole() == EnumSurveyRoleType::controlPoint)
+            continue;
+        EarlierPoints &series = lists[{point->getTimeStamp(), seriesOf(point->getName())}];
+        series.list = &wholeLists[point->getTimeStamp()];
+        series.add(*point, state != Missing, state == Moved);
     }
     std::erase_if(lists, [&added](const auto &list) { return !list.second.mayBeRevisedBy(added.size()); });
 
@@ -259,6 +281,7 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
             continue;
         ++list.renamed;
         list.renamedInPlace += each.isAlike && each.isInPlace;
+        list.list->known += each.isAlike && each.isInPlace;
         namesNow.insert(each.former.point, each.now->getName());
     }
     for (const auto &[key, list] : lists) {

@@ -2049,6 +2049,28 @@ TEST_F(RevisedLists, NameStakedPointsThatTheyLack)
     EXPECT_FALSE(watch.leftPoint("L5"));
 }
 
+// The house is one field shorter, and what is left of it stays where it was.
+TEST_F(RevisedLists, NameStakedPointsThatTheyLackThoughNothingElseHasChanged)
+{
+    const QByteArray corners = "H1,2100,1400,100\nH2,2100,1424,100\nH3,2110,1424,100\nH4,2110,1400,100\n",
+                     posts = "P1,2105,1404,100\nP2,2105,1408,100\nP3,2105,1412,100\nP4,2105,1416,100\n";
+    take(corners + posts + "P5,2105,1420,100\nGATE,2105,1430,100\n");
+    ASSERT_FALSE(points.EditPoints({"H1", "H2", "H3", "H4", "P1", "P2", "P3", "P4", "P5", "GATE"},
+        [](CgPointQM &point) { point.setTimeStamp("2027-03-01"); }));
+    for (const char *each : {"P5", "GATE"})
+        stake(StakeTarget::ofPoint(*points.pointRecord(each)), *points.pointRecord(each), u'S' + QString(each));
+    takeTold();
+    const auto told = [](const std::string &names) { return testing::HasSubstr("which are staked: " + names + ". "); };
+    EXPECT_EQ(take(posts), "") << "the posts alone";
+    EXPECT_EQ(take(corners + "P1,2105,1404,100\nT1,2200,1404,100\nT2,2200,1408,100\n"), "") << "half of them";
+    EXPECT_THAT(take(corners + posts), told("GATE, P5"));
+    EXPECT_EQ(take(corners + posts), "") << "read a second time";
+    EXPECT_EQ(take(corners + posts + "P5,2105,1420,100\nGATE,2105,1430,100\n"), "") << "they are back";
+    const QByteArray renamed
+        = "H-01,2100,1400,100\nH-02,2100,1424,100\nH-03,2110,1424,100\nH-04,2110,1400,100\nGATE,2105,1430,100\n";
+    EXPECT_THAT(take(renamed + posts), told("P5"));
+}
+
 // A shapefile has no names, so its next version comes beside the earlier one, which tells what may have moved.
 TEST_F(RevisedLists, ThatBringNewPointsBesideStakedOnesLeaveARemark)
 {
@@ -2077,13 +2099,12 @@ TEST_F(RevisedLists, SayNothingOfPointsWhereTheyHaveOnlyAPart)
 {
     const struct {
         const char *name, *list;
-    } rows[]
-        = {{"tomorrow's, as they were", "L1,2000,1418,100\nL2,2000,1436,100\nL3,2000,1454,100\nL4,2000,1472,100\n"},
-            {"two of five", "L1,2000,1418.5,100\nL2,2000,1436,100\n"},
-            {"other things beside them",
-                "Q1,2000.5,1418,100\nQ2,2000.5,1436,100\nQ3,2000.5,1454,100\nQ4,2000.5,1472,100\n"},
-            {"their footings",
-                "LF1,2000,1418,99\nLF2,2000,1436,99\nLF3,2000,1454,99\nLF4,2000,1472,99\nLF5,2000,1490,99\n"}};
+    } rows[] = {{"tomorrow's, as they were", "L1,2000,1418,100\nL2,2000,1436,100\nL4,2000,1472,100\n"},
+        {"two of five", "L1,2000,1418.5,100\nL2,2000,1436,100\n"},
+        {"other things beside them",
+            "Q1,2000.5,1418,100\nQ2,2000.5,1436,100\nQ3,2000.5,1454,100\nQ4,2000.5,1472,100\n"},
+        {"their footings",
+            "LF1,2000,1418,99\nLF2,2000,1436,99\nLF3,2000,1454,99\nLF4,2000,1472,99\nLF5,2000,1490,99\n"}};
     for (const auto &[name, list] : rows)
         EXPECT_EQ(take(list), "") << name;
     for (const char *lamp : {"L1", "L2", "L3"}) // typed one after the other
