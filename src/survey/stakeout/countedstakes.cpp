@@ -1,6 +1,7 @@
 #include "survey/stakeout/countedstakes.h"
 
 #include "job/points/pointstore.h"
+#include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakereport.h"
 
 #include <set>
@@ -56,6 +57,28 @@ bool isTurned(const RecordedStake &one, const RecordedStake &other)
     return isReverse(one.linePoints, other.linePoints) || isReverse(one.lineEnds, other.lineEnds);
 }
 
+/// On one segment, or on two that meet.
+bool areJoined(const std::vector<PntXYZ> &one, const std::vector<PntXYZ> &other)
+{
+    const auto isThere = [](const PntXYZ &a, const PntXYZ &b) { return dist(a, b) <= stakeRounding; };
+    return std::ranges::equal(one, other, isThere) || isThere(one.front(), other.back())
+        || isThere(one.back(), other.front());
+}
+
+/// They were set for two stations while their line ran alike. Only its revision has brought these together, such as a
+/// corner and the post before it when a wall becomes one bay shorter.
+bool wereApart(const RecordedStake &one, const RecordedStake &newer, double centimetre)
+{
+    const auto place = LineStation::read(one.recipe), other = LineStation::read(newer.recipe);
+    if (!place || !other || place->drawn.empty() != other->drawn.empty())
+        return false;
+    const auto goesWithCorner = [](const LineStation &each) { return each.isCorner || each.isBeyond(); };
+    const bool ranAlike = place->drawn.empty() ? newer.record <= one.lastOnLine : areJoined(place->drawn, other->drawn);
+    return ranAlike && !(goesWithCorner(*place) && goesWithCorner(*other))
+        && std::abs((place->station - place->begin) - (other->station - other->begin)) > centimetre
+        && dist(one.designThen, newer.designThen) > centimetre;
+}
+
 /// The line or road of both leads to one place by now. The station may differ: a correction moves the middle of a line.
 bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double centimetre)
 {
@@ -107,8 +130,10 @@ private:
     void countForPlace(std::size_t i)
     {
         const double centimetre = centimetreIn(m_units);
-        m_isReplaced[i] = std::ranges::any_of(
-            m_ofPlaces, [&](std::size_t newer) { return isForSamePlace(m_stakes[i], m_stakes[newer], centimetre); });
+        m_isReplaced[i] = std::ranges::any_of(m_ofPlaces, [&](std::size_t newer) {
+            return isForSamePlace(m_stakes[i], m_stakes[newer], centimetre)
+                && !wereApart(m_stakes[i], m_stakes[newer], centimetre);
+        });
         if (!m_isReplaced[i])
             m_ofPlaces.push_back(i);
     }

@@ -1093,6 +1093,37 @@ TEST_F(Watch, APegBesideAFallingLineThatBeginsElsewhereKeepsItsCutInTheSheet)
     EXPECT_EQ(lastRow(StakeReportType::Stations), "60.000,Right,3.000,-0.150,101.200,101.050,");
 }
 
+TEST_F(Watch, ThePostBeforeACornerIsNotThatSetAgainWhenTheWallComesToEndThere)
+{
+    add("A", 1200, 2000, 100);
+    add("B", 1224, 2000, 100);
+    stakeAt(24, 0, "A", "B", "corner");
+    stakeAt(20, 0, "A", "B", "post");
+    const auto rows = [this] {
+        lastRow(StakeReportType::Stations);
+        return read("cut.csv").count(",Centre,");
+    };
+    move("B", -3.998); // a list that was turned has rounded coordinates
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake corner by 3.998m. Stake again.");
+    EXPECT_EQ(rows(), 2);
+    stakeAt(20, 0, "A", "B", "again"); // typed as the plan has it
+    EXPECT_EQ(rows(), 1);
+
+    const auto stakeDrawn = [this](double length, double station, const QString &peg) {
+        Path line{{{Pnt(1200, 2100, 100)}, {Pnt(1200 + length, 2100, 100)}}};
+        road = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, LineLengths::ofDrawing()), station, 0);
+        road->recipe = LineStation::on(line, 0, station, 0, LineLengths::ofDrawing())->recipe();
+        if (!peg.isEmpty())
+            stake(*road, road->design, peg);
+    };
+    stakeDrawn(24, 24, "drawn corner");
+    stakeDrawn(24, 20, "drawn post");
+    stakeDrawn(20.002, 20, {});
+    EXPECT_EQ(rows(), 3);
+    stakeDrawn(20.002, 20, "drawn again");
+    EXPECT_EQ(rows(), 2);
+}
+
 TEST_F(Watch, AProfileBoardAtACornerIsOffWhenItsWallEndsElsewhere)
 {
     add("A", 1200, 2000, 100);
