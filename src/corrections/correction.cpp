@@ -2,13 +2,13 @@
 
 #include "coordsys/earthcentred.h"
 #include "coordsys/localtransformation.h"
+#include "corrections/benchmarksights.h"
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "corrections/sitefitrecords.h"
 #include "corrections/told.h"
 #include "job/notes/checknote.h"
-#include "job/notes/markreading.h"
 #include "job/raw/rawfile.h"
 
 #include <algorithm>
@@ -148,9 +148,8 @@ private:
     void noteWrong(qsizetype line, const QString &record, const QString &right);
     QString ofStation(qsizetype line) const;
     QString benchmarkIn(qsizetype line) const;
-    std::optional<PntXYZ> markOf(qsizetype sight) const;
     bool isOtherMark(qsizetype sight) const;
-    qsizetype sightBefore(const QString &sight) const;
+    void noteMisread(qsizetype newSight);
     QString settleAlike(qsizetype line, const QString &right);
     bool isTorn() const;
 
@@ -579,10 +578,9 @@ QString SideBySide::ofStation(qsizetype line) const
 void SideBySide::noteAllWrong()
 {
     for (const auto &[line, record] : m_correction.given) {
-        const qsizetype sighted = m_lines[line].isEmpty() && isRecord(record, "RE") ? sightBefore(record) : -1;
-        if (sighted >= 0)
-            m_sightedAgain.insert(sighted);
-        noteWrong(sighted < 0 ? line : sighted, m_lines[sighted < 0 ? line : sighted], record);
+        if (m_lines[line].isEmpty() && isRecord(record, "RE"))
+            noteMisread(line);
+        noteWrong(line, m_lines[line], record);
     }
     QString station, antenna; // in force there
     qsizetype above = 0;
@@ -595,6 +593,20 @@ void SideBySide::noteAllWrong()
         }
         if (line < m_lines.size()) // what stands at the end is for the next shot
             noteWrong(line, isRecord(record, "AH") ? antenna : station, record);
+    }
+}
+
+/// The new elevation of its station counts without former sights from there.
+void SideBySide::noteMisread(qsizetype newSight)
+{
+    QStringList lines = m_lines;
+    for (const auto &[line, record] : m_correction.given)
+        lines[line] = record;
+    const ContradictedMarks contradicted = contradictedBy(lines, newSight, m_job.state().units);
+    m_sightedAgain.unite(contradicted.fromStation);
+    for (const auto &[sight, elevation] : contradicted.marks) {
+        const QString field = m_lines[sight].section(u',', benchmarkField, benchmarkField);
+        noteWrong(sight, m_lines[sight], withBenchmark(m_lines[sight], withNumber(field, elevation, false)));
     }
 }
 
@@ -628,35 +640,6 @@ QString SideBySide::benchmarkIn(qsizetype line) const
     return m_ahead.heightsFor(line).benchmark + u',' + benchmarkOf(m_lines[line]);
 }
 
-/// Where the benchmark stands, by the set-up as it was recorded, without its elevation. Older files have no reading of
-/// the circle, and a set-up without a backsight has no direction that others share.
-std::optional<PntXYZ> SideBySide::markOf(qsizetype sight) const
-{
-    constexpr int stationField = 1, backsightField = 2, azimuthField = 3, readingField = 4, zenithField = 3,
-                  distanceField = 4;
-    const QString begin = QString::fromLatin1(markReading);
-    qsizetype line = sight - 1;
-    while (line >= 0 && isRemark(m_lines[line]) && !m_lines[line].startsWith(begin))
-        --line;
-    if (line < 0 || !m_lines[line].startsWith(begin))
-        return std::nullopt;
-    const QString &reading = m_lines[line];
-    while (line >= 0 && !isRecord(m_lines[line], "BK"))
-        --line;
-    const QString setup = m_lines.value(line);
-    while (line >= 0 && !isRecord(m_lines[line], "OC"))
-        --line;
-    const QString station = m_lines.value(line);
-    if (fieldOf(setup, backsightField) == u"0" || fieldOf(station, 1) != fieldOf(setup, stationField))
-        return std::nullopt;
-    const double azimuth
-        = m_job.angleIn(setup, azimuthField) + m_job.angleIn(reading, 1) - m_job.angleIn(setup, readingField),
-        distance = numberIn(m_lines[sight], distanceField)
-        * std::sin(qDegreesToRadians(m_job.angleIn(m_lines[sight], zenithField)));
-    const PntXYZ mark = traversed(recordedPlace(station), azimuth, std::abs(distance));
-    return isDefined(mark.x) && isDefined(mark.y) && distance != 0 ? std::optional(mark) : std::nullopt;
-}
-
 /// Than the one of the same elevation that was corrected. A point of the project is known by its name.
 bool SideBySide::isOtherMark(qsizetype sight) const
 {
@@ -664,24 +647,11 @@ bool SideBySide::isOtherMark(qsizetype sight) const
     const auto corrected = m_wrongMarks.constFind(benchmarkIn(sight));
     if (corrected == m_wrongMarks.cend() || !m_ahead.heightsFor(sight).benchmark.isEmpty())
         return false;
-    const auto one = markOf(*corrected), other = markOf(sight);
+    const CSurveyUtility &units = m_job.state().units;
+    const auto one = markOf(m_lines, *corrected, units), other = markOf(m_lines, sight, units);
     return one && other
         && std::hypot(one->x - other->x, one->y - other->y)
-        > m_job.state().units.ConvertDistance(sameMetres, unit::Metre, unit::Display);
-}
-
-/// To the same benchmark from the same station, as its distance tells; -1 for none.
-qsizetype SideBySide::sightBefore(const QString &sight) const
-{
-    constexpr int stationField = 1, distanceField = 4;
-    constexpr double sameMark = 0.03;
-    const double distance = numberIn(sight, distanceField);
-    for (qsizetype line = m_lines.size() - 1; line >= 0; --line) {
-        if (isRecord(m_lines[line], "RE") && std::abs(numberIn(m_lines[line], distanceField) - distance) < sameMark
-            && nameSince(m_lines, line, fieldOf(m_lines[line], stationField)) == fieldOf(sight, stationField).trimmed())
-            return line;
-    }
-    return -1;
+        > units.ConvertDistance(sameMetres, unit::Metre, unit::Display);
 }
 
 /// Other records with a value that was corrected, above it or below, may have it rightly. They keep it, unless the

@@ -6,6 +6,8 @@
 #include "job/notes/markreading.h"
 #include "job/tests/jobfixture.h"
 
+#include <ranges>
+
 // A point on a wall was computed from a shot that the benchmark lifts; a height has been typed since.
 TEST(Adjustment, NamesWhatItLeavesBehind)
 {
@@ -134,10 +136,11 @@ TEST(FormerPlaces, AreTheHeightsBeforeThePoleWasCorrectedAndWhereStonesWereMeasu
 
 namespace {
 
-void writeBenchmark(RawWriter &raw, Pnt station, double elevation, const Shot &shot, const QString &point = {})
+void writeBenchmark(RawWriter &raw, Pnt station, double elevation, const Shot &shot, const QString &point = {},
+    double instrumentHeight = 1.5)
 {
-    station.z = elevation;
-    raw.WriteHeights(1.5, 1.5, true);
+    station.z = elevation + shot.targetHeight - instrumentHeight;
+    raw.WriteHeights(instrumentHeight, shot.targetHeight, true);
     if (isDefined(shot.horizontal))
         writeMarkReading(raw, shot);
     raw.WriteRemoteElevation(station, shot, elevation);
@@ -160,7 +163,7 @@ TEST(Adjustment, AsksForTheSameElevationOfABenchmarkOnOtherStations)
         double reading; // on the first station
     } rows[] = {{"misread", 101, 20, "", "", "K1", toMark},
         {"misread, and found in the list since", 101, 20, "", "BM", "K1", toMark},
-        {"confirmed", 100.964, 20, "", "", "", toMark}, {"another benchmark", 101, 30, "", "", "", toMark},
+        {"confirmed", 100.964, 20, "", "", "", toMark}, {"another benchmark", 101, 30, "", "", "K1", toMark},
         {"the first station had a known point", 101, 20, "BM", "", "", toMark},
         {"the first station had another mark of that elevation", 101, 20, "", "", "", toMark + 2},
         {"an older file", 101, 20, "", "", "K1", undefined}};
@@ -195,5 +198,63 @@ TEST(Adjustment, AsksForTheSameElevationOfABenchmarkOnOtherStations)
             for (const char *moved : {"K2", "B"})
                 EXPECT_NEAR(elevations[moved], row.elevation, 1e-6) << moved;
         }
+    }
+}
+
+// Who knows a mark's right elevation need not stand where it was misread, nor measure the same mark.
+TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
+{
+    constexpr double misread = 100.964, right = 101;
+    const Pnt first = makePoint("K1", 1000, 2000, undefined), second = makePoint("K2", 1024, 2000, undefined),
+              third = makePoint("K3", 1012, 1990, undefined);
+    const PntXYZ mark{1012, 2016}, other{1012, 1980};
+    struct Sight {
+        const Pnt &station;
+        PntXYZ mark;
+        double elevation, instrumentHeight = 1.5;
+    };
+    const struct {
+        const char *name;
+        std::vector<Sight> sights; // the last one is new
+        const char *asked;
+    } rows[] = {{"right on the next station", {{first, mark, misread}, {second, mark, right}}, "K1"},
+        {"by another mark", {{first, mark, misread}, {second, mark, misread}, {second, other, right}}, "K1"},
+        {"within what a sight is off",
+            {{first, mark, misread}, {second, mark, misread}, {second, other, misread + 0.003}}, ""},
+        {"the instrument's height was wrong",
+            {{first, mark, misread}, {second, mark, misread}, {second, other, misread, 1.4}}, ""},
+        {"the first station has the right one since",
+            {{first, mark, misread}, {first, other, right}, {second, mark, misread}, {second, other, right}}, ""},
+        {"two marks", {{first, mark, misread}, {second, other, right}}, ""},
+        {"answered on the station before", {{first, mark, misread}, {second, mark, right}, {third, mark, right}}, ""}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Job job;
+        for (const Pnt &station : {first, second, third})
+            job.raw.WriteStorePoint(station);
+        const Pnt *setup = nullptr;
+        const auto setUp = [&](const Sight &sight) {
+            if (std::exchange(setup, &sight.station) == &sight.station)
+                return;
+            job.raw.WriteHeights(1.5, 1.5, true);
+            job.raw.WriteSetup(sight.station, makePoint("B", 1000, 2500, 100), 0, {0, 90, 10, 1.5});
+        };
+        const auto write = [](RawWriter &raw, const Sight &sight) {
+            const double east = sight.mark.x - sight.station.x, north = sight.mark.y - sight.station.y;
+            const Shot shot{qRadiansToDegrees(std::atan2(east, north)), 90, std::hypot(east, north), 1.5};
+            writeBenchmark(raw, sight.station, sight.elevation, shot, {}, sight.instrumentHeight);
+        };
+        for (const Sight &sight : row.sights | std::views::take(row.sights.size() - 1)) {
+            setUp(sight);
+            write(job.raw, sight);
+            job.raw.WriteSideshot(sight.station, makePoint("A" + sight.station.name, 0, 0, 0), {90, 90, 10, 1.5});
+        }
+        setUp(row.sights.back());
+        RawRecords records = job.raw.records();
+        write(records, row.sights.back());
+        AdjustedFiles adjusted;
+        ASSERT_FALSE(adjustFiles(job.raw, records, nullptr, adjusted));
+        const Consequences found = findConsequences(job.raw, adjusted.corrected.change(), nullptr);
+        EXPECT_EQ(found.alike.join(' ').toStdString(), row.asked);
     }
 }

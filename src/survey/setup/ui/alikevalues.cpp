@@ -7,6 +7,7 @@
 #include "job/points/pointstore.h"
 #include "shell/ui/workbench.h"
 #include "text_control.h"
+#include "text_setup.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
@@ -28,6 +29,22 @@ static QStringList daysOfAlike(const RecordChange &change)
     return days;
 }
 
+/// Empty where another value than a benchmark's may be right.
+static QString questionOnBenchmarks(const CSurveyUtility &units, const RecordChange &change, const QString &points)
+{
+    constexpr int elevation = 2;
+    QStringList then, now;
+    for (const auto &[line, corrected] : change.alike) {
+        if (!isRecord(corrected, "RE"))
+            return {};
+        then << units.FormatDistance(numberIn(change.after[line], elevation));
+        now << units.FormatDistance(numberIn(corrected, elevation));
+    }
+    then.removeDuplicates();
+    now.removeDuplicates();
+    return CLoadStr(text::BenchmarkAskOther).arg(shortList(then), points, shortList(now));
+}
+
 bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found, const Corrected &corrected)
 {
     QStringList points = found.alike;
@@ -35,6 +52,11 @@ bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &fo
         [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
     if (points.isEmpty())
         return false;
+    const QString ofBenchmarks = questionOnBenchmarks(bench.units, corrected.change(), shortList(points));
+    if (!ofBenchmarks.isEmpty())
+        return CPrompt(title).AskYesNo(
+                   ofBenchmarks, 0, {}, CLoadStr(text::BenchmarkOtherWrong), CLoadStr(text::RawAlikeRight))
+            == 1;
     const QStringList days = daysOfAlike(corrected.change());
     const QString question = days.isEmpty() ? CLoadStr(text::RawAskAlike).arg(shortList(points))
                                             : CLoadStr(text::RawAskAlikeOn).arg(shortList(points), shortList(days));

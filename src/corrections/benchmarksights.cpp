@@ -1,0 +1,109 @@
+#include "corrections/benchmarksights.h"
+
+#include "corrections/editedrecords.h"
+#include "corrections/recordline.h"
+#include "corrections/setuprecord.h"
+#include "foundation/geometry/cogocalc.h"
+#include "job/notes/markreading.h"
+#include "job/replay/rawreplay.h"
+
+#include <cmath>
+
+namespace {
+
+/// Of RE.
+constexpr int benchmarkField = 2, distanceField = 4;
+
+/// Above this one; -1 for none.
+qsizetype lineAbove(const QStringList &lines, qsizetype line, const char *kind)
+{
+    while (--line >= 0 && !isRecord(lines[line], kind)) {
+    }
+    return line;
+}
+
+/// The record behind a sight, which raises its station.
+qsizetype raisedBy(const QStringList &lines, qsizetype sight)
+{
+    do
+        ++sight;
+    while (sight < lines.size() && isRemark(lines[sight]));
+    return sight;
+}
+
+/// Of the station, or of the instrument where it has not been set up anew since: its height may have been mistyped.
+double elevationBy(const QStringList &lines, qsizetype sight, bool ofInstrument)
+{
+    return numberIn(lines.value(raisedBy(lines, sight)), elevationField)
+        + (ofInstrument ? numberIn(lines.value(lineAbove(lines, sight, "LS")), instrumentField) : 0);
+}
+
+} // namespace
+
+std::optional<PntXYZ> markOf(const QStringList &lines, qsizetype sight, const CSurveyUtility &units)
+{
+    constexpr int stationField = 1, backsightField = 2, azimuthField = 3, readingField = 4, zenithField = 3;
+    const QString begin = QString::fromLatin1(markReading);
+    qsizetype line = sight - 1;
+    while (line >= 0 && isRemark(lines[line]) && !lines[line].startsWith(begin))
+        --line;
+    if (line < 0 || !lines[line].startsWith(begin))
+        return std::nullopt;
+    const auto angleIn
+        = [&units](const QString &record, int field) { return recordedAngle(numberIn(record, field), units); };
+    const QString &reading = lines[line];
+    line = lineAbove(lines, line, "BK");
+    const QString setup = lines.value(line), station = lines.value(lineAbove(lines, line, "OC"));
+    if (fieldOf(setup, backsightField) == u"0" || fieldOf(station, 1) != fieldOf(setup, stationField))
+        return std::nullopt;
+    const double azimuth = angleIn(setup, azimuthField) + angleIn(reading, 1) - angleIn(setup, readingField),
+                 distance
+        = numberIn(lines[sight], distanceField) * std::sin(qDegreesToRadians(angleIn(lines[sight], zenithField)));
+    const PntXYZ mark = traversed(recordedPlace(station), azimuth, std::abs(distance));
+    return isDefined(mark.x) && isDefined(mark.y) && distance != 0 ? std::optional(mark) : std::nullopt;
+}
+
+ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, const CSurveyUtility &units)
+{
+    const double sameDistance = 0.03, sameMark = units.ConvertDistance(0.1, unit::Metre, unit::Display),
+                 newElevation = numberIn(lines[newSight], benchmarkField),
+                 newDistance = numberIn(lines[newSight], distanceField);
+    const RenamedPoints names(lines);
+    const QString station = fieldOf(lines[newSight], 1).trimmed();
+    const auto mark = markOf(lines, newSight, units);
+    const auto isSameMark = [&](qsizetype sight, bool isFromStation) {
+        if (isFromStation && std::abs(numberIn(lines[sight], distanceField) - newDistance) < sameDistance)
+            return true;
+        const auto other = mark ? markOf(lines, sight, units) : std::nullopt;
+        return other && std::hypot(other->x - mark->x, other->y - mark->y) < sameMark;
+    };
+    ContradictedMarks found;
+    const qsizetype newEnd = raisedBy(lines, newSight);
+    bool isMarkFound = false;
+    qsizetype given = -1; // the last record but the new ones that gives the station its elevation
+    for (qsizetype line = lines.size() - 1; line >= 0; --line) {
+        const QString &record = lines[line];
+        const bool isSight = isRecord(record, "RE");
+        const bool isNew = line >= newSight && line <= newEnd, isGiven = given < 0 && isRecord(record, {"AP", "SP"});
+        if (isNew || !(isSight || isGiven))
+            continue;
+        const bool isFromStation = names.nameSince(line, fieldOf(record, 1)) == station;
+        if (!isSight) {
+            given = isFromStation ? line : given;
+            continue;
+        }
+        const bool hasRaised = isFromStation && given == raisedBy(lines, line);
+        if (isFromStation)
+            found.fromStation.insert(line);
+        if (!isMarkFound && isSameMark(line, isFromStation)) {
+            isMarkFound = true;
+            found.marks.emplace_back(line, newElevation);
+        } else if (hasRaised) {
+            const bool isSameSetup = lineAbove(lines, newSight, "BK") < line;
+            const double change = elevationBy(lines, newSight, isSameSetup) - elevationBy(lines, line, isSameSetup);
+            if (std::abs(change) > smallestHeightError(units))
+                found.marks.emplace_back(line, numberIn(record, benchmarkField) + change);
+        }
+    }
+    return found;
+}

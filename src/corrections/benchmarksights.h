@@ -1,0 +1,23 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+
+#include <QSet>
+#include <QStringList>
+
+#include <optional>
+#include <vector>
+
+class CSurveyUtility;
+
+/// Where the benchmark of a sight stands, by the set-up as it was recorded, without its elevation. Older files have no
+/// reading of the circle, and a set-up without a backsight has no direction that others share.
+std::optional<PntXYZ> markOf(const QStringList &lines, qsizetype sight, const CSurveyUtility &units);
+
+/// What a new sight to a benchmark tells of former ones, by their lines.
+struct ContradictedMarks {
+    QSet<qsizetype> fromStation = {}; ///< of the new sight
+    std::vector<std::pair<qsizetype, double>> marks = {}; ///< with the elevations that they should have
+};
+/// The same mark was given another elevation, or the station had its own from another mark, which does not fit.
+ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, const CSurveyUtility &units);
