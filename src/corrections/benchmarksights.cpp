@@ -95,7 +95,7 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
         const bool hasRaised = isFromStation && given == raisedBy(lines, line);
         if (isFromStation)
             found.fromStation.insert(line);
-        if (!isMarkFound && isSameMark(line, isFromStation)) {
+        if ((!isMarkFound || hasRaised) && isSameMark(line, isFromStation)) {
             isMarkFound = true;
             found.marks.emplace_back(line, newElevation);
         } else if (hasRaised) {

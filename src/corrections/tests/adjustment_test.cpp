@@ -225,6 +225,8 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
             {{first, mark, misread}, {second, mark, misread}, {second, other, misread, 1.4}}, ""},
         {"the first station has the right one since",
             {{first, mark, misread}, {first, other, right}, {second, mark, misread}, {second, other, right}}, ""},
+        {"the same mark again, 10 mm off", {{first, mark, right}, {second, mark, right}, {first, mark, right, 1.49}},
+            ""},
         {"two marks", {{first, mark, misread}, {second, other, right}}, ""},
         {"answered on the station before", {{first, mark, misread}, {second, mark, right}, {third, mark, right}}, ""}};
     for (const auto &row : rows) {
