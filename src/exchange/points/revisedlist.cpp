@@ -5,6 +5,7 @@
 #include "foundation/pointnames.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
+#include "job/raw/rawfields.h"
 #include "job/replay/designednotes.h"
 #include "units/surveyutility.h"
 
@@ -178,7 +179,7 @@ DesignNote noteOf(const CgPointQM &point, const QString &now, bool isBeside = fa
 
 } // namespace
 
-RevisedList::RevisedList(CSvPnts &points, const QStringList &come) : m_points(points)
+RevisedList::RevisedList(CSvPnts &points, const QStringList &come) : m_points(points), m_haveCome(!come.isEmpty())
 {
     QSet<const CgPoint *> added;
     QSet<QString> times; // of their own list, of which a part may still lie in the plan
@@ -221,6 +222,74 @@ const CgPointQM *RevisedList::takeWithOtherZeros(const CgPointQM &now, double ne
     return nullptr;
 }
 
+/// A list that had most of an earlier one's points was its next version: what it brought belongs to it, what it lacked
+/// no longer does.
+void RevisedList::takeVersion(std::vector<Former *> &version)
+{
+    std::ranges::sort(version);
+    const auto repeated = std::ranges::unique(version);
+    version.erase(repeated.begin(), repeated.end());
+    QHash<int, std::size_t> lists;
+    for (const Former *each : version)
+        ++lists[each->list];
+    lists.removeIf([this](const auto &list) {
+        const std::size_t size = m_sizes[std::size_t(list.key())];
+        return list.value() < size && !isMost(list.value(), size);
+    });
+    const int next = int(m_sizes.size());
+    m_sizes.push_back(0);
+    for (Former *each : version) {
+        if (!lists.contains(each->list))
+            continue;
+        --m_sizes[std::size_t(each->list)];
+        ++m_sizes.back();
+        each->list = next;
+    }
+    version.clear();
+}
+
+/// Points that were stored at one time came together. Later versions are in the records.
+void RevisedList::findLists()
+{
+    QHash<QString, int> times;
+    bool isAnyThere = false;
+    for (Former &each : m_former) {
+        const int role = static_cast<const CgPointQM *>(each.point)->getRole();
+        if (!mayBeOfDesign(role) || role == EnumSurveyRoleType::controlPoint)
+            continue;
+        const QString time = each.point->getTimeStamp();
+        const auto known = times.constFind(time);
+        each.list = known == times.cend() ? *times.insert(time, int(times.size())) : *known;
+        m_sizes.resize(std::size_t(times.size()));
+        ++m_sizes[std::size_t(each.list)];
+        isAnyThere |= each.state != Missing;
+    }
+    if (!isAnyThere || m_haveCome) // whose own list is in the records, too
+        return;
+    std::vector<Former *> version;
+    bool isList = false;
+    const auto read = [&](qint64, QByteArrayView record, bool isDamaged) {
+        if (record.startsWith("--")) {
+            const bool isNext = record.startsWith("--Import Coordinate File");
+            if (isList && (isNext || record.startsWith("--Next,")))
+                takeVersion(version);
+            isList = isNext || (isList && !record.startsWith("--Next,"));
+            return;
+        }
+        if (!isList || isDamaged)
+            return;
+        const RawFields fields(record);
+        QString name;
+        if (!(fields.text(1, "PN", name) || fields.text(2, "FP", name)))
+            return;
+        const CgPointQM *point = m_points.FindPoint(m_points.nameInRecords(name.trimmed()));
+        if (Former *former = point ? find(point) : nullptr; former && former->list != none)
+            version.push_back(former);
+    };
+    if (!readAllFiles(m_points.raw(), read))
+        takeVersion(version);
+}
+
 /// Those that an earlier list had lacked, or had under another name.
 std::vector<DesignNote> RevisedList::noteReturned()
 {
@@ -256,14 +325,15 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
             added.push_back(point);
     }
 
-    std::map<QString, EarlierList> wholeLists; // by the time of the step
-    std::map<std::pair<QString, QString>, EarlierPoints> lists; // and by series
-    for (const auto &[each, state] : m_former) {
-        const auto *point = static_cast<const CgPointQM *>(each);
-        if (!mayBeOfDesign(point->getRole()) || point->getRole() == EnumSurveyRoleType::controlPoint)
+    findLists();
+    std::vector<EarlierList> wholeLists(m_sizes.size());
+    std::map<std::pair<int, QString>, EarlierPoints> lists; // and by series
+    for (const auto &[each, state, list] : m_former) {
+        if (list == none)
             continue;
-        EarlierPoints &series = lists[{point->getTimeStamp(), seriesOf(point->getName())}];
-        series.list = &wholeLists[point->getTimeStamp()];
+        const auto *point = static_cast<const CgPointQM *>(each);
+        EarlierPoints &series = lists[{list, seriesOf(point->getName())}];
+        series.list = &wholeLists[std::size_t(list)];
         series.add(*point, state != Missing, state == Moved);
     }
     std::erase_if(lists, [&added](const auto &list) { return !list.second.mayBeRevisedBy(added.size()); });

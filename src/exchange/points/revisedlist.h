@@ -32,15 +32,21 @@ public:
 
 private:
     enum State : std::uint8_t { Missing, There, Moved };
+    static constexpr int none = -1;
     struct Former {
         const CgPoint *point;
         State state = Missing;
+        int list = none; // that had it last; only points of a design have one
     };
 
     Former *find(const CgPoint *point);
     const CgPointQM *takeWithOtherZeros(const CgPointQM &now, double near);
+    void findLists();
+    void takeVersion(std::vector<Former *> &version);
     std::vector<DesignNote> noteReturned();
 
     CSvPnts &m_points;
+    const bool m_haveCome;
     std::vector<Former> m_former; // by address
+    std::vector<std::size_t> m_sizes; // of the lists
 };

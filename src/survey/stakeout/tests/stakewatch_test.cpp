@@ -2102,6 +2102,33 @@ TEST_F(RevisedLists, NameStakedPointsThatTheyLackThoughNothingElseHasChanged)
     EXPECT_THAT(take(renamed + posts), told("P5"));
 }
 
+// Each has the points of the last one, less or more.
+TEST_F(RevisedLists, NameWhatTheVersionBeforeThemStillHad)
+{
+    const auto list = [](int count) {
+        QByteArray text;
+        for (int i = 1; i <= count; ++i)
+            text += QString("Q%1,2100,%2,100\n").arg(i).arg(1400 + 4 * i).toLatin1();
+        return text;
+    };
+    const auto told = [](const std::string &names) { return testing::HasSubstr("which are staked: " + names + ". "); };
+    take(list(6));
+    ASSERT_FALSE(points.EditPoints(
+        {"Q1", "Q2", "Q3", "Q4", "Q5", "Q6"}, [](CgPointQM &point) { point.setTimeStamp("2027-03-01"); }));
+    take(list(8));
+    ASSERT_FALSE(points.EditPoints({"Q7", "Q8"}, [](CgPointQM &point) { point.setTimeStamp("2027-03-02"); }));
+    for (const char *each : {"Q2", "Q5", "Q6", "Q7", "Q8"})
+        stake(StakeTarget::ofPoint(*points.pointRecord(each)), *points.pointRecord(each), u'S' + QString(each));
+    takeTold();
+    EXPECT_EQ(take("Q1,2100,1404.5,100\nQ3,2100,1412.5,100\n"), "") << "only what has moved";
+    EXPECT_THAT(take(list(7)), told("Q8"));
+    EXPECT_THAT(take(list(6)), told("Q7"));
+    EXPECT_THAT(take(list(5)), told("Q6"));
+    EXPECT_THAT(take(list(4)), told("Q5"));
+    EXPECT_EQ(take(list(8)), "");
+    EXPECT_THAT(take(list(7)), told("Q8"));
+}
+
 // A shapefile has no names, so its next version comes beside the earlier one, which tells what may have moved.
 TEST_F(RevisedLists, ThatBringNewPointsBesideStakedOnesLeaveARemark)
 {
