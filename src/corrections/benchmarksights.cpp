@@ -107,3 +107,17 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
     }
     return found;
 }
+
+std::optional<std::pair<qsizetype, double>> contradictedBy(
+    const QStringList &lines, qsizetype station, const QString &right, const CSurveyUtility &units)
+{
+    const double change = numberIn(right, elevationField) - numberIn(lines[station], elevationField);
+    if (!isRecord(lines[station], "AP") || !(std::abs(change) > smallestHeightError(units)))
+        return std::nullopt;
+    qsizetype sight = station - 1;
+    while (sight >= 0 && isRemark(lines[sight]))
+        --sight;
+    if (sight < 0 || !isRecord(lines[sight], "RE"))
+        return std::nullopt;
+    return std::pair(sight, numberIn(lines[sight], benchmarkField) + change);
+}

@@ -149,7 +149,7 @@ private:
     QString ofStation(qsizetype line) const;
     QString benchmarkIn(qsizetype line) const;
     bool isOtherMark(qsizetype sight) const;
-    void noteMisread(qsizetype newSight);
+    void noteMisread(qsizetype line, const QString &record);
     QString settleAlike(qsizetype line, const QString &right);
     bool isTorn() const;
 
@@ -578,8 +578,7 @@ QString SideBySide::ofStation(qsizetype line) const
 void SideBySide::noteAllWrong()
 {
     for (const auto &[line, record] : m_correction.given) {
-        if (m_lines[line].isEmpty() && isRecord(record, "RE"))
-            noteMisread(line);
+        noteMisread(line, record);
         noteWrong(line, m_lines[line], record);
     }
     QString station, antenna; // in force there
@@ -596,13 +595,19 @@ void SideBySide::noteAllWrong()
     }
 }
 
-/// The new elevation of its station counts without former sights from there.
-void SideBySide::noteMisread(qsizetype newSight)
+/// By a new sight, or the right elevation of a station. That counts without former sights from there.
+void SideBySide::noteMisread(qsizetype line, const QString &record)
 {
-    QStringList lines = m_lines;
-    for (const auto &[line, record] : m_correction.given)
-        lines[line] = record;
-    const ContradictedMarks contradicted = contradictedBy(lines, newSight, m_job.state().units);
+    const CSurveyUtility &units = m_job.state().units;
+    ContradictedMarks contradicted;
+    if (m_lines[line].isEmpty() && isRecord(record, "RE")) {
+        QStringList lines = m_lines;
+        for (const auto &[given, right] : m_correction.given)
+            lines[given] = right;
+        contradicted = contradictedBy(lines, line, units);
+    } else if (const auto mark = contradictedBy(m_lines, line, record, units)) {
+        contradicted = {{mark->first}, {*mark}};
+    }
     m_sightedAgain.unite(contradicted.fromStation);
     for (const auto &[sight, elevation] : contradicted.marks) {
         const QString field = m_lines[sight].section(u',', benchmarkField, benchmarkField);

@@ -260,3 +260,24 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
         EXPECT_EQ(found.alike.join(' ').toStdString(), row.asked);
     }
 }
+
+// Whoever types the right elevation of a station knows more of the mark than it was given there.
+TEST(Adjustment, AsksForTheBenchmarkOfAStationWhoseElevationIsCorrected)
+{
+    const QStringList lines{"RE,OPK1,FE100.964,ZE90.00000,SD20.0000,--Remote elev", "--QM:Benchmark,PNK1",
+        "AP,PNK1,N 1000.0000,E 2000.0000,EL100.9640,--", "RE,OPK2,FE100.964,ZE90.00000,SD20.0000,--Remote elev",
+        "--QM:Benchmark,PNK2", "AP,PNK2,N 1024.0000,E 2000.0000,EL100.9640,--"};
+    const struct {
+        const char *right, *other;
+    } rows[] = {{"EL101.0000", "RE,OPK1,FE101.000,ZE90.00000,SD20.0000,--Remote elev"}, {"EL100.9670", ""}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.right);
+        Job job;
+        const QString right = QString(lines.last()).replace("EL100.9640", row.right);
+        const Corrected corrected = correct(job.raw, lines, {.given = {{lines.size() - 1, right}}}, nullptr);
+        QStringList asked;
+        for (const auto &[line, record] : corrected.change().alike)
+            asked << record;
+        EXPECT_EQ(asked.join(' ').toStdString(), row.other);
+    }
+}

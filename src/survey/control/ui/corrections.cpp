@@ -1,6 +1,7 @@
 #include "survey/control/ui/corrections.h"
 
 #include "corrections/giver.h"
+#include "corrections/recordline.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
@@ -19,6 +20,7 @@
 #include "survey/control/rawedit.h"
 #include "survey/control/setupcorrection.h"
 #include "survey/localization/ui/fitscale.h"
+#include "survey/setup/ui/alikevalues.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
@@ -303,10 +305,30 @@ static bool offerCorrection(CSetupManager &manager, const QString &title, const 
     return writeCorrection(manager, title, files, corrected, false);
 }
 
+static bool isOfBenchmark(const std::pair<qsizetype, QString> &alike) { return isRecord(alike.second, "RE"); }
+
+/// A station has its elevation from a benchmark that no longer fits, and others may have theirs from it, too.
+static bool settleBenchmarks(Workbench &bench, const QString &title, RecordChange change, Correction &correction)
+{
+    std::erase_if(change.alike, std::not_fn(isOfBenchmark));
+    if (change.alike.empty())
+        return false;
+    const auto positions = bench.project.recordedPositions();
+    const Consequences found = findConsequences(bench.project.rawFile(), change, positions.get());
+    const bool areWrong = wereWrongToo(bench, title, found, change);
+    for (const auto &[line, record] : change.alike) {
+        correction.settled.insert(line);
+        if (areWrong)
+            correction.given[line] = record;
+    }
+    return true;
+}
+
 /// Points were typed over before, and others were measured from where they lay then. Only the surveyor knows whether
 /// the marks have moved in between.
 static bool wereFormerPlacesWrong(Workbench &bench, const QString &title, RecordChange change, Correction &correction)
 {
+    std::erase_if(change.alike, isOfBenchmark);
     const QStringList typedOver = noteFormerPlaces(change, correction);
     if (change.alike.empty())
         return false;
@@ -347,6 +369,8 @@ bool correctPlaces(CSetupManager &manager, const QString &title, const std::vect
         return false;
     }
     Corrected corrected = correct(raw, files.lines, *correction, positions.get());
+    if (settleBenchmarks(bench, title, corrected.change(), *correction))
+        corrected = correct(raw, files.lines, *correction, positions.get());
     if (wereFormerPlacesWrong(bench, title, corrected.change(), *correction))
         corrected = correct(raw, files.lines, *correction, positions.get());
     Consequences found = findConsequences(raw, corrected.change(), positions.get());

@@ -295,7 +295,7 @@ bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetu
     const auto positions = m_bench.project.recordedPositions();
     Corrected corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
     Consequences found = findConsequences(raw, corrected.change(), positions.get());
-    if (wereWrongToo(m_bench, title(), found, corrected)) {
+    if (wereWrongToo(m_bench, title(), found, corrected.change())) {
         correction.takesAlike = true;
         corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
         found = findConsequences(raw, corrected.change(), positions.get());

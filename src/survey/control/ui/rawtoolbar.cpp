@@ -377,7 +377,7 @@ QStringList CRawToolbar::askChange(AskedEdit &asked, RawEdit &edit) const
     const CTDSRaw &raw = m_bench.project.rawFile();
     Corrected &corrected = asked.corrected.emplace(correctedBy(raw, files, edit));
     Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
-    if (wereWrongToo(m_bench, title(), found, corrected)) {
+    if (wereWrongToo(m_bench, title(), found, corrected.change())) {
         edit.takesAlike = true;
         corrected = correctedBy(raw, files, edit);
         found = findConsequences(raw, corrected.change(), edit.positions.get());

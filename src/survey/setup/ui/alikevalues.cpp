@@ -45,19 +45,19 @@ static QString questionOnBenchmarks(const CSurveyUtility &units, const RecordCha
     return CLoadStr(text::BenchmarkAskOther).arg(shortList(then), points, shortList(now));
 }
 
-bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found, const Corrected &corrected)
+bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found, const RecordChange &change)
 {
     QStringList points = found.alike;
     points.removeIf(
         [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
     if (points.isEmpty())
         return false;
-    const QString ofBenchmarks = questionOnBenchmarks(bench.units, corrected.change(), shortList(points));
+    const QString ofBenchmarks = questionOnBenchmarks(bench.units, change, shortList(points));
     if (!ofBenchmarks.isEmpty())
         return CPrompt(title).AskYesNo(
                    ofBenchmarks, 0, {}, CLoadStr(text::BenchmarkOtherWrong), CLoadStr(text::RawAlikeRight))
             == 1;
-    const QStringList days = daysOfAlike(corrected.change());
+    const QStringList days = daysOfAlike(change);
     const QString question = days.isEmpty() ? CLoadStr(text::RawAskAlike).arg(shortList(points))
                                             : CLoadStr(text::RawAskAlikeOn).arg(shortList(points), shortList(days));
     return CPrompt(title).AskYesNo(question, 0, {}, CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight)) == 1;

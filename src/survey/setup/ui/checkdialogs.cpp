@@ -260,7 +260,7 @@ std::optional<Failure> CDlgShootBm::findConsequences(
     if (auto failure = adjustFiles(raw, records, positions.get(), adjusted))
         return failure;
     found = ::findConsequences(raw, adjusted.corrected.change(), positions.get());
-    takesAlike = wereWrongToo(m_bench, title(), found, adjusted.corrected);
+    takesAlike = wereWrongToo(m_bench, title(), found, adjusted.corrected.change());
     if (!takesAlike)
         return std::nullopt;
     AdjustedFiles withAlike;
