@@ -93,7 +93,7 @@ QString withHeight(const QString &record, const HeightCorrection &correction)
 }
 
 /// What the pairs of the local transformation were given, by easting: one may be taken long after its point was
-/// measured.
+/// measured. Their heights do not count, as another geoid may have been chosen in between.
 class PlacesOfPairs {
 public:
     explicit PlacesOfPairs(const QStringList &lines)
@@ -101,21 +101,21 @@ public:
         for (const QString &line : lines) {
             const PntXYZ place = isRecord(line, "RP") ? recordedPlace(line) : PntXYZ();
             if (crds_xyDefined(place))
-                m_places.emplace(place.x, place);
+                m_places.emplace(place.x, place.y);
         }
     }
-    /// The point was measured under this transformation, and pairs have the place before it.
+    /// The record was written under this transformation, and pairs have the place before it.
     bool has(const LocalTransformation &fit, const QString &measured) const
     {
         constexpr double same = 0.001;
         const auto place = m_places.empty() ? std::nullopt : TransformPointBack(fit, recordedPlace(measured));
         return place
             && std::any_of(m_places.lower_bound(place->x - same), m_places.upper_bound(place->x + same),
-                [&](const auto &pair) { return Pnt(pair.second).IsNear(*place, same); });
+                [&](const auto &pair) { return std::abs(pair.second - place->y) < same; });
     }
 
 private:
-    std::multimap<double, PntXYZ> m_places;
+    std::multimap<double, double> m_places;
 };
 
 /// The records of heights one after the other, each in force until the next one.
@@ -285,6 +285,10 @@ RecordedHeights::RecordedHeights(const QStringList &lines)
             if (isOfFormerFile)
                 m_toldAgain.emplace(position, *measured);
             position = -1;
+        } else if (isRecord(record, "AP") && pairs.has(job.state().station.localization, record)) {
+            const auto measured = positions.constFind(fieldOf(record, 1).trimmed());
+            if (measured != positions.cend()) // it got another coordinate system before it gave the pair
+                m_ofPairs.insert(*measured);
         } else if (const auto note = renameIn(record); note && positions.contains(note->name)) {
             positions.insert(inRecord(note->text).trimmed(), positions.take(note->name));
         } else if (isRecord(record, "DP")) { // whoever gets its name in a later file was measured there

@@ -66,12 +66,16 @@ TEST(WrongReach, AsksOfAllThatMayHaveBeenMeasuredWithTheValue)
     }
 }
 
-// The day's pole stood on the marks, too. One pair was taken before there was a fit, the other one under it.
+// The day's pole stood on the marks, too. One pair was taken before there was a fit, the other one under it. For two
+// more the point got other coordinates first: by a geoid, which the records of the point need not tell, and by another
+// coordinate system.
 TEST(WrongReach, AsksOfThePairsThatWereTakenFromMeasuredPoints)
 {
     const QString position = "EP,TM1,LA51,LN-115,HT10.0000,RH0,RV0";
     const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", position, "GS,PNC1,N 100.0000,E 200.0000,EL10.0000,--",
-        "RP,PNM1,N 100.00004,E 200.00002,EL10.00001,--",
+        "RP,PNM1,N 100.00004,E 200.00002,EL10.00001,--", position, "GS,PNC3,N 400.0000,E 200.0000,EL50.0000,--",
+        position, "GS,PNC4,N 500.0000,E 200.0000,EL50.0000,--", "AP,PNC4,N 600.0000,E 700.0000,EL10.0000,--",
+        "RP,PNM3,N 400.00003,E 200.00001,EL10.00001,--", "RP,PNM4,N 600.00003,E 700.00001,EL10.00001,--",
         "HA,N 0.0000,E 0.0000,TH5.0000,TE0.0000,RT0.000000000,SC1.0000000000",
         "VA,PV3,N 0.0000,E 0.0000,LZ0.4000,SO0.00000,SA0.00000,GNEllipsoidal", position,
         "GS,PNC2,N 305.0000,E 200.0000,EL10.4000,--", position, "GS,PNQ,N 205.0000,E 200.0000,EL10.4000,--",
@@ -84,8 +88,8 @@ TEST(WrongReach, AsksOfThePairsThatWereTakenFromMeasuredPoints)
             asked << (doubt == WrongReach::SiteFit ? "fit by " : "") + names.join(' ');
             return isWrongToo;
         });
-        const auto found = reach.ofHeight({MeasuredHeight::Antenna, 2.2, {8}}, WrongReach::AndLater).lines;
-        EXPECT_EQ(found, (isWrongToo ? std::vector<qsizetype>{1, 6, 8} : std::vector<qsizetype>{8}));
-        EXPECT_EQ(asked.join('|').toStdString(), "fit by C1 C2");
+        const auto found = reach.ofHeight({MeasuredHeight::Antenna, 2.2, {15}}, WrongReach::AndLater).lines;
+        EXPECT_EQ(found, (isWrongToo ? std::vector<qsizetype>{1, 4, 6, 13, 15} : std::vector<qsizetype>{15}));
+        EXPECT_EQ(asked.join('|').toStdString(), "fit by C1 C3 C4 C2");
     }
 }
