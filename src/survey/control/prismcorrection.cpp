@@ -18,11 +18,11 @@ namespace {
 /// That would hit a point which was found from several.
 bool isSightOfCorner(const QString &record) { return record.startsWith(u"--SI,"); }
 
-/// The record by which the surveyor chooses the sight: that of its point where only a comment tells it.
+/// The record by which the surveyor chooses the sight: that of its point where a comment tells it, or a round.
 qsizetype chosenBy(const QStringList &lines, qsizetype sight)
 {
-    if (isSightOfCorner(lines[sight]))
-        while (sight < lines.size() - 1 && isRemark(lines[sight]))
+    if (isSightOfCorner(lines[sight]) || isRecord(lines[sight], "RF"))
+        while (sight < lines.size() - 1 && (isRemark(lines[sight]) || isRecord(lines[sight], "RF")))
             ++sight;
     return sight;
 }

@@ -32,6 +32,19 @@ TEST(PrismCorrection, ReachesAllDistancesThatWereMeasuredToThePrism)
     EXPECT_EQ(correctionOfPrism(lines, std::vector<qsizetype>{12}, -0.0175, JobState()).given, expected);
 }
 
+// The office computes the point again from its rounds. Those to the backsight went to another prism.
+TEST(PrismCorrection, ReachesTheRoundsOfThePoint)
+{
+    const QString sight = "AR0.00000,ZE90.00000,SD50.0000";
+    const QStringList lines{"RB,OP1,BP2," + sight + ",HR1.600,--", "RF,OP1,FP3," + sight + ",HR1.600,--",
+        "--Edited, was: RF", "RF,OP1,FP3," + sight + ",HR1.600,--", "--Corner", "SS,OP1,FP3," + sight + ",--",
+        "RF,OP1,FP4," + sight + ",HR1.600,--", "SS,OP1,FP4," + sight + ",--"};
+    std::map<qsizetype, QString> expected;
+    for (const qsizetype line : {1, 3, 5})
+        expected.emplace(line, QString(lines[line]).replace("50.0000", "50.0175"));
+    EXPECT_EQ(correctionOfPrism(lines, std::vector<qsizetype>{5}, 0.0175, JobState()).given, expected);
+}
+
 TEST(PrismCorrection, ASetupToldAgainKeepsThePrismOfItsSight)
 {
     const QString backsight = "BR,OP1,BP2,AR0.00000,ZE90.00000,SD100.0000",
