@@ -251,6 +251,30 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotIsThatOfTheFirstTargetInSets)
     expectForGood({{"4", standardShot}});
 }
 
+// The surveyor types a pole's height where the cursor is, and has a look at the list before he measures.
+TEST_F(TotalStationInTheProgram, APoleRaisedBetweenTheRoundsHasTheHeightThatWasTyped)
+{
+    begin("Yard");
+    station.setUp();
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    for (const char *target : {"4", "5"})
+        hand.enter("New target", target).tap("Add");
+    const std::pair<const char *, double> sights[]{{"4", 2.1}, {"5", 3}, {"4", 2.5}, {"5", 3.2}};
+    for (const auto &[target, height] : sights) {
+        hand.at("Multiple sets").row(target).tap("Observe").at({}).tap("Target").at("Targets");
+        hand.type(QString("%1 m").arg(height)).tap("Use").at({}).tap("Sets").at("Sets").tap("List of targets");
+        hand.at("Multiple sets").tap("Observe").at({});
+        hand.until("the bar", [this] { return instruments().canMeasure(); });
+        hand.then([this, height = height] {
+            EXPECT_NEAR(station.station().GetTargetHeight(), height, 1e-6);
+            station.sight(90, 90, 100);
+        });
+        hand.tap("Measure");
+    }
+    hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End").at({});
+    ASSERT_TRUE(run());
+}
+
 TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForItsPointWhateverComesInBetween)
 {
     begin("Yard");

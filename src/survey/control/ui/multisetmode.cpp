@@ -78,6 +78,7 @@ public:
     bool take(const Reading &reading) override
     {
         m_work.target().AddObservation(*reading.shot);
+        m_awaited = -1;
         showDialogSoon();
         return true;
     }
@@ -123,6 +124,7 @@ private:
             return;
         m_quantity = Want::AnglesAndDistance;
         m_work.current = 0;
+        m_awaited = -1;
         m_work.sets.NewList(setup->orientation);
         if (keepsSetup) {
             m_work.target().AddObservation(setup->orientation.backsightShot);
@@ -145,21 +147,31 @@ private:
             m_manager.instruments().ResetMeasureMode();
     }
 
-    /// Each prism stands on its own pillar, and has in each round the height that it had in the last one.
+    /// Each prism stands on its own pillar, and has in each round the height that it had in the last one. Where that is
+    /// the pole's, none of its own hides what is typed for the pole.
     void takeHeightAgain()
     {
+        constexpr double sameHeight = 1e-6;
         const auto &observations = m_work.target().observations;
-        if (observations.empty())
+        const bool isAwaited = std::exchange(m_awaited, m_work.current) == m_work.current;
+        if (isAwaited || observations.empty()) // its height may have been typed since
             return;
-        const double height = observations.back().shot.targetHeight;
-        m_manager.station().station().otherHeights()[m_work.sight().of]
-            = m_manager.bench().units.ConvertDistance(height, unit::Display, unit::Metre);
+        T2 &station = m_manager.station().station();
+        const Want sight = m_work.sight();
+        const CTarget *pole = station.GetCurrentTarget(sight.sight == Want::Backsight ? T2::Backsight : T2::Foresight);
+        const double metres = m_manager.bench().units.ConvertDistance(
+            observations.back().shot.targetHeight, unit::Display, unit::Metre);
+        if (pole && std::abs(pole->GetHeight() - metres) < sameHeight)
+            station.otherHeights().remove(sight.of);
+        else
+            station.otherHeights()[sight.of] = metres;
         m_manager.station().instrument().prepareFor(want());
     }
 
     MultiSetWork m_work;
     Want::Quantity m_quantity = Want::AnglesAndDistance;
     bool m_wasOriented = false;
+    int m_awaited = -1; // the target whose sight was asked for and has not come yet
 };
 
 } // namespace

@@ -31,7 +31,7 @@ CTargetManager::CTargetManager(TotalStationTools &tools, bool isForBacksight)
         "screen_target_manager_Geomax.htm", "screen_target_manager.htm"));
     SetOkButton(CLoadStr(text::StationUse));
     makeForm();
-    setFirstField(m_height);
+    setFirstField(offersTemporary() && m_isTemporary->isChecked() ? m_temporaryHeight : m_height); // the next shot's
     Refresh();
 }
 
