@@ -188,11 +188,11 @@ void CoordinateImport::noteRounding(const CoordinateLayout &layout)
     m_roundingOfHeights = heights.rounding() * layout.lengthFactor;
 }
 
-bool CoordinateImport::isSamePlace(const PntXYZ &one, const PntXYZ &other) const
+bool CoordinateImport::isSamePlace(const PntXYZ &one, const PntXYZ &other, int roundings) const
 {
     constexpr double noise = 1e-7;
-    const auto agree = [](double a, double b, double rounding) {
-        return std::abs(a - b) <= rounding + noise || !(isDefined(a) || isDefined(b));
+    const auto agree = [roundings](double a, double b, double rounding) {
+        return std::abs(a - b) <= roundings * rounding + noise || !(isDefined(a) || isDefined(b));
     };
     return isAtPlace(one, other)
         || (agree(one.x, other.x, m_roundingInPlan) && agree(one.y, other.y, m_roundingInPlan)
@@ -619,7 +619,9 @@ std::optional<Failure> CoordinateImport::run(
             ++result.stored;
             return point;
         }
-        const auto isSame = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); };
+        const auto isSame = [this](const PntXYZ &one, const PntXYZ &other, int roundings) {
+            return isSamePlace(one, other, roundings);
+        };
         for (const DesignNote &note : earlier ? earlier->compare(m_job.units, isSame) : std::vector<DesignNote>()) {
             records.WriteComment(note.comment());
             result.isRevision = true;

@@ -118,7 +118,7 @@ private:
     const CgPointQM *findWithOtherZeros(const Pnt &point, bool hasMoved) const;
     void restoreName(CoordinateLine &line, const ImportOptions &options) const;
     void noteRounding(const CoordinateLayout &layout);
-    bool isSamePlace(const PntXYZ &one, const PntXYZ &other) const;
+    bool isSamePlace(const PntXYZ &one, const PntXYZ &other, int roundings = 1) const;
     void keepPlace(const CgPointQM &before, CoordinateLine &line) const;
     void noteReadings(const CoordinateLine &line, ImportPlan &plan) const;
     void notePosition(const CoordinateLine &line, ImportPlan &plan) const;

@@ -73,21 +73,21 @@ struct EarlierPoints {
     {
         if (!isMost(besideNew.size()))
             return false;
-        const auto isShifted = [&isSamePlace](const auto &each, const PntXYZ &by) {
+        const auto isShifted = [&isSamePlace](const auto &each, const PntXYZ &by, int roundings) {
             const PntXYZ before = each.first->NewPnt();
             PntXYZ from{before.x + by.x, before.y + by.y, before.z + by.z}, to = each.second->NewPnt();
             if (!isDefined(from.z) || !isDefined(to.z)) // a first list may have no heights yet
                 from.z = to.z = undefined;
-            return isSamePlace(from, to);
+            return isSamePlace(from, to, roundings);
         };
-        const auto findShifted = [&](const PntXYZ &by) {
+        const auto findShifted = [&](const PntXYZ &by, int roundings) {
             std::vector<PntXYZ> places;
             for (const auto &each : besideNew)
-                if (isShifted(each, by))
+                if (isShifted(each, by, roundings))
                     places.push_back(each.first->NewPnt());
             return places;
         };
-        const std::size_t staying = findShifted({0, 0, 0}).size();
+        const std::size_t staying = findShifted({0, 0, 0}, 1).size();
         if (staying == besideNew.size())
             return false;
         if (staying >= 2) {
@@ -97,7 +97,9 @@ struct EarlierPoints {
         }
         const auto &[before, after] = besideNew[besideNew.size() / 2];
         const PntXYZ one = before->NewPnt(), other = after->NewPnt();
-        const std::vector<PntXYZ> shifted = findShifted({other.x - one.x, other.y - one.y, other.z - one.z});
+        const int ofBothShifts = 4;
+        const std::vector<PntXYZ> shifted
+            = findShifted({other.x - one.x, other.y - one.y, other.z - one.z}, ofBothShifts);
         // Piles between others lie half their distance beside them.
         const bool isBetween = std::ranges::any_of(shifted, [&](const PntXYZ &each) {
             const double away = dist(one, each);
@@ -141,11 +143,26 @@ struct Successor {
     double away;
 };
 
+/// Several new points around an earlier one, such as the anchor bolts of a column, are no next version of it.
+void leaveThoseAround(std::vector<Successor> &found)
+{
+    constexpr double justAsFar = 1.1;
+    QHash<const CgPointQM *, double> nearest;
+    for (const Successor &each : found)
+        if (each.isBeside)
+            nearest[each.former.point] = std::min(each.away, nearest.value(each.former.point, each.away));
+    QHash<const CgPointQM *, int> around;
+    for (const Successor &each : found)
+        around[each.former.point] += each.isBeside && each.away <= justAsFar * nearest.value(each.former.point);
+    for (Successor &each : found)
+        each.isBeside = each.isBeside && around.value(each.former.point) == 1;
+}
+
 /// The new points that lie beside missing ones, and are the same things for all that is known of them.
 std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
     const std::vector<const CgPointQM *> &added, const RevisedList::SamePlace &isSamePlace, double metre)
 {
-    const double little = 0.3 * metre;
+    const double roundly = 1.02 * metre, little = 0.3 * roundly; // each coordinate is rounded by itself
     std::vector<Successor> found;
     for (const CgPointQM *now : added) {
         missing.eachNear(now->NewPnt(), [&](const MissingPoint &former, double away) {
@@ -153,13 +170,14 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
             const bool hasCode = !now->getCode().isEmpty(), hasNumber = haveSameNumber(before, after);
             const bool isAlike = hasCode || (hasNumber && haveAlikeLetters(before, after));
             const double higher = std::abs(former.point->getElevation() - now->getElevation());
-            const bool isInPlace = isSamePlace(former.point->NewPnt(), now->NewPnt())
+            const bool isInPlace = isSamePlace(former.point->NewPnt(), now->NewPnt(), 1)
                 || (hasCode && hasNumber && away <= little && higher <= little);
-            const bool isBeside = away <= metre && !(higher > little) && (hasCode || haveAlikeLetters(before, after));
+            const bool isBeside = away <= roundly && !(higher > little) && (hasCode || haveAlikeLetters(before, after));
             if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isBeside))
                 found.push_back({former, now, isAlike, isInPlace, isBeside, away});
         });
     }
+    leaveThoseAround(found);
     std::ranges::sort(
         found, {}, [](const Successor &each) { return std::tuple(!each.isInPlace, !each.isAlike, each.away); });
     QSet<const CgPointQM *> taken;

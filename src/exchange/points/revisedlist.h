@@ -26,7 +26,8 @@ public:
     /// A point of the project whose name the new list has, too.
     void take(const CgPoint &point, bool hasMoved);
 
-    using SamePlace = std::function<bool(const PntXYZ &one, const PntXYZ &other)>;
+    /// Whether nothing but rounding lies between the places, which has added up so many times.
+    using SamePlace = std::function<bool(const PntXYZ &one, const PntXYZ &other, int roundings)>;
     /// Once all points of the new list are stored: what is to be remembered of the earlier ones.
     std::vector<DesignNote> compare(const CSurveyUtility &units, const SamePlace &isSamePlace);
 

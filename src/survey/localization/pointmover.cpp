@@ -508,7 +508,7 @@ bool PointMover::noteRevised(const QStringList &come, const std::vector<Pnt> &mo
     for (const Pnt &point : moved)
         earlier.take(*m_project.points().FindPoint(point.name), true);
     const double same = m_project.job().units.ConvertDistance(0.005, unit::Metre, unit::Display);
-    const auto isSamePlace = [same](const PntXYZ &one, const PntXYZ &other) {
+    const auto isSamePlace = [same](const PntXYZ &one, const PntXYZ &other, int) {
         return dist(one, other) <= same && !(std::abs(one.z - other.z) > same);
     };
     RawRecords records = m_project.rawFile().records();

@@ -2221,7 +2221,7 @@ TEST_F(RevisedLists, KnowPointsUnderOtherNames)
 // CAD numbers the corners anew, so only their places tell. They are no proof.
 TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
 {
-    enum Kind : std::uint8_t { Corners, Kerb, Piles, Trees };
+    enum Kind : std::uint8_t { Corners, Kerb, Piles, Trees, Bolts };
     struct House {
         double wide = 10, deep = 10, north = 0, height = 100;
     };
@@ -2247,29 +2247,37 @@ TEST_F(RevisedLists, LeaveARemarkWhereAHouseOfOtherNumbersLiesALittleAside)
         {"trees beside it", {}, {.north = 0.3}, false, Trees},
         {"the kerb's back edge", {}, {.north = 0.15}, false, Kerb},
         {"the piles between", {1.5, 1.5}, {1.5, 1.5, 0.75}, false, Piles},
+        {"the bolts around its columns", {}, {}, false, Bolts},
     };
     const std::vector<std::pair<double, double>> house{{0, 0}, {0, 1}, {1, 1}, {1, 0}},
         kerb{{0, 0}, {0, 0.3}, {0, 0.6}, {0, 1}}, piles{{0, 0}, {0, 1}, {0, 2}, {1, 0}, {1, 1}, {1, 2}};
     double place = 3000;
-    for (const char *code : {"HOUSE", ""}) {
+    for (const auto &[code, degrees] : {std::pair("HOUSE", 0.), {"", 0.}, {"", 23.}, {"HOUSE", 37.}}) {
+        const double cosine = std::cos(degrees * M_PI / 180), sine = std::sin(degrees * M_PI / 180);
         for (const auto &[name, before, now, isRevised, kind] : rows) {
             if (kind == Trees && *code) // which tells what they are
                 continue;
             const auto &things = kind == Kerb ? kerb : kind == Piles ? piles : house;
-            SCOPED_TRACE(std::string(name) + " " + code);
+            SCOPED_TRACE(std::string(name) + " " + code + " " + std::to_string(degrees));
             place += 100;
             const QString series = "H" + QString::number(place) + "-";
             const auto list = [&](int first, const House &house) {
                 QByteArray corners;
+                const bool areBolts = kind == Bolts && first > 100;
                 for (const auto &[y, x] : things)
-                    corners += QString("%1%2,%3,%4,%5,%6\n")
-                                   .arg(kind == Trees && first > 100 ? "TREE" + series : series)
-                                   .arg(first++)
-                                   .arg(place + house.north + y * house.deep, 0, 'f', 3)
-                                   .arg(1500 + x * house.wide, 0, 'f', 3)
-                                   .arg(isDefined(house.height) ? QString::number(house.height, 'f', 3) : QString())
-                                   .arg(code)
-                                   .toLatin1();
+                    for (const double aside : areBolts ? std::vector{-0.15, 0.15} : std::vector{0.})
+                        for (const double along : areBolts ? std::vector{-0.15, 0.15} : std::vector{0.}) {
+                            const double north = house.north + y * house.deep + aside, east = x * house.wide + along;
+                            corners
+                                += QString("%1%2,%3,%4,%5,%6\n")
+                                       .arg(kind == Trees && first > 100 ? "TREE" + series : series)
+                                       .arg(first++)
+                                       .arg(place + north * cosine - east * sine, 0, 'f', 3)
+                                       .arg(1500 + north * sine + east * cosine, 0, 'f', 3)
+                                       .arg(isDefined(house.height) ? QString::number(house.height, 'f', 3) : QString())
+                                       .arg(code)
+                                       .toLatin1();
+                        }
                 return corners;
             };
             take(list(1, before));
