@@ -968,7 +968,11 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     observe(backsightMark, 1);
     hand.at("Backsight summary").tap("Accept").at("Multiple sets").tap("Review").at("Observations");
     tick(1, 0);
-    hand.see("1 on face 1, 1 on face 2").tap("Back").at("Multiple sets").enter("New target", "60").tap("Add");
+    hand.see("1 on face 1, 1 on face 2")
+        .tap("Back")
+        .at("Backsight summary")
+        .tap("Accept"); // it came with the other one
+    hand.at("Multiple sets").enter("New target", "60").tap("Add");
     observe(standardShot, 1);
     observe(standardShot, 2);
     observe(beside, 1);
@@ -996,6 +1000,35 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     EXPECT_EQ(written.count("RB,OP1,BP2"), 4);
     EXPECT_EQ(written.count("(over tolerance)"), 2) << "of point 61: the angle and the distance";
     expectForGood({{"60", standardShot}, {"61", {standardShot.x + 0.05, standardShot.y, standardShot.z}}});
+}
+
+TEST_F(ControlInTheProgram, ASightThatIsLeftOutOnceAPointIsStoredLeavesNothingOff)
+{
+    const auto observe = [this](const char *target, const PntXYZ &place, int face) {
+        hand.at("Multiple sets").row(target).tap("Observe");
+        measure(place, face);
+    };
+    const auto accept = [this] { hand.at("Multiple sets").row("60").tap("Review").at("Observations").tap("Accept"); };
+    begin("Quarry", Trial::Awkward);
+    hand.at({}).press(Qt::Key_M).at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+    hand.tap("Point").enter("Backsight point", "2").tap("Accept");
+    observe("2", backsightMark, 1);
+    observe("2", backsightMark, 2);
+    hand.at("Backsight summary").tap("Accept").at("Multiple sets").enter("New target", "60").tap("Add");
+    observe("2", {backsightMark.x - 0.1, backsightMark.y, backsightMark.z}, 1);
+    observe("60", standardShot, 1);
+    observe("60", standardShot, 2);
+    accept();
+    hand.at("Backsight 2").see("horizontal angles differ").tap("Use anyway").at("New point").tap("Store");
+    hand.at("Multiple sets").row("2").tap("Review").at("Observations");
+    tick(2, 0);
+    hand.tap("Back").at("Backsight summary").tap("Accept").at("Multiple sets");
+    hand.see("when these points were stored: 60.").picture("sets-otherwise").tap("Continue");
+    accept();
+    hand.at("New point").tap("Store").at("*").see("Point 60 exists").tap("Replace").at("Multiple sets").tap("Done");
+    storeStandardShot("61");
+    ASSERT_TRUE(run());
+    expectForGood({{"60", standardShot}, {"61", standardShot}});
 }
 
 TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustments)

@@ -65,8 +65,10 @@ CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
     setContent(stackedPage({m_summary}, grid));
     connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
         const bool isOn = m_rows.isChecked(cell.row(), Use);
-        if (std::exchange(m_target.observations[std::size_t(cell.row())].isActive, isOn) != isOn)
-            Refresh();
+        if (std::exchange(m_target.observations[std::size_t(cell.row())].isActive, isOn) == isOn)
+            return;
+        m_sets.followSights();
+        Refresh();
     });
 }
 
@@ -172,6 +174,7 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
     if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_target.isStored = true;
+    m_sets.noteSetup();
     m_manager.noteSetUp();
     m_work.followSetup(m_manager);
 }
@@ -236,7 +239,6 @@ void CMultiSetObsDlg::storeForesight()
         return;
     }
     m_manager.noteSetUp();
-    m_target.name = stored->point.name;
-    m_target.isStored = true;
+    m_sets.noteStored(m_target, stored->point.name);
     EndDialog(Cancel);
 }
