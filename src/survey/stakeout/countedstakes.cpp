@@ -57,26 +57,14 @@ bool isTurned(const RecordedStake &one, const RecordedStake &other)
     return isReverse(one.linePoints, other.linePoints) || isReverse(one.lineEnds, other.lineEnds);
 }
 
-/// On one segment, or on two that meet.
-bool areJoined(const std::vector<PntXYZ> &one, const std::vector<PntXYZ> &other)
+/// They were set for two places of their line, and only its revision has brought these together, such as a corner and
+/// the post before it when a wall becomes one bay shorter. Who stakes a corner again means the corner.
+bool wereApart(const RecordedStake &one, const RecordedStake &other, double centimetre)
 {
-    const auto isThere = [](const PntXYZ &a, const PntXYZ &b) { return dist(a, b) <= stakeRounding; };
-    return std::ranges::equal(one, other, isThere) || isThere(one.front(), other.back())
-        || isThere(one.back(), other.front());
-}
-
-/// They were set for two stations while their line ran alike. Only its revision has brought these together, such as a
-/// corner and the post before it when a wall becomes one bay shorter.
-bool wereApart(const RecordedStake &one, const RecordedStake &newer, double centimetre)
-{
-    const auto place = LineStation::read(one.recipe), other = LineStation::read(newer.recipe);
-    if (!place || !other || place->drawn.empty() != other->drawn.empty())
-        return false;
-    const auto goesWithCorner = [](const LineStation &each) { return each.isCorner || each.isBeyond(); };
-    const bool ranAlike = place->drawn.empty() ? newer.record <= one.lastOnLine : areJoined(place->drawn, other->drawn);
-    return ranAlike && !(goesWithCorner(*place) && goesWithCorner(*other))
-        && std::abs((place->station - place->begin) - (other->station - other->begin)) > centimetre
-        && dist(one.designThen, newer.designThen) > centimetre;
+    const auto place = LineStation::read(one.recipe), there = LineStation::read(other.recipe);
+    return place && there && !(place->goesWithCorner() && there->goesWithCorner())
+        && std::abs((place->station - place->begin) - (there->station - there->begin)) > centimetre
+        && dist(one.designThen, other.designThen) > centimetre;
 }
 
 /// The line or road of both leads to one place by now. The station may differ: a correction moves the middle of a line.

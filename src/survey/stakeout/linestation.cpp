@@ -71,7 +71,8 @@ QStringList pointsAtStation(const Path &path, double begin, double station, doub
 std::optional<LineStation> LineStation::on(
     const Path &path, double begin, double station, double offset, const LineLengths &lengths)
 {
-    constexpr double atCorner = 0.001; // as stations are typed
+    // Who types 24 for a wall of 24.004 means its corner: lists are rounded, maybe to a centimetre.
+    constexpr double atCorner = 0.01, exactlyThere = 0.001;
     const auto &[segment, before] = segmentAt(path, (station - begin) * lengths.scale);
     if (segment.isEmpty() || segment.hasSpline())
         return std::nullopt;
@@ -80,12 +81,15 @@ std::optional<LineStation> LineStation::on(
     const double along = (station - begin) * lengths.scale - before;
     const double way = before + along;
     const bool isOnStep = way >= 0 && way <= path.length() && (along < 0 || along > segment.length());
-    const Pnt &joint = (2 * along < segment.length() ? segment.vertices.front() : segment.vertices.back()).point;
-    place.isCorner = isOnStep
-        || (std::min(std::abs(along), std::abs(along - segment.length())) < atCorner
-            && (lengths.areOnGround || !runsStraightThrough(path, joint)));
+    const bool isFirst = 2 * along < segment.length();
+    const Pnt &joint = (isFirst ? segment.vertices.front() : segment.vertices.back()).point;
+    const double fromJoint = isFirst ? along : along - segment.length();
+    place.isCorner
+        = isOnStep || (std::abs(fromJoint) < atCorner && (lengths.areOnGround || !runsStraightThrough(path, joint)));
     if (!place.isCorner)
         place.beyond = (along - std::clamp(along, 0.0, segment.length())) / lengths.scale;
+    else if (!isOnStep && std::abs(fromJoint) >= exactlyThere)
+        place.beyond = fromJoint / lengths.scale;
     if (!lengths.areOnGround) {
         for (const PathVertex &vertex : segment.vertices)
             place.drawn.push_back(vertex.point);
@@ -158,7 +162,7 @@ QString LineStation::recipe() const
         written["partOfLine"] = true;
     if (isCorner)
         written["corner"] = true;
-    if (isBeyond())
+    if (beyond != 0)
         written["beyond"] = isDefined(beyond) ? QJsonValue(beyond) : QJsonValue(true);
     if (ends)
         written["ends"] = QJsonArray{ends->first, ends->second};

@@ -18,9 +18,9 @@ struct LineStation {
     QString layer = {}; ///< of the drawing
     DrawnLevel level = {}; ///< among the lines of that layer
     bool hasOtherSegments = false; ///< the line of a drawing
-    bool isCorner = false; ///< the station is that of a point of the line
-    /// So far the station lies behind the end of the line, as nails of a batter board do, or below 0 before its first
-    /// point. Undefined where older records only tell that it does.
+    bool isCorner = false; ///< the station is that of a point of the line, as far as it was typed or that is rounded
+    /// So far the station lies behind that, or behind the end of the line, as nails of a batter board do; below 0
+    /// before it. Undefined where older records only tell that it does.
     double beyond = 0;
     /// The ends of a line of the project, by their numbers among the points that the records tell.
     std::optional<std::pair<int, int>> ends = {};
@@ -32,7 +32,8 @@ struct LineStation {
     /// Nothing for any other recipe.
     static std::optional<LineStation> read(const QString &recipe);
     QString recipe() const;
-    bool isBeyond() const { return beyond != 0; }
+    bool isBeyond() const { return !isCorner && beyond != 0; }
+    bool goesWithCorner() const { return isDefined(beyond) && (isCorner || isBeyond()); }
     /// The first station of a line of a drawing, which has its own stations from 0, so that the segment keeps its
     /// stations where the line only begins elsewhere by now. Nothing where the segment does not run on it.
     std::optional<double> beginOn(const StakeLine &line) const;

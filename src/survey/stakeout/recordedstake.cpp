@@ -315,8 +315,6 @@ void StakeRows::passOn(Point before, Point now, double elevation)
         Row *const row = rowAt(line);
         if (!row) // taken back
             continue;
-        if (std::ranges::find(row->ofLine, before) != row->ofLine.end())
-            row->stake.lastOnLine = std::min(row->stake.lastOnLine, m_rows.back().line);
         std::ranges::replace(row->ofLine, before, now);
         if (row->designNow == before)
             marks.push_back(row);
@@ -428,7 +426,6 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
     for (const Row &row : m_rows) {
         RecordedStake &stake = stakes.emplace_back(row.stake);
         const bool isOwnSlope = stake.kind >= SlopeStake && tellsOwnSlope(row.stake);
-        stake.record = row.line;
         stake.told = {stake.northDifference, stake.eastDifference, stake.elevationDifference, stake.gradeDifference};
         for (std::size_t i = 0; i < row.ofLine.size(); ++i) // one may have been deleted and typed anew
             stake.linePoints << names.value(row.ofLine[i], points.nameInRecords(row.lineNames[qsizetype(i)].trimmed()));

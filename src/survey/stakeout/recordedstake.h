@@ -39,8 +39,6 @@ struct RecordedStake : TscStat::Stake {
     PntXYZ designThen; // in plan
     QStringList linePoints; // of the project, that its line runs through beside it
     QStringList lineEnds; // of the project, where its records tell them
-    qint64 record = 0; // by its place in the raw data
-    qint64 lastOnLine = std::numeric_limits<qint64>::max(); // of the last stake before a point of its line moved
     QStringList groundPoints; // of the project, between which it was staked on the ground that they make
     QStringList presentLine; // all points of the line between these, as it runs by now
     QString recipe; // of its design

@@ -456,7 +456,7 @@ void followEnds(StakeTarget &now, RecordedStake &stake, const CSvPnts &points, d
     const auto onLine
         = now.isLinePoint() && !now.slope && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
     const bool hasEnded = onLine && !onLine->isBeyond() && !now.line->hasStation(now.station);
-    const bool goesWithCorner = onLine && isDefined(onLine->beyond) && (onLine->isCorner || onLine->isBeyond());
+    const bool goesWithCorner = onLine && onLine->goesWithCorner();
     if (!goesWithCorner && !hasEnded)
         return;
     const auto listAt = [&stake](double station) {

@@ -1108,6 +1108,11 @@ TEST_F(Watch, ThePostBeforeACornerIsNotThatSetAgainWhenTheWallComesToEndThere)
     EXPECT_EQ(rows(), 2);
     stakeAt(20, 0, "A", "B", "again"); // typed as the plan has it
     EXPECT_EQ(rows(), 1);
+    move("B", 0.5);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake again by 0.500m. Stake again.")
+        << "it marks the corner";
+    move("B", -0.5);
+    takeTold();
 
     const auto stakeDrawn = [this](double length, double station, const QString &peg) {
         Path line{{{Pnt(1200, 2100, 100)}, {Pnt(1200 + length, 2100, 100)}}};
