@@ -256,17 +256,33 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     return outcome;
 }
 
-/// `cornersBefore` were on a drawing until now, others may be since.
-void BackgroundLayers::notePoints(const QHash<QString, DrawnCorner> &cornersBefore, ExchangeOutcome &outcome)
+/// Leaves out the points that stayed where an earlier revision has another thing than they were taken from.
+static void keepAsTaken(QHash<QString, DrawnCorner> &corners, const QHash<QString, DesignNote> &designs)
 {
+    constexpr double stayed = 0.02; // the point may have fewer decimals than both
+    for (const auto &[name, design] : designs.asKeyValueRange()) {
+        const auto corner = corners.find(name);
+        const auto taken = corner == corners.end() ? std::nullopt : CornerRecipe::read(design.recipe);
+        if (!taken || taken->corner.level.marks == 0 || dist(*corner, taken->corner) > stayed)
+            continue;
+        corner->level.marks &= taken->corner.level.marks;
+        if (corner->level.marks == 0)
+            corners.erase(corner);
+    }
+}
+
+/// `cornersBefore` were on a drawing until now, others may be since.
+void BackgroundLayers::notePoints(QHash<QString, DrawnCorner> cornersBefore, ExchangeOutcome &outcome)
+{
+    QHash<QString, DesignNote> designs; // of the version that was deleted, or the points were moved from
+    const auto unread = readDesigns(m_project.points(), designs);
+    keepAsTaken(cornersBefore, designs);
     std::vector<const CgPoint *> others;
     for (const CgPoint *point : m_project.points().collection()->points()) {
         if (mayBeOfDesign(point->getRole()) && !cornersBefore.contains(point->getName()))
             others.push_back(point);
     }
-    QHash<QString, DesignNote> designs; // of the version that was deleted, or the points were moved from
-    for (const auto &failure :
-        {notePointsLeft(cornersBefore), readDesigns(m_project.points(), designs), notePointsTaken(others, designs)}) {
+    for (const auto &failure : {unread, notePointsLeft(cornersBefore), notePointsTaken(others, designs)}) {
         if (failure)
             outcome.remark(failure->text);
     }
@@ -500,6 +516,7 @@ QHash<QString, DrawnCorner> BackgroundLayers::pointsFrom(const DrawnDesign &draw
     QHash<QString, DesignNote> designs;
     if (readDesigns(m_project.points(), designs) || designs.isEmpty())
         return found;
+    keepAsTaken(found, designs);
     const DrawnDesign all = this->drawn();
     for (const auto &[name, design] : designs.asKeyValueRange()) {
         const auto recipe = CornerRecipe::read(design.recipe);

@@ -131,7 +131,7 @@ private:
     /// True when it has taken its place.
     bool replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);
-    void notePoints(const QHash<QString, DrawnCorner> &cornersBefore, ExchangeOutcome &outcome);
+    void notePoints(QHash<QString, DrawnCorner> cornersBefore, ExchangeOutcome &outcome);
     /// The project's points that lie just on one of these corners, each with this: they were taken from it.
     QHash<QString, DrawnCorner> pointsOn(const DrawnDesign &drawn) const;
     /// With those that were taken from one of them and moved since, unless they lie on another corner now.

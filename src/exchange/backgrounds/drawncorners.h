@@ -14,6 +14,7 @@ public:
         bool isOnStraight = false;
         int layer = 0; ///< given here
         int part = 0; ///< likewise: of two drawings with such a layer each has its own
+        int marks = LineCorner; ///< DrawnMark
     };
     struct Layer {
         QString name;
@@ -21,7 +22,8 @@ public:
     };
     explicit DrawnCorners(const std::vector<Layer> &layers);
     /// The one that lies there in the plan. Of several above each other it has the same level as before, or is nearest
-    /// in height where there are more or fewer by now. Without a name, those of all layers count.
+    /// in height where there are more or fewer by now. A centre has to be one still, and so on. Without a name, those
+    /// of all layers count.
     std::optional<DrawnCorner> at(const PntXYZ &place, const QString &layer = {}, const DrawnLevel &level = {}) const;
     /// The one that the office has given as this point, maybe with fewer decimals. Of several layers that have one
     /// there the point's code names its own.

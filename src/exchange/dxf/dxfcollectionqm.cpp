@@ -265,13 +265,15 @@ void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
                 && isOnStraight(surveyPoint(points[i]), surveyPoint(points[i - 1]), surveyPoint(points[i + 1]));
         };
         if (type == scene::Type::Circle) {
-            corners.push_back({surveyPoint(centreOf(points))});
+            corners.push_back({.place = surveyPoint(centreOf(points)), .marks = CircleCentre});
             const std::array quarters = halvesOf(points);
             for (std::size_t i = 0; i + 1 < quarters.size(); ++i)
-                corners.push_back({surveyPoint(quarters[i])});
+                corners.push_back({.place = surveyPoint(quarters[i]), .marks = CircleQuarter});
         }
         for (std::size_t i = 0; i < points.size() && type != scene::Type::Circle && type != scene::Type::Text; ++i)
-            corners.push_back({surveyPoint(points[i]), runsOnAt(i)});
+            corners.push_back({.place = surveyPoint(points[i]),
+                .isOnStraight = runsOnAt(i),
+                .marks = type == scene::Type::Marker ? SinglePoint : LineCorner});
     }
 }
 

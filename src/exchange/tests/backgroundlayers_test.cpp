@@ -651,6 +651,34 @@ TEST_F(Layers, ACornerWhereTheLineDoesNotBendMayGo)
     }
 }
 
+TEST_F(Layers, AColumnThatMovedByHalfItsWidthHasLeftItsCentre)
+{
+    const auto plan = [](double east) {
+        const QByteArray middle = QByteArray::number(east, 'f', 1), side = QByteArray::number(east + 5, 'f', 1);
+        return drawingOf("0\nCIRCLE\n8\nPLAN\n10\n" + middle + "\n20\n2000\n40\n0.2\n0\nLINE\n8\nPLAN\n10\n" + side
+            + "\n20\n2000\n11\n" + side + "\n21\n2009\n0\nCIRCLE\n8\nPLAN\n10\n" + side
+            + "\n20\n2000\n40\n0.2\n0\nPOINT\n8\nPLAN\n10\n1020\n20\n2000\n");
+    };
+    added("plan.dxf", plan(1000));
+    store(namedPoint("centre", 1000, 2000, 0));
+    store(namedPoint("side", 1000.2, 2000, 0));
+    store(namedPoint("manhole", 1005, 2000, 0)); // where a pipe ends, too
+    store(namedPoint("mark", 1020, 2000, 0));
+    for (const auto &[east, expected] :
+        {std::pair(1000.2, "mark"), {999.8, "mark"}, {1000, "centre manhole mark side"}, {1000.2, "mark"}}) {
+        SCOPED_TRACE(east);
+        added("plan.dxf", plan(east));
+        QHash<QString, DesignNote> designs;
+        ASSERT_FALSE(readDesigns(project.points(), designs));
+        QStringList there;
+        for (const auto &[name, design] : designs.asKeyValueRange())
+            if (layers.drawn().present(CornerRecipe::read(design.recipe).value().corner))
+                there << name;
+        there.sort();
+        EXPECT_EQ(there.join(u' ').toStdString(), expected);
+    }
+}
+
 // Programs number the lines anew in each file.
 TEST_F(Layers, ALineOfADesignFileIsKnownByItsNameWithoutNumbers)
 {

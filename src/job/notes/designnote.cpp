@@ -45,11 +45,14 @@ void DrawnLevel::write(QJsonObject &recipe) const
             recipe[QLatin1StringView(name)] = others;
     if (!drawings.isEmpty())
         recipe["of"] = QJsonArray::fromStringList(drawings);
+    if (marks != 0)
+        recipe["marks"] = marks;
 }
 
 DrawnLevel DrawnLevel::read(const QJsonObject &recipe)
 {
-    return {recipe["below"].toInt(), recipe["above"].toInt(), recipe["of"].toVariant().toStringList()};
+    return {recipe["below"].toInt(), recipe["above"].toInt(), recipe["of"].toVariant().toStringList(),
+        recipe["marks"].toInt()};
 }
 
 bool DrawingSize::isLike(const DrawingSize &other) const

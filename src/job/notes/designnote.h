@@ -26,10 +26,19 @@ struct DesignNote {
     QString comment() const;
 };
 
+/// What a drawing has at a place. Where a column has moved by half its width, its side lies where its centre was.
+enum DrawnMark {
+    CircleCentre = 1,
+    LineCorner = 2, ///< or an end
+    CircleQuarter = 4,
+    SinglePoint = CircleCentre | LineCorner ///< may stand for either
+};
+
 /// Which of the lines or corners is meant that a layer has above each other, such as both edges of an upright kerb.
 struct DrawnLevel {
     int below = 0, above = 0; ///< so many others
     QStringList drawings = {}; ///< that have it there, as RecTree::origin
+    int marks = 0; ///< of a corner, each DrawnMark that is there; 0 where nobody can tell, as in older records
 
     bool isOf(std::size_t stack) const { return stack > 1 && int(stack) == below + 1 + above; }
     void write(QJsonObject &recipe) const;
