@@ -304,15 +304,23 @@ TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
     begin("Yard");
     measureBacksight();
     hand.tap("Accept").at({}).until("set up", [this] { return instruments().mode() == MeasureMode::StorePoint; });
-    hand.then([this] {
-        station.sim.change([](StationWorld &world) { world.circleZero -= 30.0 / 3600, world.azimuth += 70; });
-    });
-    chooseMode("Backsight check").at("Check the backsight").tap("Turn").at({}).tap("Measure");
-    hand.at("Backsight check").picture("setup-check").tap("Re-orient").tap("Done");
+    const auto turnCircle = [this](double seconds) {
+        hand.then([this, seconds] {
+            station.aimAt(station.inProject(backsightMark));
+            station.sim.change([=](StationWorld &world) { world.circleZero -= seconds / 3600, world.azimuth += 70; });
+        });
+        chooseMode("Backsight check").at("Check the backsight").tap("Turn").at({}).tap("Measure");
+        hand.at("Backsight check");
+    };
+    turnCircle(30);
+    hand.picture("setup-check").tap("Re-orient").tap("Done");
     shoot(standardShot);
     hand.tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Difference of the readings: 0.*00'(2[89]|3[0-2])\""));
+    turnCircle(180);
+    hand.tap("Re-orient").see("may be off: 3.").picture("setup-doubtful").tap("Continue").tap("Done");
+    ASSERT_TRUE(run());
     expectForGood({{"3", standardShot}});
 }
 

@@ -1,5 +1,7 @@
 #include "survey/setup/checks.h"
 
+#include "corrections/editedrecords.h"
+#include "corrections/recordline.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/notes/checknote.h"
@@ -8,6 +10,7 @@
 #include "job/points/pointstore.h"
 #include "job/points/takennames.h"
 #include "job/raw/rawfile.h"
+#include "job/replay/rawreplay.h"
 #include "job/replay/sightedcontrol.h"
 #include "project/groundrule.h"
 #include "survey/setup/setupcommit.h"
@@ -86,6 +89,42 @@ double zenithTolerance(const BacksightCheck &check, double seconds, const CSurve
     const double length = check.check.slope > 0 ? check.check.slope : check.setup.slope;
     const double smallest = length > 0 ? cogo_radToDeg(std::atan2(smallestHeightError(units), length)) * 3600 : 0;
     return std::max(seconds, smallest);
+}
+
+QStringList measuredSinceBacksight(const QStringList &lines, double tolerance, const CSurveyUtility &units)
+{
+    constexpr int backsightField = 2, setupCircleField = 4, checkCircleField = 5;
+    std::vector<std::pair<qsizetype, QString>> measured;
+    QString backsight;
+    double reading = undefined;
+    bool isToldAgain = false;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const QString &record = lines[line];
+        const auto readingIn = [&](int field) { return recordedAngle(numberIn(record, field), units); };
+        if (record.startsWith(u"--QM:SameSetup")) {
+            isToldAgain = true;
+        } else if (isRecord(record, "BK")) {
+            const double before = std::exchange(reading, readingIn(setupCircleField));
+            backsight = fieldOf(record, backsightField).trimmed();
+            if (!std::exchange(isToldAgain, false) || reading != before)
+                measured.clear();
+        } else if (record.startsWith(u"--Checked,PN") && fieldOf(record, 1).trimmed() == backsight) {
+            if (std::abs(difazm(reading, readingIn(checkCircleField))) <= tolerance)
+                measured.clear();
+        } else if (isRecord(record, {"SS", "TR", "SK"})) {
+            measured.emplace_back(line, fieldOf(record, 2));
+        } else if (record.startsWith(u"--SI,PN")) {
+            measured.emplace_back(line, fieldOf(record, 1));
+        }
+    }
+    QStringList names;
+    if (measured.empty())
+        return names;
+    const RenamedPoints renamed(lines, measured.front().first);
+    for (const auto &[line, name] : measured)
+        names << renamed.nameSince(line, name);
+    names.removeDuplicates();
+    return names;
 }
 
 std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job)

@@ -1,7 +1,9 @@
 #include "survey/setup/ui/checkdialogs.h"
 
 #include "corrections/adjustment.h"
+#include "corrections/editedrecords.h"
 #include "corrections/setuprecord.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
@@ -57,7 +59,8 @@ QStringList heightRemarks(Workbench &bench, const COrientate &setup)
 
 CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &profile)
     : m_bench(bench),
-      m_check(checkBacksight(shot, bench.job))
+      m_check(checkBacksight(shot, bench.job)),
+      m_tolerance(profile.ToleranceHorzAngle / 3600)
 {
     const CSurveyUtility &units = bench.units;
     SetTitle(CLoadStr(text::CheckBsTitle));
@@ -104,14 +107,31 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     setFirstField(okButton());
 }
 
+/// By a circle that was knocked. One that began anew, with the instrument, reads something else altogether.
+QStringList CDlgCheckBs::doubtfulPoints() const
+{
+    constexpr double knock = 1;
+    const double turn = std::abs(m_check.readingDifference);
+    QStringList lines;
+    if (!(turn > m_tolerance && turn < knock) || readRawLines(m_bench.project.rawFile(), lines))
+        return {};
+    QStringList points = measuredSinceBacksight(lines, m_tolerance, m_bench.units);
+    points.removeIf(
+        [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
+    return points;
+}
+
 void CDlgCheckBs::Reorient(CBtn *button)
 {
+    const QStringList doubtful = doubtfulPoints();
     if (const auto failure = reorient(m_check, m_bench.project.rawFile(), m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_isReoriented = true;
     button->setText(CLoadStr(text::CheckBsReoriented));
     button->setEnabled(false);
     report(m_bench, m_check, m_bench.units, true);
+    if (!doubtful.isEmpty())
+        m_bench.questions.tell(title(), CLoadStr(text::CheckBsDoubtful).arg(shortList(doubtful)));
 }
 
 int CDlgCheckBs::DoModal()

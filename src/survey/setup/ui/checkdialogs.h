@@ -23,9 +23,11 @@ public:
 
 private:
     void Reorient(CBtn *button);
+    QStringList doubtfulPoints() const;
 
     Workbench &m_bench;
     BacksightCheck m_check;
+    double m_tolerance; // of the circle's reading, in degrees
     bool m_isReoriented = false;
 };
 
