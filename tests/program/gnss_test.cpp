@@ -192,6 +192,21 @@ TEST(Gnss, AsksOnceWhetherAnAntennaHeightOfZeroIsMeant)
         EXPECT_NEAR(field.point(name).z, mark.z + 2, 0.05) << name;
 }
 
+TEST(Gnss, APhaseCentreThatIsFoundLaterHoldsForWhatWasMeasured)
+{
+    Rover field;
+    field.begin("Harbour");
+    field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.LeavesOutPhaseCentre = true; });
+    field.measure();
+    field.hand.tap("Antenna height").at("Antenna").enter("Phase centre height", "300").tap("Done");
+    field.hand.at("Antenna height").see("differs by 300.0").see("Point 1 moves").tap("Correct it").at({});
+    field.measure();
+    ASSERT_TRUE(field.program.run());
+    for (const char *name : {"1", "2"})
+        EXPECT_NEAR(field.point(name).z, mark.z - 0.3, 0.05) << name;
+    field.expectTheSameRecomputed({"1", "2"});
+}
+
 TEST(Gnss, TheLastEpochTakesNoFocusAway)
 {
     Rover field;

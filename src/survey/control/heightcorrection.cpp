@@ -789,6 +789,22 @@ std::optional<Failure> applyHeightCorrection(
     return files.write(raw, corrected, recordWords::heightsOfCorrection, endsSetup, backup);
 }
 
+Correction correctionOfTrueHeights(
+    const QStringList &lines, double by, const std::function<double(double measured)> &trueHeight)
+{
+    constexpr double rounding = 0.001;
+    Correction correction;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const QString &record = lines[line];
+        if (!record.startsWith(roverAntenna) || record.count(u',') < trueField)
+            continue;
+        const double told = numberIn(record, trueField);
+        if (std::abs(trueHeight(numberIn(record, measuredField)) - by - told) < rounding)
+            correction.given.emplace(line, withNumber(record, trueField, told + by));
+    }
+    return correction;
+}
+
 QString withTrueHeight(const QString &before, const QString &heights)
 {
     const double by = numberIn(heights, measuredField) - numberIn(before, measuredField);

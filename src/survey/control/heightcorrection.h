@@ -4,6 +4,7 @@
 #include "job/raw/measuredheight.h"
 #include "survey/control/rawedit.h"
 
+#include <functional>
 #include <map>
 #include <set>
 
@@ -105,6 +106,11 @@ qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &
 /// Writes the new file whole, with comments that tell of each change. The old one stays as a backup.
 [[nodiscard]] std::optional<Failure> applyHeightCorrection(
     CTDSRaw &raw, const HeightCorrection &correction, PositionConverter *positions, bool endsSetup = false);
+
+/// The rover's antenna was higher by so much wherever its records tell that of before. `trueHeight` is the right one
+/// for what was measured up to it.
+Correction correctionOfTrueHeights(
+    const QStringList &lines, double by, const std::function<double(double measured)> &trueHeight);
 
 /// The antenna's true height follows the measured one where only that was changed.
 QString withTrueHeight(const QString &before, const QString &heights);

@@ -31,6 +31,7 @@ private:
     bool take();
     bool settleHeight();
     bool settlePhaseCentre();
+    double correctedPhaseCentre() const;
     bool takeDimensions();
 
     GnssDesk &m_desk;

@@ -1002,6 +1002,16 @@ TEST(HeightCorrection, NamesAdjustedPointsOnlyWhileTheirHeightsAreOthers)
     EXPECT_EQ(namedAfter(1.5), "3");
 }
 
+// Another antenna, the base's and one that tells its true height already stay.
+TEST(HeightCorrection, RaisesThePhaseCentreOfOneAntenna)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "AH,DC2,MA1.800,ME2,RA1.800", "AH,DC2,MA2.000,ME2,RA2.085",
+        "AH,DC1,MA1.500,ME2,RA1.500", "AH,DC2,MA2.000,ME2,RA2.060"};
+    const Correction correction = correctionOfTrueHeights(lines, 0.06, [](double measured) { return measured + 0.06; });
+    const std::map<qsizetype, QString> right{{0, "AH,DC2,MA2.000,ME2,RA2.060"}, {1, "AH,DC2,MA1.800,ME2,RA1.860"}};
+    EXPECT_EQ(correction.given, right);
+}
+
 TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
 {
     const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0,RV0",

@@ -69,6 +69,8 @@ public:
         };
         QObject::connect(&manager.station(), &TotalStationTools::prismConstantCorrected, &manager,
             [&manager](const QString &prism, double metres) { offerPrismCorrection(manager, prism, metres); });
+        QObject::connect(&manager.instruments(), &Instruments::phaseCentreCorrected, &manager,
+            [&manager](const Instrument &rover, double metres) { offerPhaseCentreCorrection(manager, rover, metres); });
         bench.pointDesk.correctPlaces = [&manager](const QString &title, const std::vector<Pnt> &points) {
             return correctPlaces(manager, title, points);
         };

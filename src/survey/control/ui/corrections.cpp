@@ -16,6 +16,7 @@
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
+#include "survey/control/heightcorrection.h"
 #include "survey/control/prismcorrection.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/setupcorrection.h"
@@ -294,7 +295,7 @@ static bool offerCorrection(CSetupManager &manager, const QString &title, const 
     Consequences found = findConsequences(raw, corrected.change(), positions.get());
     found.held << left;
     work.reset();
-    if (!isAnythingOn(found))
+    if (!isAnythingOn(found) && !corrected.movesFit() && corrected.pairsToFit().isEmpty())
         return false;
     const Recomputing recomputing = tellRecomputing(bench);
     const QStringList question = QStringList(reason) + tellConsequences(bench, found, corrected) + recomputing.told;
@@ -409,6 +410,23 @@ void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool c
         return;
     work.reset();
     offerCorrection(manager, title, inWords(*wrong, contradictsLast, bench.job), files, *correction);
+}
+
+void offerPhaseCentreCorrection(CSetupManager &manager, const Instrument &rover, double metres)
+{
+    Workbench &bench = manager.bench();
+    RawFiles files;
+    if (!bench.project.isOpen() || files.read(bench.project.rawFile()))
+        return;
+    const auto trueHeight = [&](double measured) {
+        const double height
+            = rover.heightToPhaseCentre(bench.units.ConvertDistance(measured, unit::Display, unit::Metre));
+        return bench.units.ConvertDistance(height, unit::Metre, unit::Display);
+    };
+    const double by = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
+    offerCorrection(manager, CLoadStr(text::FieldAntennaHeight),
+        CLoadStr(text::PhaseCentreWasWrong).arg(constantText(metres * 1000) + QStringLiteral("\u202fmm")), files,
+        correctionOfTrueHeights(files.lines, by, trueHeight));
 }
 
 void offerPrismCorrection(CSetupManager &manager, const QString &prism, double metres)

@@ -4,6 +4,7 @@
 
 class CSetupManager;
 class Corrected;
+class Instrument;
 struct BaseWord;
 struct Consequences;
 struct Pnt;
@@ -42,6 +43,8 @@ void offerAntennaHeight(CSetupManager &manager, double before, double now);
 /// A former set-up saw the same prism as this one, and said otherwise what it was or from where: the last one, or one
 /// that its own sight tells of. Whoever has learned that corrects it here, with all that was measured in it.
 void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool contradictsLast);
+/// The rover's phase centre lies higher by so many metres than it was measured with until now.
+void offerPhaseCentreCorrection(CSetupManager &manager, const Instrument &rover, double metres);
 /// What was measured with this prism was too short by what its constant has grown, in metres.
 void offerPrismCorrection(CSetupManager &manager, const QString &prism, double metres);
 /// These shots were measured to another prism than the chosen one. Both constants in millimetres. False when everything
