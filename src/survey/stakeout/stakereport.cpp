@@ -369,6 +369,8 @@ std::optional<Failure> readLastStakes(
         found.isEarlier = stake->isEarlier;
         found.onSurface = placeOnSurface(*stake, project);
         found.isOnGround = found.onSurface && !(project.isOfDesign && project.isOfDesign(found.onSurface->surface));
+        if (found.isOnGround)
+            found.groundPoints = stake->groundPoints;
         found.riseSinceSaved = riseSinceSaved(*stake, project, units);
         found.fill = stake->elevationDifference;
         const double nearer = project.leastMiss ? project.leastMiss(found) : undefined;
@@ -407,6 +409,14 @@ QSet<QString> designsOf(const std::vector<LastStake> &stakes)
         designs.unite({stake.linePoints.cbegin(), stake.linePoints.cend()});
     }
     return designs;
+}
+
+QSet<QString> groundOf(const std::vector<LastStake> &stakes)
+{
+    QSet<QString> ground;
+    for (const LastStake &stake : stakes)
+        ground.unite({stake.groundPoints.cbegin(), stake.groundPoints.cend()});
+    return ground;
 }
 
 std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,

@@ -118,6 +118,7 @@ struct LastStake {
     std::optional<SurfacePlace> onSurface = {};
     double riseSinceSaved = 0; ///< of the points from which that surface was saved, where it is more than a centimetre
     bool isOnGround = false; ///< that surface is the one of the project's points
+    QStringList groundPoints = {}; ///< of these, between which it was staked
     bool isDesignGone = false; ///< the project has no such road or line any more
     std::optional<DesignMove> designMoved = {}; ///< nothing while the project lacks its design
     bool isStillByLine = false; ///< only the stations of its line have moved along that
@@ -151,6 +152,8 @@ struct LastStake {
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last);
 /// The points that they mark, or that their lines run through.
 QSet<QString> designsOf(const std::vector<LastStake> &stakes);
+/// The points that make the ground at their places.
+QSet<QString> groundOf(const std::vector<LastStake> &stakes);
 /// Those of design points, by the names that these have. Of several beside one point, the one that this has left
 /// farthest, or else the last.
 [[nodiscard]] std::optional<Failure> readStakedPoints(

@@ -325,14 +325,15 @@ QStringList StakeWatch::takeUnmarked()
 }
 
 /// Points that were stored from a design that has been revised since. Each is told once for each place of that. Of
-/// those that a new list lacks only the staked ones are: whoever stakes another one is asked then.
+/// those that a new list lacks only the staked ones are, and those that still make the ground of a stake: whoever
+/// stakes another one is asked then.
 void StakeWatch::takeLeftPoints(const std::vector<LastStake> &stakes, Advice &advice)
 {
     std::vector<LeftPoint> left;
     if (!m_hasNewDesigns || readLeftPoints(m_project.points, m_project.sources(), left))
         return;
     takeOut(left, &LeftPoint::isBesideNew); // the import has told them
-    const QSet<QString> staked = designsOf(stakes);
+    const QSet<QString> staked = designsOf(stakes), ground = groundOf(stakes);
     QHash<QString, ToldStake> before;
     for (const auto &[key, told] : m_told.asKeyValueRange())
         if (key.startsWith(ofPoint))
@@ -352,8 +353,11 @@ void StakeWatch::takeLeftPoints(const std::vector<LastStake> &stakes, Advice &ad
         const bool isAsBefore = isDefined(now.by) == isDefined(then.by)
             && !(now.leftBy(then.by, then.towards) > centimetreIn(m_project.units))
             && !(std::abs(now.raisedBy - then.raisedBy) > centimetreIn(m_project.units));
-        if ((!before.contains(key) || !isAsBefore) && (!point.isLeftOut || staked.contains(point.name)))
+        const bool isNews = !before.contains(key) || !isAsBefore;
+        if (isNews && (!point.isLeftOut || staked.contains(point.name)))
             (point.isLeftOut ? advice.leftOut : advice.leftPoints) << entry(point);
+        if (isNews && point.isLeftOut && ground.contains(point.name))
+            advice.leftInGround << point.name;
         m_told.insert(key, now);
     }
 }
@@ -634,6 +638,8 @@ void StakeWatch::check()
         told << CLoadStr(text::StkLeftPoints).arg(shortList(advice.leftPoints, mostToDo));
     if (!advice.leftOut.isEmpty())
         told << CLoadStr(text::StkUnlisted).arg(shortList(advice.leftOut, mostToDo));
+    if (!advice.leftInGround.isEmpty())
+        told << CLoadStr(text::StkUnlistedGround).arg(shortList(advice.leftInGround, mostToDo));
     if (!unmarked.isEmpty())
         told << CLoadStr(text::StkUnmarked).arg(shortList(unmarked, mostToDo));
     if (!advice.within.isEmpty())

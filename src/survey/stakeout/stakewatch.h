@@ -72,7 +72,7 @@ private:
         std::vector<LastStake> wrong, toldBefore;
         std::vector<LastStake> stillWithoutDesign, onSaved;
         bool isDesignBack = false; ///< of another one
-        QStringList within, typed, aboveSurface, markedRight, leftPoints, leftOut;
+        QStringList within, typed, aboveSurface, markedRight, leftPoints, leftOut, leftInGround;
         QSet<QString> pointsTold; ///< whose stakes are among these
     };
 

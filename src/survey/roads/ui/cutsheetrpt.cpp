@@ -92,9 +92,8 @@ void CCutSheetRpt::view(const QString &path, const QString &heading, const QStri
 }
 
 /// Their rows say so in a column that few look at.
-static QString remarkOnDesigns(const std::vector<LastStake> &stakes, const std::vector<LeftPoint> &left, int remark)
+static QString remarkOnDesigns(const QSet<QString> &staked, const std::vector<LeftPoint> &left, int remark)
 {
-    const QSet<QString> staked = designsOf(stakes);
     QStringList names;
     for (const LeftPoint &point : left)
         if (staked.contains(point.name))
@@ -124,9 +123,11 @@ QString CCutSheetRpt::remarkOnStakesOff() const
         if (designsOf({stake}).intersects(besideNew))
             standBesideNew << stake.name;
     }
-    QStringList remarks{remarkOnDesigns(stakes, left, text::StkLeftPoints),
-        remarkOnDesigns(stakes, leftOut, text::StkUnlisted), remarkOnDesigns(stakes, behind, text::StkLeftBehind),
-        adviceOnSaved(stakes, m_bench.units)};
+    const QSet<QString> staked = designsOf(stakes);
+    QStringList remarks{remarkOnDesigns(staked, left, text::StkLeftPoints),
+        remarkOnDesigns(staked, leftOut, text::StkUnlisted),
+        remarkOnDesigns(groundOf(stakes), leftOut, text::StkUnlistedGround),
+        remarkOnDesigns(staked, behind, text::StkLeftBehind), adviceOnSaved(stakes, m_bench.units)};
     if (!setFromElsewhere.isEmpty())
         remarks << CLoadStr(text::StkSetFromElsewhere).arg(shortList(setFromElsewhere, mostToDo));
     if (!standBesideNew.isEmpty())

@@ -2107,6 +2107,17 @@ TEST_F(RevisedLists, NameStakedPointsThatTheyLackThoughNothingElseHasChanged)
     EXPECT_THAT(take(renamed + posts), told("P5"));
 }
 
+// The middle of a paving stays there as a bump once the list has no more than its corners.
+TEST_F(RevisedLists, NameWhatTheyLackOfASurfaceWithStakes)
+{
+    StakeTarget paving = StakeTarget::ofSurface("Ground", [](double, double) { return 100; });
+    paving.surfacePoints = [](double, double) { return QStringList{"L1", "L2", "L4"}; };
+    stake(paving, {1430, 2000, 100}, "peg");
+    takeTold();
+    EXPECT_THAT(take("L1,2000,1418.5,100\nL2,2000,1436,100\nL3,2000,1454,100\nL5,2000,1490,100\n"),
+        testing::HasSubstr("The new list lacks these points, but the surface of some stakes still has them: L4. "));
+}
+
 // Each has the points of the last one, less or more.
 TEST_F(RevisedLists, NameWhatTheVersionBeforeThemStillHad)
 {
