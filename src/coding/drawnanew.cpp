@@ -4,6 +4,7 @@
 #include "foundation/geometry/segmentdistance.h"
 
 #include <set>
+#include <span>
 
 namespace {
 
@@ -23,14 +24,36 @@ std::ptrdiff_t sharedCorners(const Path &line, const Path &other)
     return std::ranges::count_if(namesOf(line), [&names](const QString &name) { return names.contains(name); });
 }
 
-/// A closed line that was drawn since through most corners of one that is gone. A neighbour's has one side of it.
-Path ringDrawnAnew(const Path &gone, const CFigures &figures)
+/// A neighbour's plot has one side of it.
+bool hasMostCorners(const Path &gone, const Path &ring)
 {
-    for (const PathVertex &corner : {gone.vertices[0], gone.vertices[1]}) { // one of them may have been wrong
+    return 2 * sharedCorners(gone, ring) > std::ptrdiff_t(gone.pointCount());
+}
+
+/// Through half of its corners, and on the same side of one that they share, such as a longer house.
+bool mayTakeItsPlace(const Path &gone, const Path &ring)
+{
+    const auto sidesOf = [](const Path &line) {
+        const Path round = line.area().clockwise ? line : line.reversed();
+        std::set<std::pair<QString, QString>> sides;
+        for (std::size_t i = 1; i < round.vertices.size(); ++i)
+            sides.emplace(round.vertices[i - 1].point.name, round.vertices[i].point.name);
+        return sides;
+    };
+    return 2 * sharedCorners(gone, ring) == std::ptrdiff_t(gone.pointCount())
+        && std::ranges::any_of(
+            sidesOf(gone), [sides = sidesOf(ring)](const auto &side) { return sides.contains(side); });
+}
+
+/// A closed line that was drawn since.
+Path ringDrawnAnew(const Path &gone, const CFigures &figures, bool (*isLike)(const Path &gone, const Path &ring))
+{
+    constexpr std::size_t mostTried = 10; // half of them may have been wrong
+    for (const PathVertex &corner : std::span(gone.vertices).first(std::min(gone.pointCount() / 2 + 1, mostTried))) {
         for (const figure_rec *figure : figures.linesThrough(corner.point.name)) {
             const Path ring = Path::of(*figure);
             const bool isNew = std::ranges::min(ring.vertices, {}, &PathVertex::id).id > newestOf(gone);
-            if (isNew && ring.isClosed() && 2 * sharedCorners(gone, ring) > std::ptrdiff_t(gone.pointCount()))
+            if (isNew && ring.isClosed() && isLike(gone, ring))
                 return ring;
         }
     }
@@ -142,13 +165,19 @@ void CFigures::findDrawnAnew(std::vector<ReroutedCourse> &courses)
     constexpr std::size_t mostKept = 50;
     for (ReroutedCourse &course : courses) {
         if (course.now.isEmpty() && !course.before.isEmpty() && m_deletedLines.size() < mostKept)
-            m_deletedLines.push_back(std::move(course.before));
+            m_deletedLines.push_back({std::move(course.before)});
     }
     std::erase_if(courses, [](const ReroutedCourse &course) { return course.now.isEmpty(); });
-    std::erase_if(m_deletedLines, [&](const Path &line) {
-        const Path now = line.isClosed() ? ringDrawnAnew(line, *this) : drawnAnew(line, *this);
+    for (DeletedLine &deleted : m_deletedLines) {
+        const Path &line = deleted.course;
+        Path now = line.isClosed() ? ringDrawnAnew(line, *this, hasMostCorners) : drawnAnew(line, *this);
+        deleted.isBack = !now.isEmpty();
+        if (!deleted.isBack && !deleted.isInDoubt && line.isClosed()) {
+            now = ringDrawnAnew(line, *this, mayTakeItsPlace);
+            deleted.isInDoubt = !now.isEmpty();
+        }
         if (!now.isEmpty())
-            courses.push_back({line, now});
-        return !now.isEmpty();
-    });
+            courses.push_back({line, now, !deleted.isBack});
+    }
+    std::erase_if(m_deletedLines, std::mem_fn(&DeletedLine::isBack));
 }

@@ -76,6 +76,7 @@ inline FigureVertex FigureVertex::previous() const
 /// their places of that moment.
 struct ReroutedCourse {
     Path before, now;
+    bool isInDoubt = false; // drawn through half of its corners, it may be another one
 };
 
 /// How far a stage of long work is; each stage ends with 100. False: the surveyor has cancelled.
@@ -475,7 +476,12 @@ private:
     bool m_hasNews = false;
     bool m_hasRerouted = false;
     std::vector<ReroutedCourse> m_courses; // of these, for the news
-    std::vector<Path> m_deletedLines; // for as long as no other one runs between their ends
+    struct DeletedLine {
+        Path course;
+        bool isBack = false; // another one runs between its ends
+        bool isInDoubt = false; // one that may have taken its place was told of
+    };
+    std::vector<DeletedLine> m_deletedLines; // until they are back
     scene::Key m_segment = 0;
     QHash<QString, scene::Key> m_codeSegments;
 };

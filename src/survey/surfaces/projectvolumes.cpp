@@ -6,6 +6,7 @@
 #include "job/jobstate.h"
 #include "job/raw/projectfiles.h"
 #include "project/cogohistory.h"
+#include "project/projectcoding.h"
 #include "surface/engine/boundary.h"
 #include "surface/engine/predicates.h"
 #include "survey/surfaces/groundchoice.h"
@@ -84,6 +85,10 @@ ProjectSurfaces::Doubts ProjectSurfaces::doubtsOf(const VolumeQuestion &question
     QStringList &faults = found.faults;
     if (question.boundary && m_drawnNow && question.drawn.isRevised(m_drawnNow()))
         faults << CLoadStr(text::VolumeDrawingRevised);
+    // Points that were tapped one by one are no closed outline.
+    if (question.boundary && question.boundary->isClosed()
+        && hasLostLine(*question.boundary, m_sources.coding.figures()))
+        found.perhaps << CLoadStr(text::VolumeLineGone);
     for (const SurfaceQM *saved : {savedSurface(question.top), savedSurface(question.second)}) {
         if (!saved)
             continue;

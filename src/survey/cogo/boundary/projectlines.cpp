@@ -43,16 +43,45 @@ void followRenamed(Path &path, const QString &oldName, const QString &newName)
             vertex.point.name = newName;
 }
 
+using Segment = std::tuple<QString, QString, int>;
+
+static Segment segmentBetween(const PathVertex &from, const PathVertex &to)
+{
+    const auto &[one, other] = std::minmax(from.point.name, to.point.name);
+    const int kind = isArcKind(from.kind) ? from.kind : to.kind;
+    return {one, other, isAboutCentre(kind) ? ShortArc : kind}; // a half circle is both
+}
+
+/// Whichever way round. An arc has two: from its middle vertex to both ends.
+static std::set<Segment> segmentsOf(const Path &line)
+{
+    std::set<Segment> segments;
+    for (std::size_t i = 1; i < line.vertices.size(); ++i)
+        segments.insert(segmentBetween(line.vertices[i - 1], line.vertices[i]));
+    return segments;
+}
+
 /// Whichever way round, and wherever it begins.
 static bool runsAlong(const Path &line, const Path &outline)
 {
-    const auto sidesOf = [](const Path &path) {
-        std::set<std::pair<QString, QString>> sides;
-        for (std::size_t i = 1; i < path.vertices.size(); ++i)
-            sides.insert(std::minmax(path.vertices[i - 1].point.name, path.vertices[i].point.name));
-        return sides;
-    };
-    return line.vertices.size() == outline.vertices.size() && sidesOf(line) == sidesOf(outline);
+    return line.vertices.size() == outline.vertices.size() && segmentsOf(line) == segmentsOf(outline);
+}
+
+bool hasLostLine(const Path &outline, const CFigures &figures)
+{
+    std::set<Segment> missing = segmentsOf(outline);
+    std::erase_if(missing, [](const Segment &drawn) { return std::get<0>(drawn).isEmpty(); });
+    while (!missing.empty()) {
+        const Segment next = *missing.begin();
+        for (const figure_rec *line : figures.linesThrough(std::get<0>(next))) {
+            for (const Segment &present : segmentsOf(*line))
+                missing.erase(present);
+            missing.erase(segmentBetween({line->vertices.front().point}, {line->vertices.back().point}));
+        }
+        if (missing.contains(next))
+            return true;
+    }
+    return false;
 }
 
 static bool reroute(Path &outline, const Path &before, const Path &now)
@@ -73,8 +102,9 @@ void followRerouted(
     if (!outline.isClosed()
         || std::ranges::any_of(figures.figures(), [&](const auto &line) { return runsAlong(*line, outline); }))
         return;
-    for (const auto &[before, now] : courses)
-        if (!before.isEmpty() && !now.isEmpty() && withPresentPoints(before, points) && !reroute(outline, before, now))
+    for (const auto &[before, now, isInDoubt] : courses)
+        if (!isInDoubt && !before.isEmpty() && !now.isEmpty() && withPresentPoints(before, points)
+            && !reroute(outline, before, now))
             reroute(outline, before.reversed(), now.reversed());
 }
 
@@ -204,15 +234,27 @@ static bool leaves(const Path &line, const Path &other, double least)
     });
 }
 
+/// As do the walls of a house along which another one is longer.
+static bool runsOnStraight(const PathVertex &from, const PathVertex &to, const Path &line, double least)
+{
+    const Pnt middle(PntXYZ((from.point.x + to.point.x) / 2, (from.point.y + to.point.y) / 2));
+    return !isArcKind(from.kind) && to.kind == Straight && !leaves({{from, {middle}, to}}, line, least);
+}
+
 namespace {
 
 /// What a line has lost, and what it has got instead.
 class FormerCourse {
 public:
-    explicit FormerCourse(const ReroutedCourse &course)
+    FormerCourse(const ReroutedCourse &course, double least)
     {
-        const std::set<Segment> before = segmentsOf(course.before), now = segmentsOf(course.now);
-        std::ranges::set_difference(before, now, std::back_inserter(m_lost));
+        const std::set<Segment> now = segmentsOf(course.now);
+        for (std::size_t i = 1; i < course.before.vertices.size(); ++i) {
+            const PathVertex &from = course.before.vertices[i - 1], &to = course.before.vertices[i];
+            const Segment segment = segmentBetween(from, to);
+            if (!now.contains(segment) && !runsOnStraight(from, to, course.now, least))
+                m_lost.push_back(segment);
+        }
         const auto isFormer = [&course](const PathVertex &vertex) {
             return std::ranges::any_of(course.before.vertices,
                 [&vertex](const PathVertex &former) { return former.point.name == vertex.point.name; });
@@ -232,20 +274,6 @@ public:
     }
 
 private:
-    using Segment = std::tuple<QString, QString, int>;
-
-    /// Whichever way round. An arc has two: from its middle vertex to both ends.
-    static std::set<Segment> segmentsOf(const Path &line)
-    {
-        std::set<Segment> segments;
-        for (std::size_t i = 1; i < line.vertices.size(); ++i) {
-            const PathVertex &from = line.vertices[i - 1], &to = line.vertices[i];
-            const auto &[one, other] = std::minmax(from.point.name, to.point.name);
-            segments.emplace(one, other, isArcKind(from.kind) ? from.kind : to.kind);
-        }
-        return segments;
-    }
-
     std::vector<Segment> m_lost;
     QSet<QString> m_new;
 };
@@ -273,7 +301,7 @@ QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &
     QStringList lines, computed;
     const std::vector<ComputedNote> bases = notes.bases();
     for (const ReroutedCourse &course : elsewhere) {
-        const FormerCourse former(course);
+        const FormerCourse former(course, least);
         QStringList from;
         for (const ComputedNote &note : bases) {
             if (former.hasGiven(note.bases + note.backsights)) // a parallel has the elevation of one corner

@@ -41,6 +41,9 @@ struct ReroutedCourse;
 /// their new courses.
 void followRerouted(
     Path &outline, const std::vector<ReroutedCourse> &courses, const CFigures &figures, const CSvPnts &points);
+/// Whether a closed outline that was taken from lines has a side where none runs any more. An open line is closed by a
+/// straight.
+bool hasLostLine(const Path &outline, const CFigures &figures);
 /// What to tell once lines run elsewhere: points that were computed from their former segments stay where they are.
 /// Empty for none. Courses that differ by less than `least` count as one.
 QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least);

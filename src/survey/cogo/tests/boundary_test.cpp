@@ -704,6 +704,19 @@ TEST_F(Stored, WhatWasComputedFromALineIsNamedWhenThatGetsAnotherCourse)
     EXPECT_EQ(afterwards(true), "");
     addFigure({}, {{d, Straight}, {f, Straight}, {a, Straight}, {c, Straight}, {d, Straight}});
     EXPECT_TRUE(afterwards(true).find("stays where it is: point U.") != std::string::npos) << "without its corner E";
+
+    const Pnt g = put("G", 0, 70), h = put("H", 100, 70);
+    put("endWall", 50, 52, {"D", "E"});
+    put("longWall", -1, 10, {"A", "E"});
+    const auto house = [&](const Pnt &one, const Pnt &other) {
+        addFigure({}, {{other, Straight}, {one, Straight}, {a, Straight}, {c, Straight}, {other, Straight}});
+    };
+    house(e, d);
+    ASSERT_EQ(afterwards(figures.DeleteFigure(*figures.figures().back())), "");
+    addFigure({}, {{e, Straight}, {g, Straight}, {h, Straight}, {d, Straight}, {e, Straight}});
+    EXPECT_EQ(afterwards(true), "") << "its neighbour";
+    house(g, h);
+    EXPECT_TRUE(afterwards(true).find("stays where it is: point endWall.") != std::string::npos) << "a longer house";
 }
 
 TEST_F(Stored, AnOutlineOfALineGoesAlongWhenThatGetsAnotherCorner)

@@ -1419,6 +1419,39 @@ TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeIsItsLineThoughThatWasDraw
     EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 60.000"));
 }
 
+TEST_F(ProjectSurfacesTest, ABoundaryWhoseLineIsGoneIsToldOfUntilOneRunsThereAgain)
+{
+    const auto draw = [this](const QStringList &corners) {
+        Path ring;
+        for (const QString &name : corners)
+            ring.vertices.push_back({*project.points().pointRecord(name)});
+        return coding.figures().InsertFigure(ring.toFigure());
+    };
+    store(named("6", 30, 0, 0));
+    store(named("7", 30, 20, 0));
+    VolumeQuestion &question = surfaces->lastVolume();
+    const auto isTold = [&] { return report(question).find("is gone or runs elsewhere") != std::string::npos; };
+    const figure_rec *line = draw({"1", "2", "3", "4", "1"});
+    question = {.top = ofPoints, .elevation = 0, .boundary = lastFigure()};
+    EXPECT_FALSE(isTold());
+    ASSERT_TRUE(coding.figures().MakeFigureSpline(*line));
+    EXPECT_THAT(report(question), Not(HasSubstr("inside the boundary: 400.000")));
+    ASSERT_TRUE(coding.figures().MakeFigureStraight(*line));
+    EXPECT_THAT(report(question), HasSubstr("inside the boundary: 400.000"));
+    ASSERT_TRUE(coding.figures().RemoveSegment(line->first()));
+    EXPECT_FALSE(isTold()) << "it has a gap, which a straight closes";
+    ASSERT_TRUE(coding.figures().DeleteFigure(*coding.figures().figures().back()));
+    EXPECT_TRUE(isTold());
+    draw({"1", "6", "7", "4", "1"});
+    EXPECT_TRUE(isTold());
+    draw({"3", "4", "1"});
+    draw({"1", "2", "3"});
+    EXPECT_FALSE(isTold()) << "drawn anew in two parts";
+    const auto present = [&](const QString &name) { return PathVertex{*project.points().pointRecord(name)}; };
+    question.boundary = Path{{present("2"), present("7"), present("5")}};
+    EXPECT_FALSE(isTold()) << "tapped point by point";
+}
+
 TEST_F(ProjectSurfacesTest, ADesignThatReachesBeyondTheGroundIsNotCountedThereAndThatIsSaid)
 {
     DesignLayer layer(project, model, surveyor);

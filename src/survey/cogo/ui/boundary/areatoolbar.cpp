@@ -53,6 +53,7 @@ CAreaToolbar::CAreaToolbar(Workbench &bench) : CogoBar(bench, barMode)
         &bench.coding.figures(), &CFigures::linesRerouted, this, [this](const std::vector<ReroutedCourse> &courses) {
             m_figure.eachPiece(
                 [&](Path &piece) { followRerouted(piece, courses, m_bench.coding.figures(), m_bench.points); });
+            noteLines();
         });
 }
 
@@ -67,7 +68,14 @@ void CAreaToolbar::computeArea()
     if (!m_dialog)
         m_dialog = new CAreaCalcDlg(m_bench, *this);
     m_drawn.note(m_figure.path(), drawnNow());
+    noteLines();
     m_dialog->ComputeArea();
+}
+
+void CAreaToolbar::noteLines()
+{
+    if (Path outline = m_figure.path(); !hasLostLine(outline, m_bench.coding.figures()))
+        m_alongLines = std::move(outline);
 }
 
 void CAreaToolbar::openForOutline()
@@ -129,10 +137,15 @@ QString CAreaToolbar::remark() const
 {
     const double area = settled().otherArea;
     const int unit = m_bench.units.GetAreaUnitFor();
-    std::vector<PathVertex> corners = m_figure.path().vertices;
+    const Path outline = m_figure.path();
+    std::vector<PathVertex> corners = outline.vertices;
     std::erase_if(corners, [](const PathVertex &vertex) { return isArcKind(vertex.kind); });
     const auto drawn = std::ranges::count_if(corners, [](const auto &corner) { return corner.point.name.isEmpty(); });
     QStringList remarks;
+    const auto nameOf = [](const PathVertex &vertex) { return vertex.point.name; };
+    if (std::ranges::equal(m_alongLines.vertices, outline.vertices, {}, nameOf, nameOf)
+        && hasLostLine(outline, m_bench.coding.figures()))
+        remarks << CLoadStr(text::AreaLineGone);
     if (drawn > 0)
         remarks << CLoadStr(drawn < std::ssize(corners) ? text::AreaPartlyDrawn : text::AreaDrawn);
     if (m_figure.missed())
@@ -170,6 +183,7 @@ void CAreaToolbar::DrawFigure(scene::Key sketch, bool hasClosingEdge)
 ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
 {
     m_drawn.note(m_figure.path(), drawnNow());
+    noteLines();
     DrawFigure(sketch, true);
     if (m_pending)
         mark(sketch, m_pending->point, text::AreaArcMark);

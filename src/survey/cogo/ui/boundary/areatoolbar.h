@@ -23,8 +23,8 @@ public:
     std::optional<Path> presentFigure() const;
     /// Why there is none; else empty.
     QString whatIsGone() const;
-    /// Whether it has corners that were drawn and not measured, the area that a half circle may mean, too, and by how
-    /// much a deed misses its beginning; empty without these.
+    /// Whether its line is gone, whether it has corners that were drawn and not measured, the area that a half circle
+    /// may mean, too, and by how much a deed misses its beginning; empty without these.
     QString remark() const;
     void DrawFigure(scene::Key sketch, bool hasClosingEdge);
     void mark(scene::Key sketch, const PntXYZ &place, int label);
@@ -43,6 +43,7 @@ private:
     void eachLineAbout(const PntXYZ &place, const std::function<void(const Path &)> &tell) const;
     bool isLineMode() const;
     void computeArea();
+    void noteLines();
     void InputCallback(MapPick pick);
     void offerWholeLine(int remark, const Path &line);
     void takeWhole(const Path &line);
@@ -58,6 +59,7 @@ private:
 
     AreaFigure m_figure;
     DrawnOutline m_drawn;
+    Path m_alongLines; // the outline, as long as the project's lines run along it, and as they did last
     CAreaCalcDlg *m_dialog = nullptr;
     int m_pickKind = Straight; // of the next point
     std::optional<PathVertex> m_pending; // waits for the end of its arc
