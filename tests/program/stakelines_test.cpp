@@ -630,7 +630,12 @@ TEST_F(StakeLines, AnElevationTakenFromAPointFollowsIt)
     reads("Design 101.900 | Elevation 101.000! | Fill 0.900!").tap("Stop").at("Stake elevation").type("102.9");
     hand.tap("Stake"); // the metre mark over it
     reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").then([this] { correct("2", {1100, 2000, 102}); });
-    reads("Design 103.000 | Elevation 101.000! | Fill 2.000!").tap("Stop").at("Stake elevation").tap("Cancel");
+    reads("Design 103.000 | Elevation 101.000! | Fill 2.000!").tap("Stop").at("Stake elevation").type("100.8");
+    hand.tap("Stake"); // the drain, and then the floor at the next column
+    reads("Design 100.800 | Elevation 101.000! | Cut 0.200!").tap("Stop").at("Stake elevation").type("102");
+    hand.tap("Stake");
+    reads("Design 102.000 | Elevation 101.000! | Fill 1.000!").then([this] { correct("2", {1100, 2000, 102.1}); });
+    reads("Design 102.100 | Elevation 101.000! | Fill 1.100!").tap("Stop").at("Stake elevation").tap("Cancel");
     ASSERT_TRUE(run());
 }
 

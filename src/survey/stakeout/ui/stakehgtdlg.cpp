@@ -12,14 +12,14 @@
 
 void ChosenElevation::follow(const CSvPnts &points)
 {
-    const auto from = points.pointRecord(point);
+    const auto from = points.pointRecord(taken);
     if (!from)
         *this = {elevation};
-    else if (isDefined(from->z))
+    else if (isDefined(from->z + above))
         elevation = from->z + above;
 }
 
-CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, ChosenElevation &chosen) : m_units(bench.units), m_chosen(chosen)
+CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, ChosenElevation &chosen) : m_bench(bench), m_chosen(chosen)
 {
     SetTitle(CLoadStr(text::StkElevationDialog));
     SetHelpPage(QStringLiteral("Stake_Elevation.htm"));
@@ -34,7 +34,7 @@ CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, ChosenElevation &chosen) : m_units(
         if (list.DoModalInMode(CCgPointDBFDlg::Pick) != Ok)
             return;
         m_isTakenNow = true;
-        m_shown = {.point = list.pickedPoint()};
+        m_shown = {.taken = list.pickedPoint(), .above = 0};
         m_shown.follow(bench.points);
         m_field->setValue(m_shown.elevation);
     });
@@ -45,17 +45,24 @@ void CStakeHgtDlg::OnOK()
     double typed = undefined;
     if (!m_field->readInto(typed))
         return;
-    if (const double above = typed - m_shown.elevation; !(std::abs(above) <= stakeRounding))
-        m_shown = isOverPoint(above) ? ChosenElevation{typed, m_shown.point, above} : ChosenElevation{typed};
+    if (!(std::abs(typed - m_shown.elevation) <= stakeRounding))
+        std::tie(m_shown.elevation, m_shown.above) = std::pair(typed, aboveTaken(typed));
+    if (isDefined(m_shown.above))
+        m_shown.marks.push_back(m_shown.above);
     m_chosen = m_shown;
     CXGDialog::OnOK();
 }
 
 /// Marks of a floor lie in its storey. What is farther off is likely to be of something else, and so is what is typed
-/// after a mark at the floor itself, such as a drain. Only the metre mark often follows that.
-bool CStakeHgtDlg::isOverPoint(double above) const
+/// after a mark of the floor, such as a drain. Only the floor itself, its metre mark and what was marked before come
+/// again.
+double CStakeHgtDlg::aboveTaken(double typed) const
 {
-    const double metre = m_units.ConvertDistance(1, unit::Metre, unit::Display);
-    return !m_shown.point.isEmpty() && m_shown.above == 0
-        && (m_isTakenNow ? std::abs(above) <= 3 * metre : std::abs(above - metre) <= stakeRounding);
+    const double metre = m_bench.units.ConvertDistance(1, unit::Metre, unit::Display),
+                 above = typed - m_bench.points.pointRecord(m_shown.taken).value_or(Pnt()).z;
+    std::vector<double> usual{0, metre};
+    usual.insert(usual.end(), m_shown.marks.begin(), m_shown.marks.end());
+    const auto found
+        = std::ranges::find_if(usual, [above](double mark) { return std::abs(mark - above) <= stakeRounding; });
+    return found != usual.end() ? *found : m_isTakenNow && std::abs(above) <= 3 * metre ? above : undefined;
 }

@@ -3,7 +3,8 @@
 #include "foundation/undefined.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
-class CSurveyUtility;
+#include <vector>
+
 class CSvPnts;
 class DistanceField;
 struct Workbench;
@@ -11,9 +12,12 @@ struct Workbench;
 /// The elevation to stake, and what it goes with.
 struct ChosenElevation {
     double elevation = undefined;
-    QString point = {}; ///< that it was taken from; empty where it was typed
-    double above = 0; ///< that point, such as a metre mark that was typed over its elevation
+    QString taken = {}; ///< the point from which one was taken last
+    double above = undefined; ///< that point, such as a metre mark; undefined for one that stands for itself
+    std::vector<double> marks = {}; ///< all that were chosen above it
 
+    /// That it follows; empty for none.
+    QString point() const { return isDefined(above) ? taken : QString(); }
     /// The point may have been corrected since.
     void follow(const CSvPnts &points);
 };
@@ -29,9 +33,9 @@ protected:
     void OnOK() override;
 
 private:
-    bool isOverPoint(double above) const;
+    double aboveTaken(double typed) const;
 
-    const CSurveyUtility &m_units;
+    const Workbench &m_bench;
     ChosenElevation &m_chosen;
     ChosenElevation m_shown; // before another one is typed over it
     bool m_isTakenNow = false; // from its point, and not for the mark before

@@ -123,7 +123,7 @@ struct StkManager::Memory : QObject {
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
                 staked.pointRenamed(from, to);
-                for (QString *name : {&underWay, &elevation.point})
+                for (QString *name : {&underWay, &elevation.taken})
                     *name = *name == from ? to : *name;
                 stations.offsetFrom.pointRenamed(from, to);
             });
@@ -741,8 +741,8 @@ bool StkManager::StakeElevation()
         return false;
     whenReady([this] {
         const ChosenElevation &chosen = m_memory->elevation;
-        StakeTarget target = StakeTarget::ofElevation(chosen.elevation, chosen.point, chosen.above);
-        if (const auto taken = m_bench.points.pointRecord(chosen.point))
+        StakeTarget target = StakeTarget::ofElevation(chosen.elevation, chosen.point(), chosen.above);
+        if (const auto taken = m_bench.points.pointRecord(chosen.point()))
             target.renewed = [&points = m_bench.points, target, id = taken->id, above = chosen.above] {
                 const CgPointQM *point = points.PointFromHandle(id);
                 const Pnt now = point ? point->NewPnt() : Pnt();
