@@ -409,18 +409,18 @@ void TotalStationTools::noteMeasured(const Reading &reading)
     if (std::exchange(m_notedEdmMode, edmMode) != edmMode && !edmMode.isEmpty())
         raw.WriteLine(edmMode);
     raw.WriteInstrumentNote();
-    notePrism();
+    if (const QString prism = prismToNote(m_station.GetSight()); !prism.isEmpty())
+        raw.WriteLine(prism);
 }
 
 /// A constant that is corrected later takes along what was measured with that prism.
-void TotalStationTools::notePrism()
+QString TotalStationTools::prismToNote(T2::Sight sight)
 {
-    const CTarget target = m_station.targetInUse();
-    const QString name = m_isTyped || target.IsDefault() ? QString() : target.GetName();
+    const CTarget *target = m_station.GetCurrentTarget(sight);
+    const QString name = m_isTyped || !target || target->IsDefault() ? QString() : target->GetName();
     const bool hasOwn
         = std::ranges::any_of(m_station.targets().all(), [](const CTarget &each) { return !each.IsDefault(); });
-    if (hasOwn && std::exchange(m_notedPrism, name) != name)
-        m_bench.project.rawFile().WriteLine(prismNote(name));
+    return hasOwn && std::exchange(m_notedPrism, name) != name ? prismNote(name) : QString();
 }
 
 /// Each known point may have a height of its own, and the bar shows that of the one that is measured next.

@@ -116,6 +116,9 @@ public:
     void saveTargets(const CTargetCollection &targets);
     /// Which targets are in use, into the settings file.
     void saveChoiceOfTargets();
+    /// A comment for the records that name the prism of this sight, when they are written later than it was measured.
+    /// Empty when they have named that one last.
+    QString prismToNote(T2::Sight sight);
 
 signals:
     void connectionChanged();
@@ -138,7 +141,6 @@ private:
     void followStation();
     void tellUnit();
     void noteMeasured(const Reading &reading);
-    void notePrism();
     void followAim();
     void showReadout();
     std::optional<Shot> typeShot(const Want &want, const Shot &proposed, ShotProposal proposal);
