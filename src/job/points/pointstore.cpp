@@ -537,9 +537,7 @@ void CSvPnts::takePositions(const ReplayResult &replayed)
 {
     const QHash<QString, GnssPosition> &positions = replayed.positions;
     for (auto position = positions.begin(); position != positions.end(); ++position) {
-        CgPointQM *point = FindPoint(position.key());
-        const bool mayBeCarried = position->base.said >= 0;
-        if (point && (mayBeCarried || !point->hasGeodetic()))
+        if (CgPointQM *point = FindPoint(position.key()))
             setPosition(*point, *position);
     }
     m_ellipsoidal->takeBases(replayed);
@@ -801,7 +799,7 @@ void CSvPnts::correctRecent(const ReplayResult &replayed)
             = back <= former->second.size() ? former->second[former->second.size() - back] : ReplayedPoint();
         if (!isDefined(told.record.z)) // not every observation gives one
             told.record.z = recent.before->getElevation();
-        if (told.position && told.position->base.said >= 0)
+        if (told.position)
             setPosition(*recent.before, *told.position);
         if (told.record.name.isEmpty() || isAsReplayed(*recent.before, told.record))
             continue;
