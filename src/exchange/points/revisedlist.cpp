@@ -168,11 +168,12 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
         missing.eachNear(now->NewPnt(), [&](const MissingPoint &former, double away) {
             const QString before = former.point->getName(), after = now->getName();
             const bool hasCode = !now->getCode().isEmpty(), hasNumber = haveSameNumber(before, after);
-            const bool isAlike = hasCode || (hasNumber && haveAlikeLetters(before, after));
+            const bool hasLetters = haveAlikeLetters(before, after);
             const double higher = std::abs(former.point->getElevation() - now->getElevation());
-            const bool isInPlace = isSamePlace(former.point->NewPnt(), now->NewPnt(), 1)
-                || (hasCode && hasNumber && away <= little && higher <= little);
-            const bool isBeside = away <= roundly && !(higher > little) && (hasCode || haveAlikeLetters(before, after));
+            const bool isThere = isSamePlace(former.point->NewPnt(), now->NewPnt(), 1);
+            const bool isAlike = hasCode || (hasLetters && (hasNumber || (isThere && isDefined(higher))));
+            const bool isInPlace = isThere || (hasCode && hasNumber && away <= little && higher <= little);
+            const bool isBeside = away <= roundly && !(higher > little) && (hasCode || hasLetters);
             if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isBeside))
                 found.push_back({former, now, isAlike, isInPlace, isBeside, away});
         });

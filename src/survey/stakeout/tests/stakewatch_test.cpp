@@ -2107,6 +2107,23 @@ TEST_F(RevisedLists, NameStakedPointsThatTheyLackThoughNothingElseHasChanged)
     EXPECT_THAT(take(renamed + posts), told("P5"));
 }
 
+TEST_F(RevisedLists, NameStakedPointsThatTheyLackThoughAllOthersAreNumberedAnew)
+{
+    const auto list = [](int first, int count) {
+        QByteArray text;
+        for (int i = 0; i < count; ++i)
+            text += QString("%1,2100,%2,100\n").arg(first + i).arg(1400 + 4 * i).toLatin1();
+        return text;
+    };
+    take(list(301, 5));
+    ASSERT_FALSE(points.EditPoints(
+        {"301", "302", "303", "304", "305"}, [](CgPointQM &point) { point.setTimeStamp("2027-03-01"); }));
+    for (const char *each : {"302", "305"})
+        stake(StakeTarget::ofPoint(*points.pointRecord(each)), *points.pointRecord(each), u'S' + QString(each));
+    takeTold();
+    EXPECT_THAT(take(list(401, 4)), testing::HasSubstr("which are staked: 305. "));
+}
+
 // The middle of a paving stays there as a bump once the list has no more than its corners.
 TEST_F(RevisedLists, NameWhatTheyLackOfASurfaceWithStakes)
 {
