@@ -263,10 +263,11 @@ static void keepAsTaken(QHash<QString, DrawnCorner> &corners, const QHash<QStrin
     for (const auto &[name, design] : designs.asKeyValueRange()) {
         const auto corner = corners.find(name);
         const auto taken = corner == corners.end() ? std::nullopt : CornerRecipe::read(design.recipe);
-        if (!taken || taken->corner.level.marks == 0 || dist(*corner, taken->corner) > stayed)
+        if (!taken || dist(*corner, taken->corner) > stayed)
             continue;
-        corner->level.marks &= taken->corner.level.marks;
-        if (corner->level.marks == 0)
+        if (corner->level.form.mayFollow(taken->corner.level.form))
+            corner->level.form.keepOf(taken->corner.level.form);
+        else
             corners.erase(corner);
     }
 }

@@ -21,7 +21,7 @@ DrawnCorners::DrawnCorners(const std::vector<Layer> &layers)
             m_layers << name;
         }
         for (const Corner &corner : corners)
-            m_corners.push_back({corner.place, corner.isOnStraight, layer, part, corner.marks});
+            m_corners.push_back({corner.place, corner.isOnStraight, layer, part, corner.form});
         ++part;
     }
     std::ranges::sort(m_corners, {}, [](const Corner &corner) { return eastOf(corner); });
@@ -47,7 +47,8 @@ std::vector<const DrawnCorners::Corner *> DrawnCorners::stackWith(const Corner &
     const auto height = [](const Corner *each) { return isDefined(each->place.z) ? each->place.z : 0; };
     std::vector<const Corner *> stack;
     for (const Corner &each : between(eastOf(corner) - sameCorner, eastOf(corner) + sameCorner))
-        if (each.part == corner.part && (each.marks & corner.marks) != 0 && dist(each.place, corner.place) < sameCorner)
+        if (each.part == corner.part && (each.form.marks & corner.form.marks) != 0
+            && dist(each.place, corner.place) < sameCorner)
             stack.push_back(&each);
     std::ranges::stable_sort(stack, {}, height);
     const auto areAlike = [](double one, double other) { return std::abs(one - other) < sameCorner; };
@@ -58,35 +59,36 @@ std::vector<const DrawnCorners::Corner *> DrawnCorners::stackWith(const Corner &
 
 std::optional<DrawnCorner> DrawnCorners::at(const PntXYZ &place, const QString &layer, const DrawnLevel &level) const
 {
-    const int wanted = layer.isEmpty() ? -1 : numberOf(layer), meant = level.marks == 0 ? ~0 : level.marks;
+    const int wanted = layer.isEmpty() ? -1 : numberOf(layer);
     if (!layer.isEmpty() && wanted < 0)
         return std::nullopt;
     const Corner *found = nullptr;
     bool isOfSeveral = false, isOnStraight = true;
-    int marks = 0;
+    DrawnForm form;
     for (const Corner &corner : between(place.x - sameCorner, place.x + sameCorner)) {
         if (dist(corner.place, place) >= sameCorner || (wanted >= 0 && corner.layer != wanted)
-            || (corner.marks & meant) == 0)
+            || !corner.form.mayFollow(level.form))
             continue;
         isOnStraight &= corner.isOnStraight;
         const double higher = found ? std::abs(corner.place.z - place.z) - std::abs(found->place.z - place.z) : -1;
         const bool isAsHigh = !(std::abs(higher) >= sameCorner);
         isOfSeveral = isAsHigh ? isOfSeveral || corner.layer != found->layer : isOfSeveral && higher > 0;
-        marks |= corner.marks & meant;
+        form.add(corner.form);
         if (higher < 0)
             found = &corner;
     }
     if (!found)
         return std::nullopt;
+    form.keepOf(level.form);
     if (isOfSeveral)
-        return DrawnCorner{found->place, {}, isOnStraight, {.marks = marks}};
+        return DrawnCorner{found->place, {}, isOnStraight, {.form = form}};
     const std::vector<const Corner *> stack = stackWith(*found);
     if (level.isOf(stack.size()))
         found = stack[std::size_t(level.below)];
     const auto below = std::ranges::count_if(
         stack, [&](const Corner *each) { return each->place.z <= found->place.z - sameCorner; });
-    return DrawnCorner{found->place, m_layers[found->layer], isOnStraight,
-        {int(below), int(std::ssize(stack) - below) - 1, {}, marks}};
+    return DrawnCorner{
+        found->place, m_layers[found->layer], isOnStraight, {int(below), int(std::ssize(stack) - below) - 1, {}, form}};
 }
 
 std::optional<DrawnCorner> DrawnCorners::givenAs(
@@ -94,7 +96,7 @@ std::optional<DrawnCorner> DrawnCorners::givenAs(
 {
     constexpr double farthest = 0.01;
     const PntXYZ *nearest = nullptr;
-    for (const auto &[corner, isOnStraight, layer, part, marks] : between(point.x - farthest, point.x + farthest)) {
+    for (const auto &[corner, isOnStraight, layer, part, form] : between(point.x - farthest, point.x + farthest)) {
         if (dist(corner, point) < (nearest ? dist(*nearest, point) : std::max(roundingOf(point), roundingOf(corner))))
             nearest = &corner;
     }
@@ -139,7 +141,7 @@ static DrawingSize sizeOf(std::span<const DrawnCorners::Corner> corners)
     if (corners.empty())
         return {};
     std::vector<double> eastings, northings;
-    for (const auto &[corner, isOnStraight, layer, part, marks] : corners) {
+    for (const auto &[corner, isOnStraight, layer, part, form] : corners) {
         eastings.push_back(corner.x);
         northings.push_back(corner.y);
     }

@@ -14,7 +14,7 @@ public:
         bool isOnStraight = false;
         int layer = 0; ///< given here
         int part = 0; ///< likewise: of two drawings with such a layer each has its own
-        int marks = LineCorner; ///< DrawnMark
+        DrawnForm form = {DrawnForm::LineCorner};
     };
     struct Layer {
         QString name;

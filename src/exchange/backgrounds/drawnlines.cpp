@@ -105,8 +105,8 @@ const DrawnCorners &DrawnLines::corners() const
             layers.push_back({kind, {}});
         }
         for (const PathVertex &vertex : line.vertices)
-            layers[kinds[kind]].corners.push_back(
-                {.place = vertex.point, .marks = line.vertices.size() == 1 ? SinglePoint : LineCorner});
+            layers[kinds[kind]].corners.push_back({.place = vertex.point,
+                .form = {line.vertices.size() == 1 ? DrawnForm::SinglePoint : DrawnForm::LineCorner}});
     }
     return m_corners.emplace(layers);
 }

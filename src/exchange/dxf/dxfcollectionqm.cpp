@@ -255,25 +255,47 @@ static bool isOnStraight(const PntXYZ &corner, const PntXYZ &before, const PntXY
         && !(std::abs(std::lerp(before.z, after.z, part) - corner.z) >= onStraight);
 }
 
+/// Azimuth between the sides of a corner; undefined at an end, and where the line hardly bends.
+static double inwardsAt(std::span<const scene::Point> line, std::size_t corner)
+{
+    const std::size_t last = line.size() - 1;
+    const auto at = [&line](std::size_t i) { return surveyPoint(line[i]); };
+    const bool isEnd = corner == 0 || corner == last;
+    if (isEnd && (last < 3 || dist(at(0), at(last)) >= sameCorner))
+        return undefined;
+    const PntXYZ place = at(corner), before = at(isEnd ? last - 1 : corner - 1), after = at(isEnd ? 1 : corner + 1);
+    if (dist(before, place) < sameCorner || dist(place, after) < sameCorner)
+        return undefined;
+    constexpr double widest = 150;
+    const double back = azm(place, before), between = difazm(back, azm(place, after));
+    return std::abs(between) > widest ? undefined : normang(back + between / 2);
+}
+
 void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
 {
     for (const scene::Key item : items()) {
         const scene::Type type = scene()->type(item);
         const auto points = scene()->points(item);
-        const auto runsOnAt = [&](std::size_t i) {
-            return type == scene::Type::Polyline && i > 0 && i + 1 < points.size()
-                && isOnStraight(surveyPoint(points[i]), surveyPoint(points[i - 1]), surveyPoint(points[i + 1]));
-        };
         if (type == scene::Type::Circle) {
-            corners.push_back({.place = surveyPoint(centreOf(points)), .marks = CircleCentre});
+            const PntXYZ centre = surveyPoint(centreOf(points));
+            corners.push_back({.place = centre, .form = {DrawnForm::CircleCentre}});
             const std::array quarters = halvesOf(points);
-            for (std::size_t i = 0; i + 1 < quarters.size(); ++i)
-                corners.push_back({.place = surveyPoint(quarters[i]), .marks = CircleQuarter});
+            for (std::size_t i = 0; i + 1 < quarters.size(); ++i) {
+                const PntXYZ quarter = surveyPoint(quarters[i]);
+                corners.push_back({.place = quarter, .form = {DrawnForm::CircleQuarter, azm(quarter, centre)}});
+            }
         }
-        for (std::size_t i = 0; i < points.size() && type != scene::Type::Circle && type != scene::Type::Text; ++i)
-            corners.push_back({.place = surveyPoint(points[i]),
-                .isOnStraight = runsOnAt(i),
-                .marks = type == scene::Type::Marker ? SinglePoint : LineCorner});
+        for (std::size_t i = 0; i < points.size() && type != scene::Type::Circle && type != scene::Type::Text; ++i) {
+            DrawnCorners::Corner corner{.place = surveyPoint(points[i])};
+            if (type == scene::Type::Marker)
+                corner.form.marks = DrawnForm::SinglePoint;
+            if (type == scene::Type::Polyline) {
+                corner.isOnStraight = i > 0 && i + 1 < points.size()
+                    && isOnStraight(corner.place, surveyPoint(points[i - 1]), surveyPoint(points[i + 1]));
+                corner.form.inwards = corner.isOnStraight ? undefined : inwardsAt(points, i);
+            }
+            corners.push_back(corner);
+        }
     }
 }
 

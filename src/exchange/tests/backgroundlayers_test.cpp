@@ -651,21 +651,26 @@ TEST_F(Layers, ACornerWhereTheLineDoesNotBendMayGo)
     }
 }
 
-TEST_F(Layers, AColumnThatMovedByHalfItsWidthHasLeftItsCentre)
+TEST_F(Layers, WhatMovedByItsOwnWidthOrHalfOfItHasLeftItsPlace)
 {
     const auto plan = [](double east) {
-        const QByteArray middle = QByteArray::number(east, 'f', 1), side = QByteArray::number(east + 5, 'f', 1);
-        return drawingOf("0\nCIRCLE\n8\nPLAN\n10\n" + middle + "\n20\n2000\n40\n0.2\n0\nLINE\n8\nPLAN\n10\n" + side
-            + "\n20\n2000\n11\n" + side + "\n21\n2009\n0\nCIRCLE\n8\nPLAN\n10\n" + side
-            + "\n20\n2000\n40\n0.2\n0\nPOINT\n8\nPLAN\n10\n1020\n20\n2000\n");
+        const auto at = [&](double beside) { return "\n10\n" + QByteArray::number(east + beside, 'f', 1); };
+        const auto column = [&](double beside) { return "0\nCIRCLE\n8\nPLAN" + at(beside) + "\n20\n2000\n40\n0.2\n"; };
+        const QByteArray pipe = "0\nLINE\n8\nPLAN" + at(5) + "\n20\n2000\n11\n1005\n21\n2009\n";
+        QByteArray wall = "0\nPOLYLINE\n8\nPLAN\n66\n1\n70\n1\n";
+        for (const auto &[beside, north] : {std::pair(10., "2000"), {10, "2009"}, {10.2, "2009"}, {10.2, "2000"}})
+            wall += "0\nVERTEX" + at(beside) + "\n20\n" + north + '\n';
+        return drawingOf(column(0) + column(5) + pipe + wall + "0\nSEQEND\n0\nPOINT\n8\nPLAN\n10\n1020\n20\n2000\n");
     };
     added("plan.dxf", plan(1000));
-    store(namedPoint("centre", 1000, 2000, 0));
+    store(namedPoint("column", 1000, 2000, 0));
     store(namedPoint("side", 1000.2, 2000, 0));
     store(namedPoint("manhole", 1005, 2000, 0)); // where a pipe ends, too
+    store(namedPoint("wall", 1010.2, 2000, 0));
     store(namedPoint("mark", 1020, 2000, 0));
+    const char *all = "column manhole mark side wall";
     for (const auto &[east, expected] :
-        {std::pair(1000.2, "mark"), {999.8, "mark"}, {1000, "centre manhole mark side"}, {1000.2, "mark"}}) {
+        {std::pair(1000.2, "mark"), {999.8, "mark"}, {1000, all}, {1000.2, "mark"}, {1000, all}}) {
         SCOPED_TRACE(east);
         added("plan.dxf", plan(east));
         QHash<QString, DesignNote> designs;
@@ -677,6 +682,21 @@ TEST_F(Layers, AColumnThatMovedByHalfItsWidthHasLeftItsCentre)
         there.sort();
         EXPECT_EQ(there.join(u' ').toStdString(), expected);
     }
+}
+
+TEST_F(Layers, AHeightBreakStaysThoughItsLineBendsALittleTheOtherWay)
+{
+    const auto kerb = [](const char *north) {
+        QByteArray line = "0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8\n";
+        for (const auto &[east, height] : {std::pair("1000", "99"), {"1010", "99.1"}, {"1020", "99"}})
+            line += QByteArray("0\nVERTEX\n10\n") + east + "\n20\n" + (east == QByteArray("1010") ? "2000" : north)
+                + "\n30\n" + height + "\n70\n32\n";
+        return drawingOf(line + "0\nSEQEND\n");
+    };
+    added("street.dxf", kerb("2000.01"));
+    const DrawnCorner lowered = layers.drawn().givenAs({1010, 2000, 99.1}).value();
+    added("street.dxf", kerb("1999.99"));
+    EXPECT_TRUE(layers.drawn().present(lowered));
 }
 
 // Programs number the lines anew in each file.

@@ -1,5 +1,6 @@
 #include "job/notes/designnote.h"
 
+#include "foundation/geometry/angles.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
@@ -38,6 +39,35 @@ QString DesignNote::comment() const
         + QLatin1StringView(beforeRecipe) + recipe;
 }
 
+/// The other corner of a straight lies at a right angle to it, whatever its own.
+static bool areTurned(double one, double other)
+{
+    constexpr double mostTurned = 80;
+    return std::abs(difazm(one, other)) > mostTurned;
+}
+
+bool DrawnForm::mayFollow(const DrawnForm &former) const
+{
+    return (former.marks == 0 || (marks & former.marks) != 0) && !areTurned(inwards, former.inwards);
+}
+
+void DrawnForm::keepOf(const DrawnForm &former)
+{
+    if (former.marks != 0)
+        marks &= former.marks;
+    if (isDefined(former.inwards))
+        inwards = former.inwards;
+}
+
+void DrawnForm::add(const DrawnForm &other)
+{
+    if (marks != 0 && (!isDefined(other.inwards) || areTurned(inwards, other.inwards)))
+        inwards = undefined;
+    else if (marks == 0)
+        inwards = other.inwards;
+    marks |= other.marks;
+}
+
 void DrawnLevel::write(QJsonObject &recipe) const
 {
     for (const auto &[name, others] : {std::pair("below", below), {"above", above}})
@@ -45,14 +75,16 @@ void DrawnLevel::write(QJsonObject &recipe) const
             recipe[QLatin1StringView(name)] = others;
     if (!drawings.isEmpty())
         recipe["of"] = QJsonArray::fromStringList(drawings);
-    if (marks != 0)
-        recipe["marks"] = marks;
+    if (form.marks != 0)
+        recipe["marks"] = form.marks;
+    if (isDefined(form.inwards))
+        recipe["inwards"] = std::round(form.inwards);
 }
 
 DrawnLevel DrawnLevel::read(const QJsonObject &recipe)
 {
     return {recipe["below"].toInt(), recipe["above"].toInt(), recipe["of"].toVariant().toStringList(),
-        recipe["marks"].toInt()};
+        {recipe["marks"].toInt(), recipe["inwards"].toDouble(undefined)}};
 }
 
 bool DrawingSize::isLike(const DrawingSize &other) const

@@ -26,19 +26,31 @@ struct DesignNote {
     QString comment() const;
 };
 
-/// What a drawing has at a place. Where a column has moved by half its width, its side lies where its centre was.
-enum DrawnMark {
-    CircleCentre = 1,
-    LineCorner = 2, ///< or an end
-    CircleQuarter = 4,
-    SinglePoint = CircleCentre | LineCorner ///< may stand for either
+/// What a drawing has at a place. Where a column has moved by half its width, its side lies where its centre was; where
+/// a wall has moved by its own, its back lies where its front was.
+struct DrawnForm {
+    enum Mark {
+        CircleCentre = 1,
+        LineCorner = 2, ///< or an end
+        CircleQuarter = 4,
+        SinglePoint = CircleCentre | LineCorner ///< may stand for either
+    };
+    int marks = 0; ///< each that is there; 0 where nobody can tell, as in older records
+    /// Azimuth into a corner or a circle. Undefined where nobody can tell, or where several differ.
+    double inwards = undefined;
+
+    /// Whether this may be the next version of it.
+    bool mayFollow(const DrawnForm &former) const;
+    /// What else lies there by now does not count.
+    void keepOf(const DrawnForm &former);
+    void add(const DrawnForm &other);
 };
 
 /// Which of the lines or corners is meant that a layer has above each other, such as both edges of an upright kerb.
 struct DrawnLevel {
     int below = 0, above = 0; ///< so many others
     QStringList drawings = {}; ///< that have it there, as RecTree::origin
-    int marks = 0; ///< of a corner, each DrawnMark that is there; 0 where nobody can tell, as in older records
+    DrawnForm form = {}; ///< of a corner
 
     bool isOf(std::size_t stack) const { return stack > 1 && int(stack) == below + 1 + above; }
     void write(QJsonObject &recipe) const;
