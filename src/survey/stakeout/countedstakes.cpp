@@ -4,6 +4,9 @@
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakereport.h"
 
+#include <QJsonDocument>
+#include <QJsonObject>
+
 #include <set>
 
 namespace {
@@ -57,11 +60,21 @@ bool isTurned(const RecordedStake &one, const RecordedStake &other)
     return isReverse(one.linePoints, other.linePoints) || isReverse(one.lineEnds, other.lineEnds);
 }
 
+/// From the beginning of a road as that was then; undefined for any other design.
+double distanceOnRoad(const RecordedStake &stake)
+{
+    const QJsonObject recipe = QJsonDocument::fromJson(stake.recipe.toUtf8()).object();
+    return recipe.contains("road") ? recipe["distance"].toDouble(undefined) : undefined;
+}
+
 /// They were set for two places of their line, and only its revision has brought these together, such as a corner and
 /// the post before it when a wall becomes one bay shorter. Who stakes a corner again means the corner.
 bool wereApart(const RecordedStake &one, const RecordedStake &other, double centimetre)
 {
     const auto place = LineStation::read(one.recipe), there = LineStation::read(other.recipe);
+    // A road that begins elsewhere may also lie a little aside: a stake that is set again has another station then.
+    if (const double along = std::abs(distanceOnRoad(one) - distanceOnRoad(other)); isDefined(along))
+        return along > centimetre && 2 * dist(one.designThen, other.designThen) > along;
     return place && there && !(place->goesWithCorner() && there->goesWithCorner())
         && std::abs((place->station - place->begin) - (there->station - there->begin)) > centimetre
         && dist(one.designThen, other.designThen) > centimetre;
