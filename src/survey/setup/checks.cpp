@@ -3,6 +3,7 @@
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "foundation/text.h"
+#include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
@@ -206,7 +207,14 @@ double stationElevation(const Benchmark &benchmark, const JobState &job)
 /// Such as 100 or 12.5, which many points have.
 static bool isRound(double value) { return std::abs(value * 10 - std::round(value * 10)) < 1e-3; }
 
-QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, const CSvPnts &points)
+/// At first hand or through others. Where nobody can tell, too.
+static bool restsOn(const QString &station, const QString &point, CSvPnts &points)
+{
+    Consequences found;
+    return findConsequences(points.raw(), {station}, found, std::nullopt, {station}) || found.behind.contains(point);
+}
+
+QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts &points)
 {
     constexpr double atPlaceMetres = 0.1, rounding = 0.00051;
     const auto within = [&job](double metres) { return job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
@@ -220,11 +228,13 @@ QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, const CS
         const bool isAsTyped = std::abs(point->getElevation() - benchmark.elevation) < rounding;
         if (!isAsTyped || point->getName() == station->name)
             continue;
-        if (settledKind(point->getRole()) != SettledKnown && !points.positionOf(static_cast<const CgPointQM &>(*point)))
-            continue; // it may have been measured from the station itself
         const double north = point->getNorthing(), east = point->getEasting(),
                      away = std::hypot(north - sighted->y, east - sighted->x);
-        if (away < within(atPlaceMetres))
+        const bool isThere = away < within(atPlaceMetres);
+        if (settledKind(point->getRole()) != SettledKnown && !points.positionOf(static_cast<const CgPointQM &>(*point))
+            && (!isThere || restsOn(station->name, point->getName(), points)))
+            continue;
+        if (isThere)
             return point->getName();
         const bool mayBeThere = away < sameMarkWithin(job.units) || (isRound(north) && isRound(east));
         alike << (mayBeThere ? point->getName() : QString());

@@ -73,7 +73,7 @@ double stationElevation(const Benchmark &benchmark, const JobState &job);
 /// The known point whose elevation was typed, so that the station follows when that is corrected. It lies where the
 /// benchmark was sighted. One whose place was only typed roughly is known by an elevation that no other point has.
 /// Empty for a mark that is no point of the project.
-QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, const CSvPnts &points);
+QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts &points);
 /// For CQuillmarkDoc::Adjust: the station moves with all that was observed from it. One that has sunk or risen lies
 /// there only `fromNowOn`.
 void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job, bool fromNowOn = false);

@@ -178,6 +178,16 @@ TEST(BacksightCheck, NamesWhatWasMeasuredSinceTheLastGoodOne)
         EXPECT_EQ(measuredSinceBacksight(day + since, 30.0 / 3600, JobState().units), named) << what;
 }
 
+static void lookNorth(PointProject &project)
+{
+    COrientate &setup = project.job.orientation;
+    setup.setPoints(&project.points);
+    setup.SetOccupiedPoint("station");
+    setup.SetBacksightPoint("north");
+    setup.backsightShot = {0, 90, 80, 1.5};
+    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+}
+
 // The station stands at 0, 0 and looks north; the mark is 30 m away.
 TEST(BenchmarkPoint, IsTheMarkWhoseElevationWasTyped)
 {
@@ -202,12 +212,31 @@ TEST(BenchmarkPoint, IsTheMarkWhoseElevationWasTyped)
         project.add("north", 0, 80, 50);
         for (const Pnt &point : row.points)
             project.add("P" + QString::number(&point - row.points.data()), point.x, point.y, point.z);
-        job.orientation.setPoints(&project.points);
-        job.orientation.SetOccupiedPoint("station");
-        job.orientation.SetBacksightPoint("north");
-        job.orientation.backsightShot = {0, 90, 80, 1.5};
-        job.orientation.azimuthSet = job.orientation.observationSet = job.orientation.heightSet = true;
+        lookNorth(project);
         EXPECT_EQ(benchmarkPoint({{0, 90, 30, 1.5}, 1.5, row.typed}, job, project.points), row.mark) << row.name;
+    }
+}
+
+TEST(BenchmarkPoint, MayBeMeasuredButNotFromTheStationItself)
+{
+    for (const auto &[from, mark] : {std::pair("other", "turning point"), {"station", ""}}) {
+        SCOPED_TRACE(from);
+        PointProject project;
+        project.add("station", 0, 0, 101.148);
+        project.add("north", 0, 80, 50);
+        project.add("other", 0, 60, 100.164);
+        const Pnt station = project.points.pointRecord(from).value();
+        Pnt measured(0, 30, station.z);
+        measured.name = QStringLiteral("turning point");
+        const Shot shot{from == QByteArray("other") ? 180. : 0., 90, 30, 1.5};
+        RawRecords records = project.points.raw().records();
+        records.WriteHeights(1.5, 1.5, true);
+        records.WriteSetup(station, project.points.pointRecord("north").value(), 0, {0, 90, 20, 1.5});
+        records.WriteSideshot(station, measured, shot);
+        ASSERT_FALSE(project.points.AddOrReplacePoint(
+            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+        lookNorth(project);
+        EXPECT_EQ(benchmarkPoint({{0, 90, 30, 1.5}, 1.5, station.z}, project.job, project.points), mark);
     }
 }
 
