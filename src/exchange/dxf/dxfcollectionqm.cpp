@@ -4,6 +4,7 @@
 #include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
+#include "foundation/geometry/figurearea.h"
 #include "foundation/geometry/rounding.h"
 #include "foundation/geometry/segmentdistance.h"
 #include "foundation/text.h"
@@ -255,20 +256,34 @@ static bool isOnStraight(const PntXYZ &corner, const PntXYZ &before, const PntXY
         && !(std::abs(std::lerp(before.z, after.z, part) - corner.z) >= onStraight);
 }
 
-/// Azimuth between the sides of a corner; undefined at an end, and where the line hardly bends.
-static double inwardsAt(std::span<const scene::Point> line, std::size_t corner)
+/// Nothing for an open line.
+static std::optional<bool> isClockwise(std::span<const scene::Point> line)
+{
+    if (line.size() < 4 || dist(surveyPoint(line.front()), surveyPoint(line.back())) >= sameCorner)
+        return std::nullopt;
+    FigureArea ring;
+    ring.cogoArea_init(surveyPoint(line.front()));
+    for (const scene::Point &vertex : line.subspan(1))
+        ring.cogoArea_addLine(surveyPoint(vertex));
+    return ring.area_closeArea().clockwise;
+}
+
+/// Azimuth between the sides of a corner; undefined at an end, and where the line hardly bends. Where a ring bends
+/// inwards, too: a house has such a corner where an extension was joined to it, which both had before.
+static double inwardsAt(std::span<const scene::Point> line, std::size_t corner, std::optional<bool> isClockwise)
 {
     const std::size_t last = line.size() - 1;
     const auto at = [&line](std::size_t i) { return surveyPoint(line[i]); };
     const bool isEnd = corner == 0 || corner == last;
-    if (isEnd && (last < 3 || dist(at(0), at(last)) >= sameCorner))
+    if (isEnd && !isClockwise)
         return undefined;
     const PntXYZ place = at(corner), before = at(isEnd ? last - 1 : corner - 1), after = at(isEnd ? 1 : corner + 1);
     if (dist(before, place) < sameCorner || dist(place, after) < sameCorner)
         return undefined;
     constexpr double widest = 150;
     const double back = azm(place, before), between = difazm(back, azm(place, after));
-    return std::abs(between) > widest ? undefined : normang(back + between / 2);
+    const bool isBentInwards = isClockwise && *isClockwise == (between > 0);
+    return std::abs(between) > widest || isBentInwards ? undefined : normang(back + between / 2);
 }
 
 void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
@@ -276,6 +291,7 @@ void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
     for (const scene::Key item : items()) {
         const scene::Type type = scene()->type(item);
         const auto points = scene()->points(item);
+        const auto clockwise = type == scene::Type::Polyline ? isClockwise(points) : std::nullopt;
         if (type == scene::Type::Circle) {
             const PntXYZ centre = surveyPoint(centreOf(points));
             corners.push_back({.place = centre, .form = {DrawnForm::CircleCentre}});
@@ -292,7 +308,7 @@ void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
             if (type == scene::Type::Polyline) {
                 corner.isOnStraight = i > 0 && i + 1 < points.size()
                     && isOnStraight(corner.place, surveyPoint(points[i - 1]), surveyPoint(points[i + 1]));
-                corner.form.inwards = corner.isOnStraight ? undefined : inwardsAt(points, i);
+                corner.form.inwards = corner.isOnStraight ? undefined : inwardsAt(points, i, clockwise);
             }
             corners.push_back(corner);
         }

@@ -684,6 +684,29 @@ TEST_F(Layers, WhatMovedByItsOwnWidthOrHalfOfItHasLeftItsPlace)
     }
 }
 
+TEST_F(Layers, AHouseThatIsJoinedToItsExtensionKeepsItsCorners)
+{
+    const auto ring = [](std::initializer_list<std::pair<const char *, const char *>> corners) {
+        QByteArray line = "0\nPOLYLINE\n8\nHOUSE\n66\n1\n70\n1\n";
+        for (const auto &[east, north] : corners)
+            line += QByteArray("0\nVERTEX\n10\n") + east + "\n20\n" + north + '\n';
+        return line + "0\nSEQEND\n";
+    };
+    const QByteArray apart = drawingOf(ring({{"1000", "2000"}, {"1000", "2010"}, {"1012", "2010"}, {"1012", "2000"}})
+        + ring({{"1006", "2010"}, {"1006", "2014"}, {"1015", "2014"}, {"1015", "2010"}}));
+    const QByteArray joined = drawingOf(ring({{"1000", "2000"}, {"1012", "2000"}, {"1012", "2010"}, {"1015", "2010"},
+        {"1015", "2014"}, {"1006", "2014"}, {"1006", "2010"}, {"1000", "2010"}}));
+    for (const auto &[before, after] : {std::pair(apart, joined), {joined, apart}}) {
+        added("plan.dxf", before);
+        std::vector<DrawnCorner> taken;
+        for (const PntXYZ &place : {PntXYZ{1006, 2010}, {1012, 2010}, {1015, 2010}, {1000, 2000}})
+            taken.push_back(layers.drawn().givenAs(place).value());
+        added("plan.dxf", after);
+        for (const DrawnCorner &corner : taken)
+            EXPECT_TRUE(layers.drawn().present(corner)) << corner.x;
+    }
+}
+
 TEST_F(Layers, AHeightBreakStaysThoughItsLineBendsALittleTheOtherWay)
 {
     const auto kerb = [](const char *north) {
