@@ -207,14 +207,16 @@ double stationElevation(const Benchmark &benchmark, const JobState &job)
 /// Such as 100 or 12.5, which many points have.
 static bool isRound(double value) { return std::abs(value * 10 - std::round(value * 10)) < 1e-3; }
 
-/// At first hand or through others. Where nobody can tell, too.
-static bool restsOn(const QString &station, const QString &point, CSvPnts &points)
+/// Removes what rests on the station, at first hand or through others. All where nobody can tell.
+static void keepIndependent(QStringList &names, const QString &station, const CTDSRaw &raw)
 {
     Consequences found;
-    return findConsequences(points.raw(), {station}, found, std::nullopt, {station}) || found.behind.contains(point);
+    if (findConsequences(raw, {station}, found, std::nullopt, {station}))
+        names.clear();
+    names.removeIf([&found](const QString &name) { return found.behind.contains(name); });
 }
 
-QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts &points)
+QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts &points, bool mayRestOnStation)
 {
     constexpr double atPlaceMetres = 0.1, rounding = 0.00051;
     const auto within = [&job](double metres) { return job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
@@ -223,7 +225,7 @@ QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts 
     const auto station = setup.GetOccupiedPoint();
     if (!sighted || !station || !points.collection())
         return {};
-    QStringList alike;
+    QStringList measured, alike;
     for (const CgPoint *point : points.collection()->points()) {
         const bool isAsTyped = std::abs(point->getElevation() - benchmark.elevation) < rounding;
         if (!isAsTyped || point->getName() == station->name)
@@ -231,14 +233,21 @@ QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts 
         const double north = point->getNorthing(), east = point->getEasting(),
                      away = std::hypot(north - sighted->y, east - sighted->x);
         const bool isThere = away < within(atPlaceMetres);
-        if (settledKind(point->getRole()) != SettledKnown && !points.positionOf(static_cast<const CgPointQM &>(*point))
-            && (!isThere || restsOn(station->name, point->getName(), points)))
+        if (settledKind(point->getRole()) != SettledKnown
+            && !points.positionOf(static_cast<const CgPointQM &>(*point))) {
+            if (isThere)
+                measured << point->getName();
             continue;
+        }
         if (isThere)
             return point->getName();
         const bool mayBeThere = away < sameMarkWithin(job.units) || (isRound(north) && isRound(east));
         alike << (mayBeThere ? point->getName() : QString());
     }
+    if (!measured.isEmpty() && !mayRestOnStation)
+        keepIndependent(measured, station->name, points.raw());
+    if (!measured.isEmpty())
+        return measured.first();
     return alike.size() == 1 && !isRound(benchmark.elevation) ? alike.first() : QString();
 }
 

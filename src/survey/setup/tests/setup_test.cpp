@@ -236,7 +236,9 @@ TEST(BenchmarkPoint, MayBeMeasuredButNotFromTheStationItself)
         ASSERT_FALSE(project.points.AddOrReplacePoint(
             {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
         lookNorth(project);
-        EXPECT_EQ(benchmarkPoint({{0, 90, 30, 1.5}, 1.5, station.z}, project.job, project.points), mark);
+        const Benchmark typed{{0, 90, 30, 1.5}, 1.5, station.z};
+        EXPECT_EQ(benchmarkPoint(typed, project.job, project.points), mark);
+        EXPECT_EQ(benchmarkPoint(typed, project.job, project.points, true), "turning point");
     }
 }
 

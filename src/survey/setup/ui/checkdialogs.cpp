@@ -232,8 +232,8 @@ Benchmark CDlgShootBm::entered() const
     Benchmark benchmark{m_shot, m_instrumentHeight->value().value_or(undefined),
         m_isPoint ? m_point->point().value_or(Pnt()).z : m_elevation->value().value_or(undefined)};
     benchmark.shot.targetHeight = m_targetHeight->value().value_or(undefined);
-    benchmark.point
-        = m_isPoint ? m_point->point().value_or(Pnt()).name : benchmarkPoint(benchmark, m_bench.job, m_bench.points);
+    if (m_isPoint)
+        benchmark.point = m_point->point().value_or(Pnt()).name;
     return benchmark;
 }
 
@@ -248,8 +248,8 @@ void CDlgShootBm::Refresh()
         {CLoadStr(text::BenchmarkChange), units.FormatDistance(elevation - present)}};
     if (m_isPoint)
         rows.prepend({CLoadStr(text::BenchmarkOfPoint), lengthOrNone(benchmark.elevation, units)});
-    else if (!benchmark.point.isEmpty())
-        rows.prepend({CLoadStr(text::BenchmarkPoint), benchmark.point});
+    else if (const QString mark = benchmarkPoint(benchmark, m_bench.job, m_bench.points, true); !mark.isEmpty())
+        rows.prepend({CLoadStr(text::BenchmarkPoint), mark});
     m_result->setRows(rows);
     // A typed elevation is what the station is to be lifted to.
     const QStringList known = m_isPoint ? QStringList{station.value_or(Pnt()).name, benchmark.point} : QStringList();
@@ -294,10 +294,12 @@ void CDlgShootBm::OnOK()
 {
     CQuillmarkDoc &project = m_bench.project;
     const auto station = m_bench.job.orientation.GetOccupiedPoint();
-    const Benchmark benchmark = entered();
+    Benchmark benchmark = entered();
     const double elevation = stationElevation(benchmark, m_bench.job);
     if (!station || !isDefined(elevation))
         return;
+    if (!m_isPoint)
+        benchmark.point = benchmarkPoint(benchmark, m_bench.job, m_bench.points);
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, benchmark, m_bench.job);
     Consequences found;
