@@ -186,6 +186,8 @@ void T2::endOtherHeight()
     if (m_sight == Backsight) // it has a height of its own
         return;
     m_otherHeights.remove(m_aim);
+    if (m_aim == m_taker) // further sights of it may have the height again, but the next new point has not
+        m_taker.clear();
     RestoreSight();
 }
 

@@ -99,6 +99,27 @@ TEST_F(AsInstrument, ACancelledShotIsNotGivenToTheNextTaker)
     EXPECT_NEAR(measure({.quantity = Want::AnglesAndDistance})->shot->slope, 55, 1e-6);
 }
 
+// One of its sights may be left out after it was stored, and another one measured in its place.
+TEST_F(AsInstrument, AHeightForOneShotWaitsOnlyUntilItsPointIsStored)
+{
+    const Want first{.of = "first of the sets"};
+    rig.station.GetCurrentTarget(T2::Foresight)->SetHeight(1.6);
+    for (const bool isStored : {false, true}) {
+        instrument.prepareFor({});
+        rig.station.GetProfile().TargetHeightTemp = 2;
+        rig.station.SetSight(T2::OtherSight);
+        rig.station.takeOtherHeight(first.of);
+        instrument.prepareFor(first);
+        if (isStored)
+            instrument.endTemporaryHeight();
+        rig.station.otherHeights()[first.of] = 2;
+        instrument.prepareFor(first);
+        EXPECT_EQ(rig.station.GetTargetHeight(), 2);
+        instrument.prepareFor({});
+        EXPECT_EQ(rig.station.GetTargetHeight(), isStored ? 1.6 : 2) << "of the next new point";
+    }
+}
+
 TEST_F(AsInstrument, TurnsSetsTheCircleAndFollowsThePrism)
 {
     rig.sightPrism(90, 85, 100);
