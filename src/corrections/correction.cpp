@@ -151,6 +151,7 @@ private:
     bool isOtherMark(qsizetype sight) const;
     void noteMisread(qsizetype line, const QString &record);
     QString settleAlike(qsizetype line, const QString &right);
+    QString withBacksightOf(qsizetype line, const QString &alike);
     bool isTorn() const;
 
     const CTDSRaw &m_raw;
@@ -174,6 +175,7 @@ private:
     QHash<QString, std::pair<QString, QString>> m_wrongAntennas; // by what was measured, each with the right one
     QHash<QString, QString> m_wrong, m_wrongPlaces; // heights and places that were corrected, each with the right one
     QHash<QString, qsizetype> m_wrongMarks; // sights whose benchmark was corrected, by what they said
+    std::pair<qsizetype, QString> m_behindBacksight = {-1, {}}; // heights that begin there
     QSet<qsizetype> m_sightedAgain; // benchmarks, whose new elevation counts without that of then
 };
 
@@ -234,6 +236,7 @@ void SideBySide::readPass()
     m_sightedAgain.clear();
     m_newNames.clear();
     m_marksByFit.clear();
+    m_behindBacksight = {-1, {}};
     if (!m_correction.beginsHere)
         noteAllWrong();
     m_job.beginPass();
@@ -246,6 +249,8 @@ void SideBySide::readPass()
             noteWrong(line, isRecord(record, "AH") ? m_job.heights().antenna : m_job.heightsRecord(), record);
             insert(line, record);
         }
+        if (m_behindBacksight.first == line)
+            insert(line, m_behindBacksight.second);
         // What was corrected is not this station's.
         if (m_job.sharesHeights(m_lines[line]) && m_right.sharesHeights(m_lines[line])
             && m_job.heightsRecord() != m_right.heightsRecord())
@@ -692,7 +697,32 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
         return right;
     if (!m_correction.takesAlike)
         m_change.alike.emplace_back(line, alike);
-    return m_correction.takesAlike ? alike : right;
+    const QString withBacksight = withBacksightOf(line, alike);
+    return m_correction.takesAlike ? withBacksight : right;
+}
+
+/// The prism on the backsight may be another one than that of the points, and keep its height.
+QString SideBySide::withBacksightOf(qsizetype line, const QString &alike)
+{
+    constexpr int distanceField = 5;
+    const QString &record = m_lines[line];
+    const HeightsFor next = m_ahead.heightsFor(line);
+    if (!isRecord(record, "LS") || next.kind != HeightsFor::Setup || !(numberIn(next.sight, distanceField) > 0)
+        || numberIn(alike, targetField) == numberIn(record, targetField))
+        return alike;
+    qsizetype measured = m_ahead.next(line);
+    while (measured < m_lines.size() && isRecord(m_lines[measured], {"OC", "BK", "BR", "JB", "MO"})) {
+        if (isRecord(m_lines[measured], "BK"))
+            m_corrected.m_alikeBacksights.push_back(measured);
+        measured = m_ahead.next(measured);
+    }
+    if (!m_correction.keepsBacksights)
+        return alike;
+    if (measured < m_lines.size() && !isRecord(m_lines[measured], "LS"))
+        m_behindBacksight = {aboveNotes(m_lines, measured), alike};
+    QStringList fields = alike.split(u',');
+    fields[targetField] = record.section(u',', targetField, targetField);
+    return fields.join(u',');
 }
 
 Corrected correct(

@@ -1,5 +1,6 @@
 #include "corrections/editedrecords.h"
 
+#include "corrections/recordline.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/replaynote.h"
 #include "job/raw/rawfile.h"
@@ -36,6 +37,21 @@ QStringList withOldRecords(const RecordChange &change, const QString &remark, qs
             written << now;
     }
     return written;
+}
+
+// Nothing but a time stamp or a comment may come between a note and its record. The rounds to a target stand above its
+// shot, and have its height.
+qsizetype aboveNotes(const QStringList &lines, qsizetype line)
+{
+    for (qsizetype above = line - 1; above >= 0; --above) {
+        const bool isRound = isRecord(lines[above], "RF");
+        if (!isRound && !isRemark(lines[above]))
+            break;
+        if (isRound || isRecord(lines[above], "JB") || lines[above].startsWith(u"--VS,")
+            || isOwnComment(lines[above].toUtf8()))
+            line = above;
+    }
+    return line;
 }
 
 std::optional<ReplayNote> renameIn(const QString &record)

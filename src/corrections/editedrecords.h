@@ -20,6 +20,10 @@ QString editedComment(const QString &record);
 /// those that were inserted. `shown` follows the line that it has.
 QStringList withOldRecords(const RecordChange &change, const QString &remark, qsizetype *shown = nullptr);
 
+/// Where heights for this record go: above the notes that tell a replay of it. Other comments may be about what was
+/// before.
+qsizetype aboveNotes(const QStringList &lines, qsizetype line);
+
 /// Of the point in the next records. Nothing for another record.
 std::optional<ReplayNote> renameIn(const QString &record);
 /// The name by now of the point that a record in this line names.

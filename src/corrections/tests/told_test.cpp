@@ -330,6 +330,29 @@ TEST(Told, TheSameAntennaHeightWithAnotherPhaseCentreMayBeWrongToo)
     EXPECT_EQ(correct(job.raw, lines, correction, &positions).change().after[3], "AH,DC2,MA2.000,ME2,RA2.060");
 }
 
+// Two poles were typed with the same height, and only that of the rover was wrong. Or one pole stood on all of them.
+TEST(Told, ABacksightMayHaveRightlyWhatWasWrongForThePointsOfItsSetup)
+{
+    const QString pole = "LS,HI1.500,HR2.000", right = "LS,HI1.500,HR2.150";
+    const QStringList lines{"SP,PNK1,N 100.0000,E 200.0000,EL10.0000,--", "SP,PNK2,N 200.0000,E 200.0000,EL10.0000,--",
+        "SP,PNK3,N 100.0000,E 300.0000,EL10.0000,--", pole, "OC,OPK1,N 100.0000,E 200.0000,EL10.0000,--",
+        "BK,OPK1,BPK2,BS0.00000,BC0.00000", "BR,OPK1,BPK2,AR0.00000,ZE90.00000,SD100.0000",
+        "SS,OPK1,FPA,AR10.00000,ZE90.00000,SD10.0000,--", pole, "OC,OPK3,N 100.0000,E 300.0000,EL10.0000,--",
+        "BK,OPK3,BPK2,BS315.00000,BC0.00000", "BR,OPK3,BPK2,AR0.00000,ZE90.00000,SD141.4214", "--Backsight report",
+        "--VS,A", "SS,OPK3,FPB,AR10.00000,ZE90.00000,SD10.0000,--"};
+    Job job;
+    Correction correction{.given = {{3, pole}}, .inserted = {{7, right}}, .settled = {3}};
+    const Corrected asked = correct(job.raw, lines, correction, nullptr);
+    EXPECT_EQ(asked.change().after, lines);
+    EXPECT_EQ(asked.alikeBacksights(), std::vector<qsizetype>{10});
+    correction.takesAlike = true;
+    EXPECT_EQ(correct(job.raw, lines, correction, nullptr).change().after[8], right);
+    correction.keepsBacksights = true;
+    const RecordChange change = correct(job.raw, lines, correction, nullptr).change();
+    EXPECT_EQ(change.after, lines);
+    EXPECT_EQ(change.inserted, (std::vector<std::pair<qsizetype, QString>>{{7, right}, {13, right}}));
+}
+
 // The first fix was bad, so the set-up got the place of the second one. That has a corrected pole.
 TEST(Told, AStationFollowsItsMeasurementThatCameAfterTheSetup)
 {

@@ -756,6 +756,7 @@ Correction RecordedHeights::correctionOf(const HeightCorrection &correction) con
         = correction.of == MeasuredHeight::Backsight || (!others.empty() && others.back() > correction.lines.front());
     right.beginsHere = !others.empty();
     right.takesAlike = correction.takesAlike;
+    right.keepsBacksights = correction.keepsBacksights;
     return right;
 }
 

@@ -57,6 +57,7 @@ Corrected correctedBy(const CTDSRaw &raw, const RawFiles &files, RawEdit edit)
     edit.line += files.begin;
     Correction correction = correctionBy(raw, files.lines, edit);
     correction.takesAlike = edit.takesAlike;
+    correction.keepsBacksights = edit.keepsBacksights;
     return correct(raw, files.lines, correction, edit.positions.get());
 }
 
@@ -119,21 +120,6 @@ qsizetype countTakenOut(const QStringList &lines, const RawEdit &edit)
 {
     const auto first = lines.begin() + edit.line;
     return std::count_if(first, first + edit.count, [](const QString &line) { return !line.startsWith(commentMark); });
-}
-
-// Nothing but a time stamp or a comment may come between a note and its record. The rounds to a target stand above its
-// shot, and have its height.
-qsizetype aboveNotes(const QStringList &lines, qsizetype line)
-{
-    for (qsizetype above = line - 1; above >= 0; --above) {
-        const bool isRound = isRecord(lines[above], "RF");
-        if (!isRound && !isRemark(lines[above]))
-            break;
-        if (isRound || isRecord(lines[above], "JB") || lines[above].startsWith(u"--VS,")
-            || isOwnComment(lines[above].toUtf8()))
-            line = above;
-    }
-    return line;
 }
 
 qsizetype finderOf(const QStringList &lines, qsizetype line)

@@ -17,7 +17,7 @@ struct RawEdit {
     /// position.
     std::shared_ptr<PositionConverter> positions = {};
     bool endsSetup = false; // the one in force stands on a point that stays wrong
-    bool takesAlike = false; // see Correction
+    bool takesAlike = false, keepsBacksights = false; // see Correction
 
     /// The text as it goes into the file: on one line, and a comment marked as such.
     QString record() const;
@@ -69,9 +69,6 @@ QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit);
 /// now.
 std::vector<qsizetype> placesOfSetup(const QStringList &lines, const RawEdit &edit);
 
-/// Where heights for this record go: above the notes that tell a replay of it. Other comments may be about what was
-/// before.
-qsizetype aboveNotes(const QStringList &lines, qsizetype line);
 /// The comment with the sight or the depth by which a replay finds this record's point; -1 for none.
 qsizetype finderOf(const QStringList &lines, qsizetype line);
 /// The nearest record of this kind at or above the line; empty when there is none.

@@ -297,6 +297,7 @@ bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetu
     Consequences found = findConsequences(raw, corrected.change(), positions.get());
     if (wereWrongToo(m_bench, title(), found, corrected.change())) {
         correction.takesAlike = true;
+        correction.keepsBacksights = wereBacksightsRight(title(), corrected);
         corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
         found = findConsequences(raw, corrected.change(), positions.get());
     }

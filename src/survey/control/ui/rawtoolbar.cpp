@@ -379,6 +379,7 @@ QStringList CRawToolbar::askChange(AskedEdit &asked, RawEdit &edit) const
     Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
     if (wereWrongToo(m_bench, title(), found, corrected.change())) {
         edit.takesAlike = true;
+        edit.keepsBacksights = wereBacksightsRight(title(), corrected);
         corrected = correctedBy(raw, files, edit);
         found = findConsequences(raw, corrected.change(), edit.positions.get());
     }

@@ -1,6 +1,7 @@
 #include "survey/setup/ui/alikevalues.h"
 
 #include "corrections/correction.h"
+#include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
@@ -61,4 +62,19 @@ bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &fo
     const QString question = days.isEmpty() ? CLoadStr(text::RawAskAlike).arg(shortList(points))
                                             : CLoadStr(text::RawAskAlikeOn).arg(shortList(points), shortList(days));
     return CPrompt(title).AskYesNo(question, 0, {}, CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight)) == 1;
+}
+
+bool wereBacksightsRight(const QString &title, const Corrected &corrected)
+{
+    constexpr int backsightField = 2;
+    const QStringList &lines = corrected.change().before;
+    const RenamedPoints renamed(lines);
+    QStringList backsights;
+    for (const qsizetype setup : corrected.alikeBacksights())
+        backsights << renamed.nameSince(setup, fieldOf(lines[setup], backsightField).trimmed());
+    backsights.removeDuplicates();
+    return !backsights.isEmpty()
+        && CPrompt(title).AskYesNo(CLoadStr(text::RawAskBacksights).arg(shortList(backsights)), 0, {},
+               CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+        != 1;
 }

@@ -2,6 +2,7 @@
 
 #include <QString>
 
+class Corrected;
 struct Consequences;
 struct RecordChange;
 struct Workbench;
@@ -9,3 +10,6 @@ struct Workbench;
 /// Whether the surveyor corrects these, too: another record tells the same value for them, and nobody noted whether it
 /// was typed anew.
 bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found, const RecordChange &change);
+/// Then, whether the prisms on the backsights there had the value rightly: points and backsights may have poles of
+/// their own.
+bool wereBacksightsRight(const QString &title, const Corrected &corrected);
