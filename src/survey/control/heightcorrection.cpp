@@ -509,7 +509,7 @@ std::vector<qsizetype> RecordedHeights::othersOfSiteFit(const HeightCorrection &
 QString RecordedHeights::recordedPointOf(qsizetype line) const
 {
     line = isRecord(m_lines[line], "EP") ? recordOfPosition(m_lines, line) : line;
-    const bool isSecond = line < m_lines.size() && isRecord(m_lines[line], {"BK", "BR", "SS", "TR", "SK"});
+    const bool isSecond = line < m_lines.size() && isRecord(m_lines[line], {"BK", "BR", "RB", "SS", "TR", "SK"});
     return line < m_lines.size() ? fieldOf(m_lines[line], isSecond ? 2 : 1).trimmed() : QString();
 }
 

@@ -3,7 +3,10 @@
 #include "corrections/recordline.h"
 #include "survey/control/prismcorrection.h"
 
+#include <QSet>
+
 #include <algorithm>
+#include <map>
 
 WrongReach::WrongReach(const QStringList &lines, const RecordedHeights &heights, const PointSource &points, Ask ask)
     : m_lines(lines),
@@ -18,7 +21,7 @@ std::vector<qsizetype> WrongReach::askForWrong(std::vector<qsizetype> lines, Dou
     std::erase_if(lines, [this](qsizetype line) { return m_right.contains(line); });
     QStringList points;
     for (const qsizetype line : lines)
-        if (!isRecord(m_lines[line], {"BK", "BR"})) // it goes along with what was measured from there
+        if (doubt == Backsight || !isRecord(m_lines[line], {"BK", "BR"})) // else it goes along with what was measured
             points << m_heights.pointOf(line);
     points.removeDuplicates();
     if (!points.isEmpty() && m_ask(doubt, points))
@@ -77,6 +80,29 @@ void WrongReach::addControl(HeightCorrection &correction, Choice choice)
     correction.add(wrong);
 }
 
+/// With the prism of the chosen shots, up to the last of these. A set-up that was told again has the distance of
+/// before, and one on a free station that of a sight by which it was found.
+std::vector<qsizetype> WrongReach::backsightsSince(
+    qsizetype setup, const HeightCorrection &chosen, const ChosenPrisms &prisms) const
+{
+    constexpr int zenithField = 3; // of RS, and one before that of BR
+    std::map<QString, bool> backsights; // by their readings
+    QSet<QString> ofStations;
+    std::vector<qsizetype> found;
+    for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        const QString &record = m_lines[line];
+        if (isRecord(record, "RS"))
+            ofStations << record.section(u',', zenithField, zenithField + 1);
+        if (!isRecord(record, {"BR", "RB"}) || !(numberIn(record, zenithField + 2) > 0)
+            || ofStations.contains(record.section(u',', zenithField + 1, zenithField + 2)))
+            continue;
+        const bool isSince = line >= setup && line < chosen.lines.back() && prisms.isAlike(line, chosen.lines.front());
+        if (backsights.try_emplace(record.section(u',', 1, zenithField + 2), isSince).first->second)
+            found.push_back(line);
+    }
+    return found;
+}
+
 HeightCorrection WrongReach::ofPrism(HeightCorrection chosen, Choice choice)
 {
     const ChosenPrisms prisms(m_lines);
@@ -100,10 +126,12 @@ HeightCorrection WrongReach::ofPrism(HeightCorrection chosen, Choice choice)
     chosen.add(askForWrong(others, Alike));
     const qsizetype first = chosen.lines.front(), last = chosen.lines.back();
     const std::vector<qsizetype> ofSetup = m_heights.at(first, MeasuredHeight::Instrument).lines; // from its sights on
-    for (qsizetype line = ofSetup.empty() ? first : ofSetup.front(); line < last; ++line)
+    const qsizetype setup = ofSetup.empty() ? first : ofSetup.front();
+    for (qsizetype line = setup; line < last; ++line)
         if (isRecord(m_lines[line], "RS") && !chosen.includes(line) && prisms.isAlike(line, first))
             control.push_back(line);
     chosen.add(askForWrong(control, FreeStation));
+    chosen.add(askForWrong(backsightsSince(setup, chosen, prisms), Backsight));
     if (const auto sights = prisms.sightsOfStation(m_lines, first); sights && !chosen.includes(sights->toOrigin)
         && m_ask(Corner, {nameSince(m_lines, sights->toOrigin, sights->station())}))
         chosen.add(sights->toldAgain());

@@ -4,6 +4,8 @@
 
 #include <functional>
 
+class ChosenPrisms;
+
 /// How far a wrong value reaches: what the surveyor has chosen, and what else may have been measured with it. Only he
 /// knows that, and is asked once.
 class WrongReach {
@@ -12,6 +14,7 @@ public:
     enum Doubt {
         Alike, ///< measured with the same value
         FreeStation, ///< a station was found by them
+        Backsight, ///< set-ups were oriented by them
         Corner, ///< this station was found by its sights to a corner or a line
         SiteFit ///< the site's local transformation rests on them
     };
@@ -30,6 +33,8 @@ public:
 
 private:
     std::vector<qsizetype> askForWrong(std::vector<qsizetype> lines, Doubt doubt);
+    std::vector<qsizetype> backsightsSince(
+        qsizetype setup, const HeightCorrection &chosen, const ChosenPrisms &prisms) const;
     void addUnlisted(HeightCorrection &correction);
     void addControl(HeightCorrection &correction, Choice choice);
 

@@ -66,6 +66,29 @@ TEST(WrongReach, AsksOfAllThatMayHaveBeenMeasuredWithTheValue)
     }
 }
 
+// From K1 only the next station was measured. The last set-up is told again the next morning.
+TEST(WrongReach, AsksOfATraverseWhoseFirstLegHadTheWrongPrism)
+{
+    const QString back = "BR,OPT1,BPK1,AR0.00000,ZE90.00000,SD80.0000";
+    const QStringList lines{"--Target: Round constant 0.0mm", "LS,HI1.500,HR1.600", "OC,OPK1", "BK,OPK1,BPK2",
+        "BR,OPK1,BPK2,AR0.00000,ZE90.00000,SD60.0000", "SS,OPK1,FPT1,AR50.00000,ZE90.00000,SD80.0000,--",
+        "LS,HI1.470,HR1.600", "OC,OPT1", "BK,OPT1,BPK1", back, "SS,OPT1,FPA1,AR10.00000,ZE90.00000,SD20.0000,--",
+        "SS,OPT1,FPA2,AR20.00000,ZE90.00000,SD20.0000,--", "--Target: Mini constant 17.5mm", "OC,OPT1", "BK,OPT1,BPK1",
+        back, "SS,OPT1,FPB1,AR30.00000,ZE90.00000,SD20.0000,--"};
+    const RecordedHeights heights(lines);
+    for (const bool isWrongToo : {false, true}) {
+        KnownPoints points;
+        QStringList asked;
+        WrongReach reach(lines, heights, points, [&](WrongReach::Doubt doubt, const QStringList &names) {
+            asked << (doubt == WrongReach::Backsight ? "back to " : "") + names.join(' ');
+            return isWrongToo;
+        });
+        const auto found = reach.ofPrism({MeasuredHeight::Target, 1.6, {5}}, WrongReach::AndLater).lines;
+        EXPECT_EQ(found, (isWrongToo ? std::vector<qsizetype>{4, 5, 9, 10, 11, 15} : std::vector<qsizetype>{5}));
+        EXPECT_EQ(asked.join('|').toStdString(), isWrongToo ? "A1 A2|back to K2 K1" : "A1 A2|back to K2");
+    }
+}
+
 // The day's pole stood on the marks, too. One pair was taken before there was a fit, the other one under it. For two
 // more the point got other coordinates first: by a geoid, which the records of the point need not tell, and by another
 // coordinate system.

@@ -126,7 +126,8 @@ void MeasuredHeightDlg::offerPrism()
 
 std::vector<qsizetype> MeasuredHeightDlg::askOfPrism()
 {
-    return reachOf(text::PrismConstantTitle).ofPrism(m_correction, choice()).lines;
+    const bool isLast = isDefined(m_before) && m_sharing <= m_measured; // there was nothing to choose
+    return reachOf(text::PrismConstantTitle).ofPrism(m_correction, isLast ? WrongReach::AndLater : choice()).lines;
 }
 
 /// A pole was used for one point after the other, until another height was set.
@@ -275,12 +276,14 @@ WrongReach MeasuredHeightDlg::reachOf(int value) const
         const int question = doubt == WrongReach::Alike ? text::RawAskAlike
             : doubt == WrongReach::SiteFit              ? text::HeightOfSiteFit
             : doubt == WrongReach::Corner               ? text::PrismOfCorner
+            : doubt == WrongReach::Backsight            ? text::RawAskBacksights
                                                         : ofFreeStation;
         QStringList names;
         if (points.removeAll(QString()) > 0)
             names << CLoadStr(text::HeightOfBenchmark);
         if (!points.isEmpty())
-            names.prepend(doubt == WrongReach::Alike ? shortList(points) : namedPoints(points));
+            names.prepend(
+                doubt == WrongReach::Alike || doubt == WrongReach::Backsight ? shortList(points) : namedPoints(points));
         return CPrompt(CLoadStr(value))
                    .AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), 1, {},
                        CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
