@@ -344,7 +344,8 @@ QStringList CFigures::labelsWithout(
     const Figures pieces = presentOf(deletion.after);
     QStringList labels;
     for (const auto &line : lines) {
-        const figure_rec *now = FindFigureById(line->id), *successor = successorOf(*line, deletion.known);
+        const figure_rec *now = deletion.known.contains(line->id) ? FindFigureById(line->id) : nullptr;
+        const figure_rec *successor = successorOf(*line, deletion.known);
         Figures present = pieces;
         present.insert(present.end(), {now, successor});
         const auto isLost = [&](const QString &name) {

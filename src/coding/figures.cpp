@@ -219,6 +219,8 @@ figure_rec *CFigures::add(std::unique_ptr<figure_rec> figure, int wantedId, int 
     }
     changeOf(*figure) = {.before = nullptr, .removed = nullptr, .isNew = true, .kept = 0};
     m_byId.insert(id, figure.get());
+    for (Deletion &deletion : m_deletions) // one that is gone may have had this id
+        m_hasNewDeletions |= deletion.known.remove(id);
     remember(*figure, 0);
     return m_figures.emplace_back(std::move(figure)).get();
 }

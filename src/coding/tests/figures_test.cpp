@@ -386,6 +386,58 @@ TEST_F(Figures, ALineThatWasDrawnAnewDoesNotComeBackBesideItsSuccessor)
     }
 }
 
+TEST_F(Figures, ALineThatIsMeasuredAgainPointByPointIsThereOnce)
+{
+    const QStringList names{"1", "2", "3", "4", "5"};
+    const struct {
+        const char *name;
+        QStringList lines, deleted;
+        const char *other; // drawn in between
+    } rows[] = {
+        {"from its end", {"1-2-3-4-5"}, {"5", "4", "3", "2", "1"}, ""},
+        {"from its start", {"1-2-3-4-5"}, names, ""},
+        {"cut in two", {"1-2", "3-(4-5"}, {"5", "4", "3", "2", "1"}, ""},
+        {"another line has its number", {"1-2-3-4-5"}, names, "8-9"},
+    };
+    for (const auto &row : rows) {
+        for (const bool isNextDay : {false, true}) {
+            SCOPED_TRACE(testing::Message() << row.name << (isNextDay ? ", on the next day" : ""));
+            std::vector<Pnt> marks;
+            for (const QString &line : row.lines)
+                draw(line);
+            for (const QString &name : names)
+                marks.push_back(*points.pointRecord(name));
+            for (const QString &name : row.deleted)
+                ASSERT_TRUE(points.DeletePoint(name, false));
+            if (isNextDay)
+                ASSERT_FALSE(figures.Open(table(), figuresKey));
+            if (*row.other)
+                draw(row.other, "TREE");
+            figures.leaveFigure();
+            answers.asked.clear();
+            answers.yes = !isNextDay; // whatever he says, it is drawn already
+            int line = 0;
+            for (const Pnt &mark : marks) {
+                Pnt shot(mark.x, mark.y + 0.3);
+                shot.name = mark.name;
+                shot.code = "KERB";
+                ASSERT_FALSE(points.AddOrReplacePoint({.record = shot,
+                    .origin = PointOrigin::measured(PointOrigin::OfGround),
+                    .line = LineJoin{DrawLine, line}}));
+                line = figures.activeFigure() ? figures.activeFigure()->id : 0;
+                EXPECT_EQ(figures.followAnew({mark}), "");
+            }
+            QStringList lines = drawn();
+            lines.removeIf([](const QString &each) { return each.startsWith("TREE"); });
+            EXPECT_EQ(lines, QStringList("KERB:1 1-2-3-4-5"));
+            EXPECT_EQ(answers.asked.value(0),
+                "Before 1 was deleted, these lines ran through it: KERB:1. Is that the same corner, measured again?");
+            while (!figures.figures().empty())
+                figures.DeleteFigure(*figures.figures().front());
+        }
+    }
+}
+
 TEST_F(Figures, RunThroughThoseOfTheirPointsThatAreBack)
 {
     const auto comeBack = [this](const QStringList &names) {
