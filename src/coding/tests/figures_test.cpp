@@ -396,7 +396,7 @@ TEST_F(Figures, ALineThatIsMeasuredAgainPointByPointIsThereOnce)
     } rows[] = {
         {"from its end", {"1-2-3-4-5"}, {"5", "4", "3", "2", "1"}, ""},
         {"from its start", {"1-2-3-4-5"}, names, ""},
-        {"cut in two", {"1-2", "3-(4-5"}, {"5", "4", "3", "2", "1"}, ""},
+        {"cut in two", {"1-2", "3-4-5"}, {"5", "4", "3", "2", "1"}, ""},
         {"another line has its number", {"1-2-3-4-5"}, names, "8-9"},
     };
     for (const auto &row : rows) {
