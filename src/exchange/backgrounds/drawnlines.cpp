@@ -3,9 +3,11 @@
 #include "drawing/runs.h"
 #include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfcollectionqm.h"
+#include "foundation/geometry/angles.h"
 #include "foundation/geometry/rounding.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -178,21 +180,45 @@ std::vector<DrawnLines::Stack> DrawnLines::stacksAt(const std::vector<PntXYZ> &p
     return stacks;
 }
 
+double DrawnLines::twinOf(const std::vector<PntXYZ> &straight, const QString &layer) const
+{
+    constexpr double aside = 0.25, apart = 0.02; // of the widest pair, half
+    if (straight.size() != 2 || dist(straight.front(), straight.back()) < 4 * aside)
+        return undefined;
+    const double along = azm(straight.front(), straight.back());
+    const auto hasOther = [&](double towards) {
+        return std::ranges::all_of(std::array{0.3, 0.7}, [&](double part) {
+            const PntXYZ foot{std::lerp(straight.front().x, straight.back().x, part),
+                std::lerp(straight.front().y, straight.back().y, part)};
+            const PntXYZ place{
+                foot.x + aside * std::sin(degToRad(towards)), foot.y + aside * std::cos(degToRad(towards))};
+            return std::ranges::any_of(near(around({place}, aside), layer),
+                [&](const Line &line) { return distanceOf(line, place) < aside - apart; });
+        });
+    };
+    const double left = normang(along - 90), right = normang(along + 90);
+    const bool hasLeft = hasOther(left);
+    return hasLeft == hasOther(right) ? undefined : hasLeft ? left : right;
+}
+
 DrawnLevel DrawnLines::levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const
 {
+    const DrawnForm form{.inwards = twinOf(piece, layer)};
     for (const Stack &stack : stacksAt(piece, layer)) {
         const auto own = std::ranges::find_if(
             stack, [&](const std::vector<PntXYZ> &each) { return std::abs(each[0].z - piece[0].z) < sameCorner; });
         if (own != stack.end())
-            return {int(own - stack.begin()), int(stack.end() - own) - 1};
+            return {int(own - stack.begin()), int(stack.end() - own) - 1, {}, form};
     }
-    return {};
+    return {.form = form};
 }
 
 /// Of several drawings the latest tells: the office may send a revised part alone.
 std::vector<PntXYZ> DrawnLines::present(
     const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
 {
+    if (isDefined(level.form.inwards) && !DrawnForm{.inwards = twinOf(piece, layer)}.mayFollow(level.form))
+        return {};
     std::vector<PntXYZ> flat;
     for (Stack &stack : stacksAt(piece, layer)) {
         std::vector<PntXYZ> found;

@@ -53,6 +53,9 @@ private:
     const DXFObjectQM *drawingOf(const Line &line) const { return m_layers.empty() ? nullptr : m_layers[line.layer]; }
     using Stack = std::vector<std::vector<PntXYZ>>;
     std::vector<Stack> stacksAt(const std::vector<PntXYZ> &piece, const QString &layer) const;
+    /// Azimuth to the other line of a pair, such as a wall's or a kerb's front and back; undefined where there is none,
+    /// or one on either side. Once both have moved by their distance, the one lies where the other was.
+    double twinOf(const std::vector<PntXYZ> &straight, const QString &layer) const;
     double distanceOf(const Line &line, const PntXYZ &place) const;
     std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;
     QString layerOf(const Line &line) const;

@@ -707,6 +707,27 @@ TEST_F(Layers, AHouseThatIsJoinedToItsExtensionKeepsItsCorners)
     }
 }
 
+TEST_F(Layers, ALineOfAPairThatMovedByItsDistanceHasLeftItsPlace)
+{
+    const auto kerb = [](double north) {
+        QByteArray lines;
+        for (const double each : {north, north + 0.15})
+            lines += "0\nLINE\n8\nKERB\n10\n1000\n20\n" + QByteArray::number(each, 'f', 2) + "\n11\n1030\n21\n"
+                + QByteArray::number(each, 'f', 2) + '\n';
+        return drawingOf(lines);
+    };
+    added("street.dxf", kerb(2000));
+    const std::vector<PntXYZ> front{{1000, 2000}, {1030, 2000}}, back{{1000, 2000.15}, {1030, 2000.15}};
+    const DrawnLevel ofFront = layers.levels()(front, "KERB"), ofBack = layers.levels()(back, "KERB");
+    for (const auto &[north, hasFront, hasBack] :
+        {std::tuple(2000., true, true), {2000.15, false, false}, {1999.85, false, false}, {2000, true, true}}) {
+        SCOPED_TRACE(north);
+        added("street.dxf", kerb(north));
+        EXPECT_EQ(!layers.drawn().present(front, "KERB", ofFront).empty(), hasFront);
+        EXPECT_EQ(!layers.drawn().present(back, "KERB", ofBack).empty(), hasBack);
+    }
+}
+
 TEST_F(Layers, AHeightBreakStaysThoughItsLineBendsALittleTheOtherWay)
 {
     const auto kerb = [](const char *north) {

@@ -57,7 +57,7 @@ static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &p
     const DrawnDesign &design = without ? *without : drawn.design;
     std::vector<PntXYZ> piece = design.present(place.drawn, place.layer, place.level);
     const bool isWhole = !piece.empty();
-    if (!isWhole)
+    if (!isWhole && design.present(place.drawn, place.layer).empty()) // else another line lies there by now
         piece = design.lengthened(place.drawn, place.layer);
     if (piece.empty())
         return {.isGone = drawn.layers.areRead()};
