@@ -17,7 +17,7 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
       m_questions(questions),
       m_codes(model),
       m_figures(project.points(), project.job(), m_codes, model, questions),
-      m_bentArcs(project.points(), m_figures, project.job().units, questions),
+      m_bentLines(project.points(), m_figures, project.job().units, questions),
       m_attributes(project.points(), questions),
       m_topo(project.points(), project.nextPointId(), m_codes, m_figures),
       m_stakingList(project.points(), project.job(), questions)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "coding/attributes/featuredb.h"
-#include "coding/bentarcs.h"
+#include "coding/bentlines.h"
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
@@ -59,7 +59,7 @@ private:
     JobQuestions &m_questions;
     CEdFcfDoc m_codes;
     CFigures m_figures;
-    BentArcs m_bentArcs;
+    BentLines m_bentLines;
     CFeatureDB m_attributes;
     TopoState m_topo;
     StakingListQM m_stakingList;

@@ -1,4 +1,4 @@
-#include "coding/bentarcs.h"
+#include "coding/bentlines.h"
 #include "coding/linepoints.h"
 #include "coding/tests/codingfixture.h"
 #include "job/points/codechange.h"
@@ -56,7 +56,7 @@ TEST_F(Figures, RefusePointsThatMakeNoSegment)
 
 TEST_F(Figures, AnArcIsNamedWhenOnlySomeOfItsPointsMove)
 {
-    const BentArcs watch(points, figures, job.units, answers);
+    const BentLines watch(points, figures, job.units, answers);
     const auto moved = [this](const std::vector<std::pair<QString, PntXYZ>> &places) {
         for (const auto &[name, place] : places)
             put(name, place.x, place.y);
@@ -87,6 +87,45 @@ TEST_F(Figures, AnArcIsNamedWhenOnlySomeOfItsPointsMove)
         SCOPED_TRACE(name);
         EXPECT_EQ(moved(places), told);
     }
+}
+
+// As for the posts of a fence.
+TEST_F(Figures, ADividedSideRunsStraightAgainWhenItsCornersMove)
+{
+    const BentLines watch(points, figures, job.units, answers);
+    const auto afterwards = [this] {
+        QCoreApplication::processEvents();
+        answers.told.clear();
+        return std::exchange(answers.asked, {}).join(u'|').section(u':', 1).section(u'.', 0, 0).trimmed();
+    };
+    const auto compute = [this](const QString &name, double east, double north) {
+        Pnt point(east, north);
+        point.name = name;
+        EXPECT_FALSE(points.AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::laidOut({"A", "B"}, PointOrigin::OfGround)}));
+    };
+    put("A", 0, 0), put("B", 30, 0), put("C", 30, 10), put("D", 15, 10), put("E", 0, 10);
+    compute("P", 10, 0), compute("Q", 20, 0);
+    draw("A-P-Q-B-C-D-E-A");
+    afterwards();
+
+    put("B", 33, 0);
+    EXPECT_EQ(afterwards(), "") << "along the side";
+    put("C", 33, 11);
+    EXPECT_EQ(afterwards(), "") << "D was not computed";
+    answers.yes = false;
+    put("A", 0, -1), put("B", 33, -1);
+    EXPECT_EQ(afterwards(), "KERB:1 through points P, Q");
+    EXPECT_EQ(drawn(), QStringList("KERB:1 A-P-Q-B-C-D-E-A"));
+    put("A", 0, -2);
+    EXPECT_EQ(afterwards(), "") << "it was to stay bent";
+    put("A", 0, 0), put("B", 33, 0);
+    EXPECT_EQ(afterwards(), "");
+    answers.yes = true;
+    put("B", 33, -3);
+    EXPECT_EQ(afterwards(), "KERB:1 through points P, Q");
+    EXPECT_EQ(drawn(), QStringList("KERB:1 A-B-C-D-E-A"));
+    EXPECT_TRUE(points.PointExists("P"));
 }
 
 TEST_F(Figures, CloseAndReopen)

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "coding/path.h"
+#include "job/points/pointnews.h"
+
+#include <QHash>
+#include <QObject>
+#include <QSet>
+
+#include <map>
+#include <set>
+
+class CFigures;
+class CSvPnts;
+class CSurveyUtility;
+class JobQuestions;
+struct figure_rec;
+
+/// An arc runs through three points. Where only some of them are moved, as by a revised list that lacks the middle one,
+/// it becomes another arc, and after the step the surveyor is told which. Who measures a point of it again has a better
+/// arc, and knows. Who corrects records is told what they do not take along.
+///
+/// A straight side that was divided runs through the points computed on it. Where its corners move without these, the
+/// line would zigzag, and with it areas, volumes and drawings: the surveyor is asked whether it goes past them.
+class BentLines : public QObject {
+public:
+    /// All borrowed; they outlive this object.
+    BentLines(CSvPnts &points, CFigures &figures, const CSurveyUtility &units, JobQuestions &questions);
+
+private:
+    void note(const std::vector<PointNews> &news);
+    void tell();
+    /// In words; empty when it is as it was. The vertex is its first.
+    QString changeOf(const Path &line, std::size_t start);
+
+    /// A line, by its first vertex, and the points that were computed on its straight sides and lie beside them now.
+    struct Divided {
+        VertexId start;
+        QStringList points;
+    };
+    bool wasOnSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const;
+    bool mayBeComputed(const QString &name) const;
+    bool mayBeDivided(const Path &line) const;
+    QSet<QString> computedOn(const std::set<const figure_rec *> &lines) const;
+    std::vector<Divided> besideSides(const std::set<const figure_rec *> &lines) const;
+    void offerStraight(const std::vector<Divided> &divided);
+    double millimetre() const;
+
+    CSvPnts &m_points;
+    CFigures &m_figures;
+    const CSurveyUtility &m_units;
+    JobQuestions &m_questions;
+    struct Former {
+        PntXYZ place;
+        bool isCorrected = false; // in the records
+    };
+    QHash<QString, Former> m_moved;
+    std::map<VertexId, Path> m_told; // as they were, by their middle vertices: the other points may follow
+};
