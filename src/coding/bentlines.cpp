@@ -151,11 +151,14 @@ std::vector<BentLines::Divided> BentLines::besideSides(const std::set<const figu
         QStringList beside;
         for (std::size_t from = 0, to = 1; to < vertices.size(); ++to) {
             const bool endsArc = isArcKind(vertices[to - 1].kind);
+            const QString &name = vertices[to].point.name;
+            // One that was shifted counts as computed, too, and is a corner all the same where the line turns.
             if (vertices[to].kind == Straight && !endsArc && to + 1 < vertices.size()
-                && computed.contains(vertices[to].point.name))
+                && (computed.contains(name) || m_moved.contains(name))
+                && wasOnSide(vertices[to], vertices[to - 1], vertices[to + 1]))
                 continue;
             for (std::size_t i = from + 1; i < to && vertices[to].kind == Straight; ++i) {
-                if (wasOnSide(vertices[i], vertices[from], vertices[to])
+                if (!m_moved.contains(vertices[i].point.name) && wasOnSide(vertices[i], vertices[from], vertices[to])
                     && distanceToSegment(vertices[i].point, vertices[from].point, vertices[to].point) > millimetre())
                     beside << vertices[i].point.name;
             }

@@ -122,7 +122,8 @@ TEST_F(Figures, ADividedSideRunsStraightAgainWhenItsCornersMove)
     put("A", 0, 0), put("B", 33, 0);
     EXPECT_EQ(afterwards(), "");
     answers.yes = true;
-    put("B", 33, -3);
+    points.TransformSelected(
+        {"A", "B", "C", "D", "E"}, [](const PntXYZ &place) { return PntXYZ(place.x, place.y + 1, place.z); });
     EXPECT_EQ(afterwards(), "KERB:1 through points P, Q");
     EXPECT_EQ(drawn(), QStringList("KERB:1 A-B-C-D-E-A"));
     EXPECT_TRUE(points.PointExists("P"));
