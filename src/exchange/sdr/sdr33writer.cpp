@@ -287,15 +287,18 @@ void Sdr33Writer::noteInFile(const QString &point, bool isOutdated)
     m_placedAgain.insert(point);
 }
 
-/// A list, a mean or the surveyor gave a measured point another place, or it was measured anew. Its shot still leads to
-/// the one before.
+/// A list, a mean or the surveyor gave a measured point another place, or it was measured anew, or another point has
+/// its name by now. The shot of that name still leads to the place before.
 void Sdr33Writer::noteReplaced(const RawFields &fields, QByteArrayView record)
 {
     const auto told = m_recorded.read(fields, record);
-    if (!told || told->beginning == RecordedPoints::SamePoint || !m_sighted.contains(told->name))
+    const auto sighted = told ? m_sighted.constFind(told->name) : m_sighted.cend();
+    if (sighted == m_sighted.cend() || (told->beginning == RecordedPoints::SamePoint && told->point == *sighted))
         return;
     const bool isShot = fields.is("SS") || fields.is("TR") || fields.is("OB") || fields.is("SK");
     (isShot ? m_measuredAgain : m_placedAgain).insert(told->name);
+    if (!isShot)
+        m_measuredAgain.remove(told->name); // the last shot does not count any more, either
 }
 
 QStringList Sdr33Writer::present(const QSet<QString> &points) const
@@ -335,7 +338,7 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
     const bool isOnWall = std::exchange(m_isOnWall, false);
     if (!fields.is("SK"))
         noteInFile(target, isOnWall || m_outdated.contains(station) || (m_isOrientationOutdated && !fields.is("OB")));
-    m_sighted.insert(target);
+    m_sighted.insert(target, m_recorded.use(target));
     if (!type)
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
     ++m_shots;

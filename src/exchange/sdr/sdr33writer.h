@@ -74,7 +74,7 @@ private:
     QStringList m_cutCodes;
     QByteArray m_station, m_orientation; // the records in force
     RecordedPoints m_recorded;
-    QSet<QString> m_sighted; // points that the file has shots to
+    QHash<QString, RecordedPoints::Value> m_sighted; // to which point the last shot of each name went
     QSet<QString> m_deleted; // points in the file that the project has no more
     QSet<QString> m_outdated; // the records so far do not give these points as they are now
     QSet<QString> m_placedAgain; // nor did an earlier record, of which the file still has the old coordinates

@@ -340,6 +340,25 @@ TEST_F(Exports, Sdr33NamesMeasuredPointsThatGotAnotherPlace)
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("with the replaced shots, too: points shot, undone. "));
 }
 
+TEST_F(Exports, Sdr33NamesPointsWhoseNameAnotherHadWhenItWasShot)
+{
+    for (const char *name : {"K", "2", "3", "4", "same", "again"})
+        store(namedPoint(name, 0, 0, 10));
+    QByteArray records = "MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\nOC,OPK,N 0,E 0,EL10,--\n";
+    for (const char *name : {"1", "2", "3", "same", "again"})
+        records += QByteArray("SS,OPK,FP") + name + ",AR0,ZE90,SD50,--\n";
+    const char *renamed[][2] = {{"3", "4"}, {"2", "3"}, {"1", "2"}, {"same", "other"}, {"other", "same"}};
+    for (const auto &[from, to] : renamed)
+        records += QByteArray("--QM:Rename,PN") + from + ",--" + to + "\nDP,PN" + from + "\nSP,PN" + to
+            + ",N 0,E 0,EL10,--\n";
+    // Of a shot that was taken back, the place before it holds.
+    records += "--QM:Step,PNagain\n--QM:Replace,PNagain\nSS,OPK,FPagain,AR0,ZE90,SD60,--\n"
+               "--QM:TakeBack,PNagain\nSP,PNagain,N 0,E 0,EL10,--\n";
+    const std::string told = exportSdr(records).text().toStdString();
+    EXPECT_THAT(told, HasSubstr("corrected: points 2, 3, again. "));
+    EXPECT_THAT(told, HasSubstr("as they were recorded: points 1, other. "));
+}
+
 TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
 {
     store(namedPoint("1", 5, 6, 7));
