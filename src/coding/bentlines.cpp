@@ -117,7 +117,7 @@ bool BentLines::mayBeDivided(const Path &line) const
     return false;
 }
 
-QSet<QString> BentLines::computedOn(const std::set<const figure_rec *> &lines) const
+QHash<QString, bool> BentLines::computedOn(const std::set<const figure_rec *> &lines) const
 {
     QHash<QString, Footing::Value> found;
     FootingNotes notes;
@@ -133,18 +133,24 @@ QSet<QString> BentLines::computedOn(const std::set<const figure_rec *> &lines) c
             values.insert(value);
         }
     }
+    std::vector<Footing::Value> moved;
+    for (auto point = m_moved.cbegin(); point != m_moved.cend(); ++point) {
+        moved.push_back(notes.named().find(point.key()));
+        std::ranges::copy(notes.formerOf(moved.back()), std::back_inserter(moved));
+    }
+    const Footing::Fates fates = notes.footing().fatesAfter(moved);
     const auto typed = notes.footing().withoutBase(std::move(values));
-    QSet<QString> names;
+    QHash<QString, bool> computed;
     for (const auto &[name, value] : found.asKeyValueRange()) {
         if (!typed.contains(value))
-            names << name;
+            computed.insert(name, fates.reach(value));
     }
-    return names;
+    return computed;
 }
 
 std::vector<BentLines::Divided> BentLines::besideSides(const std::set<const figure_rec *> &lines) const
 {
-    const QSet<QString> computed = computedOn(lines);
+    const QHash<QString, bool> computed = computedOn(lines);
     std::vector<Divided> divided;
     for (const figure_rec *line : lines) {
         const std::vector<PathVertex> &vertices = line->vertices;
@@ -158,7 +164,8 @@ std::vector<BentLines::Divided> BentLines::besideSides(const std::set<const figu
                 && wasOnSide(vertices[to], vertices[to - 1], vertices[to + 1]))
                 continue;
             for (std::size_t i = from + 1; i < to && vertices[to].kind == Straight; ++i) {
-                if (!m_moved.contains(vertices[i].point.name) && wasOnSide(vertices[i], vertices[from], vertices[to])
+                if (computed.value(vertices[i].point.name) && !m_moved.contains(vertices[i].point.name)
+                    && wasOnSide(vertices[i], vertices[from], vertices[to])
                     && distanceToSegment(vertices[i].point, vertices[from].point, vertices[to].point) > millimetre())
                     beside << vertices[i].point.name;
             }

@@ -5,7 +5,6 @@
 
 #include <QHash>
 #include <QObject>
-#include <QSet>
 
 #include <map>
 #include <set>
@@ -41,7 +40,8 @@ private:
     bool wasOnSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const;
     bool mayBeComputed(const QString &name) const;
     bool mayBeDivided(const Path &line) const;
-    QSet<QString> computedOn(const std::set<const figure_rec *> &lines) const;
+    /// Each with whether it was computed from a point that has moved: the next post of a fence was not.
+    QHash<QString, bool> computedOn(const std::set<const figure_rec *> &lines) const;
     std::vector<Divided> besideSides(const std::set<const figure_rec *> &lines) const;
     void offerStraight(const std::vector<Divided> &divided);
     double millimetre() const;

@@ -127,6 +127,16 @@ TEST_F(Figures, ADividedSideRunsStraightAgainWhenItsCornersMove)
     EXPECT_EQ(afterwards(), "KERB:1 through points P, Q");
     EXPECT_EQ(drawn(), QStringList("KERB:1 A-B-C-D-E-A"));
     EXPECT_TRUE(points.PointExists("P"));
+
+    compute("P1", 10, 1), compute("P2", 20, 1), compute("P3", 25, 1), compute("P4", 30, 1);
+    draw("A-P1-P2-P3-P4-B");
+    afterwards();
+    put("P1", 10, 1.012);
+    EXPECT_EQ(afterwards(), "") << "a post as built";
+    put("P2", 20, 0.985);
+    EXPECT_EQ(afterwards(), "") << "the next one";
+    put("P2", 20, 2);
+    EXPECT_EQ(afterwards(), "") << "moved for a gate";
 }
 
 TEST_F(Figures, CloseAndReopen)
