@@ -227,6 +227,41 @@ const figure_rec *CFigures::successorOf(const figure_rec &line, const QSet<int> 
     return nullptr;
 }
 
+/// A line that was gone as a whole is measured anew. Neighbours that had a side in common with it, and still have
+/// points of their own, wait for that side: for each of them, the new lines that are not its successors.
+QHash<const figure_rec *, QSet<int>> CFigures::newNeighbours(
+    const Deletion &deletion, const std::vector<std::unique_ptr<figure_rec>> &lines) const
+{
+    const auto stands = [&deletion](const figure_rec &line, const figure_rec &successor) {
+        return std::ranges::any_of(line.vertices, [&, names = namesIn(successor)](const PathVertex &vertex) {
+            return !deletion.gone.contains(vertex.point.name) && !names.contains(vertex.point.name);
+        });
+    };
+    const auto side = [](const figure_rec &line, std::size_t end) {
+        return std::minmax({line.vertices[end - 1].point.name, line.vertices[end].point.name});
+    };
+    QHash<std::pair<QString, QString>, const figure_rec *> sides;
+    for (const auto &line : lines) {
+        const figure_rec *successor = successorOf(*line, deletion.known);
+        if (!successor || stands(*line, *successor))
+            continue;
+        for (std::size_t end = 1; end < line->vertices.size(); ++end)
+            sides.insert(side(*line, end), successor);
+    }
+    QHash<const figure_rec *, QSet<int>> found;
+    for (const auto &line : lines) {
+        QSet<const figure_rec *> others;
+        for (std::size_t end = 1; !sides.isEmpty() && end < line->vertices.size(); ++end)
+            others << sides.value(side(*line, end));
+        others.remove(nullptr);
+        for (const figure_rec *other : std::as_const(others)) {
+            if (isSameCode(other->code, line->code) && stands(*line, *other))
+                found[line.get()] << other->id;
+        }
+    }
+    return found;
+}
+
 /// What an earlier deletion has left is changed by this one: from now on both are one.
 bool CFigures::join(const Deletion &earlier, Deletion &latest) const
 {
@@ -342,10 +377,11 @@ QStringList CFigures::labelsWithout(
     const QSet<QString> &points, const Deletion &deletion, const std::vector<std::unique_ptr<figure_rec>> &lines) const
 {
     const Figures pieces = presentOf(deletion.after);
+    const auto neighbours = newNeighbours(deletion, lines);
     QStringList labels;
     for (const auto &line : lines) {
         const figure_rec *now = deletion.known.contains(line->id) ? FindFigureById(line->id) : nullptr;
-        const figure_rec *successor = successorOf(*line, deletion.known);
+        const figure_rec *successor = successorOf(*line, deletion.known | neighbours.value(line.get()));
         Figures present = pieces;
         present.insert(present.end(), {now, successor});
         const auto isLost = [&](const QString &name) {
@@ -371,12 +407,15 @@ QStringList CFigures::bringBack(Deletion &deletion, const QSet<QString> &points)
     const Figures present = presentOf(deletion.after);
     if (!isWhole || packed(present) != deletion.after)
         return labelsWithout(points, deletion, lines);
-    const auto returning = std::stable_partition(
-        lines.begin(), lines.end(), [&](const auto &line) { return successorOf(*line, deletion.known) != nullptr; });
+    const auto neighbours = newNeighbours(deletion, lines);
+    const auto returning = std::stable_partition(lines.begin(), lines.end(),
+        [&](const auto &line) { return successorOf(*line, deletion.known | neighbours.value(line.get())) != nullptr; });
     std::vector<std::unique_ptr<figure_rec>> back(
         std::make_move_iterator(returning), std::make_move_iterator(lines.end()));
     lines.erase(returning, lines.end());
     const QStringList lacking = labelsWithout(points, deletion, lines);
+    for (const QSet<int> &others : neighbours)
+        deletion.known |= others;
     QByteArray pieces;
     putBack(partsOf(back, present), packed(all(back)), isGone, &pieces);
     for (const figure_rec *piece : presentOf(pieces)) {

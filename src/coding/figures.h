@@ -403,6 +403,8 @@ private:
     void renameNoted(const QString &name, const QString &newName);
     QSet<int> linesAlong(const QByteArray &figures) const;
     const figure_rec *successorOf(const figure_rec &line, const QSet<int> &known) const;
+    QHash<const figure_rec *, QSet<int>> newNeighbours(
+        const Deletion &deletion, const std::vector<std::unique_ptr<figure_rec>> &lines) const;
     QStringList labelsWithout(const QSet<QString> &points, const Deletion &deletion,
         const std::vector<std::unique_ptr<figure_rec>> &lines) const;
     QStringList bringBack(Deletion &deletion, const QSet<QString> &points);

@@ -11,6 +11,21 @@ namespace {
 
 struct Figures : testing::Test, Coding {
     FigureVertex at(const figure_rec *figure, int number) const { return figure->at(std::size_t(number) - 1); }
+    /// A little aside, with the line on.
+    void measureAgain(const std::vector<Pnt> &marks)
+    {
+        int line = 0;
+        for (const Pnt &mark : marks) {
+            Pnt shot(mark.x, mark.y + 0.3);
+            shot.name = mark.name;
+            shot.code = "KERB";
+            ASSERT_FALSE(points.AddOrReplacePoint({.record = shot,
+                .origin = PointOrigin::measured(PointOrigin::OfGround),
+                .line = LineJoin{DrawLine, line}}));
+            line = figures.activeFigure() ? figures.activeFigure()->id : 0;
+            EXPECT_EQ(figures.followAnew({mark}), "");
+        }
+    }
 };
 
 TEST_F(Figures, AreDrawnPointByPoint)
@@ -466,22 +481,53 @@ TEST_F(Figures, ALineThatIsMeasuredAgainPointByPointIsThereOnce)
             figures.leaveFigure();
             answers.asked.clear();
             answers.yes = !isNextDay; // whatever he says, it is drawn already
-            int line = 0;
-            for (const Pnt &mark : marks) {
-                Pnt shot(mark.x, mark.y + 0.3);
-                shot.name = mark.name;
-                shot.code = "KERB";
-                ASSERT_FALSE(points.AddOrReplacePoint({.record = shot,
-                    .origin = PointOrigin::measured(PointOrigin::OfGround),
-                    .line = LineJoin{DrawLine, line}}));
-                line = figures.activeFigure() ? figures.activeFigure()->id : 0;
-                EXPECT_EQ(figures.followAnew({mark}), "");
-            }
+            measureAgain(marks);
             QStringList lines = drawn();
             lines.removeIf([](const QString &each) { return each.startsWith("TREE"); });
             EXPECT_EQ(lines, QStringList("KERB:1 1-2-3-4-5"));
             EXPECT_EQ(answers.asked.value(0),
                 "Before 1 was deleted, these lines ran through it: KERB:1. Is that the same corner, measured again?");
+            while (!figures.figures().empty())
+                figures.DeleteFigure(*figures.figures().front());
+        }
+    }
+}
+
+TEST_F(Figures, KeepTheSideThatTheyShareWithALineThatIsMeasuredAgain)
+{
+    const struct {
+        const char *name;
+        QStringList deleted;
+        QString neighbour, left;
+    } rows[] = {
+        {"an outline from the same corner", {"1", "2", "3", "4", "5"}, "1-2-3-6-7-1", "6-7"},
+        {"the same, deleted from its end", {"5", "4", "3", "2", "1"}, "1-2-3-6-7-1", "6-7"},
+        {"a line across", {"1", "2", "3", "4", "5"}, "6-2-3-7", ""},
+        {"a terraced house", {"1", "2", "3", "4", "5"}, "2-6-7-3-2", "6-7"},
+    };
+    for (const auto &row : rows) {
+        for (const bool isSame : {false, true}) {
+            SCOPED_TRACE(testing::Message() << row.name << (isSame ? "" : ", other corners"));
+            QFile::remove(table() + ".deleted");
+            ASSERT_FALSE(figures.Open(table(), figuresKey));
+            draw("1-2-3-4-5");
+            draw(row.neighbour);
+            std::vector<Pnt> marks;
+            for (const QString &name : {"1", "2", "3", "4", "5"})
+                marks.push_back(*points.pointRecord(name));
+            for (const QString &name : row.deleted)
+                ASSERT_TRUE(points.DeletePoint(name, false));
+            figures.leaveFigure();
+            answers.yes = isSame;
+            measureAgain(marks);
+            QStringList courses;
+            for (const QString &line : drawn())
+                courses << line.section(u' ', 1);
+            courses.sort();
+            QStringList expected{"1-2-3-4-5", isSame ? row.neighbour : row.left};
+            expected.removeAll(QString());
+            expected.sort();
+            EXPECT_EQ(courses.join(u' ').toStdString(), expected.join(u' ').toStdString());
             while (!figures.figures().empty())
                 figures.DeleteFigure(*figures.figures().front());
         }
