@@ -187,6 +187,9 @@ Corrected SideBySide::read()
         || m_job.awaitsStations();
     if (m_right.needsSecondPass() || isOnceMore)
         readPass();
+    constexpr int mostMarks = 8; // to which an elevation was carried on, one after the other
+    for (int mark = 0; mark < mostMarks && m_right.isAdjustedAnew(); ++mark)
+        readPass();
     noteSiteFit();
     standByFit();
     for (const auto &[point, move] : m_toldElsewhere) {

@@ -59,6 +59,8 @@ public:
 
     void beginPass();
     bool needsSecondPass() const { return m_replay.needsSecondPass(); }
+    /// What rests on adjusted points from the beginning has adjusted others: only the next pass has them there.
+    bool isAdjustedAnew() const { return m_replay.points().isAdjustedAnew(); }
     void read(const QString &record);
     /// Nothing rests on this shot, and its point is not computed.
     void passBy(const QString &shot);

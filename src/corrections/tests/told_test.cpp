@@ -214,6 +214,36 @@ TEST(Told, AFitTellsTheElevationOfALevelledStationAgain)
         EXPECT_EQ(corrected.change().after[line], "AP,PNS,N 100.0000,E 200.0000,EL10.1000,--") << line;
 }
 
+// Each peg was measured before its station got an elevation, and gives one to the next mark.
+TEST(Told, ABenchmarkCorrectsAllMarksThatItsElevationWasCarriedOnTo)
+{
+    QStringList lines{"SP,PNBM,N 100.0000,E 250.0000,EL10.0000,--"};
+    constexpr int marks = 4;
+    for (int mark = 0; mark < marks; ++mark)
+        lines << QStringLiteral("SP,PNK%1,N 100.0000,E 20%1.0000,EL-99999999.0000,--").arg(mark);
+    for (int mark = 0; mark < marks; ++mark) {
+        const QString station = QStringLiteral("K%1").arg(mark),
+                      place = QStringLiteral("N 100.0000,E 20%1.0000").arg(mark),
+                      peg = mark == 0 ? QStringLiteral("BM") : QStringLiteral("H%1").arg(mark - 1);
+        lines << "LS,HI1.500,HR1.500"
+              << "OC,OP" + station + ',' + place + ",EL-99999999.0000,--"
+              << "BK,OP" + station + ",BP0,BS0.00000,BC0.00000"
+              << QStringLiteral("SS,OP%1,FPH%2,AR0.00000,ZE90.00000,SD20.0000,--").arg(station).arg(mark)
+              << "RE,OP" + station + ",FE10.000,ZE90.00000,SD50.0000,--Remote elev"
+              << "--Computed,PN" + station + ",FP" + peg << "--QM:Benchmark,PN" + station
+              << "AP,PN" + station + ',' + place + ",EL10.0000,--";
+    }
+    for (int mark = 0; mark < marks; ++mark) // set up there again
+        lines << QStringLiteral("OC,OPK%1,N 100.0000,E 20%1.0000,EL10.0000,--").arg(mark)
+              << QStringLiteral("BK,OPK%1,BP0,BS0.00000,BC0.00000").arg(mark);
+    Job job;
+    const Corrected corrected
+        = correct(job.raw, lines, {.given = {{0, "SP,PNBM,N 100.0000,E 250.0000,EL10.1000,--"}}}, nullptr);
+    for (qsizetype line = 0; line < lines.size(); ++line)
+        EXPECT_EQ(corrected.change().after[line],
+            QString(lines[line]).replace("EL10.0000", "EL10.1000").replace("FE10.000", "FE10.100"));
+}
+
 // The pairs may have fitted so well that a free scale would have come out as 1, too.
 TEST(Told, ASiteFitKeepsItsScaleAtOneWhereItHadBeenKept)
 {

@@ -63,12 +63,32 @@ void ReplayPoints::beginFile()
         entry.firstLine += mostLines;
 }
 
+/// Of several adjustments the last one holds, also where a later pass finds that one elsewhere.
+void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjusted)> &change)
+{
+    if (!m_isSecondPass)
+        return change(m_adjusted[line]);
+    const auto known = m_adjusted.find(line);
+    if (known == m_adjusted.end())
+        return;
+    const auto isSame = [](double one, double other) {
+        return isDefined(one) ? std::abs(one - other) < 2 * recordedPrecision : !isDefined(other);
+    };
+    const auto anew = m_adjustedAnew.find(line);
+    PntXYZ place = anew == m_adjustedAnew.end() ? known->second : anew->second;
+    change(place);
+    if (isSame(place.x, known->second.x) && isSame(place.y, known->second.y) && isSame(place.z, known->second.z))
+        m_adjustedAnew.erase(line);
+    else
+        m_adjustedAnew[line] = place;
+}
+
 /// The place that the point began with, in this file or in each.
 void ReplayPoints::adjustFirst(const Entry &entry, const std::function<void(PntXYZ &adjusted)> &change)
 {
-    change(m_adjusted[entry.firstLine]);
+    adjustAt(entry.firstLine, change);
     for (qint64 line = entry.firstLine - mostLines; m_reachesFormerFiles && line > 0; line -= mostLines)
-        change(m_adjusted[line]);
+        adjustAt(line, change);
 }
 
 /// An elevation that was told for itself is adjusted for its own time.
@@ -81,7 +101,7 @@ void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
             adjusted.z = place.z;
     });
     if (entry.liftedAt != 0 && !m_isInPlan)
-        m_adjusted[entry.liftedAt].z = place.z;
+        adjustAt(entry.liftedAt, [&](PntXYZ &adjusted) { adjusted.z = place.z; });
 }
 
 /// The same code stays with its commas, which records cannot hold.
@@ -97,10 +117,10 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
     Entry &entry = place->second;
     if (entry.exists && standsAgainst(entry.origin, point.origin))
         return false;
-    const bool isAdjustment = point.origin == ReplayedPoint::Added && !m_isSecondPass;
+    const bool isAdjustment = point.origin == ReplayedPoint::Added;
     if (isAdjustment && entry.exists)
         adjust(entry, point.record);
-    else if (isAdjustment && isFirst && m_project.pointRecord(point.record.name))
+    else if (isAdjustment && !m_isSecondPass && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
     if (!std::exchange(m_isInPlan, false))
         entry.elevationAt = static_cast<qint32>(line);
@@ -218,10 +238,11 @@ void ReplayPoints::adjustElevation(const Pnt &point, qint64 line)
     takeCode(entry, point);
     entry.place.z = point.z;
     entry.elevationAt = static_cast<qint32>(line);
-    if (!m_isSecondPass && entry.liftedAt == 0)
-        adjustFirst(entry, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
-    else if (!m_isSecondPass)
-        m_adjusted[entry.liftedAt].z = point.z;
+    const auto change = [&](PntXYZ &adjusted) { adjusted.z = point.z; };
+    if (entry.liftedAt == 0)
+        adjustFirst(entry, change);
+    else
+        adjustAt(entry.liftedAt, change);
     m_replaced.erase(point.name);
 }
 

@@ -81,7 +81,11 @@ public:
         m_fileBegin = 0;
         m_reachesFormerFiles = false;
         m_isSecondPass = true;
+        for (const auto &[line, place] : std::exchange(m_adjustedAnew, {}))
+            m_adjusted[line] = place;
     }
+    /// Adjustments that rest on others have come out otherwise in this pass. They hold from the next one on.
+    bool isAdjustedAnew() const { return !m_adjustedAnew.empty(); }
     /// Hands them out in the order in which they were first recorded.
     void take(const std::function<void(ReplayedPoint &point)> &use, Progress::Part *taking = nullptr);
     std::unordered_map<QString, std::vector<ReplayedPoint>> takeFormer(Progress::Part *taking = nullptr);
@@ -109,6 +113,7 @@ private:
     Pnt adjusted(const Entry &entry, const QString &name) const;
     void adjust(const Entry &entry, const PntXYZ &place);
     void adjustFirst(const Entry &entry, const std::function<void(PntXYZ &adjusted)> &change);
+    void adjustAt(qint64 line, const std::function<void(PntXYZ &adjusted)> &change);
     bool hasElevationApart(const Entry &entry) const;
 
     const PointSource &m_project;
@@ -122,6 +127,7 @@ private:
     };
     std::unordered_map<QString, Role> m_replaced; // by the last record of the point
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
+    std::unordered_map<qint64, PntXYZ> m_adjustedAnew; // those of them that a later pass found elsewhere
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
     qint64 m_fileBegin = 0; // counts with the lines that tell the points apart
     bool m_reachesFormerFiles = false;
