@@ -410,6 +410,22 @@ std::vector<qsizetype> RecordedHeights::sharingAgain(const HeightCorrection &hei
     return lines;
 }
 
+std::vector<qsizetype> RecordedHeights::backsightsWith(const HeightCorrection &height) const
+{
+    if (height.of != MeasuredHeight::Target || !othersWithHeight(height).empty())
+        return {};
+    std::set<qint32> givers;
+    for (const qsizetype line : height.lines)
+        givers.insert(m_made[line].target);
+    std::vector<qsizetype> lines;
+    for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        const Made &made = m_made[line];
+        if (made.backsight >= 0 && made.target >= 0 && givers.contains(made.target) && !height.includes(line))
+            lines.push_back(line);
+    }
+    return lines;
+}
+
 HeightCorrection RecordedHeights::at(qsizetype line, Of of) const
 {
     if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna) {

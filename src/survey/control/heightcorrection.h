@@ -49,6 +49,8 @@ public:
     std::vector<qsizetype> othersOfFreeStation(const HeightCorrection &height) const;
     /// Also on the control of the site's local transformation. Positions that it was on, besides these.
     std::vector<qsizetype> othersOfSiteFit(const HeightCorrection &height) const;
+    /// The backsights of set-ups that these were measured from, where nobody told another height in between.
+    std::vector<qsizetype> backsightsWith(const HeightCorrection &height) const;
     /// By this sight or position the station, or the site's fit, was found.
     bool isOnControl(qsizetype line) const;
     /// By its present name: of a shot, a position or a pair of the local transformation. A stake of which only the

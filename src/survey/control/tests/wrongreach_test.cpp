@@ -89,6 +89,23 @@ TEST(WrongReach, AsksOfATraverseWhoseFirstLegHadTheWrongPrism)
     }
 }
 
+// One pole stood on the backsight and on the points. Where another point had it rightly, the backsight may, too.
+TEST(WrongReach, FindsTheBacksightThatHadThePoleOfItsPoints)
+{
+    const QStringList lines{"LS,HI1.500,HR2.000", "OC,OPK1", "BK,OPK1,BPK2",
+        "BR,OPK1,BPK2,AR0.00000,ZE90.00000,SD60.0000", "SS,OPK1,FPA1,AR10.00000,ZE90.00000,SD20.0000,--",
+        "SS,OPK1,FPA2,AR20.00000,ZE90.00000,SD20.0000,--"};
+    const RecordedHeights heights(lines);
+    HeightCorrection pole{MeasuredHeight::Target, 2.015, {5}};
+    EXPECT_TRUE(heights.backsightsWith(pole).empty());
+    pole.add({4});
+    EXPECT_EQ(heights.backsightsWith(pole), (std::vector<qsizetype>{2, 3}));
+    pole.add(heights.backsightsWith(pole));
+    const Correction correction = heights.correctionOf(pole);
+    EXPECT_EQ(correction.given, (std::map<qsizetype, QString>{{0, "LS,HI1.500,HR2.015"}}));
+    EXPECT_TRUE(correction.settled.empty());
+}
+
 // The day's pole stood on the marks, too. One pair was taken before there was a fit, the other one under it. For two
 // more the point got other coordinates first: by a geoid, which the records of the point need not tell, and by another
 // coordinate system.

@@ -300,7 +300,10 @@ bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetu
     Consequences found = findConsequences(raw, corrected.change(), positions.get());
     if (wereWrongToo(m_bench, title(), found, corrected.change())) {
         correction.takesAlike = true;
-        correction.keepsBacksights = wereBacksightsRight(title(), corrected);
+        const std::vector<qsizetype> backsights = m_heights.backsightsWith(correction);
+        correction.keepsBacksights = wereBacksightsRight(title(), corrected, backsights);
+        if (!correction.keepsBacksights)
+            correction.add(backsights);
         corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
         found = findConsequences(raw, corrected.change(), positions.get());
     }

@@ -64,13 +64,15 @@ bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &fo
     return CPrompt(title).AskYesNo(question, 0, {}, CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight)) == 1;
 }
 
-bool wereBacksightsRight(const QString &title, const Corrected &corrected)
+bool wereBacksightsRight(const QString &title, const Corrected &corrected, const std::vector<qsizetype> &more)
 {
     constexpr int backsightField = 2;
     const QStringList &lines = corrected.change().before;
     const RenamedPoints renamed(lines);
     QStringList backsights;
-    for (const qsizetype setup : corrected.alikeBacksights())
+    std::vector<qsizetype> setups = more;
+    setups.insert(setups.end(), corrected.alikeBacksights().begin(), corrected.alikeBacksights().end());
+    for (const qsizetype setup : setups)
         backsights << renamed.nameSince(setup, fieldOf(lines[setup], backsightField).trimmed());
     backsights.removeDuplicates();
     return !backsights.isEmpty()

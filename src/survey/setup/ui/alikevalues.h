@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <vector>
+
 class Corrected;
 struct Consequences;
 struct RecordChange;
@@ -11,5 +13,5 @@ struct Workbench;
 /// was typed anew.
 bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found, const RecordChange &change);
 /// Then, whether the prisms on the backsights there had the value rightly: points and backsights may have poles of
-/// their own.
-bool wereBacksightsRight(const QString &title, const Corrected &corrected);
+/// their own. `more` are records of other backsights in doubt.
+bool wereBacksightsRight(const QString &title, const Corrected &corrected, const std::vector<qsizetype> &more = {});
