@@ -65,7 +65,8 @@ std::optional<PntXYZ> markOf(const QStringList &lines, qsizetype sight, const CS
 
 ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, const CSurveyUtility &units)
 {
-    const double sameDistance = 0.03, sameMark = units.ConvertDistance(0.1, unit::Metre, unit::Display),
+    const double sameDistance = units.ConvertDistance(0.03, unit::Metre, unit::Display),
+                 sameMark = units.ConvertDistance(0.1, unit::Metre, unit::Display),
                  newElevation = numberIn(lines[newSight], benchmarkField),
                  newDistance = numberIn(lines[newSight], distanceField);
     const RenamedPoints names(lines);
