@@ -66,6 +66,15 @@ Figures partsOf(const std::vector<std::unique_ptr<figure_rec>> &lines, const Fig
     return parts;
 }
 
+/// This is the last corner present, and the point lay behind it. A closed line ends before the side that closes it.
+bool isBehindLast(const QString &point, const figure_rec &line, const auto &isPresent, const QString &last)
+{
+    const auto end = line.vertices.begin() + std::ptrdiff_t(line.pointCount());
+    const auto behind = std::find_if(std::reverse_iterator(end), line.vertices.rend(), isPresent).base();
+    return behind != line.vertices.begin() && std::prev(behind)->point.name == last
+        && std::ranges::find(behind, end, point, [](const PathVertex &vertex) { return vertex.point.name; }) != end;
+}
+
 /// In the notes of earlier deletions, once another point of the name was deleted, too.
 QString formerName(const QString &name) { return name + u'\n'; }
 
@@ -452,27 +461,50 @@ QStringList CFigures::rejoin(const QStringList &points)
     return lacking;
 }
 
-/// What was measured since may be another mark that has got the free number.
-bool CFigures::isToRejoin(const QString &point)
+/// What is measured now may be another mark that has got the free number.
+bool CFigures::isSameCorner(const QString &point, int role)
 {
-    const CgPoint *now = m_points.FindPoint(point);
-    if (!now || m_back.contains(point))
-        return false;
-    const QString former = formerName(point);
     QStringList labels;
     for (const Deletion &deletion : m_deletions) {
-        for (const QString &name : {point, former}) {
+        for (const QString &name : {point, formerName(point)}) {
             if (deletion.gone.contains(name))
                 labels << labelsWithout({name}, deletion, unpacked(deletion.before));
         }
     }
     labels.removeDuplicates();
-    const bool isSame = labels.isEmpty() || now->getRole() != EnumSurveyRoleType::measured
+    return labels.isEmpty() || role != EnumSurveyRoleType::measured
         || m_questions.askToDo(CLoadStr(text::FiguresTitle),
             CLoadStr(text::LinesRejoinQuestion).arg(point, someNames(labels)), {text::LinesRejoin, text::LinesStay});
+}
+
+bool CFigures::isCornerAgain(const QString &point, int role, const figure_rec &joined)
+{
+    m_cornerAgain.clear();
+    const auto layElsewhere = [&](const Deletion &deletion) {
+        if (!deletion.gone.contains(point) || std::ranges::count(presentOf(deletion.after), &joined) == 0)
+            return false;
+        const auto isPresent = [&](const PathVertex &vertex) { return !deletion.gone.contains(vertex.point.name); };
+        return std::ranges::any_of(unpacked(deletion.before), [&](const auto &line) {
+            const auto isOfLine = [&](const PathVertex &vertex) { return line->hasPoint(vertex.point.name); };
+            return line->hasPoint(point) && std::ranges::any_of(joined.vertices, isOfLine)
+                && !isBehindLast(point, *line, isPresent, joined.last()->point.name);
+        });
+    };
+    if (m_points.PointExists(point) || std::ranges::none_of(m_deletions, layElsewhere) || !isSameCorner(point, role))
+        return false;
+    m_cornerAgain = point;
+    return true;
+}
+
+bool CFigures::isToRejoin(const QString &point)
+{
+    const CgPoint *now = m_points.FindPoint(point);
+    if (!now || m_back.contains(point))
+        return false;
+    const bool isSame = std::exchange(m_cornerAgain, {}) == point || isSameCorner(point, now->getRole());
     for (Deletion &deletion : m_deletions) {
-        if (isSame && deletion.gone.contains(former))
-            deletion.rename(former, point);
+        if (isSame && deletion.gone.contains(formerName(point)))
+            deletion.rename(formerName(point), point);
     }
     return isSame;
 }

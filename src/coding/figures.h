@@ -217,6 +217,9 @@ public:
     /// These were deleted or renamed, and stored anew. They lay here. Answers what to tell of lines that do not run
     /// through them again by themselves; empty for none.
     QString followAnew(const std::vector<Pnt> &marks);
+    /// A point of this name is about to join this line. It may be a deleted corner of it that did not lie behind what
+    /// is its last one now. The answer also holds when the stored point is followed.
+    bool isCornerAgain(const QString &point, int role, const figure_rec &joined);
     /// Tells the surveyor that a figure needs a point which is not there.
     void ReportMissingPoint(const QString &name);
     /// After the surveyor has said yes.
@@ -381,6 +384,7 @@ private:
     std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
     int formerIndex(const QString &code, int index) const;
     bool isToRejoin(const QString &point);
+    bool isSameCorner(const QString &point, int role);
     QStringList rejoin(const QStringList &points);
     /// The step of a deletion, or several that have changed the same lines.
     struct Deletion {
@@ -460,6 +464,7 @@ private:
     bool m_hasJournal = false;
     std::deque<Deletion> m_deletions; // newest first
     bool m_hasNewDeletions = false; // which their file lacks
+    QString m_cornerAgain; // the surveyor has said so before it was stored
     QSet<QString> m_back; // points that were deleted and are the same again, not others of their names
     struct TakenOut { // a point got another code, and left its line
         QString point;

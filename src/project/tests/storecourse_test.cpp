@@ -739,3 +739,43 @@ TEST_F(StoreCourses, ACorrectedPointTellsWhatRestsOnIt)
     EXPECT_TRUE(correct("1", [](StoreCourse &course) { course.enterName("7"); }));
     EXPECT_TRUE(desk.points.PointExists("7"));
 }
+
+TEST_F(StoreCourses, ADeletedCornerOfTheLineBeingMeasuredIsAskedForBeforeItJoinsBehindTheLastOne)
+{
+    const struct {
+        const char *deleted;
+        bool goesOnBefore, isSame, isAsked;
+        const char *lines;
+    } rows[] = {
+        {"3", false, true, true, "KERB:1 1-2-3-4-5-6"},
+        {"1", false, true, true, "KERB:1 1-2-3-4-5-6"},
+        {"3", false, false, true, "KERB:1 1-2|KERB:2 4-5-3-6"},
+        {"5", false, false, false, "KERB:1 1-2-3-4-5-6"},
+        {"5", true, true, true, "KERB:1 1-2-3-4-7-6"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(std::string(row.deleted) + (row.isSame ? " again" : " is another one"));
+        const auto measureAs = [&](const QString &name) {
+            return measure("KERB", [&](StoreCourse &course) { course.enterName(name); });
+        };
+        topo.SetDescription("KERB");
+        topo.SetSelectionMode(DrawLine);
+        for (const char *name : {"1", "2", "3", "4", "5"})
+            ASSERT_TRUE(measureAs(name));
+        const std::vector<Pnt> former{*desk.points.pointRecord(row.deleted)};
+        ASSERT_TRUE(desk.points.DeletePoint(row.deleted, false));
+        ASSERT_TRUE(!row.goesOnBefore || measureAs("7"));
+        surveyor.asked.clear();
+        surveyor.yes = row.isSame;
+        ASSERT_TRUE(measureAs(row.deleted));
+        EXPECT_EQ(!figures.followAnew(former).isEmpty(), row.goesOnBefore) << "tells of the line as it is";
+        EXPECT_EQ(surveyor.asked.size(), row.isAsked) << "once";
+        ASSERT_TRUE(measureAs("6"));
+        EXPECT_EQ(lines(), row.lines);
+        surveyor.yes = true;
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+        topo.SetSelectionMode(NoLineCommand);
+        ASSERT_FALSE(desk.points.DeletePoints({"1", "2", "3", "4", "5", "6"}, desk.points.raw().records()));
+    }
+}
