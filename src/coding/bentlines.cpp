@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/footing/footingnotes.h"
+#include "job/orientate.h"
 #include "job/points/pointstore.h"
 #include "job/questions.h"
 #include "text_coding.h"
@@ -58,7 +59,7 @@ void BentLines::note(const std::vector<PointNews> &news)
     const bool isDue = !m_moved.isEmpty();
     for (const PointNews &point : news) {
         const CgPointQM *now = point.before ? m_points.FindPoint(point.name) : nullptr;
-        if (now && !isAtPlaceInPlan(*point.before, {now->getEasting(), now->getNorthing(), undefined})
+        if (now && !isAtPlace(*point.before, {now->getEasting(), now->getNorthing(), now->getElevation()})
             && !m_moved.contains(point.name))
             m_moved.insert(point.name, {*point.before, !point.isMoveOpen && !point.isMoveSettled});
     }
@@ -87,13 +88,31 @@ void BentLines::tell()
         offerStraight(divided);
 }
 
+/// The height of the side beside that place.
+static double elevationOn(const PntXYZ &from, const PntXYZ &to, const PntXYZ &place)
+{
+    return from.z + (to.z - from.z) * dist(from, nearestOnSegment(place, from, to)) / dist(from, to);
+}
+
+PntXYZ BentLines::before(const PathVertex &vertex) const
+{
+    const auto former = m_moved.constFind(vertex.point.name);
+    return former == m_moved.cend() ? PntXYZ(vertex.point) : former->place;
+}
+
 bool BentLines::wasOnSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const
 {
-    const auto before = [this](const Pnt &point) {
-        const auto former = m_moved.constFind(point.name);
-        return former == m_moved.cend() ? PntXYZ(point) : former->place;
-    };
-    return distanceToSegment(before(vertex.point), before(from.point), before(to.point)) <= millimetre();
+    return distanceToSegment(before(vertex), before(from), before(to)) <= millimetre();
+}
+
+/// Of one that was on it in plan. Posts may have heights of their own, and a plan none until another list brings them.
+bool BentLines::isBesideSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const
+{
+    const double height = before(vertex).z, ofSide = elevationOn(before(from), before(to), before(vertex)),
+                 ofSideNow = elevationOn(from.point, to.point, vertex.point);
+    const bool wasLevel = isDefined(ofSide) ? std::abs(height - ofSide) <= millimetre() : !isDefined(height),
+               isLevel = !isDefined(ofSideNow) || std::abs(vertex.point.z - ofSideNow) <= millimetre();
+    return distanceToSegment(vertex.point, from.point, to.point) > millimetre() || (wasLevel && !isLevel);
 }
 
 /// By its role: the records know for sure, but to ask them takes long in a large job.
@@ -166,7 +185,7 @@ std::vector<BentLines::Divided> BentLines::besideSides(const std::set<const figu
             for (std::size_t i = from + 1; i < to && vertices[to].kind == Straight; ++i) {
                 if (computed.value(vertices[i].point.name) && !m_moved.contains(vertices[i].point.name)
                     && wasOnSide(vertices[i], vertices[from], vertices[to])
-                    && distanceToSegment(vertices[i].point, vertices[from].point, vertices[to].point) > millimetre())
+                    && isBesideSide(vertices[i], vertices[from], vertices[to]))
                     beside << vertices[i].point.name;
             }
             from = to;
@@ -211,8 +230,8 @@ QString BentLines::changeOf(const Path &line, std::size_t start)
     for (PathVertex &vertex : before.vertices) {
         const CgPointQM *point = m_points.FindPoint(vertex.point.name);
         names << vertex.point.name;
-        if (const auto former = m_moved.constFind(vertex.point.name);
-            point && former != m_moved.cend() && !former->isCorrected) {
+        if (const auto former = m_moved.constFind(vertex.point.name); point && former != m_moved.cend()
+            && !former->isCorrected && !isAtPlaceInPlan(former->place, vertex.point)) {
             static_cast<PntXYZ &>(vertex.point) = former->place;
             isMeasured &= point->getRole() == EnumSurveyRoleType::measured;
             ++moved;

@@ -37,7 +37,9 @@ private:
         VertexId start;
         QStringList points;
     };
+    PntXYZ before(const PathVertex &vertex) const;
     bool wasOnSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const;
+    bool isBesideSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const;
     bool mayBeComputed(const QString &name) const;
     bool mayBeDivided(const Path &line) const;
     /// Each with whether it was computed from a point that has moved: the next post of a fence was not.

@@ -154,6 +154,41 @@ TEST_F(Figures, ADividedSideRunsStraightAgainWhenItsCornersMove)
     EXPECT_EQ(afterwards(), "") << "moved for a gate";
 }
 
+TEST_F(Figures, ADividedSideFollowsItsCornersInHeight)
+{
+    const BentLines watch(points, figures, job.units, answers);
+    const struct {
+        const char *name;
+        double a, b, post; // so far
+        double aNow, bNow;
+        bool isAsked;
+    } rows[] = {
+        {"lower", 100, 101, 100.5, 99.7, 100.7, true},
+        {"one corner", 100, 101, 100.5, 100, 100.9, true},
+        {"round the post", 100, 101, 100.5, 100.2, 100.8, false},
+        {"less than a millimetre", 100, 101, 100.5, 100, 101.001, false},
+        {"a post with a height of its own", 100, 101, 100.6, 99.7, 100.7, false},
+        {"a plan without heights gets some", undefined, undefined, undefined, 100, 101, true},
+        {"of one corner", undefined, undefined, undefined, 100, undefined, false},
+    };
+    for (const auto &[name, a, b, post, aNow, bNow, isAsked] : rows) {
+        SCOPED_TRACE(name);
+        put("A", 0, 0, a), put("B", 30, 0, b), put("C", 30, 10, b);
+        Pnt between(15, 0, post);
+        between.name = "P";
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = between, .origin = PointOrigin::laidOut({"A", "B"}, PointOrigin::OfGround), .replace = true}));
+        const figure_rec *line = draw("A-P-B-C-A");
+        QCoreApplication::processEvents();
+        answers.asked.clear();
+        put("A", 0, 0, aNow), put("B", 30, 0, bNow), put("C", 30, 10, bNow);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(answers.asked.size(), isAsked ? 1 : 0);
+        EXPECT_EQ(line->vertices.size(), isAsked ? 4u : 5u);
+        figures.DeleteFigure(*line);
+    }
+}
+
 TEST_F(Figures, CloseAndReopen)
 {
     const figure_rec *two = draw("1-2"), *three = draw("3-4-5");
