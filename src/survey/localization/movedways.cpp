@@ -366,10 +366,13 @@ MovedWays::Further MovedWays::furtherWays(const Places &laid, const QStringList 
             others << name;
     }
     const PointCells<Way> inPlan = others.isEmpty() ? PointCells<Way>(1) : endsInPlan(ends);
-    for (const QString &name : others) {
-        const auto nearest = inPlan.nearest(m_points.pointRecord(name).value_or(Pnt()));
-        follow(name, nearest.value_or(counts[most] < stayed ? start : most));
-    }
+    std::vector<std::optional<Way>> nearest;
+    for (const QString &name : others)
+        nearest.push_back(inPlan.nearest(m_points.pointRecord(name).value_or(Pnt())));
+    if (m_mayBeAlone && 2 * std::ranges::count(nearest, std::optional<Way>()) > names.size())
+        return found; // the next building is lowered as far as this one was at first
+    for (qsizetype i = 0; i < others.size(); ++i)
+        follow(others[i], nearest[std::size_t(i)].value_or(counts[most] < stayed ? start : most));
     found.isLikely = !found.ways.isEmpty();
     for (const QString &name : found.isLikely ? QStringList() : others)
         follow(name, most);

@@ -1165,9 +1165,10 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
         const char *name;
         bool isLater, movesAlong; // the garage comes later, or was moved with the house
         PointMove first;
-        bool isAsked;
-    } rows[] = {{"another building", false, false, down, false}, {"a later one", true, false, down, true},
-        {"revised since", true, true, down, true}, {"a plan of its own zero", false, false, ontoTheSite, true}};
+        bool isAsked, areNamedTogether;
+    } rows[] = {{"another building", false, false, down, false, false}, {"a later one", true, false, down, false, true},
+        {"revised since", true, true, down, true, true},
+        {"a plan of its own zero", false, false, ontoTheSite, true, true}};
     PointMover mover(project);
     type("S", 0, 0, 50);
     shoot("S", "shot");
@@ -1189,7 +1190,7 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
         EXPECT_EQ(!mover.othersWay(row.first, {garage}).further.isEmpty(), row.isAsked);
         for (const QStringList &measured : {QStringList(), QStringList("shot")})
             EXPECT_EQ(mover.goneBefore(row.first, QStringList{"house", "wing", garage} + measured).before.isEmpty(),
-                !row.isAsked);
+                !row.areNamedTogether);
     }
 }
 
