@@ -14,6 +14,7 @@
 #include "units/surveyutility.h"
 
 #include <cmath>
+#include <limits>
 #include <set>
 
 /// So far an arc of this radius rises to one side of the straight between its ends, if these lie so far apart.
@@ -88,11 +89,24 @@ void BentLines::tell()
         offerStraight(divided);
 }
 
-/// The height of the side beside that place.
-static double elevationOn(const PntXYZ &from, const PntXYZ &to, const PntXYZ &place)
-{
-    return from.z + (to.z - from.z) * dist(from, nearestOnSegment(place, from, to)) / dist(from, to);
-}
+/// So far a point lies beside the straight between two others.
+struct Beside {
+    double inPlan, inHeight;
+
+    Beside(const PntXYZ &place, const PntXYZ &from, const PntXYZ &to)
+    {
+        const double length = dist(from, to);
+        const PntXYZ nearest = length > 0 ? nearestOnSegment(place, from, to) : from;
+        const double height = length > 0 ? from.z + (to.z - from.z) * dist(from, nearest) / length : from.z;
+        inPlan = dist(place, nearest);
+        inHeight = !isDefined(height) ? 0
+            : isDefined(place.z)      ? std::abs(place.z - height)
+                                      : std::numeric_limits<double>::infinity();
+    }
+};
+
+/// So far from its place a post may have been built.
+constexpr double asBuiltMetres = 0.05;
 
 PntXYZ BentLines::before(const PathVertex &vertex) const
 {
@@ -100,98 +114,123 @@ PntXYZ BentLines::before(const PathVertex &vertex) const
     return former == m_moved.cend() ? PntXYZ(vertex.point) : former->place;
 }
 
-bool BentLines::wasOnSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const
+static bool isBetweenStraights(const Path &line, std::size_t i)
 {
-    return distanceToSegment(before(vertex), before(from), before(to)) <= millimetre();
+    const std::vector<PathVertex> &vertices = line.vertices;
+    return vertices[i].kind == Straight && vertices[i + 1].kind == Straight && !isArcKind(vertices[i - 1].kind);
 }
 
-/// Of one that was on it in plan. Posts may have heights of their own, and a plan none until another list brings them.
-bool BentLines::isBesideSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const
-{
-    const double height = before(vertex).z, ofSide = elevationOn(before(from), before(to), before(vertex)),
-                 ofSideNow = elevationOn(from.point, to.point, vertex.point);
-    const bool wasLevel = isDefined(ofSide) ? std::abs(height - ofSide) <= millimetre() : !isDefined(height),
-               isLevel = !isDefined(ofSideNow) || std::abs(vertex.point.z - ofSideNow) <= millimetre();
-    return distanceToSegment(vertex.point, from.point, to.point) > millimetre() || (wasLevel && !isLevel);
-}
-
-/// By its role: the records know for sure, but to ask them takes long in a large job.
-bool BentLines::mayBeComputed(const QString &name) const
-{
-    const CgPointQM *point = m_points.FindPoint(name);
-    return point && point->getRole() != EnumSurveyRoleType::measured
-        && point->getRole() != EnumSurveyRoleType::storedDuringStakeOut;
-}
-
+/// By what is known without the records: to ask these takes long in a large job.
 bool BentLines::mayBeDivided(const Path &line) const
 {
     const std::vector<PathVertex> &vertices = line.vertices;
     const auto hasMoved = [&](std::size_t i) { return m_moved.contains(vertices[i].point.name); };
+    const double asBuilt = metres(asBuiltMetres);
     for (std::size_t i = 1; i + 1 < vertices.size(); ++i) {
-        if (!hasMoved(i) && (hasMoved(i - 1) || hasMoved(i + 1)) && vertices[i].kind == Straight
-            && vertices[i + 1].kind == Straight && mayBeComputed(vertices[i].point.name)
-            && wasOnSide(vertices[i], vertices[i - 1], vertices[i + 1]))
+        if (hasMoved(i) || !(hasMoved(i - 1) || hasMoved(i + 1)) || !isBetweenStraights(line, i))
+            continue;
+        const PathVertex &from = vertices[i - 1], &to = vertices[i + 1];
+        const Beside was(vertices[i].point, before(from), before(to)), now(vertices[i].point, from.point, to.point);
+        const double bent = isMeasured(vertices[i].point.name) ? asBuilt : metres(0.001);
+        if (was.inPlan <= asBuilt && (now.inPlan > bent || (was.inHeight <= asBuilt && now.inHeight > bent)))
             return true;
     }
     return false;
 }
 
-QHash<QString, bool> BentLines::computedOn(const std::set<const figure_rec *> &lines) const
+bool BentLines::isMeasured(const QString &name) const
 {
-    QHash<QString, Footing::Value> found;
+    const CgPointQM *point = m_points.FindPoint(name);
+    return !point || point->getRole() == EnumSurveyRoleType::measured
+        || point->getRole() == EnumSurveyRoleType::storedDuringStakeOut;
+}
+
+QHash<QString, double> BentLines::computedOn(const std::set<const figure_rec *> &lines) const
+{
     FootingNotes notes;
     if (readFooting(m_points.raw(), notes))
         return {};
-    std::unordered_set<Footing::Value> values;
+    QHash<QString, std::vector<Footing::Value>> others; // with those that had their names before
+    std::vector<Footing::Value> moved;
     for (const figure_rec *line : lines) {
         for (const PathVertex &vertex : line->vertices) {
             const Footing::Value value = notes.named().find(vertex.point.name);
-            if (value == 0 || !mayBeComputed(vertex.point.name))
-                continue;
-            found.insert(vertex.point.name, value);
-            values.insert(value);
+            std::vector<Footing::Value> known = notes.formerOf(value);
+            known.insert(known.begin(), value);
+            if (m_moved.contains(vertex.point.name))
+                moved.insert(moved.end(), known.begin(), known.end());
+            else
+                others.insert(vertex.point.name, known);
         }
     }
-    std::vector<Footing::Value> moved;
-    for (auto point = m_moved.cbegin(); point != m_moved.cend(); ++point) {
-        moved.push_back(notes.named().find(point.key()));
-        std::ranges::copy(notes.formerOf(moved.back()), std::back_inserter(moved));
-    }
     const Footing::Fates fates = notes.footing().fatesAfter(moved);
-    const auto typed = notes.footing().withoutBase(std::move(values));
-    QHash<QString, bool> computed;
-    for (const auto &[name, value] : found.asKeyValueRange()) {
-        if (!typed.contains(value))
-            computed.insert(name, fates.reach(value));
+    QHash<QString, double> computed;
+    for (const auto &[name, known] : others.asKeyValueRange()) {
+        const auto first = known.begin() + isMeasured(name);
+        const auto found
+            = std::find_if(first, known.end(), [&](Footing::Value value) { return value != 0 && fates.reach(value); });
+        if (found != known.end())
+            computed.insert(name, metres(found == known.begin() ? 0.001 : asBuiltMetres));
     }
     return computed;
 }
 
+std::optional<std::size_t> BentLines::cornerBetween(
+    const Path &line, std::size_t from, std::size_t to, const QHash<QString, double> &computed) const
+{
+    std::optional<std::size_t> corner;
+    double farthest = 0;
+    for (std::size_t i = from + 1; i < to; ++i) {
+        const PathVertex &vertex = line.vertices[i];
+        const auto within = computed.constFind(vertex.point.name);
+        if (within == computed.cend() || !isBetweenStraights(line, i))
+            return i;
+        const Beside was(vertex.point, before(line.vertices[from]), before(line.vertices[to]));
+        if (was.inPlan - *within > farthest) {
+            farthest = was.inPlan - *within;
+            corner = i;
+        }
+    }
+    return corner;
+}
+
+QStringList BentLines::besideSide(
+    const Path &line, std::size_t from, std::size_t to, const QHash<QString, double> &computed) const
+{
+    const PathVertex &start = line.vertices[from], &end = line.vertices[to];
+    const double millimetre = metres(0.001);
+    QStringList beside;
+    bool isBent = false;
+    for (std::size_t i = from + 1; i < to; ++i) {
+        const Pnt &point = line.vertices[i].point;
+        const Beside was(point, before(start), before(end)), now(point, start.point, end.point);
+        const bool hasOwnHeight = was.inHeight > computed[point.name];
+        isBent |= now.inPlan > was.inPlan + millimetre || (!hasOwnHeight && now.inHeight > was.inHeight + millimetre);
+        if (now.inPlan > millimetre || (!hasOwnHeight && now.inHeight > millimetre))
+            beside << point.name;
+    }
+    return isBent ? beside : QStringList();
+}
+
 std::vector<BentLines::Divided> BentLines::besideSides(const std::set<const figure_rec *> &lines) const
 {
-    const QHash<QString, bool> computed = computedOn(lines);
+    const QHash<QString, double> computed = computedOn(lines);
     std::vector<Divided> divided;
     for (const figure_rec *line : lines) {
-        const std::vector<PathVertex> &vertices = line->vertices;
         QStringList beside;
-        for (std::size_t from = 0, to = 1; to < vertices.size(); ++to) {
-            const bool endsArc = isArcKind(vertices[to - 1].kind);
-            const QString &name = vertices[to].point.name;
-            // One that was shifted counts as computed, too, and is a corner all the same where the line turns.
-            if (vertices[to].kind == Straight && !endsArc && to + 1 < vertices.size()
-                && (computed.contains(name) || m_moved.contains(name))
-                && wasOnSide(vertices[to], vertices[to - 1], vertices[to + 1]))
+        std::vector<std::size_t> corners{line->vertices.size() - 1}; // the next one last
+        for (std::size_t from = 0; !corners.empty();) {
+            const std::size_t to = corners.back();
+            if (const auto corner = cornerBetween(*line, from, to, computed)) {
+                corners.push_back(*corner);
                 continue;
-            for (std::size_t i = from + 1; i < to && vertices[to].kind == Straight; ++i) {
-                if (computed.value(vertices[i].point.name) && !m_moved.contains(vertices[i].point.name)
-                    && wasOnSide(vertices[i], vertices[from], vertices[to])
-                    && isBesideSide(vertices[i], vertices[from], vertices[to]))
-                    beside << vertices[i].point.name;
             }
+            beside << besideSide(*line, from, to, computed);
             from = to;
+            corners.pop_back();
         }
         if (!beside.isEmpty())
-            divided.push_back({vertices.front().id, beside});
+            divided.push_back({line->vertices.front().id, beside});
     }
     return divided;
 }
@@ -215,7 +254,7 @@ void BentLines::offerStraight(const std::vector<Divided> &divided)
     m_figures.SetRedraw(true);
 }
 
-double BentLines::millimetre() const { return m_units.ConvertDistance(0.001, unit::Metre, unit::Display); }
+double BentLines::metres(double length) const { return m_units.ConvertDistance(length, unit::Metre, unit::Display); }
 
 QString BentLines::changeOf(const Path &line, std::size_t start)
 {
@@ -240,7 +279,7 @@ QString BentLines::changeOf(const Path &line, std::size_t start)
     if (isMeasured)
         return {};
     const auto lengthOf = [](const Path &arc) { return dist(arc.vertices[0].point, arc.vertices[2].point); };
-    const double centimetre = m_units.ConvertDistance(0.01, unit::Metre, unit::Display);
+    const double centimetre = metres(0.01);
     if (moved == 3 && bentBy(before, now, lengthOf(now) / lengthOf(before)) <= centimetre) // with the whole site, say
         return {};
     const auto [told, isNew] = m_told.try_emplace(middle.id, before);

@@ -7,6 +7,7 @@
 #include <QObject>
 
 #include <map>
+#include <optional>
 #include <set>
 
 class CFigures;
@@ -38,15 +39,20 @@ private:
         QStringList points;
     };
     PntXYZ before(const PathVertex &vertex) const;
-    bool wasOnSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const;
-    bool isBesideSide(const PathVertex &vertex, const PathVertex &from, const PathVertex &to) const;
-    bool mayBeComputed(const QString &name) const;
     bool mayBeDivided(const Path &line) const;
-    /// Each with whether it was computed from a point that has moved: the next post of a fence was not.
-    QHash<QString, bool> computedOn(const std::set<const figure_rec *> &lines) const;
+    bool isMeasured(const QString &name) const;
+    /// Those that were computed from points that have moved, each with how far beside its side it may lie: it may have
+    /// been slid along or measured as built since. The next post of a fence was not computed from the one before.
+    QHash<QString, double> computedOn(const std::set<const figure_rec *> &lines) const;
+    /// Where the line turned between these vertices, if it did. Whoever moves a post far aside makes a corner of it.
+    std::optional<std::size_t> cornerBetween(
+        const Path &line, std::size_t from, std::size_t to, const QHash<QString, double> &computed) const;
+    /// Nothing while none of them lies farther from the side than before.
+    QStringList besideSide(
+        const Path &line, std::size_t from, std::size_t to, const QHash<QString, double> &computed) const;
     std::vector<Divided> besideSides(const std::set<const figure_rec *> &lines) const;
     void offerStraight(const std::vector<Divided> &divided);
-    double millimetre() const;
+    double metres(double length) const; // in the unit of the job
 
     CSvPnts &m_points;
     CFigures &m_figures;

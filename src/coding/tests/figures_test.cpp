@@ -152,6 +152,11 @@ TEST_F(Figures, ADividedSideRunsStraightAgainWhenItsCornersMove)
     EXPECT_EQ(afterwards(), "") << "the next one";
     put("P2", 20, 2);
     EXPECT_EQ(afterwards(), "") << "moved for a gate";
+    put("P2", 22, 1), put("P3", 25, 0.97);
+    afterwards();
+    answers.yes = false;
+    put("B", 33, 5);
+    EXPECT_EQ(afterwards(), "KERB:2 through points P1, P2, P3, P4") << "one was slid, two are as built";
 }
 
 TEST_F(Figures, ADividedSideFollowsItsCornersInHeight)
