@@ -150,8 +150,10 @@ private:
     QString benchmarkIn(qsizetype line) const;
     bool isOtherMark(qsizetype sight) const;
     void noteMisread(qsizetype line, const QString &record);
+    QString withPoleInDoubt(qsizetype line, const QString &right);
     QString settleAlike(qsizetype line, const QString &right);
-    QString withBacksightOf(qsizetype line, const QString &alike);
+    bool isSightToMark(qsizetype line) const;
+    QString withAnswers(qsizetype line, const QString &right, const QString &alike);
     bool isTorn() const;
 
     const CTDSRaw &m_raw;
@@ -175,7 +177,8 @@ private:
     QHash<QString, std::pair<QString, QString>> m_wrongAntennas; // by what was measured, each with the right one
     QHash<QString, QString> m_wrong, m_wrongPlaces; // heights and places that were corrected, each with the right one
     QHash<QString, qsizetype> m_wrongMarks; // sights whose benchmark was corrected, by what they said
-    std::pair<qsizetype, QString> m_behindBacksight = {-1, {}}; // heights that begin there
+    std::map<qsizetype, QString> m_besideMarks; // heights that begin there
+    bool m_isPoleInDoubt = false; // that was told last with a wrong height
     QSet<qsizetype> m_sightedAgain; // benchmarks, whose new elevation counts without that of then
 };
 
@@ -239,7 +242,8 @@ void SideBySide::readPass()
     m_sightedAgain.clear();
     m_newNames.clear();
     m_marksByFit.clear();
-    m_behindBacksight = {-1, {}};
+    m_besideMarks.clear();
+    m_isPoleInDoubt = false;
     if (!m_correction.beginsHere)
         noteAllWrong();
     m_job.beginPass();
@@ -251,9 +255,12 @@ void SideBySide::readPass()
             const QString &record = inserted->second;
             noteWrong(line, isRecord(record, "AH") ? m_job.heights().antenna : m_job.heightsRecord(), record);
             insert(line, record);
+            m_isPoleInDoubt = false;
         }
-        if (m_behindBacksight.first == line)
-            insert(line, m_behindBacksight.second);
+        const auto heights = m_besideMarks.find(line);
+        if (heights != m_besideMarks.end()
+            && (m_change.inserted.empty() || m_change.inserted.back().first != line)) // else they are given there
+            insert(line, heights->second);
         // What was corrected is not this station's.
         if (m_job.sharesHeights(m_lines[line]) && m_right.sharesHeights(m_lines[line])
             && m_job.heightsRecord() != m_right.heightsRecord())
@@ -438,7 +445,7 @@ void SideBySide::readLine(qsizetype line)
     const bool isFollowing = adjusted != record && !m_correction.given.contains(line);
     QString right = isFollowing ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
     if (isRecord(record, {"LS", "AH", "SP", "RE"}) && !m_correction.isOfThese)
-        right = settleAlike(line, right);
+        right = settleAlike(line, withPoleInDoubt(line, right));
     m_change.after[line] = right;
     noteComputed(line, told);
     m_job.read(record);
@@ -667,6 +674,22 @@ bool SideBySide::isOtherMark(qsizetype sight) const
         > units.ConvertDistance(sameMetres, unit::Metre, unit::Display);
 }
 
+/// Heights that tell it again have the answers on it, and not what became of the one above them.
+QString SideBySide::withPoleInDoubt(qsizetype line, const QString &right)
+{
+    const QString told = m_lines[line].section(u',', targetField, targetField);
+    QStringList fields = right.split(u',');
+    if (!isRecord(right, "LS") || fields.size() <= targetField || !m_wrong.contains(sameNumber(told)))
+        return right;
+    if (m_correction.given.contains(line))
+        m_isPoleInDoubt = false;
+    else if (fields[targetField] == told)
+        m_isPoleInDoubt = true;
+    else if (m_isPoleInDoubt)
+        fields[targetField] = told;
+    return fields.join(u',');
+}
+
 /// Other records with a value that was corrected, above it or below, may have it rightly. They keep it, unless the
 /// surveyor knows better.
 QString SideBySide::settleAlike(qsizetype line, const QString &right)
@@ -700,32 +723,46 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
         return right;
     if (!m_correction.takesAlike)
         m_change.alike.emplace_back(line, alike);
-    const QString withBacksight = withBacksightOf(line, alike);
-    return m_correction.takesAlike ? withBacksight : right;
+    return withAnswers(line, right, alike);
 }
 
-/// The prism on the backsight may be another one than that of the points, and keep its height.
-QString SideBySide::withBacksightOf(qsizetype line, const QString &alike)
+/// By which a station was oriented, found or raised.
+bool SideBySide::isSightToMark(qsizetype line) const
 {
     constexpr int distanceField = 5;
-    const QString &record = m_lines[line];
-    const HeightsFor next = m_ahead.heightsFor(line);
-    if (!isRecord(record, "LS") || next.kind != HeightsFor::Setup || !(numberIn(next.sight, distanceField) > 0)
-        || numberIn(alike, targetField) == numberIn(record, targetField))
-        return alike;
-    qsizetype measured = m_ahead.next(line);
-    while (measured < m_lines.size() && isRecord(m_lines[measured], {"OC", "BK", "BR", "JB", "MO"})) {
-        if (isRecord(m_lines[measured], "BK"))
-            m_corrected.m_alikeBacksights.push_back(measured);
-        measured = m_ahead.next(measured);
+    return isRecord(m_lines[line], {"RS", "RE"})
+        || (isRecord(m_lines[line], "BR") && numberIn(m_lines[line], distanceField) > 0);
+}
+
+/// The prism on the marks may be another one than that of the points, so that each has an answer of its own.
+QString SideBySide::withAnswers(qsizetype line, const QString &right, const QString &alike)
+{
+    const bool isPole = isRecord(right, "LS") && numberIn(alike, targetField) != numberIn(right, targetField);
+    const QString ofPoints = m_correction.takesAlike ? alike : right;
+    QStringList fields = ofPoints.split(u',');
+    if (isPole)
+        fields[targetField] = (m_correction.takesMarks ? alike : right).section(u',', targetField, targetField);
+    const QString ofMarks = fields.join(u',');
+    QString first, last;
+    qsizetype setup = -1; // where the next one begins
+    for (qsizetype sight = m_ahead.next(line); isPole && sight < m_lines.size() && !isRecord(m_lines[sight], "LS");
+         sight = m_ahead.next(sight)) {
+        if (isRecord(m_lines[sight], "OC"))
+            setup = sight;
+        const bool isOfMark = isSightToMark(sight);
+        if (!isOfMark && !isRecord(m_lines[sight], {"SS", "TR", "SK"}))
+            continue;
+        if (isOfMark)
+            m_change.alikeMarks.push_back(sight);
+        const QString &heights = isOfMark ? ofMarks : ofPoints;
+        if (first.isEmpty())
+            first = heights;
+        else if (heights != last)
+            m_besideMarks.emplace(
+                aboveNotes(m_lines, isRecord(m_lines[sight], "BR") ? std::max(setup, line + 1) : sight), heights);
+        last = heights;
     }
-    if (!m_correction.keepsBacksights)
-        return alike;
-    if (measured < m_lines.size() && !isRecord(m_lines[measured], "LS"))
-        m_behindBacksight = {aboveNotes(m_lines, measured), alike};
-    QStringList fields = alike.split(u',');
-    fields[targetField] = record.section(u',', targetField, targetField);
-    return fields.join(u',');
+    return first.isEmpty() ? ofPoints : first;
 }
 
 Corrected correct(

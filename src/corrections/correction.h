@@ -21,7 +21,7 @@ struct Correction {
     /// Heights for some sights only, each above such a line.
     std::vector<std::pair<qsizetype, QString>> inserted = {};
     bool takesAlike = false; ///< other records with the same value had it wrongly, too
-    bool keepsBacksights = false; ///< but for the backsights of other set-ups, whose prisms had it rightly
+    bool takesMarks = false; ///< the sights among them to marks, which may have had a pole of their own
     bool isOfThese
         = false; ///< the surveyor has chosen them among others with the same value, and hears nothing of those
     bool beginsHere = false; ///< he has chosen the first one, and hears nothing of those before
@@ -47,8 +47,6 @@ public:
     bool movesFit() const { return m_movesFit; }
     /// Its pairs that move where nobody knows how it was computed from them.
     const QStringList &pairsToFit() const { return m_pairsToFit; }
-    /// Set-ups whose backsight was sighted with a height in doubt, by their lines.
-    const std::vector<qsizetype> &alikeBacksights() const { return m_alikeBacksights; }
     /// Adjusted traverses that were adjusted again.
     const std::vector<AdjustedAgain> &traverses() const { return m_traverses; }
     /// Free stations that should lie elsewhere, and that their sights do not give any more.
@@ -68,7 +66,6 @@ private:
     bool m_movesFit = false;
     QStringList m_pairsToFit;
     std::vector<AdjustedAgain> m_traverses;
-    std::vector<qsizetype> m_alikeBacksights;
     QStringList m_heldStations;
     QStringList m_heldMeasured;
     std::optional<Correction::Bases> m_basesByFit;

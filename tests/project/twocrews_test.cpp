@@ -172,7 +172,8 @@ public:
         const qsizetype line = doors[random() % doors.size()];
         Correction correction = correctionOf(
             m_project.rawFile(), files.lines, line, QString(files.lines[line]).replace(wrong, right), &m_earth);
-        correction.takesAlike = true; // as the surveyor answers, who has typed it into all of them
+        correction.takesAlike = correction.takesMarks
+            = true; // as the surveyor answers, who has typed it into all of them
         QString backup;
         ASSERT_FALSE(files.write(m_project.rawFile(), ::correct(m_project.rawFile(), files.lines, correction, &m_earth),
             "A correction", false, backup));

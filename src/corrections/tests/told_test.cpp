@@ -374,13 +374,54 @@ TEST(Told, ABacksightMayHaveRightlyWhatWasWrongForThePointsOfItsSetup)
     Correction correction{.given = {{3, pole}}, .inserted = {{7, right}}, .settled = {3}};
     const Corrected asked = correct(job.raw, lines, correction, nullptr);
     EXPECT_EQ(asked.change().after, lines);
-    EXPECT_EQ(asked.alikeBacksights(), std::vector<qsizetype>{10});
-    correction.takesAlike = true;
+    EXPECT_EQ(asked.change().alikeMarks, std::vector<qsizetype>{11});
+    correction.takesAlike = correction.takesMarks = true;
     EXPECT_EQ(correct(job.raw, lines, correction, nullptr).change().after[8], right);
-    correction.keepsBacksights = true;
+    correction.takesMarks = false;
     const RecordChange change = correct(job.raw, lines, correction, nullptr).change();
     EXPECT_EQ(change.after, lines);
     EXPECT_EQ(change.inserted, (std::vector<std::pair<qsizetype, QString>>{{7, right}, {13, right}}));
+}
+
+// From T a free station is found, and F was measured from there. S got its elevation between C and D.
+TEST(Told, MarksMayHaveHadAnotherPoleThanThePointsOfTheirStation)
+{
+    const QString pole = "LS,HI1.500,HR2.000", right = "LS,HI1.500,HR2.150",
+                  shot = "SS,OP%1,FP%2,AR10.00000,ZE90.00000,SD10.0000,--";
+    const QStringList lines{"SP,PNK1,N 0.0000,E 0.0000,EL10.0000,--", "SP,PNK2,N 100.0000,E 0.0000,EL10.0000,--",
+        "SP,PNS,N 0.0000,E 100.0000,EL10.0000,--", "LS,HI1.500,HR2.001", "OC,OPK1", "BK,OPK1,BPK2,BS0.00000,BC0.00000",
+        "BR,OPK1,BPK2,AR0.00000,ZE90.00000,SD100.0000", pole, shot.arg("K1", "A"), pole,
+        "RS,PNK1,CR225.00000,ZE90.00000,SD70.7107", "RS,PNK2,CR315.00000,ZE90.00000,SD70.7107",
+        "SP,PNT,N 50.0000,E 50.0000,EL10.0000,--", pole, "OC,OPT,N 50.0000,E 50.0000,EL10.0000,--",
+        "BK,OPT,BPK1,BS225.00000,BC225.00000", "BR,OPT,BPK1,AR225.00000,ZE90.00000,SD70.7107", shot.arg("T", "F"), pole,
+        "OC,OPS,N 0.0000,E 100.0000,EL10.0000,--", "BK,OPS,BPK1,BS270.00000,BC0.00000",
+        "BR,OPS,BPK1,AR0.00000,ZE90.00000,SD100.0000", shot.arg("S", "C"),
+        "RE,OPS,FE10.000,ZE90.00000,SD20.0000,--Remote elev", "--QM:Benchmark,PNS",
+        "AP,PNS,N 0.0000,E 100.0000,EL10.5000,--", shot.arg("S", "D")};
+    Job job;
+    for (const bool takesAlike : {false, true}) {
+        for (const bool takesMarks : {false, true}) {
+            SCOPED_TRACE(std::string(takesAlike ? "wrong" : "right") + " points, "
+                + (takesMarks ? "wrong marks" : "right marks"));
+            const Correction correction{.given = {{7, right}}, .takesAlike = takesAlike, .takesMarks = takesMarks};
+            const RecordChange change = correct(job.raw, lines, correction, nullptr).change();
+            if (!takesAlike && !takesMarks) {
+                EXPECT_EQ(findConsequences(job.raw, change, nullptr).alike, QStringList({"F", "C", "D"}));
+                EXPECT_EQ(change.alikeMarks, (std::vector<qsizetype>{10, 11, 16, 21, 23}));
+            }
+            QString heights;
+            auto inserted = change.inserted.begin();
+            for (qsizetype line = 0; line < lines.size(); ++line) {
+                for (; inserted != change.inserted.end() && inserted->first == line; ++inserted)
+                    heights = inserted->second;
+                if (lines[line].startsWith("LS"))
+                    heights = change.after[line];
+                const bool isPoint = lines[line].startsWith("SS");
+                if (line > 9 && (isPoint || std::ranges::binary_search(change.alikeMarks, line)))
+                    EXPECT_EQ(heights, (isPoint ? takesAlike : takesMarks) ? right : pole) << lines[line].toStdString();
+            }
+        }
+    }
 }
 
 // The first fix was bad, so the set-up got the place of the second one. That has a corrected pole.

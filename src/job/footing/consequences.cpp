@@ -747,7 +747,13 @@ QStringList namesOfAlike(const RecordChange &change, const FootingNotes &after)
     const auto present = after.named().present().values();
     const std::unordered_set<Footing::Value> points(present.begin(), present.end());
     std::vector<Footing::Value> measured;
+    const auto givesStation = [&change](Footing::Value value) { // what was measured from there is asked about
+        const qsizetype line = Footing::lineOf(value) - 1;
+        return std::ranges::binary_search(change.alikeMarks, line) && !change.before[line].startsWith(u"BR,");
+    };
     Footing::Fates fates = after.footing().fatesAfter(kept, [&](Footing::Value value) {
+        if (givesStation(value))
+            return Footing::Untouched;
         const bool isPoint = points.contains(value);
         if (isPoint)
             measured.push_back(value);
@@ -872,6 +878,7 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         .after = QStringList(change.before.size()),
         .inserted = change.inserted,
         .alike = change.alike,
+        .alikeMarks = change.alikeMarks,
         .adjusted = change.adjusted,
         .holdsFit = change.holdsFit};
     const auto take = [&](qsizetype line) {

@@ -72,6 +72,8 @@ struct RecordChange {
     std::vector<std::pair<qsizetype, QString>> inserted = {};
     /// Records that keep the corrected value, each with its line and what it would say with the new one.
     std::vector<std::pair<qsizetype, QString>> alike = {};
+    /// Lines of sights to marks with a target height that was corrected elsewhere. They are asked about apart.
+    std::vector<qsizetype> alikeMarks = {};
     /// Lines of free stations and adjusted points that were computed from the records as they are afterwards. Where
     /// such a point lies is right, whether it has moved or not.
     std::unordered_set<qsizetype> adjusted = {};

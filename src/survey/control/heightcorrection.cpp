@@ -772,7 +772,7 @@ Correction RecordedHeights::correctionOf(const HeightCorrection &correction) con
         = correction.of == MeasuredHeight::Backsight || (!others.empty() && others.back() > correction.lines.front());
     right.beginsHere = !others.empty();
     right.takesAlike = correction.takesAlike;
-    right.keepsBacksights = correction.keepsBacksights;
+    right.takesMarks = correction.takesMarks;
     return right;
 }
 

@@ -16,7 +16,7 @@ struct HeightCorrection {
     MeasuredHeight::Of of = MeasuredHeight::Target;
     double height = 0;
     std::vector<qsizetype> lines = {}; ///< of shots, positions and set-ups, counted from 0 and in their order
-    bool takesAlike = false, keepsBacksights = false; ///< see Correction
+    bool takesAlike = false, takesMarks = false; ///< see Correction
 
     bool includes(qsizetype line) const;
     void add(const std::vector<qsizetype> &more);

@@ -57,7 +57,7 @@ Corrected correctedBy(const CTDSRaw &raw, const RawFiles &files, RawEdit edit)
     edit.line += files.begin;
     Correction correction = correctionBy(raw, files.lines, edit);
     correction.takesAlike = edit.takesAlike;
-    correction.keepsBacksights = edit.keepsBacksights;
+    correction.takesMarks = edit.takesMarks;
     return correct(raw, files.lines, correction, edit.positions.get());
 }
 

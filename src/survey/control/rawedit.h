@@ -17,7 +17,7 @@ struct RawEdit {
     /// position.
     std::shared_ptr<PositionConverter> positions = {};
     bool endsSetup = false; // the one in force stands on a point that stays wrong
-    bool takesAlike = false, keepsBacksights = false; // see Correction
+    bool takesAlike = false, takesMarks = false; // see Correction
 
     /// The text as it goes into the file: on one line, and a comment marked as such.
     QString record() const;

@@ -298,11 +298,11 @@ bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetu
     const auto positions = m_bench.project.recordedPositions();
     Corrected corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
     Consequences found = findConsequences(raw, corrected.change(), positions.get());
-    if (wereWrongToo(m_bench, title(), found, corrected.change())) {
-        correction.takesAlike = true;
-        const std::vector<qsizetype> backsights = m_heights.backsightsWith(correction);
-        correction.keepsBacksights = wereBacksightsRight(title(), corrected, backsights);
-        if (!correction.keepsBacksights)
+    correction.takesAlike = wereWrongToo(m_bench, title(), found, corrected.change());
+    const std::vector<qsizetype> backsights = m_heights.backsightsWith(correction);
+    correction.takesMarks = wereMarksWrongToo(title(), corrected.change(), correction.takesAlike, backsights);
+    if (correction.takesAlike || correction.takesMarks) {
+        if (correction.takesMarks)
             correction.add(backsights);
         corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
         found = findConsequences(raw, corrected.change(), positions.get());

@@ -377,9 +377,9 @@ QStringList CRawToolbar::askChange(AskedEdit &asked, RawEdit &edit) const
     const CTDSRaw &raw = m_bench.project.rawFile();
     Corrected &corrected = asked.corrected.emplace(correctedBy(raw, files, edit));
     Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
-    if (wereWrongToo(m_bench, title(), found, corrected.change())) {
-        edit.takesAlike = true;
-        edit.keepsBacksights = wereBacksightsRight(title(), corrected);
+    edit.takesAlike = wereWrongToo(m_bench, title(), found, corrected.change());
+    edit.takesMarks = wereMarksWrongToo(title(), corrected.change(), edit.takesAlike);
+    if (edit.takesAlike || edit.takesMarks) {
         corrected = correctedBy(raw, files, edit);
         found = findConsequences(raw, corrected.change(), edit.positions.get());
     }

@@ -1,8 +1,8 @@
 #include "survey/setup/ui/alikevalues.h"
 
-#include "corrections/correction.h"
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
+#include "corrections/recordsahead.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
@@ -64,19 +64,33 @@ bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &fo
     return CPrompt(title).AskYesNo(question, 0, {}, CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight)) == 1;
 }
 
-bool wereBacksightsRight(const QString &title, const Corrected &corrected, const std::vector<qsizetype> &more)
+bool wereMarksWrongToo(
+    const QString &title, const RecordChange &change, bool werePointsWrong, const std::vector<qsizetype> &more)
 {
-    constexpr int backsightField = 2;
-    const QStringList &lines = corrected.change().before;
+    const QStringList &lines = change.before;
+    const auto isBacksight = [&lines](qsizetype sight) { return isRecord(lines[sight], {"BK", "BR"}); };
+    const bool areBacksights = std::ranges::all_of(change.alikeMarks, isBacksight);
+    if (areBacksights && !werePointsWrong) // no place rests on them
+        return false;
     const RenamedPoints renamed(lines);
-    QStringList backsights;
-    std::vector<qsizetype> setups = more;
-    setups.insert(setups.end(), corrected.alikeBacksights().begin(), corrected.alikeBacksights().end());
-    for (const qsizetype setup : setups)
-        backsights << renamed.nameSince(setup, fieldOf(lines[setup], backsightField).trimmed());
-    backsights.removeDuplicates();
-    return !backsights.isEmpty()
-        && CPrompt(title).AskYesNo(CLoadStr(text::RawAskBacksights).arg(shortList(backsights)), 0, {},
+    const RecordsAhead ahead(lines);
+    QStringList marks;
+    bool isAnyTyped = false;
+    std::vector<qsizetype> sights = more;
+    sights.insert(sights.end(), change.alikeMarks.begin(), change.alikeMarks.end());
+    for (const qsizetype sight : sights) {
+        const QString name = isRecord(lines[sight], "RE") ? ahead.benchmarkBehind(sight)
+                                                          : fieldOf(lines[sight], isBacksight(sight) ? 2 : 1).trimmed();
+        isAnyTyped = isAnyTyped || name.isEmpty();
+        if (!name.isEmpty())
+            marks << renamed.nameSince(sight, name);
+    }
+    marks.removeDuplicates();
+    if (isAnyTyped)
+        marks.prepend(CLoadStr(text::HeightOfBenchmark));
+    return !marks.isEmpty()
+        && CPrompt(title).AskYesNo(
+               CLoadStr(areBacksights ? text::RawAskBacksights : text::RawAskMarks).arg(shortList(marks)), 0, {},
                CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
-        != 1;
+        == 1;
 }

@@ -4,7 +4,6 @@
 
 #include <vector>
 
-class Corrected;
 struct Consequences;
 struct RecordChange;
 struct Workbench;
@@ -12,6 +11,7 @@ struct Workbench;
 /// Whether the surveyor corrects these, too: another record tells the same value for them, and nobody noted whether it
 /// was typed anew.
 bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found, const RecordChange &change);
-/// Then, whether the prisms on the backsights there had the value rightly: points and backsights may have poles of
-/// their own. `more` are records of other backsights in doubt.
-bool wereBacksightsRight(const QString &title, const Corrected &corrected, const std::vector<qsizetype> &more = {});
+/// Then, whether the marks there were sighted with it wrongly, too: they may have had a pole of their own. Where the
+/// points were right, backsights alone are not worth a question. `more` are records of other backsights in doubt.
+bool wereMarksWrongToo(
+    const QString &title, const RecordChange &change, bool werePointsWrong, const std::vector<qsizetype> &more = {});
