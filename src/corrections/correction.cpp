@@ -167,6 +167,7 @@ private:
     const RecordsAhead m_ahead;
     ShotsAlone m_alone;
     std::optional<bool> m_isMoving; // the next of these
+    bool m_areLifted = false; // points that were measured so far
     QHash<qsizetype, std::pair<PntXYZ, PntXYZ>> m_moved; // of these, where their points lay and lie, to be told again
     std::vector<std::pair<QString, double>> m_toldElsewhere; // than they were measured, with what a base moves them by
     std::map<int, GeodeticPosition> m_marksByFit; // of bases on known points, where the right fit has these
@@ -214,6 +215,8 @@ void SideBySide::noteSiteFit()
     const JobState &job = m_job.state(), &right = m_right.state();
     if (hasFitOfPairs(m_job))
         m_change.holdsFit = hasFitOfSite(m_job) || hasFitOfPairs(m_right);
+    m_change.keepsHeightShift
+        = m_change.keepsHeightShift && !m_change.holdsFit && right.station.localization.heightShift != 0;
     if (m_change.holdsFit.value_or(false)) {
         m_corrected.m_movesFit = job.station.localization != right.station.localization;
         return;
@@ -233,6 +236,7 @@ void SideBySide::readPass()
     Progress::Part reading(m_raw.progress(), 0.7); // nobody knows yet whether there will be another one
     m_corrected = {};
     m_change = {.before = m_lines, .after = m_lines};
+    m_areLifted = false;
     m_moved.clear();
     m_toldElsewhere.clear();
     m_wrong.clear();
@@ -420,6 +424,18 @@ QString SideBySide::withGiven(qsizetype line, const QString &followed) const
     return fields.join(u',');
 }
 
+/// A point was measured with a receiver, or only checked, and lies higher or lower in the right job.
+static bool isLiftedPosition(const QString &record, const std::vector<Told> &told)
+{
+    const auto isLifted = [](const Told &each) {
+        return each.field == elevationField && std::abs(each.now - each.before) > 2 * recordedPrecision;
+    };
+    if (std::ranges::none_of(told, isLifted))
+        return false;
+    const auto check = CheckNote::read(record.toUtf8());
+    return isRecord(record, {"GS", "GK"}) || (check && !check->isShot);
+}
+
 void SideBySide::readLine(qsizetype line)
 {
     if (!isRecord(m_lines[line], "JB"))
@@ -448,7 +464,11 @@ void SideBySide::readLine(qsizetype line)
         right = settleAlike(line, withPoleInDoubt(line, right));
     m_change.after[line] = right;
     noteComputed(line, told);
+    m_areLifted = m_areLifted || isLiftedPosition(record, told);
+    const double heightShift = m_job.state().station.localization.heightShift;
     m_job.read(record);
+    if (m_job.state().station.localization.heightShift != heightShift)
+        m_change.keepsHeightShift = m_areLifted;
     m_right.read(right);
     if (isRecord(record, "BP"))
         noteBaseByFit();

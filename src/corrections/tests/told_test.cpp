@@ -197,6 +197,38 @@ TEST(Told, ASiteFitIsThatOfItsPairsAgain)
     }
 }
 
+// Nobody knows from what it was taken.
+TEST(Told, ATypedHeightShiftIsNamedWhereItMayHaveTheWrongPole)
+{
+    const QString epoch = "EP,TM1,LA0.00100000000,LN0.00200000000,HT10.0000,RH0,RV0",
+                  benchmark = "GS,PNBM,N 100.0000,E 200.0000,EL10.0000,--",
+                  check = "--Checked,PNBM,N 100.0000,E 200.0000,EL10.0000",
+                  shift = "VA,PV3,N 0.0000,E 0.0000,LZ0.4000,SO0.00000,SA0.00000,GNEllipsoidal",
+                  none = QString(shift).replace("LZ0.4", "LZ0.0");
+    const struct {
+        const char *name;
+        QStringList lines;
+        bool isNamed;
+    } rows[] = {
+        {"behind a point", {epoch, benchmark, shift}, true},
+        {"behind one that was only checked", {epoch, check, shift}, true},
+        {"before all points", {shift, epoch, benchmark}, false},
+        {"told again", {shift, epoch, benchmark, shift}, false},
+        {"ended since", {epoch, benchmark, shift, none}, false},
+        {"computed from a pair",
+            {"SP,PNK,N 100.0000,E 200.0000,EL10.4000,--", epoch, "GS,PNM,N 100.0000,E 200.0000,EL10.0000,--",
+                "CT,PNK,DM2,RH0.000,RV0.000", "RP,PNK,N 100.0000,E 200.0000,EL10.0000,--", shift},
+            false},
+    };
+    for (const auto &[name, lines, isNamed] : rows) {
+        Job job;
+        FlatSite positions;
+        const Corrected corrected = correct(job.raw, QStringList("AH,DC2,MA2.000,ME2,RA2.000") + lines,
+            {.given = {{0, "AH,DC2,MA1.800,ME2,RA1.800"}}}, &positions);
+        EXPECT_EQ(findConsequences(job.raw, corrected.change(), &positions).ofHeightShift, isNamed) << name;
+    }
+}
+
 // Whoever reads the file elsewhere takes the station's last record for its place.
 TEST(Told, AFitTellsTheElevationOfALevelledStationAgain)
 {

@@ -230,6 +230,8 @@ QStringList Consequences::inForce() const
         parts << CLoadStr(standsOnThese ? text::ConsequenceStands : text::ConsequenceSetup);
     if (ofFit)
         parts << CLoadStr(text::ConsequenceFit);
+    if (ofHeightShift)
+        parts << CLoadStr(text::ConsequenceHeightShift);
     if (!pairs.isEmpty())
         parts << CLoadStr(text::ConsequencePairs).arg(shortList(pairs, mostToDo));
     if (!staked.isEmpty())
@@ -849,6 +851,7 @@ static Consequences findComputed(
         .stakedBehind = stakesOfWrong(after.notes(), fates, {Footing::Held, Footing::Behind}, named),
         .checked = checksLeft(before, after, fates),
         .ofFit = change.holdsFit ? !*change.holdsFit : fates.reach(after.notes().inForce(FootingNotes::Fit)),
+        .ofHeightShift = change.keepsHeightShift,
         .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
         .standsOnThese = standsOnThese};
     // Those behind are named already, and a changed record may have given its point only another code. What was
@@ -880,7 +883,8 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         .alike = change.alike,
         .alikeMarks = change.alikeMarks,
         .adjusted = change.adjusted,
-        .holdsFit = change.holdsFit};
+        .holdsFit = change.holdsFit,
+        .keepsHeightShift = change.keepsHeightShift};
     const auto take = [&](qsizetype line) {
         others.before[line] = change.before[line];
         others.after[line] = change.after[line];

@@ -36,6 +36,7 @@ struct Consequences {
     bool areMeasuredAgain = false; ///< the moved points: what they mark may have been moved, and was right before
     bool ofBorrowed = false; ///< the lifted point had the elevation of another one until now
     bool ofFit = false; ///< the local transformation in force was computed from it
+    bool ofHeightShift = false; ///< that one has a height shift of its own, which may have been found from moved points
     QStringList pairs; ///< of that, by control point: they keep the coordinates that were taken from it
     bool ofSetup = false; ///< the total station's set-up holds no longer; of points, the job knows
     /// Its station or backsight is among these, though no point that it was made on lies elsewhere. The one who makes
@@ -79,6 +80,8 @@ struct RecordChange {
     std::unordered_set<qsizetype> adjusted = {};
     /// The local transformation in force is still that of its pairs. Nothing where it was none of theirs before.
     std::optional<bool> holdsFit = {};
+    /// It has a height shift that somebody typed behind measured points that lie higher or lower afterwards.
+    bool keepsHeightShift = false;
     /// Lines of shots to points that nothing else is about, in their order, each with whether it leads elsewhere
     /// afterwards. Nobody needs to compute these.
     std::vector<std::pair<qsizetype, bool>> alone = {};

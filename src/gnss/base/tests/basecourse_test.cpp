@@ -621,6 +621,25 @@ TEST(BaseCourse, ACorrectedCoordinateSystemTakesAlongWhatWasMeasured)
     }
 }
 
+// A benchmark may have been measured from it, and the shift computed in the head.
+TEST(BaseCourse, NamesATypedHeightShiftThatStays)
+{
+    for (const bool isBefore : {true, false}) {
+        Crew crew;
+        crew.connect();
+        ASSERT_TRUE(crew.base->setUp({.mark = raised(crew.mark, 0.2)}));
+        crew.start();
+        if (!isBefore)
+            crew.measure("T", crew.at(10, 20, 3));
+        ASSERT_FALSE(crew.project.changeBasis({.fit = LocalTransformation{.heightShift = -0.3}}));
+        if (isBefore)
+            crew.measure("T", crew.at(10, 20, 3));
+        ASSERT_TRUE(crew.base->setUp({.mark = crew.mark}));
+        EXPECT_EQ(crew.answers.along.movedPoints, 1);
+        EXPECT_EQ(crew.answers.along.remarks.size(), isBefore ? 0 : 1);
+    }
+}
+
 TEST(BaseCourse, OnTypedCoordinatesFollowsTheProject)
 {
     Crew crew;
