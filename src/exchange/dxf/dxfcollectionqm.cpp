@@ -268,21 +268,22 @@ static std::optional<bool> isClockwise(std::span<const scene::Point> line)
     return ring.area_closeArea().clockwise;
 }
 
-/// Azimuth between the sides of a corner; undefined at an end, and where the line hardly bends. Where a ring bends
-/// inwards, too: a house has such a corner where an extension was joined to it, which both had before.
+/// Azimuth between the sides of a ring's corner; undefined where the ring hardly bends, or bends inwards: a house has
+/// such a corner where an extension was joined to it, which both had before. An open line has no inside: a drain may
+/// leave its manhole to the other side.
 static double inwardsAt(std::span<const scene::Point> line, std::size_t corner, std::optional<bool> isClockwise)
 {
     const std::size_t last = line.size() - 1;
     const auto at = [&line](std::size_t i) { return surveyPoint(line[i]); };
     const bool isEnd = corner == 0 || corner == last;
-    if (isEnd && !isClockwise)
+    if (!isClockwise)
         return undefined;
     const PntXYZ place = at(corner), before = at(isEnd ? last - 1 : corner - 1), after = at(isEnd ? 1 : corner + 1);
     if (dist(before, place) < sameCorner || dist(place, after) < sameCorner)
         return undefined;
     constexpr double widest = 150;
     const double back = azm(place, before), between = difazm(back, azm(place, after));
-    const bool isBentInwards = isClockwise && *isClockwise == (between > 0);
+    const bool isBentInwards = *isClockwise == (between > 0);
     return std::abs(between) > widest || isBentInwards ? undefined : normang(back + between / 2);
 }
 

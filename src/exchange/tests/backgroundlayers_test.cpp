@@ -728,7 +728,7 @@ TEST_F(Layers, ALineOfAPairThatMovedByItsDistanceHasLeftItsPlace)
     }
 }
 
-TEST_F(Layers, AHeightBreakStaysThoughItsLineBendsALittleTheOtherWay)
+TEST_F(Layers, ACornerOfAnOpenLineStaysThoughThatBendsTheOtherWay)
 {
     const auto kerb = [](const char *north) {
         QByteArray line = "0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8\n";
@@ -737,10 +737,12 @@ TEST_F(Layers, AHeightBreakStaysThoughItsLineBendsALittleTheOtherWay)
                 + "\n30\n" + height + "\n70\n32\n";
         return drawingOf(line + "0\nSEQEND\n");
     };
-    added("street.dxf", kerb("2000.01"));
-    const DrawnCorner lowered = layers.drawn().givenAs({1010, 2000, 99.1}).value();
-    added("street.dxf", kerb("1999.99"));
-    EXPECT_TRUE(layers.drawn().present(lowered));
+    for (const auto &[before, after] : {std::pair("2000.01", "1999.99"), {"2007", "1993"}}) {
+        added("street.dxf", kerb(before));
+        const DrawnCorner taken = layers.drawn().givenAs({1010, 2000, 99.1}).value();
+        added("street.dxf", kerb(after));
+        EXPECT_TRUE(layers.drawn().present(taken)) << after;
+    }
 }
 
 // Programs number the lines anew in each file.
