@@ -67,14 +67,22 @@ double distanceOnRoad(const RecordedStake &stake)
     return recipe.contains("road") ? recipe["distance"].toDouble(undefined) : undefined;
 }
 
+/// Between the places for which both were set, without what the line has moved aside.
+double alongLine(const RecordedStake &one, const RecordedStake &other)
+{
+    const double forward = one.besideLine ? one.besideLine->forward : undefined;
+    return isDefined(forward) ? std::abs(seenFrom(one.designThen, forward, other.designThen).station)
+                              : dist(one.designThen, other.designThen);
+}
+
 /// They were set for two places of their line, and only its revision has brought these together, such as a corner and
 /// the post before it when a wall becomes one bay shorter. Who stakes a corner again means the corner.
 bool wereApart(const RecordedStake &one, const RecordedStake &other, double centimetre)
 {
     const auto place = LineStation::read(one.recipe), there = LineStation::read(other.recipe);
-    // A road that begins elsewhere may also lie a little aside: a stake that is set again has another station then.
-    if (const double along = std::abs(distanceOnRoad(one) - distanceOnRoad(other)); isDefined(along))
-        return along > centimetre && 2 * dist(one.designThen, other.designThen) > along;
+    // A stake that is set again has another station where the road begins elsewhere by now, and lies aside with it.
+    if (const double moved = std::abs(distanceOnRoad(one) - distanceOnRoad(other)); isDefined(moved))
+        return moved > centimetre && 2 * alongLine(one, other) > moved;
     return place && there && !(place->goesWithCorner() && there->goesWithCorner())
         && std::abs((place->station - place->begin) - (there->station - there->begin)) > centimetre
         && dist(one.designThen, other.designThen) > centimetre;

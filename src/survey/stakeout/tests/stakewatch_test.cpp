@@ -146,6 +146,12 @@ struct Watch : testing::Test, PointProject {
         EXPECT_FALSE(WriteStakeReport(points, type, job.units, folder.filePath("cut.csv"), sources()));
         return read("cut.csv").trimmed().split('\n').last().toStdString();
     }
+    /// Of the stations' cut sheet.
+    int countRows()
+    {
+        lastRow(StakeReportType::Stations);
+        return int(read("cut.csv").trimmed().count('\n')); // below the headings
+    }
     std::string takeTold() { return std::exchange(told, {}).join(u'|').toStdString(); }
 
     /// What the road has become at its stakes.
@@ -1620,25 +1626,32 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     EXPECT_EQ(row(), "50.000,Left,3.100,1.000,99.000,100.000,A; B; design no longer in the project");
 }
 
+/// Of a road to 1200 E that begins anywhere.
+static StakeTarget onRoad(double begin, double station, double aside)
+{
+    const Path centre{{{{1100 + begin, 2000 + aside, 100}}, {{1200, 2000 + aside, 100}}}};
+    StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(centre, 0, 1), station, 0);
+    target.isRoad = true;
+    target.recipe = QString("{\"road\":\"A\",\"distance\":%1}").arg(station);
+    return target;
+}
+
 TEST_F(Watch, AStakeBeforeARoadThatBeginsLaterIsNotTheOneThatHasItsStationByNow)
 {
-    const auto onRoad = [](double begin, double station, double aside) {
-        const Path centre{{{{1100 + begin, 2000 + aside, 100}}, {{1200, 2000 + aside, 100}}}};
-        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(centre, 0, 1), station, 0);
-        target.isRoad = true;
-        target.recipe = QString("{\"road\":\"A\",\"distance\":%1}").arg(station);
-        return target;
-    };
-    const auto rows = [this] {
-        lastRow(StakeReportType::Stations);
-        return read("cut.csv").trimmed().count('\n'); // below the headings
-    };
     stake(onRoad(0, 20, 0), {1120, 2000, 100}, "131");
     stake(onRoad(0, 60, 0), {1160, 2000, 100}, "132");
     road = onRoad(40, 20, 0.3);
-    EXPECT_EQ(rows(), 2);
+    EXPECT_EQ(countRows(), 2);
     stake(*road, {1160, 2000.3, 100}, "133");
-    EXPECT_EQ(rows(), 1) << "set again, where the road is a little aside";
+    EXPECT_EQ(countRows(), 1) << "set again, where the road is a little aside";
+}
+
+TEST_F(Watch, ARoadsStakeIsSetAgainWhereItMovedFartherAsideThanItsBeginning)
+{
+    stake(onRoad(0, 20, 0), {1120, 2000, 100}, "131");
+    road = onRoad(0.5, 19.5, 0.3);
+    stake(*road, {1120, 2000.3, 100}, "132");
+    EXPECT_EQ(countRows(), 1);
 }
 
 TEST_F(Watch, AStakeThatWasSetAnewHearsOfACorrectionThatIsTakenBack)
