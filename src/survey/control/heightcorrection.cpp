@@ -767,7 +767,16 @@ Correction RecordedHeights::correctionOf(const HeightCorrection &correction) con
         right
             = HeightsInForce(m_lines, correction, [&](qsizetype line) { return uses(line, correction.of); }).correct();
     }
-    const std::vector<qsizetype> others = othersWithHeight(correction);
+    std::vector<qsizetype> others = othersWithHeight(correction);
+    qsizetype heights = 0, next = 0; // above these, one after the other
+    std::erase_if(others, [&](qsizetype line) { // marks were asked about apart
+        for (; next < line; ++next)
+            heights = isHeights(m_lines[next], correction.of) ? next : heights;
+        const bool isMark = isRecord(m_lines[line], {"RS", "RE"});
+        if (isMark)
+            right.settled.insert(heights);
+        return isMark;
+    });
     right.isOfThese
         = correction.of == MeasuredHeight::Backsight || (!others.empty() && others.back() > correction.lines.front());
     right.beginsHere = !others.empty();

@@ -38,13 +38,27 @@ void WrongReach::addUnlisted(HeightCorrection &correction)
 
 HeightCorrection WrongReach::ofHeight(HeightCorrection chosen, Choice choice)
 {
-    if (choice == AndLater) {
-        chosen.lines = m_heights.sharing(chosen);
-        chosen.add(askForWrong(m_heights.sharingAgain(chosen), Alike));
-    }
+    if (choice == AndLater)
+        addLater(chosen);
     if (chosen.of != MeasuredHeight::Instrument)
         addControl(chosen, choice);
     return chosen;
+}
+
+/// With points, the marks by which their station was found are asked about apart.
+void WrongReach::addLater(HeightCorrection &correction)
+{
+    const auto isMark = [this](qsizetype line) { return isRecord(m_lines[line], {"RS", "RE"}); };
+    std::vector<qsizetype> marks;
+    if (correction.of == MeasuredHeight::Target && std::ranges::none_of(correction.lines, isMark))
+        marks = m_heights.othersOfFreeStation(correction);
+    std::erase_if(marks, std::not_fn(isMark));
+    const auto withoutMarks = [&marks](std::vector<qsizetype> lines) {
+        std::erase_if(lines, [&marks](qsizetype line) { return std::ranges::binary_search(marks, line); });
+        return lines;
+    };
+    correction.lines = withoutMarks(m_heights.sharing(correction));
+    correction.add(askForWrong(withoutMarks(m_heights.sharingAgain(correction)), Alike));
 }
 
 /// Else what was right by two equal faults would be off.
@@ -67,8 +81,8 @@ void WrongReach::addControl(HeightCorrection &correction, Choice choice)
     });
     std::vector<qsizetype> wrong = askForWrong(control, isOfSite ? SiteFit : FreeStation);
     const bool movesControl = !wrong.empty() || std::ranges::any_of(correction.lines, isControl);
-    // Whoever has taken along all that came after has left the others out.
-    if (movesControl || choice != AndLater) {
+    // Whoever has chosen one point, or all that came after, has left the others out.
+    if (movesControl || choice == Several) {
         const std::vector<qsizetype> alike = askForWrong(others, Alike);
         wrong.insert(wrong.end(), alike.begin(), alike.end());
     }

@@ -35,6 +35,7 @@ private:
     std::vector<qsizetype> askForWrong(std::vector<qsizetype> lines, Doubt doubt);
     std::vector<qsizetype> backsightsSince(
         qsizetype setup, const HeightCorrection &chosen, const ChosenPrisms &prisms) const;
+    void addLater(HeightCorrection &correction);
     void addUnlisted(HeightCorrection &correction);
     void addControl(HeightCorrection &correction, Choice choice);
 

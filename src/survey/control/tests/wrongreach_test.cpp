@@ -19,10 +19,14 @@ struct Surveyor {
     bool knowsOfOthers = false; // that they were wrong, too
     QStringList asked = {};
 
-    WrongReach reachOf(const RecordedHeights &heights)
+    WrongReach reachOf(const QStringList &lines, const RecordedHeights &heights)
     {
-        return {day, heights, points, [this](WrongReach::Doubt doubt, const QStringList &names) {
-                    asked << (doubt == WrongReach::FreeStation ? "station by " : "") + names.join(' ');
+        return {lines, heights, points, [this](WrongReach::Doubt doubt, const QStringList &names) {
+                    const char *const of = doubt == WrongReach::FreeStation ? "station by "
+                        : doubt == WrongReach::Backsight                    ? "back to "
+                        : doubt == WrongReach::SiteFit                      ? "fit by "
+                                                                            : "";
+                    asked << of + names.join(' ');
                     return knowsOfOthers;
                 }};
     }
@@ -43,8 +47,10 @@ TEST(WrongReach, AsksOfAllThatMayHaveBeenMeasuredWithTheValue)
         Lines chosen;
         std::string asked;
         Lines right, wrong; // by the answer
+        std::string askedIfWrong = ""; // then
     } rows[] = {
-        {"one pole", false, OnePoint, {6}, "station by K1 K2|A2 A3 B1", {6}, {2, 3, 5, 6, 7, 11, 13}},
+        {"one pole", false, OnePoint, {6}, "station by K1 K2", {6}, {2, 3, 5, 6, 7, 11, 13}, "|A2 A3 B1"},
+        {"one pole on two points", false, Several, {6, 7}, "station by K1 K2|A3 B1", {6, 7}, {2, 3, 5, 6, 7, 11, 13}},
         {"a pole until the bolt", false, AndLater, {6}, "A3 B1|station by K1 K2", {6, 7}, {2, 3, 5, 6, 7, 11, 13}},
         {"one prism", true, OnePoint, {6}, "", {6}, {6}},
         {"a prism until the next one", true, AndLater, {6}, "Bolt A3|station by K1 K2", {6, 7}, {2, 3, 6, 7, 9, 11}},
@@ -56,12 +62,12 @@ TEST(WrongReach, AsksOfAllThatMayHaveBeenMeasuredWithTheValue)
             Surveyor surveyor{isWrongToo};
             for (const char *name : {"A1", "A2", "A3", "B1", "Bolt"})
                 surveyor.points.add(name, 0, 0);
-            WrongReach reach = surveyor.reachOf(heights);
+            WrongReach reach = surveyor.reachOf(day, heights);
             const HeightCorrection chosen{MeasuredHeight::Target, 1.8, row.chosen};
             const Lines found
                 = row.isPrism ? reach.ofPrism(chosen, row.choice).lines : reach.ofHeight(chosen, row.choice).lines;
             EXPECT_EQ(found, isWrongToo ? row.wrong : row.right);
-            EXPECT_EQ(surveyor.asked.join('|').toStdString(), row.asked);
+            EXPECT_EQ(surveyor.asked.join('|').toStdString(), row.asked + (isWrongToo ? row.askedIfWrong : ""));
         }
     }
 }
@@ -77,15 +83,34 @@ TEST(WrongReach, AsksOfATraverseWhoseFirstLegHadTheWrongPrism)
         back, "SS,OPT1,FPB1,AR30.00000,ZE90.00000,SD20.0000,--"};
     const RecordedHeights heights(lines);
     for (const bool isWrongToo : {false, true}) {
-        KnownPoints points;
-        QStringList asked;
-        WrongReach reach(lines, heights, points, [&](WrongReach::Doubt doubt, const QStringList &names) {
-            asked << (doubt == WrongReach::Backsight ? "back to " : "") + names.join(' ');
-            return isWrongToo;
-        });
+        Surveyor surveyor{isWrongToo};
+        WrongReach reach = surveyor.reachOf(lines, heights);
         const auto found = reach.ofPrism({MeasuredHeight::Target, 1.6, {5}}, WrongReach::AndLater).lines;
         EXPECT_EQ(found, (isWrongToo ? std::vector<qsizetype>{4, 5, 9, 10, 11, 15} : std::vector<qsizetype>{5}));
-        EXPECT_EQ(asked.join('|').toStdString(), isWrongToo ? "A1 A2|back to K2 K1" : "A1 A2|back to K2");
+        EXPECT_EQ(surveyor.asked.join('|').toStdString(), isWrongToo ? "A1 A2|back to K2 K1" : "A1 A2|back to K2");
+    }
+}
+
+// He has raised the station between two points, and the benchmark may have had another pole. Where that was right, he
+// hears of other points with the value, and no more of the benchmark.
+TEST(WrongReach, AsksOfTheBenchmarkThatWasSightedBetweenThePoints)
+{
+    const QString pole = "LS,HI1.500,HR2.000";
+    const QStringList lines{pole, "OC,OPK1", "BK,OPK1,BPK2", "BR,OPK1,BPK2,AR0.00000,ZE90.00000,SD60.0000",
+        "LS,HI1.500,HR1.600", "SS,OPK1,FPA1,AR10.00000,ZE90.00000,SD20.0000,--", pole,
+        "SS,OPK1,FPA2,AR20.00000,ZE90.00000,SD20.0000,--", "RE,OPK1,FE100.000,ZE90.00000,SD20.0000,--Remote elev",
+        "AP,PNK1,N 0.0000,E 0.0000,EL100.0000,--", "SS,OPK1,FPA3,AR30.00000,ZE90.00000,SD20.0000,--"};
+    const RecordedHeights heights(lines);
+    for (const bool isWrongToo : {false, true}) {
+        Surveyor surveyor{isWrongToo};
+        const HeightCorrection found
+            = surveyor.reachOf(lines, heights).ofHeight({MeasuredHeight::Target, 2.15, {7}}, WrongReach::AndLater);
+        EXPECT_EQ(surveyor.asked, QStringList("station by "));
+        EXPECT_EQ(std::ranges::count(found.lines, 8), isWrongToo);
+        EXPECT_TRUE(found.includes(7) && found.includes(10));
+        const Correction correction = heights.correctionOf(found);
+        EXPECT_FALSE(correction.beginsHere || correction.isOfThese);
+        EXPECT_EQ(correction.settled.contains(6), !isWrongToo);
     }
 }
 
@@ -122,14 +147,10 @@ TEST(WrongReach, AsksOfThePairsThatWereTakenFromMeasuredPoints)
         "RP,PNM2,N 300.0000,E 200.0000,EL10.0000,--"};
     const RecordedHeights heights(lines);
     for (const bool isWrongToo : {false, true}) {
-        KnownPoints points;
-        QStringList asked;
-        WrongReach reach(lines, heights, points, [&](WrongReach::Doubt doubt, const QStringList &names) {
-            asked << (doubt == WrongReach::SiteFit ? "fit by " : "") + names.join(' ');
-            return isWrongToo;
-        });
+        Surveyor surveyor{isWrongToo};
+        WrongReach reach = surveyor.reachOf(lines, heights);
         const auto found = reach.ofHeight({MeasuredHeight::Antenna, 2.2, {15}}, WrongReach::AndLater).lines;
         EXPECT_EQ(found, (isWrongToo ? std::vector<qsizetype>{1, 4, 6, 13, 15} : std::vector<qsizetype>{15}));
-        EXPECT_EQ(asked.join('|').toStdString(), "fit by C1 C3 C4 C2");
+        EXPECT_EQ(surveyor.asked.join('|').toStdString(), "fit by C1 C3 C4 C2");
     }
 }

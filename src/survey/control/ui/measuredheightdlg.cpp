@@ -265,12 +265,17 @@ void MeasuredHeightDlg::showAction()
 
 WrongReach::Choice MeasuredHeightDlg::choice() const
 {
-    return m_takesShared ? WrongReach::AndLater : isOfOnePoint() ? WrongReach::OnePoint : WrongReach::Several;
+    const bool isLast = m_sharing > 0 && m_sharing <= m_measured; // there was nothing to choose
+    return m_takesShared  ? WrongReach::AndLater
+        : !isOfOnePoint() ? WrongReach::Several
+        : isLast          ? WrongReach::AndLater
+                          : WrongReach::OnePoint;
 }
 
 WrongReach MeasuredHeightDlg::reachOf(int value) const
 {
-    const auto ask = [value](WrongReach::Doubt doubt, QStringList points) {
+    const bool isWrongLikely = m_takesShared || !isOfOnePoint();
+    const auto ask = [value, isWrongLikely](WrongReach::Doubt doubt, QStringList points) {
         const int ofFreeStation
             = value == text::PrismConstantTitle ? text::PrismOfFreeStation : text::HeightOfFreeStation;
         const int question = doubt == WrongReach::Alike ? text::RawAskAlike
@@ -285,7 +290,7 @@ WrongReach MeasuredHeightDlg::reachOf(int value) const
             names.prepend(
                 doubt == WrongReach::Alike || doubt == WrongReach::Backsight ? shortList(points) : namedPoints(points));
         return CPrompt(CLoadStr(value))
-                   .AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), 1, {},
+                   .AskYesNo(CLoadStr(question).arg(names.join(QStringLiteral(", "))), isWrongLikely, {},
                        CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
             == 1;
     };
