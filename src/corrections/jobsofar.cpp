@@ -72,6 +72,7 @@ void JobSoFar::beginPass()
     m_stakes.clear();
     m_session.clear();
     m_typedOver.clear();
+    m_levelledFrom.clear();
     m_meanLegs = 0;
     beginCrew();
 }
@@ -431,6 +432,40 @@ void JobSoFar::readInserted(const QString &record)
     m_replay.readInserted(record.toUtf8());
 }
 
+/// Nothing else is known of elevations that were given otherwise.
+void JobSoFar::noteLevel(const QString &record)
+{
+    const auto note = record.startsWith(u"--QM:") ? ReplayNote::read(record.toUtf8()) : std::nullopt;
+    if (isRecord(record, {"SS", "TR", "SK"})) {
+        m_levelledFrom.insert(nameIn(fieldOf(record, 2)), nameIn(fieldOf(record, 1)));
+    } else if (isRecord(record, {"SP", "GS", "GK"})) {
+        const QString point = fieldOf(record, 1);
+        if (!isNoted(ReplayNote::Keep, point) && !isNoted(ReplayNote::TakeBack, point))
+            m_levelledFrom.remove(nameIn(point));
+    } else if (note && note->kind == ReplayNote::Rename) {
+        m_levelledFrom.insert(nameIn(note->text), m_levelledFrom.value(nameIn(note->name)));
+        m_levelledFrom.insert(nameIn(note->name), nameIn(note->text));
+    } else if (note && note->kind == ReplayNote::Benchmark && !closesLevel(*note)) {
+        m_levelledFrom.insert(nameIn(note->name), benchmarkOfNext());
+    }
+}
+
+/// The point above that gives the next station its elevation; empty for none.
+QString JobSoFar::benchmarkOfNext() const
+{
+    return m_areBasesNew || m_computedFrom.isEmpty() ? QString() : nameIn(m_computedFrom.begin().key());
+}
+
+/// The station gets its elevation from a point that has its own from there.
+bool JobSoFar::closesLevel(const ReplayNote &note) const
+{
+    const QString station = nameIn(note.name);
+    QString from = note.kind == ReplayNote::Benchmark ? benchmarkOfNext() : QString();
+    for (qsizetype points = m_levelledFrom.size(); points > 0 && !from.isEmpty() && from != station; --points)
+        from = m_levelledFrom.value(from);
+    return from == station;
+}
+
 void JobSoFar::read(const QString &record)
 {
     m_passedBy = 0;
@@ -439,12 +474,16 @@ void JobSoFar::read(const QString &record)
         m_tellsAgain = m_tellsAgain && !m_isBehindBanner; // others stand before single points
     }
     m_isBehindBanner = m_tellsAgain && record.startsWith(u"--") && !isOwnComment(record.toUtf8());
+    noteLevel(record);
     if (record.startsWith(u"--"))
         readComment(record);
     else if (!record.isEmpty() && !isRecord(record, "JB"))
         readRecord(record);
     else if (const QString day = record.section(u',', 2, 2); isRecord(record, "JB") && day != m_day)
         m_awaitsAntennaOfDay = !std::exchange(m_day, day).isEmpty();
+    if (const auto note = record.startsWith(u"--QM:Benchmark,") ? ReplayNote::read(record.toUtf8()) : std::nullopt;
+        note && closesLevel(*note))
+        m_replay.closeLevel();
     m_replay.read(record.toUtf8());
     if (isRecord(record, "EP")) {
         m_position = state().position;

@@ -212,6 +212,9 @@ private:
     void noteBase(const BaseTie &base);
     void beginCrew();
     void readComment(const QString &record);
+    void noteLevel(const QString &record);
+    QString benchmarkOfNext() const;
+    bool closesLevel(const ReplayNote &note) const;
     void noteBases(const ComputedNote &computed);
     void noteAverage(const QStringList &bases);
     void readRecord(const QString &record);
@@ -234,6 +237,7 @@ private:
     ReplayNote m_siteMove; // of the next point
     QHash<QString, PntXYZ> m_computedFrom; // of the points computed next, one step behind the other
     bool m_areBasesNew = true; // the next ones
+    QHash<QString, QString> m_levelledFrom; // points and stations, each with the one that gave it its elevation
     QString m_occupied;
     QStringList m_setup;
     QString m_day;

@@ -276,6 +276,47 @@ TEST(Told, ABenchmarkCorrectsAllMarksThatItsElevationWasCarriedOnTo)
             QString(lines[line]).replace("EL10.0000", "EL10.1000").replace("FE10.000", "FE10.100"));
 }
 
+// K1 has its elevation from the benchmark, K2 from K1's peg, and K1 in the end from that of K2.
+TEST(Told, ALevelThatIsClosedOnItsBeginningTakesEachCorrectionOnce)
+{
+    const auto level = [](const QString &station, const QString &peg, const QString &from) {
+        const QString place = QStringLiteral("N 100.0000,E 20%1.0000").arg(station.last(1));
+        QStringList lines{"LS,HI1.500,HR1.500", "OC,OP" + station + ',' + place + ",EL10.0000,--",
+            "BK,OP" + station + ",BP0,BS0.00000,BC0.00000"};
+        if (!peg.isEmpty())
+            lines << "SS,OP" + station + ",FP" + peg + ",AR0.00000,ZE90.00000,SD20.0000,--";
+        return lines << "LS,HI1.500,HR1.500"
+                     << "RE,OP" + station + ",FE10.000,ZE90.00000,SD50.0000,--Remote elev"
+                     << "--Computed,PN" + station + ",FP" + from << "--QM:Benchmark,PN" + station
+                     << "AP,PN" + station + ',' + place + ",EL10.0000,--";
+    };
+    const auto elevations = [](const QStringList &lines, const std::map<qsizetype, QString> &given) {
+        Job job;
+        const Corrected corrected = correct(job.raw, lines, {.given = given}, nullptr);
+        QStringList found;
+        for (const QString &record : corrected.change().after)
+            if (isRecord(record, "AP"))
+                found << QString::number(numberIn(record, elevationField), 'f', 3);
+        return found;
+    };
+    for (const bool isReceived : {false, true}) {
+        SCOPED_TRACE(isReceived ? "marks that a receiver has measured" : "marks without an elevation");
+        QStringList lines{"SP,PNBM,N 100.0000,E 250.0000,EL10.0000,--"};
+        for (const char *mark : {"K1,N 100.0000,E 201.0000,EL", "K2,N 100.0000,E 202.0000,EL"})
+            lines << (isReceived ? "EP,TM1,LA0.00100000000,LN0.00200000000,HT9.9000,RH0,RV0" : "--")
+                  << (isReceived ? "GS,PN" : "SP,PN") + QString(mark)
+                    + (isReceived ? "9.9000,--" : "-99999999.0000,--");
+        lines += level("K1", "H1", "BM") + level("K2", "H2", "H1") + level("K1", {}, "H2");
+        EXPECT_EQ(elevations(lines, {{0, "SP,PNBM,N 100.0000,E 250.0000,EL10.1000,--"}}),
+            QStringList({"10.100", "10.100", "10.100"}));
+        EXPECT_EQ(elevations(lines, {{18, "LS,HI1.500,HR1.510"}}), QStringList({"10.000", "10.010", "10.010"}));
+        // Its benchmark is sighted again, and has told the wrong elevation until now.
+        const QStringList again = lines + level("K1", {}, "BM");
+        EXPECT_EQ(elevations(again, {{again.size() - 4, "RE,OPK1,FE10.100,ZE90.00000,SD50.0000,--Remote elev"}}).mid(1),
+            QStringList({"10.100", "10.100", "10.100"}));
+    }
+}
+
 // The pairs may have fitted so well that a free scale would have come out as 1, too.
 TEST(Told, ASiteFitKeepsItsScaleAtOneWhereItHadBeenKept)
 {

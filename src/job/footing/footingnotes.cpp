@@ -96,7 +96,7 @@ void FootingNotes::giveSetup(const QString &station, const QString &backsight)
     }
     if (!isKept())
         m_setups.clear();
-    m_setups.push_back({m_named.use(station), m_named.use(backsight), station});
+    m_setups.push_back({m_named.use(station), m_named.use(backsight), station, m_line});
 }
 
 void FootingNotes::useForAzimuth(const QString &name)
@@ -289,13 +289,36 @@ void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
         m_computed.insert(here());
 }
 
+/// 0 for one that has its elevation from its own record.
+FootingNotes::Value FootingNotes::levelledFrom(Value point) const
+{
+    if (const auto benchmark = m_levelledFrom.find(point); benchmark != m_levelledFrom.end())
+        return benchmark->second;
+    const auto next = std::ranges::upper_bound(m_setups, Footing::lineOf(point), {}, &Standing::line);
+    return isComputed(point) && next != m_setups.begin() ? std::prev(next)->station : 0;
+}
+
+/// The benchmark has its own elevation from there.
+bool FootingNotes::closesLevel(Value station, Value benchmark) const
+{
+    for (std::size_t marks = 0; benchmark != station && benchmark != 0 && marks <= 2 * m_levelledFrom.size(); ++marks)
+        benchmark = levelledFrom(benchmark);
+    return benchmark == station;
+}
+
 void FootingNotes::adjustElevation(const QString &name, const PntXYZ &place)
 {
     if (!isKept())
         return;
     const Value point = m_named.use(name);
     const bool wasComputed = isComputed(point), isSighted = !m_forNext.empty();
+    const std::vector<Value> benchmarks = m_forNamed.value(name);
+    const Value benchmark = benchmarks.empty() ? 0 : benchmarks.front();
     useFound(name);
+    if (closesLevel(point, benchmark)) // which still rests on the one that it began from
+        m_footing.use(m_benchmarks[point]);
+    else
+        m_levelledFrom[point] = benchmark;
     m_footing.give(here());
     m_footing.addLast(point, here());
     m_benchmarks[point] = here();

@@ -246,6 +246,7 @@ public:
         Value station = 0;
         Value backsight = 0; ///< 0 when an azimuth was given
         QString stationName = {}; ///< as it was then
+        qint64 line = 0;
     };
     /// The last one is always known.
     const std::vector<Standing> &setups() const { return m_setups; }
@@ -265,6 +266,8 @@ private:
     /// With what rests on points that were lifted since, and lie where they lay.
     Footing withLifted(const std::function<bool(Value)> &isPresent) const;
     void useFound(const QString &name);
+    Value levelledFrom(Value point) const;
+    bool closesLevel(Value station, Value benchmark) const;
     void useAdjustment(Value point, Beginning beginning);
     void notePresent(Value point, const PntXYZ &place);
     void noteSiteMove(const ReplayNote &note);
@@ -294,6 +297,7 @@ private:
     std::unordered_set<Value> m_sunk; // stations that a benchmark has lifted from then on
     bool m_isGivenSince = false; // the next elevation, in place of what a benchmark gave
     std::unordered_map<Value, Value> m_benchmarks; // the last record of one, by the station that it raised
+    std::unordered_map<Value, Value> m_levelledFrom; // stations, each with the point that gave it its elevation
     std::unordered_set<Value> m_sightedBenchmarks;
     std::unordered_set<Value> m_levelled;
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places

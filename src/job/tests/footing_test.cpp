@@ -529,6 +529,27 @@ TEST(Footing, ACorrectionTakesAStationAlongWithTheBenchmarkThatItSighted)
     }
 }
 
+// A level is closed on the station that it began from.
+TEST(Footing, AStationStillRestsOnTheBenchmarkThatItsLevelBeganFrom)
+{
+    const Pnt station = makePoint("station", 1000, 2000, 100), peg = makePoint("peg", 1000, 2010, 100);
+    Job job;
+    job.raw.WriteStorePoint(station);
+    job.raw.WriteStorePoint(makePoint("mark", 1100, 2100, 101));
+    job.raw.WriteHeights(1.5, 1.5, true);
+    job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+    job.raw.WriteSideshot(station, peg, {0, 90, 10, 1.5});
+    for (const char *benchmark : {"mark", "peg"}) {
+        job.raw.WriteRemoteElevation(station, {0, 90, 50, 1.5}, 101);
+        writeComputedNote(job.raw, {"station", {benchmark}});
+        job.raw.WriteNote({ReplayNote::Benchmark, "station"});
+        job.raw.WriteAddPoint(makePoint("station", 1000, 2000, 101));
+    }
+    Consequences found;
+    EXPECT_FALSE(findConsequences(job.raw, {"mark"}, found, std::nullopt, {"mark"}));
+    EXPECT_EQ(found.corrected, QStringList({"station", "peg"}));
+}
+
 // Later files tell the points again. The benchmark of the last one leaves what was measured before.
 TEST(Footing, WhatMovesUnderALaterBenchmarkIsCounted)
 {

@@ -130,7 +130,7 @@ QStringList Moves::checks(const std::vector<ReplayedCheck> &byGnss) const
 QStringList Moves::tornSetups() const
 {
     QStringList stations;
-    for (const auto &[station, backsight, formerName] : m_notes.setups()) {
+    for (const auto &[station, backsight, formerName, line] : m_notes.setups()) {
         const auto one = m_points.find(station), other = m_points.find(backsight);
         const auto moveOf = [&](auto point) { return point == m_points.end() ? 0 : point->second.move.inPlan; };
         const auto [least, most] = std::minmax({moveOf(one), moveOf(other)});
