@@ -389,8 +389,9 @@ static DrawnLines readDesignFile(CQuillmarkDoc &project)
 
 DrawnDesign BackgroundLayers::designOf(DrawnLines drawings) const
 {
-    return {std::make_shared<const DrawnLines>(std::move(drawings)),
-        farthestMoved * besideInNextVersion(m_project.job().units)};
+    const double metre = besideInNextVersion(m_project.job().units);
+    drawings.setMetre(metre);
+    return {std::make_shared<const DrawnLines>(std::move(drawings)), farthestMoved * metre};
 }
 
 const DrawnDesign &BackgroundLayers::drawings() const

@@ -65,11 +65,12 @@ std::vector<PntXYZ> DrawnDesign::present(
     return found.empty() ? ofFile().present(piece, own) : found;
 }
 
-std::vector<PntXYZ> DrawnDesign::lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const
+std::vector<PntXYZ> DrawnDesign::lengthened(
+    const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer) const
 {
     const QString own = layerFor(straight, layer);
-    std::vector<PntXYZ> found = m_drawings->lengthened(straight, own);
-    return found.empty() ? ofFile().lengthened(straight, own) : found;
+    std::vector<PntXYZ> found = m_drawings->lengthened(straight, place, own);
+    return found.empty() ? ofFile().lengthened(straight, place, own) : found;
 }
 
 Path DrawnDesign::lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const

@@ -33,8 +33,9 @@ public:
     {
         return m_drawings->levelOf(piece, layer);
     }
-    /// What has taken the place of a straight that is gone: see lengthenedOn.
-    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer = {}) const;
+    /// See DrawnLines.
+    std::vector<PntXYZ> lengthened(
+        const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer = {}) const;
     /// The whole line that has such a piece, in its direction; empty where none has it.
     Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
     /// Those that pass so near to a place, the nearest first.

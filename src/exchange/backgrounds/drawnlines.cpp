@@ -5,6 +5,7 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "foundation/geometry/angles.h"
 #include "foundation/geometry/rounding.h"
+#include "foundation/geometry/segmentdistance.h"
 
 #include <algorithm>
 #include <array>
@@ -182,7 +183,7 @@ std::vector<DrawnLines::Stack> DrawnLines::stacksAt(const std::vector<PntXYZ> &p
 
 double DrawnLines::twinOf(const std::vector<PntXYZ> &straight, const QString &layer) const
 {
-    constexpr double aside = 0.25, apart = 0.02; // of the widest pair, half
+    const double aside = 0.25 * m_metre, apart = 0.02 * m_metre; // of the widest pair, half
     if (straight.size() != 2 || dist(straight.front(), straight.back()) < 4 * aside)
         return undefined;
     const double along = azm(straight.front(), straight.back());
@@ -235,15 +236,19 @@ std::vector<PntXYZ> DrawnLines::present(
     return flat;
 }
 
-std::vector<PntXYZ> DrawnLines::lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const
+std::vector<PntXYZ> DrawnLines::lengthened(
+    const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer) const
 {
+    std::vector<PntXYZ> nearest;
+    double least = HUGE_VAL;
     for (const Line &line : near(around(straight, sameCorner), layer)) {
         const DXFObjectQM *drawing = drawingOf(line);
-        if (auto found = drawing ? drawing->lengthened(line, straight) : lengthenedOn(m_ofDesign[line.item], straight);
-            !found.empty())
-            return found;
+        auto found = drawing ? drawing->lengthened(line, straight) : lengthenedOn(m_ofDesign[line.item], straight);
+        if (const double away = found.empty() ? HUGE_VAL : distanceToSegment(place, found.front(), found.back());
+            away < least)
+            std::tie(least, nearest) = std::pair(away, std::move(found));
     }
-    return {};
+    return nearest;
 }
 
 Path DrawnLines::lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const

@@ -26,6 +26,9 @@ public:
     /// them anew for each file.
     explicit DrawnLines(std::vector<Path> ofDesign) : m_ofDesign(std::move(ofDesign)) { addDesign(); }
 
+    /// The length of a metre, where the lines have another unit.
+    void setMetre(double metre) { m_metre = metre; }
+
     const DrawnCorners &corners() const;
     /// Whether a layer has something so near to a piece: to its ends or its middle.
     bool hasBeside(const std::vector<PntXYZ> &piece, double near, const QString &layer) const;
@@ -36,8 +39,10 @@ public:
     std::vector<PntXYZ> present(
         const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level = {}) const;
     DrawnLevel levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const;
-    /// What has taken the place of a straight that is gone: see lengthenedOn.
-    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const QString &layer) const;
+    /// What has taken the place of a straight that is gone: see lengthenedOn. A wall that got a gate is in two pieces,
+    /// and that counts which is nearer to `place`.
+    std::vector<PntXYZ> lengthened(
+        const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer) const;
     /// The whole line that has such a piece, in its direction; empty where none has it.
     Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const;
 
@@ -60,6 +65,7 @@ private:
     std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;
     QString layerOf(const Line &line) const;
 
+    double m_metre = 1;
     std::vector<DXFObjectQM *> m_layers;
     std::vector<Path> m_ofDesign;
     std::map<int, std::vector<Line>> m_byWidth; // by the exponent of that; each in the order of their western ends

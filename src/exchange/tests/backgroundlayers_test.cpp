@@ -428,11 +428,25 @@ TEST_F(Layers, AStraightIsFoundWhenOneOfItsEndsHasMovedAlong)
             {"at both ends", {{1001, north}, {1039.5, north}}, false}};
         for (const auto &[name, former, isThere] : rows) {
             SCOPED_TRACE(name);
-            const std::vector<PntXYZ> now = layers.drawn().lengthened(former);
+            const std::vector<PntXYZ> now = layers.drawn().lengthened(former, former.front());
             ASSERT_EQ(now.size(), isThere ? 2 : 0);
             if (isThere)
                 EXPECT_GT((now[1].x - now[0].x) * (former[1].x - former[0].x), 0) << "it has its direction";
         }
+    }
+}
+
+TEST_F(Layers, OfAWallThatGotAGateThePieceBesideTheStakeCounts)
+{
+    const auto wall = [](const char *from, const char *to) {
+        return QByteArray("0\nLINE\n8\nWALL\n10\n") + from + "\n20\n2000\n11\n" + to + "\n21\n2000\n";
+    };
+    for (const QByteArray &pieces :
+        {wall("1000", "1016") + wall("1017", "1030"), wall("1017", "1030") + wall("1000", "1016")}) {
+        added("plan.dxf", drawingOf(pieces));
+        for (const auto &[stake, begin] : {std::pair(1002, 1000), {1025, 1017}})
+            EXPECT_EQ(
+                layers.drawn().lengthened({{1000, 2000}, {1030, 2000}}, PntXYZ(stake, 2000), "WALL").at(0).x, begin);
     }
 }
 
@@ -598,7 +612,7 @@ TEST_F(Layers, WhatRunsWhereAKerbRanIsNotTheKerb)
         ASSERT_EQ(found.size(), count);
         EXPECT_EQ(count == 0 ? 0 : found.front().z, height);
         EXPECT_EQ(layers.drawn().lineWith(staked, "KERB").isEmpty(), count == 0);
-        EXPECT_TRUE(layers.drawn().lengthened(staked, "KERB").empty() || count > 0);
+        EXPECT_TRUE(layers.drawn().lengthened(staked, staked.front(), "KERB").empty() || count > 0);
         EXPECT_EQ(layers.drawn().present(DrawnCorner{staked[0], "KERB"}).has_value(), count > 0);
         EXPECT_TRUE(layers.drawn().present(DrawnCorner{staked[0]})) << "older records do not name the layer";
     }
@@ -707,24 +721,28 @@ TEST_F(Layers, AHouseThatIsJoinedToItsExtensionKeepsItsCorners)
     }
 }
 
-TEST_F(Layers, ALineOfAPairThatMovedByItsDistanceHasLeftItsPlace)
+TEST(DrawnPairs, ALineThatMovedByItsDistanceHasLeftItsPlace)
 {
-    const auto kerb = [](double north) {
-        QByteArray lines;
-        for (const double each : {north, north + 0.15})
-            lines += "0\nLINE\n8\nKERB\n10\n1000\n20\n" + QByteArray::number(each, 'f', 2) + "\n11\n1030\n21\n"
-                + QByteArray::number(each, 'f', 2) + '\n';
-        return drawingOf(lines);
-    };
-    added("street.dxf", kerb(2000));
-    const std::vector<PntXYZ> front{{1000, 2000}, {1030, 2000}}, back{{1000, 2000.15}, {1030, 2000.15}};
-    const DrawnLevel ofFront = layers.levels()(front, "KERB"), ofBack = layers.levels()(back, "KERB");
-    for (const auto &[north, hasFront, hasBack] :
-        {std::tuple(2000., true, true), {2000.15, false, false}, {1999.85, false, false}, {2000, true, true}}) {
-        SCOPED_TRACE(north);
-        added("street.dxf", kerb(north));
-        EXPECT_EQ(!layers.drawn().present(front, "KERB", ofFront).empty(), hasFront);
-        EXPECT_EQ(!layers.drawn().present(back, "KERB", ofBack).empty(), hasBack);
+    for (const auto &[lengthUnit, width] : {std::pair(unit::Metre, 0.15), {unit::UsFoot, 0.5}}) {
+        SCOPED_TRACE(width);
+        const auto kerb = [width](double north) {
+            QByteArray lines;
+            for (const double each : {north, north + width})
+                lines += "0\nLINE\n8\nKERB\n10\n1000\n20\n" + QByteArray::number(each, 'f', 2) + "\n11\n1030\n21\n"
+                    + QByteArray::number(each, 'f', 2) + '\n';
+            return drawingOf(lines);
+        };
+        WithLayers job(lengthUnit);
+        job.added("street.dxf", kerb(2000));
+        const std::vector<PntXYZ> front{{1000, 2000}, {1030, 2000}}, back{{1000, 2000 + width}, {1030, 2000 + width}};
+        const DrawnLevel ofFront = job.layers.levels()(front, "KERB"), ofBack = job.layers.levels()(back, "KERB");
+        for (const auto &[north, hasFront, hasBack] : {std::tuple(2000., true, true), {2000 + width, false, false},
+                 {2000 - width, false, false}, {2000, true, true}}) {
+            SCOPED_TRACE(north);
+            job.added("street.dxf", kerb(north));
+            EXPECT_EQ(!job.layers.drawn().present(front, "KERB", ofFront).empty(), hasFront);
+            EXPECT_EQ(!job.layers.drawn().present(back, "KERB", ofBack).empty(), hasBack);
+        }
     }
 }
 

@@ -173,6 +173,12 @@ QString LineStation::recipe() const
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 
+PntXYZ LineStation::placeThen() const
+{
+    const auto own = StakeLine::ofPath(segment({}), begin + before, LineLengths::ofDrawing());
+    return own ? own->PointAtStation(station).value_or(drawn.front()) : drawn.front();
+}
+
 std::optional<double> LineStation::beginOn(const StakeLine &line) const
 {
     constexpr double same = 0.01;

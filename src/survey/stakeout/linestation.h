@@ -33,6 +33,8 @@ struct LineStation {
     static std::optional<LineStation> read(const QString &recipe);
     QString recipe() const;
     bool isBeyond() const { return !isCorner && beyond != 0; }
+    /// Of its station on the segment of a drawing, as that ran when it was recorded.
+    PntXYZ placeThen() const;
     bool goesWithCorner() const { return isDefined(beyond) && (isCorner || isBeyond()); }
     /// The first station of a line of a drawing, which has its own stations from 0, so that the segment keeps its
     /// stations where the line only begins elsewhere by now. Nothing where the segment does not run on it.
