@@ -145,7 +145,7 @@ bool BentLines::isMeasured(const QString &name) const
         || point->getRole() == EnumSurveyRoleType::storedDuringStakeOut;
 }
 
-QHash<QString, double> BentLines::computedOn(const std::set<const figure_rec *> &lines) const
+QSet<QString> BentLines::computedOn(const std::set<const figure_rec *> &lines) const
 {
     FootingNotes notes;
     if (readFooting(m_points.raw(), notes))
@@ -164,38 +164,34 @@ QHash<QString, double> BentLines::computedOn(const std::set<const figure_rec *> 
         }
     }
     const Footing::Fates fates = notes.footing().fatesAfter(moved);
-    QHash<QString, double> computed;
+    QSet<QString> computed;
     for (const auto &[name, known] : others.asKeyValueRange()) {
         const auto first = known.begin() + isMeasured(name);
-        const auto found
-            = std::find_if(first, known.end(), [&](Footing::Value value) { return value != 0 && fates.reach(value); });
-        if (found != known.end())
-            computed.insert(name, metres(found == known.begin() ? 0.001 : asBuiltMetres));
+        if (std::any_of(first, known.end(), [&](Footing::Value value) { return value != 0 && fates.reach(value); }))
+            computed << name;
     }
     return computed;
 }
 
 std::optional<std::size_t> BentLines::cornerBetween(
-    const Path &line, std::size_t from, std::size_t to, const QHash<QString, double> &computed) const
+    const Path &line, std::size_t from, std::size_t to, const QSet<QString> &computed) const
 {
     std::optional<std::size_t> corner;
-    double farthest = 0;
+    double farthest = metres(asBuiltMetres);
     for (std::size_t i = from + 1; i < to; ++i) {
         const PathVertex &vertex = line.vertices[i];
-        const auto within = computed.constFind(vertex.point.name);
-        if (within == computed.cend() || !isBetweenStraights(line, i))
+        if (!computed.contains(vertex.point.name) || !isBetweenStraights(line, i))
             return i;
         const Beside was(vertex.point, before(line.vertices[from]), before(line.vertices[to]));
-        if (was.inPlan - *within > farthest) {
-            farthest = was.inPlan - *within;
+        if (was.inPlan > farthest) {
+            farthest = was.inPlan;
             corner = i;
         }
     }
     return corner;
 }
 
-QStringList BentLines::besideSide(
-    const Path &line, std::size_t from, std::size_t to, const QHash<QString, double> &computed) const
+QStringList BentLines::besideSide(const Path &line, std::size_t from, std::size_t to) const
 {
     const PathVertex &start = line.vertices[from], &end = line.vertices[to];
     const double millimetre = metres(0.001);
@@ -204,7 +200,7 @@ QStringList BentLines::besideSide(
     for (std::size_t i = from + 1; i < to; ++i) {
         const Pnt &point = line.vertices[i].point;
         const Beside was(point, before(start), before(end)), now(point, start.point, end.point);
-        const bool hasOwnHeight = was.inHeight > computed[point.name];
+        const bool hasOwnHeight = was.inHeight > metres(asBuiltMetres);
         isBent |= now.inPlan > was.inPlan + millimetre || (!hasOwnHeight && now.inHeight > was.inHeight + millimetre);
         if (now.inPlan > millimetre || (!hasOwnHeight && now.inHeight > millimetre))
             beside << point.name;
@@ -214,23 +210,30 @@ QStringList BentLines::besideSide(
 
 std::vector<BentLines::Divided> BentLines::besideSides(const std::set<const figure_rec *> &lines) const
 {
-    const QHash<QString, double> computed = computedOn(lines);
+    const QSet<QString> computed = computedOn(lines);
     std::vector<Divided> divided;
     for (const figure_rec *line : lines) {
-        QStringList beside;
+        QStringList beside, kept;
+        const auto keep = [&](std::size_t corner) {
+            if (const QString &name = line->vertices[corner].point.name; computed.contains(name))
+                kept << name;
+        };
         std::vector<std::size_t> corners{line->vertices.size() - 1}; // the next one last
+        keep(0);
         for (std::size_t from = 0; !corners.empty();) {
             const std::size_t to = corners.back();
             if (const auto corner = cornerBetween(*line, from, to, computed)) {
                 corners.push_back(*corner);
                 continue;
             }
-            beside << besideSide(*line, from, to, computed);
+            beside << besideSide(*line, from, to);
+            keep(to);
             from = to;
             corners.pop_back();
         }
+        kept.removeDuplicates(); // a closed line ends where it begins
         if (!beside.isEmpty())
-            divided.push_back({line->vertices.front().id, beside});
+            divided.push_back({line->vertices.front().id, beside, kept});
     }
     return divided;
 }
@@ -238,14 +241,17 @@ std::vector<BentLines::Divided> BentLines::besideSides(const std::set<const figu
 void BentLines::offerStraight(const std::vector<Divided> &divided)
 {
     QStringList lines;
-    for (const auto &[start, points] : divided)
+    for (const auto &[start, points, kept] : divided) {
         lines << CLoadStr(text::LineThroughPoints)
                      .arg(m_figures.GetFigureLabel(m_figures.vertex(start).figure), namedPoints(points));
+        if (!kept.isEmpty())
+            lines.back() += CLoadStr(text::StillThroughPoints).arg(namedPoints(kept));
+    }
     if (!m_questions.askToDo(CLoadStr(text::FiguresTitle), CLoadStr(text::SidesAreBent).arg(shortList(lines)),
             {text::SidesStraight, text::SidesStayBent}))
         return;
     m_figures.SetRedraw(false);
-    for (const auto &[start, points] : divided) {
+    for (const auto &[start, points, kept] : divided) {
         for (const QString &point : points) {
             if (const figure_rec *line = m_figures.vertex(start).figure)
                 m_figures.TakePointOut(*line, point);

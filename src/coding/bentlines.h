@@ -5,6 +5,7 @@
 
 #include <QHash>
 #include <QObject>
+#include <QSet>
 
 #include <map>
 #include <optional>
@@ -37,19 +38,19 @@ private:
     struct Divided {
         VertexId start;
         QStringList points;
+        QStringList kept; // computed from them, too, and corners all the same: a post was moved for a gate
     };
     PntXYZ before(const PathVertex &vertex) const;
     bool mayBeDivided(const Path &line) const;
     bool isMeasured(const QString &name) const;
-    /// Those that were computed from points that have moved, each with how far beside its side it may lie: it may have
-    /// been slid along or measured as built since. The next post of a fence was not computed from the one before.
-    QHash<QString, double> computedOn(const std::set<const figure_rec *> &lines) const;
+    /// Those that were computed from points that have moved, also if they were slid along or measured as built since.
+    /// The next post of a fence was not computed from the one before.
+    QSet<QString> computedOn(const std::set<const figure_rec *> &lines) const;
     /// Where the line turned between these vertices, if it did. Whoever moves a post far aside makes a corner of it.
     std::optional<std::size_t> cornerBetween(
-        const Path &line, std::size_t from, std::size_t to, const QHash<QString, double> &computed) const;
+        const Path &line, std::size_t from, std::size_t to, const QSet<QString> &computed) const;
     /// Nothing while none of them lies farther from the side than before.
-    QStringList besideSide(
-        const Path &line, std::size_t from, std::size_t to, const QHash<QString, double> &computed) const;
+    QStringList besideSide(const Path &line, std::size_t from, std::size_t to) const;
     std::vector<Divided> besideSides(const std::set<const figure_rec *> &lines) const;
     void offerStraight(const std::vector<Divided> &divided);
     double metres(double length) const; // in the unit of the job

@@ -157,6 +157,10 @@ TEST_F(Figures, ADividedSideRunsStraightAgainWhenItsCornersMove)
     answers.yes = false;
     put("B", 33, 5);
     EXPECT_EQ(afterwards(), "KERB:2 through points P1, P2, P3, P4") << "one was slid, two are as built";
+    put("B", 33, 1), put("P3", 25, 2);
+    afterwards();
+    put("A", 0, 0);
+    EXPECT_EQ(afterwards(), "KERB:2 through point P1 (and afterwards still through points P2, P3, P4)") << "a gate";
 }
 
 TEST_F(Figures, ADividedSideFollowsItsCornersInHeight)
