@@ -440,6 +440,8 @@ TEST_F(StakeLines, ALineFollowsItsDrawingUntilThatHasItNoLonger)
     hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
     addDrawing("/lighting.dxf", "998", "2010", "100.1"); // shows the same kerb, and is not revised
     hand.see("plan.dxf").tap("Keep both").at("Map layers").tap("Done").at({});
+    addDrawing("/upper floor.dxf", "998", "2010", "103");
+    hand.see("plan.dxf").tap("Keep both").at("Map layers").tap("Done").at({});
     addDrawing("/plan_B.dxf", "998", "2010", "100.1");
     hand.see("plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
     addDrawing("/revised/plan_B.dxf", "998", "2012", "100.1");
@@ -470,7 +472,8 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
             .tap("Continue");
         hand.at("Map layers").tap("Done").at({}).then([this, height] { liftTo("4", QByteArray(height).toDouble()); });
     }
-    hand.then([this] { liftTo("4", 100); });
+    addDrawing("/upper floor.dxf", "1000", "2010", "103");
+    hand.see("plan.dxf").tap("Keep both").at("Map layers").tap("Done").at({}).then([this] { liftTo("4", 100); });
     addDrawing("/longer", "998", "2010", "100");
     hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
     addDrawing("/revised", "998", "2010.5", "100");

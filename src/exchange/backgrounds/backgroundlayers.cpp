@@ -24,6 +24,8 @@
 #include <QFileInfo>
 #include <QTimer>
 
+#include <ranges>
+
 namespace {
 
 const QString databaseEntry = QStringLiteral("Database"); // in the settings, whatever the language
@@ -327,7 +329,7 @@ void BackgroundLayers::takeUnitOfFormer(RecTree &drawing, ExchangeOutcome &outco
     const auto hasOtherUnit
         = [](const RecTree &each) { return each.kind == RecTree::DxfFile && each.lengthUnit != unit::Display; };
     if (drawing.kind != RecTree::DxfFile || hasOtherUnit(drawing) || std::ranges::none_of(m_layers, hasOtherUnit)
-        || formerOf(drawing) != m_layers.end())
+        || !formersOf(drawing).empty())
         return;
     const DrawingSize asItStands = linesOf(drawing).corners().size();
     const auto isAlike = [&](const RecTree &each) {
@@ -347,7 +349,7 @@ void BackgroundLayers::takeUnitOfFormer(RecTree &drawing, ExchangeOutcome &outco
     const ExchangeOutcome taken = readAgain(drawing, converted, progress);
     if (!taken.isDone()) // it stays as it stands
         return;
-    if (formerOf(drawing) == m_layers.end() && readAgain(drawing, before, progress).isDone())
+    if (formersOf(drawing).empty() && readAgain(drawing, before, progress).isDone())
         return;
     outcome = taken;
     outcome.remark(CLoadStr(text::DxfUnitTaken).arg(nameOf(drawing.lengthUnit)));
@@ -417,8 +419,11 @@ DrawnLevels BackgroundLayers::levels() const
 {
     return [this](const std::vector<PntXYZ> &piece, const QString &layer) {
         DrawnLevel level = drawings().levelOf(piece, layer);
-        level.drawings
-            = drawingsWith([&](const DrawnDesign &drawing) { return hasPiece(drawing, piece, layer, level); });
+        const auto heightIn = [&](const DrawnDesign &drawing) {
+            const std::vector<PntXYZ> found = drawing.present(piece, layer, level);
+            return found.empty() ? std::nullopt : std::optional(found.front().z);
+        };
+        level.drawings = drawingsWith(heightIn, piece.front().z);
         return level;
     };
 }
@@ -426,25 +431,84 @@ DrawnLevels BackgroundLayers::levels() const
 QStringList BackgroundLayers::drawingsWith(const HasIt &hasIt) const
 {
     QStringList found;
-    for (const RecTree &each : m_layers)
-        if (each.kind == RecTree::DxfFile && !found.contains(each.origin()) && hasIt(*versionsOf(each.origin())))
+    for (const RecTree &each : m_layers) {
+        const DrawnDesign *drawing = each.kind == RecTree::DxfFile ? versionsOf(each.origin()) : nullptr;
+        if (drawing && !found.contains(each.origin()) && hasIt(*drawing))
             found << each.origin();
+    }
     return found;
+}
+
+/// Pipes in the drawing tell nothing of the covers above them.
+static bool areAlikeInHeight(double elevation, double drawn)
+{
+    const auto hasHeight = [](double height) { return isDefined(height) && height != 0; };
+    return !hasHeight(elevation) || !hasHeight(drawn) || std::abs(drawn - elevation) < roundingOf(elevation);
+}
+
+QStringList BackgroundLayers::drawingsWith(const HeightIn &heightIn, double height) const
+{
+    QStringList found = drawingsWith([&](const DrawnDesign &drawing) { return heightIn(drawing).has_value(); });
+    const QStringList others
+        = found.size() < 2 ? QStringList() : keptBeside(drawingsWith([&](const DrawnDesign &drawing) {
+              const auto its = heightIn(drawing);
+              return its && areAlikeInHeight(height, *its);
+          }));
+    found.removeIf([&](const QString &origin) { return others.contains(origin); });
+    return found;
+}
+
+QStringList BackgroundLayers::keptBeside(const QStringList &drawings) const
+{
+    QStringList kept;
+    for (const RecTree &each : m_layers) {
+        if (drawings.contains(each.origin()))
+            kept << each.keptBeside;
+        else if (std::ranges::any_of(each.keptBeside, [&](const QString &other) { return drawings.contains(other); }))
+            kept << each.origin();
+    }
+    kept.removeIf([&drawings](const QString &origin) { return drawings.contains(origin); });
+    return kept;
+}
+
+const DrawnDesign *BackgroundLayers::drawingsTelling(const QStringList &drawings) const
+{
+    const QStringList others = keptBeside(drawings);
+    QStringList files;
+    bool isThere = false, isAll = true;
+    for (const RecTree &each : m_layers) {
+        if (each.kind != RecTree::DxfFile)
+            continue;
+        isThere |= drawings.contains(each.origin());
+        if (others.contains(each.origin()))
+            isAll = false;
+        else
+            files << each.file;
+    }
+    return isThere && !isAll ? &designOf(files) : nullptr;
+}
+
+const DrawnDesign &BackgroundLayers::designOf(const QStringList &files) const
+{
+    if (const auto known = m_versions.find(files); known != m_versions.end())
+        return known->second;
+    std::vector<DXFObjectQM *> layers;
+    for (const QString &file : files)
+        std::ranges::copy(m_dxfLayers->layersOf(file), std::back_inserter(layers));
+    if (layers.size() == m_dxfLayers->list().list().size()) // mostly there is no other
+        return drawings();
+    return m_versions.emplace(files, designOf(DrawnLines(std::move(layers)))).first->second;
 }
 
 const DrawnDesign *BackgroundLayers::versionsOf(const QString &origin) const
 {
-    if (const auto known = m_versions.find(origin); known != m_versions.end())
-        return &known->second;
-    std::vector<DXFObjectQM *> layers;
+    const bool isListed = std::ranges::any_of(m_layers, [&](const RecTree &each) { return each.origin() == origin; });
+    QStringList files;
     for (const RecTree &each : m_layers)
-        if (each.kind == RecTree::DxfFile && (each.origin() == origin || each.name == origin))
-            std::ranges::copy(m_dxfLayers->layersOf(each.file), std::back_inserter(layers));
-    if (layers.empty())
-        return nullptr;
-    if (layers.size() == m_dxfLayers->list().list().size()) // mostly there is no other
-        return &drawings();
-    return &m_versions.emplace(origin, designOf(DrawnLines(std::move(layers)))).first->second;
+        if (each.kind == RecTree::DxfFile && (isListed ? each.origin() : each.name) == origin
+            && !m_dxfLayers->layersOf(each.file).empty())
+            files << each.file;
+    return files.isEmpty() ? nullptr : &designOf(files);
 }
 
 const DrawnDesign *BackgroundLayers::drawingWithout(
@@ -492,13 +556,6 @@ std::vector<DrawingSize> BackgroundLayers::drawingSizes() const
     return sizes;
 }
 
-/// A pipe in the drawing tells nothing of the covers above it.
-static bool areAlikeInHeight(double elevation, const DrawnCorner &corner)
-{
-    const auto hasHeight = [](double height) { return isDefined(height) && height != 0; };
-    return !hasHeight(elevation) || !hasHeight(corner.z) || std::abs(corner.z - elevation) < roundingOf(elevation);
-}
-
 QHash<QString, DrawnCorner> BackgroundLayers::pointsOn(const DrawnDesign &drawn) const
 {
     QHash<QString, DrawnCorner> found;
@@ -506,7 +563,7 @@ QHash<QString, DrawnCorner> BackgroundLayers::pointsOn(const DrawnDesign &drawn)
         if (!mayBeOfDesign(point->getRole()))
             continue;
         const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
-        if (const auto corner = drawn.givenAs(place, point->getCode()); corner && areAlikeInHeight(place.z, *corner))
+        if (const auto corner = drawn.givenAs(place, point->getCode()); corner && areAlikeInHeight(place.z, corner->z))
             found.insert(point->getName(), *corner);
     }
     return found;
@@ -566,11 +623,14 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(
         auto corner = drawings().givenAs(
             place, layer.isEmpty() ? point->getCode() : layer, former ? former->corner.level : DrawnLevel());
         const bool isTaken = corner && (layer.isEmpty() || drawings().present(DrawnCorner{*corner, layer}))
-            && (former || !storedFrom.isEmpty() || areAlikeInHeight(place.z, *corner));
+            && (former || !storedFrom.isEmpty() || areAlikeInHeight(place.z, corner->z));
         if (!isTaken || ++taken > mostTakenByHand)
             continue;
-        corner->level.drawings
-            = drawingsWith([&corner](const DrawnDesign &drawing) { return drawing.present(*corner).has_value(); });
+        const auto heightIn = [&corner](const DrawnDesign &drawing) {
+            const auto found = drawing.present(*corner);
+            return found ? std::optional(found->z) : std::nullopt;
+        };
+        corner->level.drawings = drawingsWith(heightIn, corner->z);
         const CornerRecipe recipe = former ? former->onNext(*corner, before.place, place) : CornerRecipe{*corner};
         records.WriteComment(DesignNote{point->getName(), place, recipe.text()}.comment());
     }
@@ -616,23 +676,32 @@ std::list<RecTree>::iterator BackgroundLayers::namesakeOf(const RecTree &drawing
 }
 
 /// Offices write the version into the name. The new one may show more, but a plan of the whole site is no version of a
-/// part.
-std::list<RecTree>::iterator BackgroundLayers::formerOf(const RecTree &drawing)
+/// part. The floors of a house have the same lines, so of several the nearest in height is likely.
+std::vector<RecTree *> BackgroundLayers::formersOf(const RecTree &drawing)
 {
-    const auto namesake = namesakeOf(drawing);
-    if (namesake != m_layers.end() || drawing.kind != RecTree::DxfFile)
-        return namesake;
+    if (drawing.kind != RecTree::DxfFile)
+        return {};
     constexpr double most = 0.75, atLeast = 0.5;
     const double beside = besideInNextVersion(m_project.job().units);
     const DrawnLines present = linesOf(drawing);
-    return std::ranges::find_if(m_layers, [&](const RecTree &each) {
-        if (&each == &drawing || each.kind != RecTree::DxfFile)
-            return false;
+    const double height = present.corners().size().middle.z;
+    std::vector<std::pair<double, RecTree *>> found;
+    for (RecTree &each : m_layers) {
+        if (&each == &drawing)
+            break; // others came later
+        if (each.kind != RecTree::DxfFile)
+            continue;
         const DrawnLines before = linesOf(each);
+        const bool isNamesake = each.name.compare(drawing.name, Qt::CaseInsensitive) == 0;
         const bool isMostlyThere = before.corners().shareNear(present.corners(), beside) >= most
             && present.corners().shareNear(before.corners(), beside) >= atLeast;
-        return isMostlyThere || present.corners().hasLayersOf(before.corners(), beside, farthestMoved * beside);
-    });
+        if (isNamesake || isMostlyThere
+            || present.corners().hasLayersOf(before.corners(), beside, farthestMoved * beside))
+            found.emplace_back(isNamesake ? -1 : std::abs(before.corners().size().middle.z - height), &each);
+    }
+    std::ranges::stable_sort(found, {}, &std::pair<double, RecTree *>::first);
+    const auto drawings = found | std::views::values;
+    return {drawings.begin(), drawings.end()};
 }
 
 QStringList BackgroundLayers::pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const
@@ -665,18 +734,25 @@ void BackgroundLayers::takeShown(RecTree &drawing, const RecTree &earlier)
 /// Two versions of a drawing, one over the other, would leave it to the finger which of them is staked.
 bool BackgroundLayers::replaceEarlier(RecTree &drawing)
 {
-    const auto earlier = formerOf(drawing);
-    const auto isThis = [&drawing](const RecTree &each) { return &each == &drawing; };
-    if (earlier == m_layers.end() || std::any_of(m_layers.begin(), earlier, isThis)) // which came later
+    const std::vector<RecTree *> formers = formersOf(drawing);
+    if (formers.empty())
         return false;
+    RecTree *earlier = formers.front();
     const bool isNamesake = earlier->name.compare(drawing.name, Qt::CaseInsensitive) == 0;
     const QStringList left = pointsLeftBy(drawing, *earlier);
     QString question = isNamesake ? CLoadStr(text::DxfReplaceEarlier).arg(drawing.name)
                                   : CLoadStr(text::DxfReplaceFormer).arg(drawing.name, earlier->name);
     question += QStringLiteral("\n\n")
         + (left.isEmpty() ? CLoadStr(text::DxfPointsStay) : CLoadStr(text::DxfPointsLeft).arg(shortList(left)));
-    if (!m_questions.askToDo(CLoadStr(text::LayersTitle), question, {text::AnswerReplace, text::AnswerKeepBoth}))
+    if (!m_questions.askToDo(CLoadStr(text::LayersTitle), question, {text::AnswerReplace, text::AnswerKeepBoth})) {
+        for (const RecTree *each : formers) {
+            drawing.keptBeside << each->origin();
+            if (each->origin() == drawing.origin()) // in another folder
+                drawing.replaced = drawing.file;
+        }
+        drawing.keptBeside.removeDuplicates();
         return false;
+    }
     takeShown(drawing, *earlier);
     if (drawing.name != earlier->origin())
         drawing.replaced = earlier->origin();

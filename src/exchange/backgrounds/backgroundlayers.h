@@ -66,6 +66,9 @@ public:
     const DrawnDesign *drawingWithout(
         const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
     const DrawnDesign *drawingWithout(const DrawnCorner &corner) const;
+    /// What tells how something runs by now that was taken from these, by their origins: not those that the surveyor
+    /// has kept beside them. Null where all drawings do.
+    const DrawnDesign *drawingsTelling(const QStringList &drawings) const;
     /// Of each drawing.
     std::vector<DrawingSize> drawingSizes() const;
     /// Whether all of them could be read this time. Else nobody can tell what is gone from them.
@@ -101,6 +104,11 @@ private:
     const DrawnDesign *versionsOf(const QString &origin) const;
     using HasIt = std::function<bool(const DrawnDesign &drawing)>;
     QStringList drawingsWith(const HasIt &hasIt) const;
+    using HeightIn = std::function<std::optional<double>(const DrawnDesign &drawing)>;
+    /// From which it may have been taken at that height.
+    QStringList drawingsWith(const HeightIn &heightIn, double height) const;
+    QStringList keptBeside(const QStringList &drawings) const;
+    const DrawnDesign &designOf(const QStringList &files) const;
     const DrawnDesign *drawingWithout(const QStringList &drawings, const HasIt &hasIt, const HasIt &hasBeside) const;
     void forgetDrawn() { m_drawings.reset(), m_versions.clear(); }
     DrawnLines linesOf(const RecTree &drawing) const;
@@ -123,8 +131,9 @@ private:
     [[nodiscard]] std::optional<Failure> takeAway(const RecTree &layer);
     /// Another drawing with this one's name, from another folder.
     std::list<RecTree>::iterator namesakeOf(const RecTree &drawing);
-    /// Or else the one that has about the same lines, whatever its name.
-    std::list<RecTree>::iterator formerOf(const RecTree &drawing);
+    /// Of those that were there before, the one with this one's name, and all that have about the same lines. The
+    /// likely one first.
+    std::vector<RecTree *> formersOf(const RecTree &drawing);
     /// The points that were taken from one drawing, and lie on no corner of the other.
     QStringList pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const;
     void takeShown(RecTree &drawing, const RecTree &earlier);
@@ -152,8 +161,8 @@ private:
     JobQuestions &m_questions;
     std::list<RecTree> m_layers;
     std::unique_ptr<DXFCollectionQM> m_dxfLayers;
-    /// Without the design file, until one of them changes: all together, and by its origin what one has alone.
+    /// Without the design file, until one of them changes: all together, and by their files what some have alone.
     mutable std::optional<DrawnDesign> m_drawings;
-    mutable std::map<QString, DrawnDesign> m_versions;
+    mutable std::map<QStringList, DrawnDesign> m_versions;
     std::unique_ptr<DesignLayer> m_design;
 };

@@ -140,20 +140,22 @@ static DrawingSize sizeOf(std::span<const DrawnCorners::Corner> corners)
 {
     if (corners.empty())
         return {};
-    std::vector<double> eastings, northings;
+    std::vector<double> eastings, northings, heights;
     for (const auto &[corner, isOnStraight, layer, part, form] : corners) {
         eastings.push_back(corner.x);
         northings.push_back(corner.y);
+        heights.push_back(isDefined(corner.z) ? corner.z : 0);
     }
     std::ranges::sort(northings);
+    std::ranges::sort(heights);
     const auto at = [](const std::vector<double> &sorted, double share) { // between two, where there are only some
         const double place = share * double(sorted.size() - 1);
         const auto before = std::size_t(place);
         return std::lerp(sorted[before], sorted[std::min(before + 1, sorted.size() - 1)], place - double(before));
     };
     const auto innerHalf = [&at](const std::vector<double> &sorted) { return at(sorted, 0.75) - at(sorted, 0.25); };
-    return {{at(eastings, 0.5), at(northings, 0.5), undefined}, std::hypot(innerHalf(eastings), innerHalf(northings)),
-        int(corners.size())};
+    return {{at(eastings, 0.5), at(northings, 0.5), at(heights, 0.5)},
+        std::hypot(innerHalf(eastings), innerHalf(northings)), int(corners.size())};
 }
 
 DrawingSize DrawnCorners::size() const { return sizeOf(m_corners); }

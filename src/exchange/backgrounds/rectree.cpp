@@ -14,6 +14,7 @@ const QString noCodeField = QStringLiteral("%2Cno code");
 const QString zeroMeansNone = QStringLiteral("%none"), zeroIsHeight = QStringLiteral("%zero");
 const QString unitField = QStringLiteral("%unit"); // with its number behind it
 const QString replacedField = QStringLiteral("%replaced "); // likewise with a name
+const QString besideField = QStringLiteral("%beside ");
 const QString exchangedAxes = QStringLiteral("%exchanged"), otherSigns = QStringLiteral("%signs");
 
 QString fieldOf(const QString &name) { return QString(name).replace(u'%', u"%25"_qs).replace(u',', u"%2C"_qs); }
@@ -69,6 +70,8 @@ QString RecTree::state() const
         fields << otherSigns;
     if (!replaced.isEmpty())
         fields << replacedField + fieldOf(replaced);
+    for (const QString &other : keptBeside)
+        fields << besideField + fieldOf(other);
     if (isZeroMissing)
         fields << (*isZeroMissing ? zeroMeansNone : zeroIsHeight);
     if (kind == Picture)
@@ -106,9 +109,13 @@ void RecTree::takeState(const QString &state)
         for (const auto &[known, name] : unitsOfDrawings())
             if (fields.removeAll(unitField + QString::number(known)))
                 lengthUnit = known;
-        for (const QString &field : fields)
+        keptBeside.clear();
+        for (const QString &field : fields) {
             if (field.startsWith(replacedField))
                 replaced = nameOf(field.sliced(replacedField.size()));
+            if (field.startsWith(besideField))
+                keptBeside << nameOf(field.sliced(besideField.size()));
+        }
     }
     QSet<QString> hidden;
     for (const QString &field : fields)

@@ -25,6 +25,9 @@ struct RecTree {
     int lengthUnit = unit::Display; // of its numbers, where that is not the project's
     FileAxes axes = {}; // by which its numbers count
     QString replaced = {}; // the first of its former versions that had another name
+    /// Other drawings, by their origins, that the surveyor has kept beside this one though they look alike, such as the
+    /// floors of a house. So it is no version of theirs.
+    QStringList keptBeside = {};
     bool textOn = true;
     std::optional<bool> isZeroMissing = {}; // whether height 0 stands for none; asked when it first matters
     // Of a picture

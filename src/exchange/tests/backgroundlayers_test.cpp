@@ -572,6 +572,53 @@ TEST_F(Layers, OfALineInSeveralDrawingsTheLatestWithHeightsTells)
     }
 }
 
+// They have the same walls above each other.
+TEST_F(Layers, WhatWasTakenFromOneFloorDoesNotFollowAnotherThatTheSurveyorHasKeptBesideIt)
+{
+    ASSERT_TRUE(QDir(folder.path()).mkdir("upper"));
+    std::vector<std::pair<std::vector<PntXYZ>, DrawnLevel>> taken; // the lowest first
+    const auto heightsNow = [&] {
+        std::string heights;
+        for (const auto &[piece, level] : taken) {
+            EXPECT_FALSE(layers.drawingWithout(piece, "KERB", level));
+            const DrawnDesign *own = layers.drawingsTelling(level.drawings);
+            const auto now = (own ? *own : layers.drawn()).present(piece, "KERB", level);
+            heights += (now.empty() ? "none" : QByteArray::number(now.front().z).toStdString()) + ' ';
+        }
+        return heights;
+    };
+    const struct {
+        const char *name, *height;
+        bool replaces;
+        const char *asked, *expected;
+    } rows[] = {
+        {"floor.dxf", "100", false, "", "100 "},
+        {"upper/floor.dxf", "103", false, "floor.dxf", "100 103 "},
+        {"third, A.dxf", "106", false, "as floor.dxf", "100 103 106 "},
+        {"floor.dxf", "100.05", false, "", "100.05 103 106 "},
+        {"third, B.dxf", "106.02", true, "as third, A.dxf", "100.05 103 106.02 "},
+        {"upper/floor.dxf", "102.9", false, "", "100.05 102.9 106.02 "},
+    };
+    for (const auto &[name, height, replaces, asked, expected] : rows) {
+        SCOPED_TRACE(std::string(name) + ' ' + height);
+        surveyor.asked.clear();
+        surveyor.yes = replaces;
+        added(name, drawingOf(kerb(height)));
+        EXPECT_THAT(surveyor.asked.join(' ').toStdString(), HasSubstr(asked));
+        surveyor.yes = true;
+        reopen();
+        if (const double z = QByteArray(height).toDouble(); taken.size() < 3) {
+            const std::vector<PntXYZ> piece{{1000, 2000, z}, {1080, 2000, z}};
+            taken.emplace_back(piece, layers.levels()(piece, "KERB"));
+        }
+        EXPECT_EQ(heightsNow(), expected);
+    }
+    QFile::remove(folder.filePath("floor.dxf"));
+    reopen();
+    EXPECT_EQ(heightsNow(), "none 102.9 106.02 ") << "its stick is away";
+    EXPECT_EQ(layers.levels()({{1000, 2000, 102.9}, {1080, 2000, 102.9}}, "KERB").drawings.size(), 1);
+}
+
 TEST_F(Layers, OfBothEdgesOfAnUprightKerbTheSameOneIsMeantWhenAllIsRaised)
 {
     const std::vector<PntXYZ> upper{{1000, 2000, 99.12}, {1080, 2000, 99.12}};

@@ -44,6 +44,13 @@ struct DrawnNow {
         });
     }
 
+    /// Without the drawings that the surveyor has kept beside that from which something was taken.
+    const DrawnDesign &telling(const DrawnLevel &level) const
+    {
+        const DrawnDesign *some = layers.drawingsTelling(level.drawings);
+        return some ? *some : design;
+    }
+
     const BackgroundLayers &layers;
     DrawnDesign design;
     double beside;
@@ -54,7 +61,7 @@ struct DrawnNow {
 static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &place)
 {
     const DrawnDesign *without = drawn.layers.drawingWithout(place.drawn, place.layer, place.level);
-    const DrawnDesign &design = without ? *without : drawn.design;
+    const DrawnDesign &design = without ? *without : drawn.telling(place.level);
     std::vector<PntXYZ> piece = design.present(place.drawn, place.layer, place.level);
     const bool isWhole = !piece.empty();
     if (!isWhole && design.present(place.drawn, place.layer).empty()) // else another line lies there by now
@@ -84,7 +91,9 @@ static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &p
 static PresentDesign designOfCorner(const DrawnNow &drawn,
     const std::function<const std::vector<DrawingSize> &()> &sizes, const CornerRecipe &before, const PntXYZ &point)
 {
-    const auto now = drawn.layers.drawingWithout(before.corner) ? std::nullopt : drawn.design.present(before.corner);
+    const auto now = drawn.layers.drawingWithout(before.corner)
+        ? std::nullopt
+        : drawn.telling(before.corner.level).present(before.corner);
     if (!now && !drawn.layers.areRead())
         return {};
     if (!now)
@@ -128,7 +137,7 @@ static PresentDesign designBeside(const DrawnNow &drawn, const SidesRecipe &befo
     for (const std::vector<PntXYZ> &side : before.sides) {
         const DrawnDesign *without = drawn.layers.drawingWithout(side, before.layer, before.level);
         std::vector<PntXYZ> &present
-            = now.emplace_back(presentSide(without ? *without : drawn.design, before, side, point));
+            = now.emplace_back(presentSide(without ? *without : drawn.telling(before.level), before, side, point));
         if (present.empty() && drawn.hasNext(side, before.layer))
             return {.isGone = drawn.layers.areRead()};
         for (std::size_t i = 0; i < present.size(); ++i)
@@ -142,7 +151,7 @@ static PresentDesign designBeside(const DrawnNow &drawn, const SidesRecipe &befo
 /// The nearest line counts that runs as far beside it, or only `near`; of several above each other, that from which
 /// its elevation is.
 static QString besideAgain(
-    const DrawnDesign &drawn, const SidesRecipe &before, const PntXYZ &former, const PntXYZ &now, double near)
+    const DrawnNow &drawn, const SidesRecipe &before, const PntXYZ &former, const PntXYZ &now, double near)
 {
     std::vector<std::vector<PntXYZ>> sides = before.sides; // as if the line had moved with the point
     double reach = HUGE_VAL;
@@ -151,17 +160,15 @@ static QString besideAgain(
         reach = std::min(reach, dist(vertex, now));
     }
     reach += near;
-    const auto levelOf
-        = [&drawn](const std::vector<PntXYZ> &piece, const QString &layer) { return drawn.levelOf(piece, layer); };
     std::pair nearest(HUGE_VAL, true);
     QString recipe;
-    for (const auto &[distance, read] : drawn.linesNear(now, reach, before.layer)) {
+    for (const auto &[distance, read] : drawn.telling(before.level).linesNear(now, reach, before.layer)) {
         if (distance > nearest.first)
             break;
         const Path line = read();
         if (near == 0 && !isAsFarBeside(line, sides, now))
             continue;
-        const SidesRecipe beside = sidesBeside(line, now, levelOf);
+        const SidesRecipe beside = sidesBeside(line, now, drawn.layers.levels());
         const std::pair away(distance, !isDefined(riseBeside(beside.sides, beside.sides, now)));
         if (away < nearest)
             std::tie(nearest, recipe) = std::pair(away, beside.text());
@@ -182,7 +189,7 @@ static QString recipeAgain(const std::function<const DrawnNow &()> &drawn, const
     auto sides = SidesRecipe::read(recipe);
     if (const auto onLine = sides ? std::nullopt : LineStation::read(recipe); onLine && !onLine->drawn.empty())
         sides = SidesRecipe{{onLine->drawn}, onLine->layer, onLine->level};
-    return sides ? besideAgain(drawn().design, *sides, former, now, isNear ? drawn().beside : 0)
+    return sides ? besideAgain(drawn(), *sides, former, now, isNear ? drawn().beside : 0)
         : isNear ? recipe // of a road, wherever that comes back
                  : QString();
 }
