@@ -141,6 +141,7 @@ struct Successor {
     bool isInPlace; // or of one code and number, and only a little aside, lower or higher
     bool isBeside; // of all that may be known
     double away;
+    bool isOnlyNumbered; // like the former one, and in another place
 };
 
 /// Several new points around an earlier one, such as the anchor bolts of a column, are no next version of it.
@@ -156,6 +157,23 @@ void leaveThoseAround(std::vector<Successor> &found)
         around[each.former.point] += each.isBeside && each.away <= justAsFar * nearest.value(each.former.point);
     for (Successor &each : found)
         each.isBeside = each.isBeside && around.value(each.former.point) == 1;
+}
+
+/// A kerb's back edge comes after its front edge with the same code, and its numbers begin anew, too. All its points
+/// lie equally far aside. Of a revised list some are still in their places, or have their letters.
+void leaveNextEdge(std::vector<Successor> &found, const RevisedList::SamePlace &isSamePlace)
+{
+    QHash<const EarlierPoints *, std::optional<double>> aside; // nothing where it is no such edge
+    for (const auto &[former, now, isAlike, isInPlace, isBeside, away, isOnlyNumbered] : found) {
+        if (!isInPlace)
+            continue;
+        const double first = aside.value(former.list, away).value_or(undefined);
+        const bool isEdge = isOnlyNumbered && former.list->there == 0 && !isSamePlace({0, 0}, {away, 0}, 1)
+            && isSamePlace({first, 0}, {away, 0}, 4);
+        aside[former.list] = isEdge ? std::optional(first) : std::nullopt;
+    }
+    for (Successor &each : found)
+        each.isInPlace = each.isInPlace && !aside.value(each.former.list);
 }
 
 /// The new points that lie beside missing ones, and are the same things for all that is known of them.
@@ -175,7 +193,7 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
             const bool isInPlace = isThere || (hasCode && hasNumber && away <= little && higher <= little);
             const bool isBeside = away <= roundly && !(higher > little) && (hasCode || hasLetters);
             if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isBeside))
-                found.push_back({former, now, isAlike, isInPlace, isBeside, away});
+                found.push_back({former, now, isAlike, isInPlace, isBeside, away, !isThere && !hasLetters});
         });
     }
     leaveThoseAround(found);
@@ -188,6 +206,7 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
         taken << each.former.point << each.now;
         return false;
     });
+    leaveNextEdge(found, isSamePlace);
     return found;
 }
 

@@ -2253,6 +2253,49 @@ TEST_F(RevisedLists, KnowPointsUnderOtherNamesThoughAllAreLower)
     EXPECT_THAT(take(list("MH%1,2100,%2,%3,PIPE\n", 99.9)), testing::HasSubstr("S2 (now at 99.900m)"));
 }
 
+// The back edge of a staked kerb comes with the next list, of the same code and with its own numbers from 1 on.
+TEST_F(RevisedLists, TakeNoOtherEdgeForTheNextVersionOfAStakedOne)
+{
+    const PntXYZ row[] = {{1400, 0, 100}, {1410, 0, 100.1}, {1420, 0, 100.2}, {1430, 0, 100.3}},
+                 curve[] = {{1400, 0, 100}, {1407.071, 2.929, 100}, {1410, 10, 100}, {1407.071, 17.071, 100}};
+    const struct {
+        const char *name;
+        std::span<const PntXYZ, 4> front;
+        std::array<PntXYZ, 4> moves;
+        bool isRevised;
+    } rows[] = {
+        {"back edge", row, {{{0, 0.15, 0}, {0, 0.15, 0}, {0, 0.15, 0}, {0, 0.15, 0}}}, false},
+        {"its top", row, {{{0, 0.12, 0.1}, {0, 0.12, 0.1}, {0, 0.12, 0.1}, {0, 0.12, 0.1}}}, false},
+        {"of a curve", curve, {{{0, -0.15, 0}, {0.106, -0.106, 0}, {0.15, 0, 0}, {0.106, 0.106, 0}}}, false},
+        {"one end moved", row, {{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {0, 0.15, 0}}}, true},
+        {"turned", row, {{{0, 0.05, 0}, {0, 0.1, 0}, {0, 0.15, 0}, {0, 0.2, 0}}}, true},
+    };
+    double north = 5000;
+    for (const auto &[name, front, moves, isRevised] : rows) {
+        SCOPED_TRACE(name);
+        north += 100;
+        const auto list = [&](const char *letter, double share) {
+            QByteArray text;
+            for (std::size_t i = 0; i < front.size(); ++i)
+                text += QString("%1%2-%3,%4,%5,%6,KERB\n")
+                            .arg(letter)
+                            .arg(north)
+                            .arg(i + 1)
+                            .arg(north + front[i].y + share * moves[i].y, 0, 'f', 3)
+                            .arg(front[i].x + share * moves[i].x, 0, 'f', 3)
+                            .arg(front[i].z + share * moves[i].z, 0, 'f', 3)
+                            .toLatin1();
+            return text;
+        };
+        take(list("Q", 0));
+        const Pnt last = *points.pointRecord("Q" + QString::number(north) + "-4");
+        stake(StakeTarget::ofPoint(last), last, "end of " + last.name);
+        takeTold();
+        EXPECT_EQ(take(list("G", 1)) != "", isRevised);
+        EXPECT_EQ(watch.leftPoint(last.name).has_value(), isRevised);
+    }
+}
+
 TEST_F(RevisedLists, KnowPointsUnderOtherNames)
 {
     const struct {
