@@ -107,6 +107,15 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
         EXPECT_EQ(bench.points.pointRecord("1025")->z, 99.5);
         EXPECT_EQ(report(StakeReportType::Deltas),
             "25,KERB,0.300,0.000,1052.000,1986.000,99.500,1052.0000,1986.3000,99.5000\n");
+        ASSERT_TRUE(bench.points.DeletePoint("25", false)); // it may be replaced by that of a revised plan
+        hand.menu("Stake out", "Cut sheet")
+            .at("Cut sheet")
+            .row("Points, as differences")
+            .tap("Show")
+            .at("Points, as differences");
+        hand.see("The design of these stakes was deleted, and is shown as it was last: 1025.").tap("Done");
+        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map");
+        ASSERT_TRUE(run());
     }
 }
 

@@ -243,6 +243,7 @@ LastStake lastStakeOf(const RecordedStake &stake)
         .followsLine = stake.followsLine,
         .isRedesigned = stake.isRedesigned,
         .isDesignGone = stake.isDesignGone,
+        .isDesignDeleted = stake.isDesignDeleted && !stake.isDesignGone,
         .designMoved = stake.designMoved,
         .isStillByLine = stake.stillByLine.has_value(),
         .station = stake.station,

@@ -120,6 +120,8 @@ struct LastStake {
     bool isOnGround = false; ///< that surface is the one of the project's points
     QStringList groundPoints = {}; ///< of these, between which it was staked
     bool isDesignGone = false; ///< the project has no such road or line any more
+    bool isDesignDeleted
+        = false; ///< the surveyor has deleted its point, and it is compared with the last place of that
     std::optional<DesignMove> designMoved = {}; ///< nothing while the project lacks its design
     bool isStillByLine = false; ///< only the stations of its line have moved along that
     bool isCheckBesideLine = false; ///< such as the other side of a wall: it was never to stand on the line

@@ -116,12 +116,14 @@ QString CCutSheetRpt::remarkOnStakesOff() const
     QSet<QString> besideNew;
     for (const LeftPoint &point : takeOut(left, &LeftPoint::isBesideNew))
         besideNew << point.name;
-    QStringList setFromElsewhere, standBesideNew;
+    QStringList setFromElsewhere, standBesideNew, withoutDesign;
     for (const LastStake &stake : stakes) {
         if (fromElsewhere.contains(stake.name))
             setFromElsewhere << stake.name;
         if (designsOf({stake}).intersects(besideNew))
             standBesideNew << stake.name;
+        if (stake.isDesignDeleted)
+            withoutDesign << stake.name;
     }
     const QSet<QString> staked = designsOf(stakes);
     QStringList remarks{remarkOnDesigns(staked, left, text::StkLeftPoints),
@@ -132,6 +134,8 @@ QString CCutSheetRpt::remarkOnStakesOff() const
         remarks << CLoadStr(text::StkSetFromElsewhere).arg(shortList(setFromElsewhere, mostToDo));
     if (!standBesideNew.isEmpty())
         remarks << CLoadStr(text::ShapeBesideStaked).arg(shortList(standBesideNew, mostToDo));
+    if (!withoutDesign.isEmpty())
+        remarks << CLoadStr(text::StkDesignDeleted).arg(shortList(withoutDesign, mostToDo));
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
     std::erase_if(stakes, [tolerance](const LastStake &stake) {
         return (!stake.isOff(tolerance) || stake.isCheckBesideLine) && !stake.isDesignGone;
