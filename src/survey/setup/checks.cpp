@@ -3,7 +3,6 @@
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "foundation/text.h"
-#include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
@@ -207,16 +206,7 @@ double stationElevation(const Benchmark &benchmark, const JobState &job)
 /// Such as 100 or 12.5, which many points have.
 static bool isRound(double value) { return std::abs(value * 10 - std::round(value * 10)) < 1e-3; }
 
-/// Removes what rests on the station, at first hand or through others. All where nobody can tell.
-static void keepIndependent(QStringList &names, const QString &station, const CTDSRaw &raw)
-{
-    Consequences found;
-    if (findConsequences(raw, {station}, found, std::nullopt, {station}))
-        names.clear();
-    names.removeIf([&found](const QString &name) { return found.behind.contains(name); });
-}
-
-QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts &points, bool mayRestOnStation)
+QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts &points)
 {
     constexpr double atPlaceMetres = 0.1, rounding = 0.00051;
     const auto within = [&job](double metres) { return job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
@@ -244,8 +234,6 @@ QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts 
         const bool mayBeThere = away < sameMarkWithin(job.units) || (isRound(north) && isRound(east));
         alike << (mayBeThere ? point->getName() : QString());
     }
-    if (!measured.isEmpty() && !mayRestOnStation)
-        keepIndependent(measured, station->name, points.raw());
     if (!measured.isEmpty())
         return measured.first();
     return alike.size() == 1 && !isRound(benchmark.elevation) ? alike.first() : QString();

@@ -217,9 +217,9 @@ TEST(BenchmarkPoint, IsTheMarkWhoseElevationWasTyped)
     }
 }
 
-TEST(BenchmarkPoint, MayBeMeasuredButNotFromTheStationItself)
+TEST(BenchmarkPoint, MayBeMeasuredEvenFromTheStationItself)
 {
-    for (const auto &[from, mark] : {std::pair("other", "turning point"), {"station", ""}}) {
+    for (const char *from : {"other", "station"}) {
         SCOPED_TRACE(from);
         PointProject project;
         project.add("station", 0, 0, 101.148);
@@ -237,8 +237,7 @@ TEST(BenchmarkPoint, MayBeMeasuredButNotFromTheStationItself)
             {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
         lookNorth(project);
         const Benchmark typed{{0, 90, 30, 1.5}, 1.5, station.z};
-        EXPECT_EQ(benchmarkPoint(typed, project.job, project.points), mark);
-        EXPECT_EQ(benchmarkPoint(typed, project.job, project.points, true), "turning point");
+        EXPECT_EQ(benchmarkPoint(typed, project.job, project.points), "turning point");
     }
 }
 

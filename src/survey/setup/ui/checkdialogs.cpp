@@ -248,7 +248,7 @@ void CDlgShootBm::Refresh()
         {CLoadStr(text::BenchmarkChange), units.FormatDistance(elevation - present)}};
     if (m_isPoint)
         rows.prepend({CLoadStr(text::BenchmarkOfPoint), lengthOrNone(benchmark.elevation, units)});
-    else if (const QString mark = benchmarkPoint(benchmark, m_bench.job, m_bench.points, true); !mark.isEmpty())
+    else if (const QString mark = benchmarkPoint(benchmark, m_bench.job, m_bench.points); !mark.isEmpty())
         rows.prepend({CLoadStr(text::BenchmarkPoint), mark});
     m_result->setRows(rows);
     // A typed elevation is what the station is to be lifted to.
