@@ -176,8 +176,12 @@ bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QBy
     const bool isDrawn = std::ranges::find(present, m_active) != present.end();
     const std::vector<PathVertex> drawn = isDrawn ? m_active->vertices : std::vector<PathVertex>();
     const int emptied = m_active ? 0 : m_emptied;
-    for (const figure_rec *figure : present)
+    QHash<QString, VertexId> ends;
+    for (const figure_rec *figure : present) {
+        if (const FigureVertex end = figure->last())
+            ends.insert(end->point.name, end->id);
         drop(own(*figure));
+    }
     std::vector<figure_rec *> restored;
     for (auto &figure : unpacked(before)) {
         for (PathVertex &vertex : figure->vertices)
@@ -187,6 +191,10 @@ bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QBy
         if (!line)
             continue;
         restored.push_back(line);
+        for (const PathVertex &vertex : line->vertices) {
+            if (const VertexId former = ends.take(vertex.point.name))
+                m_renewedEnds.insert(former, vertex.id);
+        }
         const auto isHere = [line](const PathVertex &vertex) { return line->hasPoint(vertex.point.name); };
         if (!m_active && (isDrawn ? std::ranges::all_of(drawn, isHere) : id == emptied))
             m_active = line;
@@ -481,7 +489,8 @@ bool CFigures::isCornerAgain(const QString &point, int role, const figure_rec &j
 {
     m_cornerAgain.clear();
     const auto layElsewhere = [&](const Deletion &deletion) {
-        if (!deletion.gone.contains(point) || std::ranges::count(presentOf(deletion.after), &joined) == 0)
+        if (!deletion.gone.contains(point) || !deletion.known.contains(joined.id)
+            || std::ranges::count(presentOf(deletion.after), &joined) == 0)
             return false;
         const auto isPresent = [&](const PathVertex &vertex) { return !deletion.gone.contains(vertex.point.name); };
         return std::ranges::any_of(unpacked(deletion.before), [&](const auto &line) {
@@ -494,6 +503,12 @@ bool CFigures::isCornerAgain(const QString &point, int role, const figure_rec &j
         return false;
     m_cornerAgain = point;
     return true;
+}
+
+void CFigures::followCorner(const Pnt &mark)
+{
+    if (const QString left = m_cornerAgain.isEmpty() ? QString() : followAnew({mark}); !left.isEmpty())
+        m_questions.tell(CLoadStr(text::FiguresTitle), left);
 }
 
 bool CFigures::isToRejoin(const QString &point)

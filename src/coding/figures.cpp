@@ -48,7 +48,8 @@ FigureVertex CFigures::vertex(VertexId id) const
         if (id != 0 && found != figure->vertices.end())
             return figure->at(std::size_t(found - figure->vertices.begin()));
     }
-    return {};
+    const VertexId renewed = m_renewedEnds.value(id);
+    return renewed ? vertex(renewed) : FigureVertex();
 }
 
 FigureVertex CFigures::FindVertexBySegmentKey(scene::Key item) const

@@ -218,8 +218,9 @@ public:
     /// through them again by themselves; empty for none.
     QString followAnew(const std::vector<Pnt> &marks);
     /// A point of this name is about to join this line. It may be a deleted corner of it that did not lie behind what
-    /// is its last one now. The answer also holds when the stored point is followed.
+    /// is its last one now. Then it is to be followed as soon as it is stored.
     bool isCornerAgain(const QString &point, int role, const figure_rec &joined);
+    void followCorner(const Pnt &mark);
     /// Tells the surveyor that a figure needs a point which is not there.
     void ReportMissingPoint(const QString &name);
     /// After the surveyor has said yes.
@@ -450,6 +451,8 @@ private:
     figure_rec *m_active = nullptr;
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
+    /// By the ends of pieces, where these corners are in the line that was put back: others go on from there.
+    QHash<VertexId, VertexId> m_renewedEnds;
     std::vector<LineMove> m_moves;
     QSet<VertexId> m_inserted; // by InsertPoint
     LineStep m_lineStep; // under way

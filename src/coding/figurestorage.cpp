@@ -191,6 +191,7 @@ void CFigures::RemoveAll()
     m_active = nullptr;
     m_emptied = 0;
     m_picked = 0;
+    m_renewedEnds.clear();
     m_lineStep = {};
     m_lineSteps.clear();
     m_deletions.clear();

@@ -173,7 +173,8 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
     if (isAside) {
         // The code of a line stays for the next point, that of another tree beside it does not.
         const bool isBesideAnother = isPassedBy() && joinWith(code).command == NoLineCommand;
-        if (isDetail && (m_mode == NoLineCommand || isBesideAnother))
+        const bool isInterrupted = isAgain && interruptedLine(); // and goes on with the next point of its code
+        if (isDetail && !isInterrupted && (m_mode == NoLineCommand || isBesideAnother))
             takeCode(code);
         return {};
     }

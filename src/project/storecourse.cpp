@@ -561,6 +561,8 @@ bool StoreCourse::storeNew()
     figures().MoveWhenStored({});
     if (failure)
         return refuse(StoreQuestions::OfNone, failure->text);
+    if (m_line.isAgain())
+        figures().followCorner(entry.point);
     if (const figure_rec *line = figures().FindFigureById(m_closing.figure);
         line && figures().CloseFigure(*line, m_closing.command) && line == figures().activeFigure())
         topo().SetSelectionMode(NoLineCommand);

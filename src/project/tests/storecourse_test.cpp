@@ -766,9 +766,11 @@ TEST_F(StoreCourses, ADeletedCornerOfTheLineBeingMeasuredIsAskedForBeforeItJoins
         ASSERT_TRUE(desk.points.DeletePoint(row.deleted, false));
         ASSERT_TRUE(!row.goesOnBefore || measureAs("7"));
         surveyor.asked.clear();
+        surveyor.told.clear();
         surveyor.yes = row.isSame;
         ASSERT_TRUE(measureAs(row.deleted));
-        EXPECT_EQ(!figures.followAnew(former).isEmpty(), row.goesOnBefore) << "tells of the line as it is";
+        EXPECT_EQ(surveyor.told.size(), row.goesOnBefore) << "of the line as it is";
+        EXPECT_EQ(figures.followAnew(former), "");
         EXPECT_EQ(surveyor.asked.size(), row.isAsked) << "once";
         ASSERT_TRUE(measureAs("6"));
         EXPECT_EQ(lines(), row.lines);
@@ -778,4 +780,27 @@ TEST_F(StoreCourses, ADeletedCornerOfTheLineBeingMeasuredIsAskedForBeforeItJoins
         topo.SetSelectionMode(NoLineCommand);
         ASSERT_FALSE(desk.points.DeletePoints({"1", "2", "3", "4", "5", "6"}, desk.points.raw().records()));
     }
+}
+
+TEST_F(StoreCourses, ADeletedCornerMeasuredAgainLetsItsLineGoOn)
+{
+    const auto measureAs = [&](const QString &name, const QString &code = "KERB") {
+        return measure(code, [&](StoreCourse &course) { course.enterName(name); });
+    };
+    topo.SetDescription("KERB");
+    topo.SetSelectionMode(DrawLine);
+    for (const char *name : {"1", "2", "3", "4", "5"})
+        ASSERT_TRUE(measureAs(name));
+    ASSERT_TRUE(desk.points.DeletePoint("3", false));
+    openAgain();
+    ASSERT_TRUE(measureAs("3") && measureAs("6"));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5-6") << "it was interrupted";
+
+    answers.way = StoreQuestions::IsNewLine;
+    ASSERT_TRUE(measureAs("11", "WALL") && measureAs("12", "WALL"));
+    ASSERT_TRUE(desk.points.DeletePoint("3", false));
+    ASSERT_TRUE(measureAs("3"));
+    desk.points.UndoLastPoint();
+    ASSERT_TRUE(measureAs("3") && measureAs("13", "WALL") && measureAs("7"));
+    EXPECT_EQ(lines(), "WALL:1 11-12-13|KERB:1 1-2-3-4-5-6-7") << "it was left for the wall";
 }
