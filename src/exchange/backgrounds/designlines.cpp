@@ -95,17 +95,22 @@ std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece)
 
 std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight)
 {
-    constexpr double aside = 0.01;
+    const auto isOnFormer = [&](const PntXYZ &vertex) {
+        return distanceToSegment(vertex, straight.front(), straight.back()) < besideStraight;
+    };
     const auto findAlong = [&](const PntXYZ &from, const PntXYZ &to) {
         for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
             const Pnt &start = line.vertices[i].point, &end = line.vertices[i + 1].point;
             const bool isStraight = !isArcKind(line.vertices[i].kind) && !isArcKind(line.vertices[i + 1].kind);
             if (isStraight && dist(start, from) < sameCorner
-                && std::min(distanceToSegment(end, from, to), distanceToSegment(to, start, end)) < aside)
+                && std::min(distanceToSegment(end, from, to), distanceToSegment(to, start, end)) < besideStraight)
                 return std::vector<PntXYZ>{start, end};
             if (isStraight && dist(end, from) < sameCorner
-                && std::min(distanceToSegment(start, from, to), distanceToSegment(to, start, end)) < aside)
+                && std::min(distanceToSegment(start, from, to), distanceToSegment(to, start, end)) < besideStraight)
                 return std::vector<PntXYZ>{end, start};
+            if (isStraight && dist(start, end) >= sameCorner && isOnFormer(start) && isOnFormer(end))
+                return dist(start, from) < dist(end, from) ? std::vector<PntXYZ>{start, end}
+                                                           : std::vector<PntXYZ>{end, start};
         }
         return std::vector<PntXYZ>();
     };

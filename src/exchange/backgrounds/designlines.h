@@ -17,8 +17,10 @@ bool takeNearer(std::vector<PntXYZ> &found, std::vector<PntXYZ> other, const std
 /// The point, the straight or the arc with the heights that it has on this line; empty where that does not run through
 /// it.
 std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece);
-/// The side that has taken the place of a straight and lies along it, longer or shorter at one end; empty where the
-/// line has none.
+/// How far a side may lie beside a straight whose place it has taken.
+inline constexpr double besideStraight = 0.01;
+/// The side that has taken the place of a straight and lies along it: longer or shorter at one end, or what two gates
+/// have left between them. Empty where the line has none.
 std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight);
 /// Whether a point that was computed beside these sides of a line is as far from that as it runs by now. At the end of
 /// a side it belongs to a parallel, so that side has to run straight on.

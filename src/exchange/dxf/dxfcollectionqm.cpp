@@ -239,11 +239,10 @@ double DXFObjectQM::distanceTo(const DrawnPart &part, const PntXYZ &place) const
 
 std::vector<PntXYZ> DXFObjectQM::lengthened(const DrawnPart &part, const std::vector<PntXYZ> &straight) const
 {
-    const auto isEnd = [&straight](const scene::Point &vertex) {
-        return std::ranges::any_of(
-            straight, [place = surveyPoint(vertex)](const PntXYZ &end) { return dist(place, end) < sameCorner; });
+    const auto isOnStraight = [&straight](const scene::Point &vertex) {
+        return distanceToSegment(surveyPoint(vertex), straight.front(), straight.back()) < besideStraight;
     };
-    return scene()->type(part.item) == scene::Type::Polyline && std::ranges::any_of(verticesOf(part), isEnd)
+    return scene()->type(part.item) == scene::Type::Polyline && std::ranges::any_of(verticesOf(part), isOnStraight)
         ? lengthenedOn(LineworkFromSelection(part.item), straight)
         : std::vector<PntXYZ>();
 }

@@ -436,15 +436,15 @@ TEST_F(Layers, AStraightIsFoundWhenOneOfItsEndsHasMovedAlong)
     }
 }
 
-TEST_F(Layers, OfAWallThatGotAGateThePieceBesideTheStakeCounts)
+TEST_F(Layers, OfAWallThatGotGatesThePieceBesideTheStakeCounts)
 {
     const auto wall = [](const char *from, const char *to) {
         return QByteArray("0\nLINE\n8\nWALL\n10\n") + from + "\n20\n2000\n11\n" + to + "\n21\n2000\n";
     };
-    for (const QByteArray &pieces :
-        {wall("1000", "1016") + wall("1017", "1030"), wall("1017", "1030") + wall("1000", "1016")}) {
+    const QByteArray first = wall("1000", "1010"), second = wall("1019", "1011"), third = wall("1020", "1030");
+    for (const QByteArray &pieces : {first + second + third, third + second + first}) {
         added("plan.dxf", drawingOf(pieces));
-        for (const auto &[stake, begin] : {std::pair(1002, 1000), {1025, 1017}})
+        for (const auto &[stake, begin] : {std::pair(1002, 1000), {1014, 1011}, {1025, 1020}})
             EXPECT_EQ(
                 layers.drawn().lengthened({{1000, 2000}, {1030, 2000}}, PntXYZ(stake, 2000), "WALL").at(0).x, begin);
     }
