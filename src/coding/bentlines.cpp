@@ -131,8 +131,9 @@ bool BentLines::mayBeDivided(const Path &line) const
             continue;
         const PathVertex &from = vertices[i - 1], &to = vertices[i + 1];
         const Beside was(vertices[i].point, before(from), before(to)), now(vertices[i].point, from.point, to.point);
-        const double bent = isMeasured(vertices[i].point.name) ? asBuilt : metres(0.001);
-        if (was.inPlan <= asBuilt && (now.inPlan > bent || (was.inHeight <= asBuilt && now.inHeight > bent)))
+        const QString &name = vertices[i].point.name;
+        const double bent = isMeasured(name) ? asBuilt : metres(0.001);
+        if (was.inPlan <= asBuilt && (now.inPlan > bent || (was.inHeight <= heightOnSide(name) && now.inHeight > bent)))
             return true;
     }
     return false;
@@ -143,6 +144,13 @@ bool BentLines::isMeasured(const QString &name) const
     const CgPointQM *point = m_points.FindPoint(name);
     return !point || point->getRole() == EnumSurveyRoleType::measured
         || point->getRole() == EnumSurveyRoleType::storedDuringStakeOut;
+}
+
+/// So far from the side its elevation may have been. One that was typed makes the fall of an edge to its gully.
+double BentLines::heightOnSide(const QString &name) const
+{
+    constexpr double rounded = 0.002;
+    return metres(isMeasured(name) ? asBuiltMetres : rounded);
 }
 
 QSet<QString> BentLines::computedOn(const std::set<const figure_rec *> &lines) const
@@ -200,7 +208,7 @@ QStringList BentLines::besideSide(const Path &line, std::size_t from, std::size_
     for (std::size_t i = from + 1; i < to; ++i) {
         const Pnt &point = line.vertices[i].point;
         const Beside was(point, before(start), before(end)), now(point, start.point, end.point);
-        const bool hasOwnHeight = was.inHeight > metres(asBuiltMetres);
+        const bool hasOwnHeight = was.inHeight > heightOnSide(point.name);
         isBent |= now.inPlan > was.inPlan + millimetre || (!hasOwnHeight && now.inHeight > was.inHeight + millimetre);
         if (now.inPlan > millimetre || (!hasOwnHeight && now.inHeight > millimetre))
             beside << point.name;

@@ -43,6 +43,7 @@ private:
     PntXYZ before(const PathVertex &vertex) const;
     bool mayBeDivided(const Path &line) const;
     bool isMeasured(const QString &name) const;
+    double heightOnSide(const QString &name) const;
     /// Those that were computed from points that have moved, also if they were slid along or measured as built since.
     /// The next post of a fence was not computed from the one before.
     QSet<QString> computedOn(const std::set<const figure_rec *> &lines) const;

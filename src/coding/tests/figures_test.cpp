@@ -176,7 +176,7 @@ TEST_F(Figures, ADividedSideFollowsItsCornersInHeight)
         {"one corner", 100, 101, 100.5, 100, 100.9, true},
         {"round the post", 100, 101, 100.5, 100.2, 100.8, false},
         {"less than a millimetre", 100, 101, 100.5, 100, 101.001, false},
-        {"a post with a height of its own", 100, 101, 100.6, 99.7, 100.7, false},
+        {"a low one at a gully", 100, 101, 100.48, 99.7, 100.7, false},
         {"a plan without heights gets some", undefined, undefined, undefined, 100, 101, true},
         {"of one corner", undefined, undefined, undefined, 100, undefined, false},
     };
