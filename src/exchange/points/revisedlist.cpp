@@ -10,6 +10,7 @@
 #include "units/surveyutility.h"
 
 #include <map>
+#include <span>
 
 namespace {
 
@@ -109,14 +110,16 @@ struct EarlierPoints {
     }
 };
 
+std::optional<qulonglong> numberOf(const QString &name)
+{
+    bool isNumber = false;
+    const qulonglong number = name.sliced(seriesOf(name).size()).toULongLong(&isNumber);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
 /// Whoever names his lamps anew keeps their numbers: L3 becomes LP-03.
 bool haveSameNumber(const QString &before, const QString &now)
 {
-    const auto numberOf = [](const QString &name) {
-        bool isNumber = false;
-        const qulonglong number = name.sliced(seriesOf(name).size()).toULongLong(&isNumber);
-        return isNumber ? std::optional(number) : std::nullopt;
-    };
     const auto number = numberOf(before);
     return number && number == numberOf(now);
 }
@@ -141,7 +144,7 @@ struct Successor {
     bool isInPlace; // or of one code and number, and only a little aside, lower or higher
     bool isBeside; // of all that may be known
     double away;
-    bool isOnlyNumbered; // like the former one, and in another place
+    bool hasLetters; // of the former one's name
 };
 
 /// Several new points around an earlier one, such as the anchor bolts of a column, are no next version of it.
@@ -159,21 +162,57 @@ void leaveThoseAround(std::vector<Successor> &found)
         each.isBeside = each.isBeside && around.value(each.former.point) == 1;
 }
 
-/// A kerb's back edge comes after its front edge with the same code, and its numbers begin anew, too. All its points
-/// lie equally far aside. Of a revised list some are still in their places, or have their letters.
-void leaveNextEdge(std::vector<Successor> &found, const RevisedList::SamePlace &isSamePlace)
+/// How far the new point lies beside the earlier line to a neighbour; undefined where it has rather moved along that.
+double besideLine(const Successor &each, const Successor &neighbour)
 {
-    QHash<const EarlierPoints *, std::optional<double>> aside; // nothing where it is no such edge
-    for (const auto &[former, now, isAlike, isInPlace, isBeside, away, isOnlyNumbered] : found) {
-        if (!isInPlace)
-            continue;
-        const double first = aside.value(former.list, away).value_or(undefined);
-        const bool isEdge = isOnlyNumbered && former.list->there == 0 && !isSamePlace({0, 0}, {away, 0}, 1)
-            && isSamePlace({first, 0}, {away, 0}, 4);
-        aside[former.list] = isEdge ? std::optional(first) : std::nullopt;
+    const PntXYZ from = each.former.point->NewPnt(), to = neighbour.former.point->NewPnt(), now = each.now->NewPnt();
+    const double beside = ((now.x - from.x) * (to.y - from.y) - (now.y - from.y) * (to.x - from.x)) / dist(from, to);
+    constexpr double atCorner = 1.5; // a right angle's is 1.41 times as far away
+    return each.away <= atCorner * std::abs(beside) ? beside : undefined;
+}
+
+/// A kerb's back edge comes after its front edge with the same code, and its numbers begin anew, too. All its points
+/// lie equally far aside; or each runs parallel with a neighbour, round corners and where the stones get another width.
+/// Both edges may share an end. Of a revised list more are still in their places, or have their letters.
+bool isNextEdge(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
+{
+    const auto stays = [&](const Successor *each) { return isSamePlace({0, 0}, {each->away, 0}, 1); };
+    const auto areSame = [&](double one, double other) { return isSamePlace({one, 0}, {other, 0}, 4); };
+    const bool sharesEnd = row.size() > 2 && (stays(row.front()) || stays(row.back()));
+    if (row.front()->former.list->there > 0 || std::ranges::any_of(row, &Successor::hasLetters)
+        || std::ranges::count_if(row, stays) > int(sharesEnd))
+        return false;
+    if (!sharesEnd
+        && std::ranges::all_of(row, [&](const Successor *each) { return areSame(row.front()->away, each->away); }))
+        return true;
+    const auto areParallel = [&](const Successor *one, const Successor *other) {
+        const double first = besideLine(*one, *other), second = besideLine(*other, *one);
+        return stays(one)  ? isDefined(second)
+            : stays(other) ? isDefined(first)
+                           : isDefined(first) && areSame(first, -second);
+    };
+    bool isWithFormer = false;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        const bool isWithNext = i + 1 < row.size() && areParallel(row[i], row[i + 1]);
+        if (!isWithFormer && !isWithNext)
+            return false;
+        isWithFormer = isWithNext;
     }
+    return true;
+}
+
+void leaveNextEdges(std::vector<Successor> &found, const RevisedList::SamePlace &isSamePlace)
+{
+    QHash<const EarlierPoints *, std::vector<Successor *>> rows;
     for (Successor &each : found)
-        each.isInPlace = each.isInPlace && !aside.value(each.former.list);
+        if (each.isInPlace)
+            rows[each.former.list].push_back(&each);
+    for (std::vector<Successor *> &row : rows) {
+        std::ranges::sort(row, {}, [](const Successor *each) { return numberOf(each->former.point->getName()); });
+        if (isNextEdge(row, isSamePlace))
+            for (Successor *each : row)
+                each->isInPlace = false;
+    }
 }
 
 /// The new points that lie beside missing ones, and are the same things for all that is known of them.
@@ -193,7 +232,7 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
             const bool isInPlace = isThere || (hasCode && hasNumber && away <= little && higher <= little);
             const bool isBeside = away <= roundly && !(higher > little) && (hasCode || hasLetters);
             if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isBeside))
-                found.push_back({former, now, isAlike, isInPlace, isBeside, away, !isThere && !hasLetters});
+                found.push_back({former, now, isAlike, isInPlace, isBeside, away, hasLetters});
         });
     }
     leaveThoseAround(found);
@@ -206,7 +245,7 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
         taken << each.former.point << each.now;
         return false;
     });
-    leaveNextEdge(found, isSamePlace);
+    leaveNextEdges(found, isSamePlace);
     return found;
 }
 

@@ -2257,7 +2257,8 @@ TEST_F(RevisedLists, KnowPointsUnderOtherNamesThoughAllAreLower)
 TEST_F(RevisedLists, TakeNoOtherEdgeForTheNextVersionOfAStakedOne)
 {
     const PntXYZ row[] = {{1400, 0, 100}, {1410, 0, 100.1}, {1420, 0, 100.2}, {1430, 0, 100.3}},
-                 curve[] = {{1400, 0, 100}, {1407.071, 2.929, 100}, {1410, 10, 100}, {1407.071, 17.071, 100}};
+                 curve[] = {{1400, 0, 100}, {1407.071, 2.929, 100}, {1410, 10, 100}, {1407.071, 17.071, 100}},
+                 corner[] = {{1400, 0, 100}, {1410, 0, 100}, {1410, 10, 100}, {1410, 20, 100}};
     const struct {
         const char *name;
         std::span<const PntXYZ, 4> front;
@@ -2267,6 +2268,12 @@ TEST_F(RevisedLists, TakeNoOtherEdgeForTheNextVersionOfAStakedOne)
         {"back edge", row, {{{0, 0.15, 0}, {0, 0.15, 0}, {0, 0.15, 0}, {0, 0.15, 0}}}, false},
         {"its top", row, {{{0, 0.12, 0.1}, {0, 0.12, 0.1}, {0, 0.12, 0.1}, {0, 0.12, 0.1}}}, false},
         {"of a curve", curve, {{{0, -0.15, 0}, {0.106, -0.106, 0}, {0.15, 0, 0}, {0.106, 0.106, 0}}}, false},
+        {"round a corner", corner, {{{0, -0.15, 0}, {0.15, -0.15, 0}, {0.15, 0, 0}, {0.15, 0, 0}}}, false},
+        {"with narrower stones", row, {{{0, 0.15, 0}, {0, 0.15, 0}, {0, 0.12, 0}, {0, 0.12, 0}}}, false},
+        {"from the same end", row, {{{0, 0, 0}, {0, 0.15, 0}, {0, 0.15, 0}, {0, 0.15, 0}}}, false},
+        {"one side moved", corner, {{{0, 0, 0}, {0.15, 0, 0}, {0.15, 0, 0}, {0.15, 0, 0}}}, true},
+        {"larger", corner, {{{0, 0, 0}, {0.15, 0, 0}, {0.15, 0.15, 0}, {0, 0.15, 0}}}, true},
+        {"moved along", row, {{{0.05, 0.02, 0}, {0.1, 0.02, 0}, {0.15, 0.02, 0}, {0.2, 0.02, 0}}}, true},
         {"one end moved", row, {{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {0, 0.15, 0}}}, true},
         {"turned", row, {{{0, 0.05, 0}, {0, 0.1, 0}, {0, 0.15, 0}, {0, 0.2, 0}}}, true},
     };
