@@ -322,10 +322,11 @@ MovedWays::Way MovedWays::endOf(const Ways &ways, const std::vector<End> &ends) 
     return last != former.end() && ends[ends[*last].first].lastLeft < ways.sinceFormer ? *last : 0;
 }
 
-/// Who has another name now goes as the nearest one in the plan.
+/// Who has another name now goes as the nearest one in the plan. After typed numbers only as the one that had the same
+/// place there: a footpath's edge runs beside the kerb that was lowered before it.
 PointCells<MovedWays::Way> MovedWays::endsInPlan(const std::vector<End> &ends) const
 {
-    constexpr double farthest = 3; // from one version to the next
+    const double farthest = m_mayBeAlone ? 0.1 : 3; // from one version to the next
     PointCells<Way> places(farthest);
     for (const auto &[name, ways] : m_ways.asKeyValueRange()) {
         const Way end = endOf(ways, ends);

@@ -1166,7 +1166,10 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
         bool isLater, movesAlong; // the garage comes later, or was moved with the house
         PointMove first;
         bool isAsked, areNamedTogether;
+        double north = 31; // of the later garage
     } rows[] = {{"another building", false, false, down, false, false}, {"a later one", true, false, down, false, true},
+        {"close to the wing", true, false, down, false, true, 22},
+        {"the wing by another name", true, false, down, true, true, 20.05},
         {"revised since", true, true, down, true, true},
         {"a plan of its own zero", false, false, ontoTheSite, true, true}};
     PointMover mover(project);
@@ -1186,7 +1189,7 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
         EXPECT_EQ(mover.ApplyToPoints(row.first, moved).count, moved.size());
         EXPECT_EQ(mover.ApplyToPoints(up, moved).count, moved.size());
         if (row.isLater)
-            draw(garage, 31);
+            draw(garage, row.north);
         EXPECT_EQ(!mover.othersWay(row.first, {garage}).further.isEmpty(), row.isAsked);
         for (const QStringList &measured : {QStringList(), QStringList("shot")})
             EXPECT_EQ(mover.goneBefore(row.first, QStringList{"house", "wing", garage} + measured).before.isEmpty(),
