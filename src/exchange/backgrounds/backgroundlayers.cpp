@@ -415,15 +415,28 @@ static bool hasPiece(
     return !drawing.present(piece, layer, level).empty();
 }
 
+BackgroundLayers::HeightIn BackgroundLayers::heightOf(
+    const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level)
+{
+    return [&](const DrawnDesign &drawing) {
+        const std::vector<PntXYZ> found = drawing.present(piece, layer, level);
+        return found.empty() ? std::nullopt : std::optional(found.front().z);
+    };
+}
+
+BackgroundLayers::HeightIn BackgroundLayers::heightOf(const DrawnCorner &corner)
+{
+    return [&](const DrawnDesign &drawing) {
+        const auto found = drawing.present(corner);
+        return found ? std::optional(found->z) : std::nullopt;
+    };
+}
+
 DrawnLevels BackgroundLayers::levels() const
 {
     return [this](const std::vector<PntXYZ> &piece, const QString &layer) {
         DrawnLevel level = drawings().levelOf(piece, layer);
-        const auto heightIn = [&](const DrawnDesign &drawing) {
-            const std::vector<PntXYZ> found = drawing.present(piece, layer, level);
-            return found.empty() ? std::nullopt : std::optional(found.front().z);
-        };
-        level.drawings = drawingsWith(heightIn, piece.front().z);
+        level.drawings = drawingsWith(heightOf(piece, layer, level), piece.front().z);
         return level;
     };
 }
@@ -448,12 +461,19 @@ static bool areAlikeInHeight(double elevation, double drawn)
 
 QStringList BackgroundLayers::drawingsWith(const HeightIn &heightIn, double height) const
 {
-    QStringList found = drawingsWith([&](const DrawnDesign &drawing) { return heightIn(drawing).has_value(); });
-    const QStringList others
-        = found.size() < 2 ? QStringList() : keptBeside(drawingsWith([&](const DrawnDesign &drawing) {
-              const auto its = heightIn(drawing);
-              return its && areAlikeInHeight(height, *its);
-          }));
+    const auto apart = [&](const DrawnDesign &drawing) {
+        const auto its = heightIn(drawing);
+        return !its ? HUGE_VAL : areAlikeInHeight(height, *its) ? 0 : std::abs(*its - height);
+    };
+    double least = HUGE_VAL;
+    QStringList found = drawingsWith([&](const DrawnDesign &drawing) {
+        const double its = apart(drawing);
+        least = std::min(least, its);
+        return its < HUGE_VAL;
+    });
+    const QStringList others = found.size() < 2
+        ? QStringList()
+        : keptBeside(drawingsWith([&](const DrawnDesign &drawing) { return apart(drawing) <= least; }));
     found.removeIf([&](const QString &origin) { return others.contains(origin); });
     return found;
 }
@@ -471,21 +491,35 @@ QStringList BackgroundLayers::keptBeside(const QStringList &drawings) const
     return kept;
 }
 
-const DrawnDesign *BackgroundLayers::drawingsTelling(const QStringList &drawings) const
+const DrawnDesign *BackgroundLayers::drawingsTelling(
+    const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
 {
-    const QStringList others = keptBeside(drawings);
+    return drawingsTelling(level.drawings, heightOf(piece, layer, level), piece.front().z);
+}
+
+const DrawnDesign *BackgroundLayers::drawingsTelling(const DrawnCorner &corner) const
+{
+    return drawingsTelling(corner.level.drawings, heightOf(corner), corner.z);
+}
+
+const DrawnDesign *BackgroundLayers::drawingsTelling(
+    const QStringList &drawings, const HeightIn &heightIn, double height) const
+{
+    const bool isThere = std::ranges::any_of(m_layers,
+        [&](const RecTree &each) { return each.kind == RecTree::DxfFile && drawings.contains(each.origin()); });
+    const QStringList own = isThere ? drawings : drawingsWith(heightIn, height);
+    const QStringList others = keptBeside(own);
     QStringList files;
-    bool isThere = false, isAll = true;
+    bool isAll = true;
     for (const RecTree &each : m_layers) {
         if (each.kind != RecTree::DxfFile)
             continue;
-        isThere |= drawings.contains(each.origin());
         if (others.contains(each.origin()))
             isAll = false;
         else
             files << each.file;
     }
-    return isThere && !isAll ? &designOf(files) : nullptr;
+    return own.isEmpty() || isAll ? nullptr : &designOf(files);
 }
 
 const DrawnDesign &BackgroundLayers::designOf(const QStringList &files) const
@@ -626,11 +660,7 @@ std::optional<Failure> BackgroundLayers::notePointsTaken(
             && (former || !storedFrom.isEmpty() || areAlikeInHeight(place.z, corner->z));
         if (!isTaken || ++taken > mostTakenByHand)
             continue;
-        const auto heightIn = [&corner](const DrawnDesign &drawing) {
-            const auto found = drawing.present(*corner);
-            return found ? std::optional(found->z) : std::nullopt;
-        };
-        corner->level.drawings = drawingsWith(heightIn, corner->z);
+        corner->level.drawings = drawingsWith(heightOf(*corner), corner->z);
         const CornerRecipe recipe = former ? former->onNext(*corner, before.place, place) : CornerRecipe{*corner};
         records.WriteComment(DesignNote{point->getName(), place, recipe.text()}.comment());
     }

@@ -66,9 +66,11 @@ public:
     const DrawnDesign *drawingWithout(
         const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
     const DrawnDesign *drawingWithout(const DrawnCorner &corner) const;
-    /// What tells how something runs by now that was taken from these, by their origins: not those that the surveyor
-    /// has kept beside them. Null where all drawings do.
-    const DrawnDesign *drawingsTelling(const QStringList &drawings) const;
+    /// What tells how something runs by now: not the drawings that the surveyor has kept beside those from which it was
+    /// taken or, where these were deleted, beside those that have it nearest in height. Null where all drawings do.
+    const DrawnDesign *drawingsTelling(
+        const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
+    const DrawnDesign *drawingsTelling(const DrawnCorner &corner) const;
     /// Of each drawing.
     std::vector<DrawingSize> drawingSizes() const;
     /// Whether all of them could be read this time. Else nobody can tell what is gone from them.
@@ -105,8 +107,12 @@ private:
     using HasIt = std::function<bool(const DrawnDesign &drawing)>;
     QStringList drawingsWith(const HasIt &hasIt) const;
     using HeightIn = std::function<std::optional<double>(const DrawnDesign &drawing)>;
-    /// From which it may have been taken at that height.
+    /// Both only as long as what they are given.
+    static HeightIn heightOf(const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level);
+    static HeightIn heightOf(const DrawnCorner &corner);
+    /// From which it may have been taken at that height, or the nearest one.
     QStringList drawingsWith(const HeightIn &heightIn, double height) const;
+    const DrawnDesign *drawingsTelling(const QStringList &drawings, const HeightIn &heightIn, double height) const;
     QStringList keptBeside(const QStringList &drawings) const;
     const DrawnDesign &designOf(const QStringList &files) const;
     const DrawnDesign *drawingWithout(const QStringList &drawings, const HasIt &hasIt, const HasIt &hasBeside) const;

@@ -581,7 +581,7 @@ TEST_F(Layers, WhatWasTakenFromOneFloorDoesNotFollowAnotherThatTheSurveyorHasKep
         std::string heights;
         for (const auto &[piece, level] : taken) {
             EXPECT_FALSE(layers.drawingWithout(piece, "KERB", level));
-            const DrawnDesign *own = layers.drawingsTelling(level.drawings);
+            const DrawnDesign *own = layers.drawingsTelling(piece, "KERB", level);
             const auto now = (own ? *own : layers.drawn()).present(piece, "KERB", level);
             heights += (now.empty() ? "none" : QByteArray::number(now.front().z).toStdString()) + ' ';
         }
@@ -617,6 +617,14 @@ TEST_F(Layers, WhatWasTakenFromOneFloorDoesNotFollowAnotherThatTheSurveyorHasKep
     reopen();
     EXPECT_EQ(heightsNow(), "none 102.9 106.02 ") << "its stick is away";
     EXPECT_EQ(layers.levels()({{1000, 2000, 102.9}, {1080, 2000, 102.9}}, "KERB").drawings.size(), 1);
+
+    for (const char *name : {"floor.dxf", "third, B.dxf"})
+        ASSERT_TRUE(layers.remove(*std::ranges::find(layers.layers(), name, &RecTree::name)));
+    surveyor.yes = false;
+    added("ground.dxf", drawingOf(kerb("100.1")));
+    added("top.dxf", drawingOf(kerb("106.1")));
+    added("roof.dxf", drawingOf(kerb("109")));
+    EXPECT_EQ(heightsNow(), "100.1 102.9 106.1 ") << "the surveyor deleted the former plans first";
 }
 
 TEST_F(Layers, OfBothEdgesOfAnUprightKerbTheSameOneIsMeantWhenAllIsRaised)

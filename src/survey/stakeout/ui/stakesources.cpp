@@ -45,9 +45,9 @@ struct DrawnNow {
     }
 
     /// Without the drawings that the surveyor has kept beside that from which something was taken.
-    const DrawnDesign &telling(const DrawnLevel &level) const
+    template <typename... Taken> const DrawnDesign &telling(const Taken &...taken) const
     {
-        const DrawnDesign *some = layers.drawingsTelling(level.drawings);
+        const DrawnDesign *some = layers.drawingsTelling(taken...);
         return some ? *some : design;
     }
 
@@ -61,7 +61,7 @@ struct DrawnNow {
 static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &place)
 {
     const DrawnDesign *without = drawn.layers.drawingWithout(place.drawn, place.layer, place.level);
-    const DrawnDesign &design = without ? *without : drawn.telling(place.level);
+    const DrawnDesign &design = without ? *without : drawn.telling(place.drawn, place.layer, place.level);
     std::vector<PntXYZ> piece = design.present(place.drawn, place.layer, place.level);
     const bool isWhole = !piece.empty();
     if (!isWhole && design.present(place.drawn, place.layer).empty()) // else another line lies there by now
@@ -91,9 +91,8 @@ static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &p
 static PresentDesign designOfCorner(const DrawnNow &drawn,
     const std::function<const std::vector<DrawingSize> &()> &sizes, const CornerRecipe &before, const PntXYZ &point)
 {
-    const auto now = drawn.layers.drawingWithout(before.corner)
-        ? std::nullopt
-        : drawn.telling(before.corner.level).present(before.corner);
+    const auto now = drawn.layers.drawingWithout(before.corner) ? std::nullopt
+                                                                : drawn.telling(before.corner).present(before.corner);
     if (!now && !drawn.layers.areRead())
         return {};
     if (!now)
@@ -136,8 +135,8 @@ static PresentDesign designBeside(const DrawnNow &drawn, const SidesRecipe &befo
     std::vector<std::vector<PntXYZ>> now;
     for (const std::vector<PntXYZ> &side : before.sides) {
         const DrawnDesign *without = drawn.layers.drawingWithout(side, before.layer, before.level);
-        std::vector<PntXYZ> &present
-            = now.emplace_back(presentSide(without ? *without : drawn.telling(before.level), before, side, point));
+        std::vector<PntXYZ> &present = now.emplace_back(
+            presentSide(without ? *without : drawn.telling(side, before.layer, before.level), before, side, point));
         if (present.empty() && drawn.hasNext(side, before.layer))
             return {.isGone = drawn.layers.areRead()};
         for (std::size_t i = 0; i < present.size(); ++i)
@@ -162,7 +161,8 @@ static QString besideAgain(
     reach += near;
     std::pair nearest(HUGE_VAL, true);
     QString recipe;
-    for (const auto &[distance, read] : drawn.telling(before.level).linesNear(now, reach, before.layer)) {
+    for (const auto &[distance, read] :
+        drawn.telling(before.sides.front(), before.layer, before.level).linesNear(now, reach, before.layer)) {
         if (distance > nearest.first)
             break;
         const Path line = read();
