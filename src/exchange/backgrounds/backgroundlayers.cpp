@@ -459,23 +459,38 @@ static bool areAlikeInHeight(double elevation, double drawn)
     return !hasHeight(elevation) || !hasHeight(drawn) || std::abs(drawn - elevation) < roundingOf(elevation);
 }
 
+/// Infinitely far where the drawing has nothing there.
+static double apartInHeight(double elevation, std::optional<double> drawn)
+{
+    return !drawn ? HUGE_VAL : areAlikeInHeight(elevation, *drawn) ? 0 : std::abs(*drawn - elevation);
+}
+
 QStringList BackgroundLayers::drawingsWith(const HeightIn &heightIn, double height) const
 {
-    const auto apart = [&](const DrawnDesign &drawing) {
-        const auto its = heightIn(drawing);
-        return !its ? HUGE_VAL : areAlikeInHeight(height, *its) ? 0 : std::abs(*its - height);
-    };
+    const auto apart = [&](const DrawnDesign &drawing) { return apartInHeight(height, heightIn(drawing)); };
     double least = HUGE_VAL;
     QStringList found = drawingsWith([&](const DrawnDesign &drawing) {
         const double its = apart(drawing);
         least = std::min(least, its);
         return its < HUGE_VAL;
     });
-    const QStringList others = found.size() < 2
-        ? QStringList()
-        : keptBeside(drawingsWith([&](const DrawnDesign &drawing) { return apart(drawing) <= least; }));
+    if (found.size() < 2)
+        return found;
+    const QStringList nearest = drawingsWith([&](const DrawnDesign &drawing) { return apart(drawing) <= least; });
+    const QStringList others = otherFloors(nearest, heightIn, height);
     found.removeIf([&](const QString &origin) { return others.contains(origin); });
     return found;
+}
+
+QStringList BackgroundLayers::otherFloors(const QStringList &drawings, const HeightIn &heightIn, double height) const
+{
+    const double storey = besideInNextVersion(m_project.job().units);
+    QStringList others = keptBeside(drawings) + drawingsWith([&](const DrawnDesign &drawing) {
+        const double apart = apartInHeight(height, heightIn(drawing));
+        return apart > storey && apart < HUGE_VAL;
+    });
+    others.removeIf([&drawings](const QString &origin) { return drawings.contains(origin); });
+    return others;
 }
 
 QStringList BackgroundLayers::keptBeside(const QStringList &drawings) const
@@ -487,7 +502,6 @@ QStringList BackgroundLayers::keptBeside(const QStringList &drawings) const
         else if (std::ranges::any_of(each.keptBeside, [&](const QString &other) { return drawings.contains(other); }))
             kept << each.origin();
     }
-    kept.removeIf([&drawings](const QString &origin) { return drawings.contains(origin); });
     return kept;
 }
 
@@ -508,7 +522,7 @@ const DrawnDesign *BackgroundLayers::drawingsTelling(
     const bool isThere = std::ranges::any_of(m_layers,
         [&](const RecTree &each) { return each.kind == RecTree::DxfFile && drawings.contains(each.origin()); });
     const QStringList own = isThere ? drawings : drawingsWith(heightIn, height);
-    const QStringList others = keptBeside(own);
+    const QStringList others = otherFloors(own, heightIn, height);
     QStringList files;
     bool isAll = true;
     for (const RecTree &each : m_layers) {

@@ -66,8 +66,8 @@ public:
     const DrawnDesign *drawingWithout(
         const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
     const DrawnDesign *drawingWithout(const DrawnCorner &corner) const;
-    /// What tells how something runs by now: not the drawings that the surveyor has kept beside those from which it was
-    /// taken or, where these were deleted, beside those that have it nearest in height. Null where all drawings do.
+    /// What tells how something runs by now: not the other floors than that from which it was taken or, where this was
+    /// deleted, which has it nearest in height. Null where all drawings do.
     const DrawnDesign *drawingsTelling(
         const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
     const DrawnDesign *drawingsTelling(const DrawnCorner &corner) const;
@@ -114,6 +114,8 @@ private:
     QStringList drawingsWith(const HeightIn &heightIn, double height) const;
     const DrawnDesign *drawingsTelling(const QStringList &drawings, const HeightIn &heightIn, double height) const;
     QStringList keptBeside(const QStringList &drawings) const;
+    /// Those that the surveyor has kept beside these, and whatever else has it about a metre higher or lower.
+    QStringList otherFloors(const QStringList &drawings, const HeightIn &heightIn, double height) const;
     const DrawnDesign &designOf(const QStringList &files) const;
     const DrawnDesign *drawingWithout(const QStringList &drawings, const HasIt &hasIt, const HasIt &hasBeside) const;
     void forgetDrawn() { m_drawings.reset(), m_versions.clear(); }

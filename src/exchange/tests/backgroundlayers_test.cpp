@@ -572,6 +572,24 @@ TEST_F(Layers, OfALineInSeveralDrawingsTheLatestWithHeightsTells)
     }
 }
 
+TEST_F(Layers, WhatWasTakenFromOneFloorDoesNotFollowAnotherOfWhichNothingWasAsked)
+{
+    const QByteArray garage = kerb("100", "KERB", "2040") + kerb("100", "KERB", "2050") + kerb("100", "KERB", "2060");
+    const std::vector<PntXYZ> wall{{1000, 2000, 100}, {1080, 2000, 100}};
+    added("ground.dxf", drawingOf(kerb("100") + garage));
+    for (const char *taken : {"before", "after"}) {
+        SCOPED_TRACE(taken);
+        const DrawnLevel level = layers.levels()(wall, "KERB");
+        if (layers.layers().size() == 2)
+            added("upper.dxf", drawingOf(kerb("103")));
+        EXPECT_EQ(surveyor.asked.join(' '), "");
+        EXPECT_EQ(level.drawings, QStringList("ground.dxf"));
+        const DrawnDesign *own = layers.drawingsTelling(wall, "KERB", level);
+        ASSERT_TRUE(own);
+        EXPECT_EQ(own->present(wall, "KERB", level).front().z, 100);
+    }
+}
+
 // They have the same walls above each other.
 TEST_F(Layers, WhatWasTakenFromOneFloorDoesNotFollowAnotherThatTheSurveyorHasKeptBesideIt)
 {
