@@ -452,10 +452,11 @@ QStringList BackgroundLayers::drawingsWith(const HasIt &hasIt) const
     return found;
 }
 
+static bool hasHeight(double height) { return isDefined(height) && height != 0; }
+
 /// Pipes in the drawing tell nothing of the covers above them.
 static bool areAlikeInHeight(double elevation, double drawn)
 {
-    const auto hasHeight = [](double height) { return isDefined(height) && height != 0; };
     return !hasHeight(elevation) || !hasHeight(drawn) || std::abs(drawn - elevation) < roundingOf(elevation);
 }
 
@@ -468,11 +469,12 @@ static double apartInHeight(double elevation, std::optional<double> drawn)
 QStringList BackgroundLayers::drawingsWith(const HeightIn &heightIn, double height) const
 {
     const auto apart = [&](const DrawnDesign &drawing) { return apartInHeight(height, heightIn(drawing)); };
-    double least = HUGE_VAL;
+    double least = std::numeric_limits<double>::max(); // of those that have heights
     QStringList found = drawingsWith([&](const DrawnDesign &drawing) {
-        const double its = apart(drawing);
-        least = std::min(least, its);
-        return its < HUGE_VAL;
+        const auto its = heightIn(drawing);
+        if (its && hasHeight(*its))
+            least = std::min(least, apartInHeight(height, its));
+        return its.has_value();
     });
     if (found.size() < 2)
         return found;
@@ -519,9 +521,12 @@ const DrawnDesign *BackgroundLayers::drawingsTelling(const DrawnCorner &corner) 
 const DrawnDesign *BackgroundLayers::drawingsTelling(
     const QStringList &drawings, const HeightIn &heightIn, double height) const
 {
-    const bool isThere = std::ranges::any_of(m_layers,
-        [&](const RecTree &each) { return each.kind == RecTree::DxfFile && drawings.contains(each.origin()); });
-    const QStringList own = isThere ? drawings : drawingsWith(heightIn, height);
+    const auto isThere = [this](const QString &origin) {
+        return std::ranges::any_of(
+            m_layers, [&](const RecTree &each) { return each.kind == RecTree::DxfFile && each.origin() == origin; });
+    };
+    const bool isOwnThere = !drawings.isEmpty() && std::ranges::all_of(drawings, isThere);
+    const QStringList own = isOwnThere ? drawings : drawings + drawingsWith(heightIn, height);
     const QStringList others = otherFloors(own, heightIn, height);
     QStringList files;
     bool isAll = true;

@@ -590,6 +590,30 @@ TEST_F(Layers, WhatWasTakenFromOneFloorDoesNotFollowAnotherOfWhichNothingWasAske
     }
 }
 
+TEST_F(Layers, APlanThatComesAfterItsFormerOneWasDeletedTellsThoughOneWithoutHeightsLiesBesideIt)
+{
+    const std::vector<PntXYZ> staked{{1000, 2000, 99}, {1080, 2000, 99}};
+    for (const bool isLampsFirst : {true, false}) {
+        SCOPED_TRACE(isLampsFirst);
+        surveyor.yes = false; // keep both
+        added("street.dxf", drawingOf(kerb("99")));
+        if (isLampsFirst)
+            added("lamps.dxf", drawingOf(kerb("0")));
+        const DrawnLevel level = layers.levels()(staked, "KERB");
+        surveyor.yes = true;
+        ASSERT_TRUE(layers.remove(*std::ranges::find(layers.layers(), "street.dxf", &RecTree::name)));
+        surveyor.yes = false;
+        if (!isLampsFirst)
+            added("lamps.dxf", drawingOf(kerb("0")));
+        added("street_B.dxf", drawingOf(kerb("99.05")));
+        const DrawnDesign *own = layers.drawingsTelling(staked, "KERB", level);
+        EXPECT_EQ((own ? *own : layers.drawn()).present(staked, "KERB", level).front().z, 99.05);
+        surveyor.yes = true;
+        for (const char *name : {"lamps.dxf", "street_B.dxf"})
+            ASSERT_TRUE(layers.remove(*std::ranges::find(layers.layers(), name, &RecTree::name)));
+    }
+}
+
 // They have the same walls above each other.
 TEST_F(Layers, WhatWasTakenFromOneFloorDoesNotFollowAnotherThatTheSurveyorHasKeptBesideIt)
 {
