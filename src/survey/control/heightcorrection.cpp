@@ -492,17 +492,28 @@ bool RecordedHeights::isOnControl(qsizetype line) const
 
 std::vector<qsizetype> RecordedHeights::othersOfFreeStation(const HeightCorrection &height) const
 {
-    const qsizetype first = height.lines.front(),
-                    setup = isRecord(m_lines[first], "RS") ? setupOf(first) : setupAbove(m_lines, first);
-    if (setup < 0 || m_made[setup].instrument < 0)
-        return {};
-    std::set<qint32> givers;
+    std::set<qint32> givers, chosen, found, setUp; // behind the first one those of instruments
     for (const qsizetype line : height.lines)
         givers.insert(m_made[line].target);
-    std::vector<qsizetype> others = with(&Made::instrument, m_made[setup].instrument);
-    std::erase_if(others, [&](qsizetype line) { return !givers.contains(m_made[line].target); });
-    const bool isFound = std::ranges::any_of(others, [this](qsizetype line) { return isOnControl(line); });
-    std::erase_if(others, [&](qsizetype line) { return !isFound || height.includes(line); });
+    const auto isWithPole
+        = [&](qsizetype line) { return m_made[line].instrument >= 0 && givers.contains(m_made[line].target); };
+    qint32 station = -1;
+    for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        const qint32 instrument = m_made[line].instrument;
+        if (isRecord(m_lines[line], "BK"))
+            setUp.insert(station = instrument);
+        if (height.includes(line))
+            chosen.insert(isRecord(m_lines[line], "RS") ? instrument : station);
+        if (isWithPole(line) && isOnControl(line))
+            found.insert(instrument);
+    }
+    std::vector<qsizetype> others;
+    for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        const qint32 instrument = m_made[line].instrument;
+        if (isWithPole(line) && !height.includes(line) && chosen.contains(instrument) && found.contains(instrument)
+            && setUp.contains(instrument))
+            others.push_back(line);
+    }
     return others;
 }
 
