@@ -410,6 +410,15 @@ std::vector<qsizetype> RecordedHeights::sharingAgain(const HeightCorrection &hei
     return lines;
 }
 
+std::vector<qsizetype> RecordedHeights::pointsBefore(const HeightCorrection &height) const
+{
+    if (height.of != MeasuredHeight::Target)
+        return {};
+    std::vector<qsizetype> lines = othersWithHeight(height);
+    std::erase_if(lines, [&](qsizetype line) { return line > height.lines.front() || isOnControl(line); });
+    return lines;
+}
+
 std::vector<qsizetype> RecordedHeights::backsightsWith(const HeightCorrection &height) const
 {
     if (height.of != MeasuredHeight::Target || !othersWithHeight(height).empty())

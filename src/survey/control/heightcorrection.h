@@ -43,6 +43,8 @@ public:
     /// Besides these, what was measured later with a target height that came back after another one, as that of a bolt.
     /// Whoever put the pole back may have set it rightly.
     std::vector<qsizetype> sharingAgain(const HeightCorrection &height) const;
+    /// What was measured earlier with the same target height, except for control.
+    std::vector<qsizetype> pointsBefore(const HeightCorrection &height) const;
     /// One pole, told once, may have stood on the control of a free station, or on the benchmark that gave the station
     /// its elevation, and on what was measured from there. The sights and shots that it was on, besides these; none
     /// where no station rests on it.

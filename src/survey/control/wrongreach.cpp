@@ -38,15 +38,15 @@ void WrongReach::addUnlisted(HeightCorrection &correction)
 
 HeightCorrection WrongReach::ofHeight(HeightCorrection chosen, Choice choice)
 {
-    if (choice == AndLater)
-        addLater(chosen);
+    if (choice == AndLater || choice == Latest)
+        addLater(chosen, choice);
     if (chosen.of != MeasuredHeight::Instrument)
         addControl(chosen, choice);
     return chosen;
 }
 
 /// With points, the marks by which their station was found are asked about apart.
-void WrongReach::addLater(HeightCorrection &correction)
+void WrongReach::addLater(HeightCorrection &correction, Choice choice)
 {
     const auto isMark = [this](qsizetype line) { return isRecord(m_lines[line], {"RS", "RE"}); };
     std::vector<qsizetype> marks;
@@ -58,7 +58,12 @@ void WrongReach::addLater(HeightCorrection &correction)
         return lines;
     };
     correction.lines = withoutMarks(m_heights.sharing(correction));
-    correction.add(askForWrong(withoutMarks(m_heights.sharingAgain(correction)), Alike));
+    std::vector<qsizetype> alike = withoutMarks(m_heights.sharingAgain(correction));
+    if (choice == Latest) {
+        const std::vector<qsizetype> before = m_heights.pointsBefore(correction);
+        alike.insert(alike.begin(), before.begin(), before.end());
+    }
+    correction.add(askForWrong(alike, Alike));
 }
 
 /// Else what was right by two equal faults would be off.
@@ -81,8 +86,8 @@ void WrongReach::addControl(HeightCorrection &correction, Choice choice)
     });
     std::vector<qsizetype> wrong = askForWrong(control, isOfSite ? SiteFit : FreeStation);
     const bool movesControl = !wrong.empty() || std::ranges::any_of(correction.lines, isControl);
-    // Whoever has chosen one point, or all that came after, has left the others out.
-    if (movesControl || choice == Several) {
+    // Whoever has chosen one point of several, or all that came after, has left the others out.
+    if (movesControl || choice == Several || choice == Latest) {
         const std::vector<qsizetype> alike = askForWrong(others, Alike);
         wrong.insert(wrong.end(), alike.begin(), alike.end());
     }

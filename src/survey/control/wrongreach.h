@@ -10,7 +10,12 @@ class ChosenPrisms;
 /// knows that, and is asked once.
 class WrongReach {
 public:
-    enum Choice { OnePoint, Several, AndLater /**< with all that has the same height until another one was set */ };
+    enum Choice {
+        OnePoint,
+        Several,
+        AndLater, ///< with all that has the same height until another one was set
+        Latest ///< had it last, so that there was nothing to choose, and nothing was said of the others
+    };
     enum Doubt {
         Alike, ///< measured with the same value
         FreeStation, ///< a station was found by them
@@ -35,7 +40,7 @@ private:
     std::vector<qsizetype> askForWrong(std::vector<qsizetype> lines, Doubt doubt);
     std::vector<qsizetype> backsightsSince(
         qsizetype setup, const HeightCorrection &chosen, const ChosenPrisms &prisms) const;
-    void addLater(HeightCorrection &correction);
+    void addLater(HeightCorrection &correction, Choice choice);
     void addUnlisted(HeightCorrection &correction);
     void addControl(HeightCorrection &correction, Choice choice);
 

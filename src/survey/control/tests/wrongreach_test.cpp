@@ -52,6 +52,8 @@ TEST(WrongReach, AsksOfAllThatMayHaveBeenMeasuredWithTheValue)
         {"one pole", false, OnePoint, {6}, "station by K1 K2", {6}, {2, 3, 5, 6, 7, 11, 13}, "|A2 A3 B1"},
         {"one pole on two points", false, Several, {6, 7}, "station by K1 K2|A3 B1", {6, 7}, {2, 3, 5, 6, 7, 11, 13}},
         {"a pole until the bolt", false, AndLater, {6}, "A3 B1|station by K1 K2", {6, 7}, {2, 3, 5, 6, 7, 11, 13}},
+        {"a pole that was noticed at last", false, Latest, {13}, "A1 A2 A3|station by K1 K2", {13},
+            {2, 3, 5, 6, 7, 11, 13}},
         {"one prism", true, OnePoint, {6}, "", {6}, {6}},
         {"a prism until the next one", true, AndLater, {6}, "Bolt A3|station by K1 K2", {6, 7}, {2, 3, 6, 7, 9, 11}},
         {"two prisms", true, Several, {6, 7}, "station by K1 K2", {6, 7}, {2, 3, 6, 7}},
@@ -153,4 +155,28 @@ TEST(WrongReach, AsksOfThePairsThatWereTakenFromMeasuredPoints)
         EXPECT_EQ(found, (isWrongToo ? std::vector<qsizetype>{1, 4, 6, 13, 15} : std::vector<qsizetype>{15}));
         EXPECT_EQ(surveyor.asked.join('|').toStdString(), "fit by C1 C3 C4 C2");
     }
+    const QStringList more = lines + QStringList{position, "GS,PNR,N 215.0000,E 200.0000,EL10.4000,--"};
+    const RecordedHeights heightsOfMore(more);
+    Surveyor surveyor;
+    surveyor.reachOf(more, heightsOfMore).ofHeight({MeasuredHeight::Antenna, 2.2, {18}}, WrongReach::Latest);
+    EXPECT_EQ(surveyor.asked.join('|').toStdString(), "fit by C1 C3 C4 C2|Q");
+}
+
+TEST(WrongReach, AsksOfEachFreeStationThatAChosenPointWasMeasuredFrom)
+{
+    QStringList lines = day;
+    lines << "LS,HI1.550,HR1.600"
+          << "RS,PNK1,CR0.00000,ZE90.00000,SD40.0000"
+          << "RS,PNK3,CR90.00000,ZE90.00000,SD40.0000"
+          << "OC,OPS2"
+          << "BK,OPS2,BPK1,BS45.00000,BC0.00000"
+          << "SS,OPS2,FPC1,AR0.00000,ZE90.00000,SD50.0000,--";
+    const RecordedHeights heights(lines);
+    Surveyor surveyor{true};
+    for (const char *name : {"A1", "A2", "A3", "B1", "C1"})
+        surveyor.points.add(name, 0, 0);
+    const HeightCorrection chosen{MeasuredHeight::Target, 1.75, {6, 7, 11, 13, 19}};
+    const HeightCorrection found = surveyor.reachOf(lines, heights).ofHeight(chosen, WrongReach::Several);
+    EXPECT_EQ(surveyor.asked, QStringList("station by K1 K2 K3"));
+    EXPECT_EQ(found.lines, (std::vector<qsizetype>{2, 3, 5, 6, 7, 11, 13, 15, 16, 18, 19}));
 }

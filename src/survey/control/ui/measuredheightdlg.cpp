@@ -268,7 +268,7 @@ WrongReach::Choice MeasuredHeightDlg::choice() const
     const bool isLast = m_sharing > 0 && m_sharing <= m_measured; // there was nothing to choose
     return m_takesShared  ? WrongReach::AndLater
         : !isOfOnePoint() ? WrongReach::Several
-        : isLast          ? WrongReach::AndLater
+        : isLast          ? WrongReach::Latest
                           : WrongReach::OnePoint;
 }
 
