@@ -17,6 +17,7 @@
 #include "text_job_ui.h"
 #include "treesteps.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QRegularExpression>
 
@@ -172,8 +173,11 @@ TEST_F(StakeLines, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
 TEST_F(StakeLines, ALineKeepsTheFirstStationThatItsStakesHave)
 {
     beginLine({{1100, 2000, 102}});
-    const auto seeStart = [this](const char *start) {
-        hand.at("Stake line").then([this, start] {
+    const auto seeStart = [this](const char *start, bool isSaid = false) {
+        hand.at("Stake line").then([this, start, isSaid] {
+            const auto notes = bench.frame.pages().top()->findChildren<QLabel *>();
+            const QString said = QString("from earlier stakes: this line begins at %1.").arg(start);
+            EXPECT_EQ(std::ranges::any_of(notes, [&](QLabel *note) { return note->text().contains(said); }), isSaid);
             const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
             const auto field = std::ranges::find(fields, QString("Start station"), &QLineEdit::accessibleName);
             EXPECT_EQ((*field)->text(), start);
@@ -183,13 +187,14 @@ TEST_F(StakeLines, ALineKeepsTheFirstStationThatItsStakesHave)
     seeStart("0+000.000");
     hand.enter("Start station", "100").enter("Station", "110").tap("Stake").at({});
     hand.until("the bar", [this] { return tools.instruments().canMeasure(); });
-    walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").tap("Cancel");
-    hand.at("Menu").tap("Map").at({});
+    walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store");
+    seeStart("0+100.000"); // which he has typed
+    hand.tap("Cancel").at("Menu").tap("Map").at({});
     chooseLine("Reverse").tap("Take"); // another one
     seeStart("0+000.000");
     hand.tap("Cancel").at("Menu").tap("Map").at({});
     chooseLine();
-    seeStart("0+100.000");
+    seeStart("0+100.000", true);
     hand.tap("Cancel").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
 }

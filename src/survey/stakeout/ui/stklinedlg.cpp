@@ -162,6 +162,9 @@ void CStkLineDlg::SetLine(const Path &path, const LineLengths &lengths)
                                                    : CLoadStr(text::StkLineFromTo).arg(from, to, length);
     if (m_bench.job.scale.cogoCalc_getScaleFactor() != 1)
         words += u'\n' + CLoadStr(lengths.areOnGround ? text::StkLengthsOnGround : text::StkLengthsOfDrawing);
+    // Where a revised drawing has moved the whole line, its stations shouldn't go on.
+    if (m_stations.isStartOfStakes && std::abs(m_stations.start) > leastRevised(m_bench.units))
+        words += u'\n' + CLoadStr(text::StkStationsGoOn).arg(m_bench.units.FormatDistance(m_stations.start, true));
     const QStringList flat = flatPointsOf(path);
     m_description->setText(
         flat.isEmpty() ? words : words + u'\n' + CLoadStr(text::StkLineFlatPoints).arg(shortList(flat)));
@@ -178,6 +181,7 @@ bool CStkLineDlg::readFields()
 {
     auto &settings = m_bench.settings->program;
     LineStations typed = m_stations;
+    typed.isStartOfStakes = false;
     std::pair intervals(settings.stationInterval, settings.offsetInterval);
     typed.isToLine = m_modes[1]->isChecked();
     if (!m_start->readInto(typed.start))

@@ -13,6 +13,7 @@ struct Workbench;
 struct LineStations {
     bool isToLine = false; // the line as a whole, not one station
     double start = 0; // the station of its first point
+    bool isStartOfStakes = false; // the surveyor hasn't typed it, nor gone on with it yet
     double station = 0;
     double offset = 0;
     ValueSource offsetFrom = {};

@@ -685,6 +685,7 @@ void StkManager::offerLine(const MapPick &chosen)
         const double start = startStationOf(line.path);
         m_memory->stations = {.isToLine = m_memory->stations.isToLine,
             .start = start,
+            .isStartOfStakes = true,
             .station = start,
             .reachBeyond = m_memory->stations.reachBeyond};
     }
