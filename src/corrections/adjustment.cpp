@@ -46,6 +46,8 @@ void adjust(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter 
     adjusted.corrected = correct(raw, files.lines, correction, positions);
 }
 
+bool isSiteFit(const QString &record) { return isRecord(record, {"HA", "VA"}); }
+
 bool isAboveKeptElevation(const QString &record)
 {
     static const QString note = keptElevationNote({});
@@ -53,12 +55,13 @@ bool isAboveKeptElevation(const QString &record)
 }
 
 /// Free stations, elevations by a sight to a benchmark, mean legs and adjusted traverses are computed from other
-/// points, and a stone with an official place has the elevation that was shot. A job without them need not be read
-/// again.
+/// points, as the local transformation is, and a stone with an official place has the elevation that was shot. A job
+/// without them need not be read again.
 bool tellsOfOthers(const QString &record)
 {
     static const QString meanLeg = QStringLiteral("--") + recordWords::reciprocalLeg;
-    return isRecord(record, {"RS", "RE"}) || isAdjustment(record) || record == meanLeg || isAboveKeptElevation(record);
+    return isRecord(record, {"RS", "RE"}) || isSiteFit(record) || isAdjustment(record) || record == meanLeg
+        || isAboveKeptElevation(record);
 }
 
 /// By its note, above which others may stand.
@@ -101,7 +104,7 @@ std::optional<Failure> findStationsAnew(const CTDSRaw &raw, const RawRecords &ad
     const auto isAnother = [&](qsizetype line) {
         const QString &before = change.before[line];
         return !before.isEmpty() && change.after[line] != before
-            && (change.adjusted.contains(line) || keepsElevation(change.before, line)
+            && (change.adjusted.contains(line) || isSiteFit(before) || keepsElevation(change.before, line)
                 || (!isOnlyFile && isRecord(before, {"SP", "GS", "GK", "EP"})));
     };
     // The file in use alone would put points back that another one has corrected.

@@ -1,5 +1,6 @@
 #include "corrections/adjustment.h"
 #include "corrections/formerplaces.h"
+#include "corrections/recordline.h"
 #include "corrections/resection.h"
 #include "corrections/setuprecord.h"
 #include "job/notes/computednote.h"
@@ -85,6 +86,27 @@ TEST(Adjustment, FindsAFreeStationAnewOnlyWhereAllItsControlMovesAlong)
     ASSERT_FALSE(findConsequences(job.raw, adjust({b}), nullptr, consequences));
     EXPECT_EQ(consequences.held, QStringList("free"));
     EXPECT_EQ(consequences.behind, QStringList("shot"));
+}
+
+// The total station sights a benchmark from a mark that GNSS was fitted to.
+TEST(Adjustment, ASiteFitGoesAlongWithItsControl)
+{
+    Job job;
+    const QString typed = "VA,PV3,N 0.0000,E 0.0000,LZ0.7000,SO0.00000,SA0.00000,GNEllipsoidal";
+    for (const auto &[fit, shift] : {std::pair(QString(typed).replace("0.7000", "0.4000"), 0.6), {typed, 0.7}}) {
+        ASSERT_FALSE(job.raw.BackupFile(
+            {"SP,PNK1,N 100.0000,E 200.0000,EL10.4000,--", "SP,PNK2,N 300.0000,E 200.0000,EL10.4000,--",
+                "RP,PNK1,N 100.0000,E 200.0000,EL10.0000,--", "RP,PNK2,N 300.0000,E 200.0000,EL10.0000,--",
+                "HA,N 0.0000,E 0.0000,TH0.0000,TE0.0000,RT0.000000000,SC1.0000000000", fit}));
+        RawRecords adjustment = job.raw.records();
+        for (const auto &[name, north] : {std::pair("K1", 100), {"K2", 300}})
+            adjustment.WriteAddPoint(makePoint(name, 200, north, 10.6));
+        std::optional<AdjustedFiles> anew;
+        ASSERT_FALSE(findStationsAnew(job.raw, adjustment, nullptr, anew));
+        ASSERT_EQ(anew.has_value(), shift == 0.6);
+        if (anew)
+            EXPECT_NEAR(numberIn(anew->corrected.change().after[5], 4), shift, 1e-9);
+    }
 }
 
 // A levelling crew has the list while the control is corrected twice.

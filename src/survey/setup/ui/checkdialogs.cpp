@@ -15,6 +15,7 @@
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/alikevalues.h"
+#include "text_control.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "text_uikit.h"
@@ -272,7 +273,7 @@ static int askForElevation(const QString &question, bool hasOthers)
 
 /// An elevation that was misread from the sheet may have been typed on other stations, too.
 std::optional<Failure> CDlgShootBm::findConsequences(
-    const RawRecords &records, Consequences &found, bool &takesAlike) const
+    const RawRecords &records, Consequences &found, bool &takesAlike, bool &movesFit) const
 {
     const CTDSRaw &raw = m_bench.project.rawFile();
     const auto positions = m_bench.project.recordedPositions();
@@ -280,6 +281,7 @@ std::optional<Failure> CDlgShootBm::findConsequences(
     if (auto failure = adjustFiles(raw, records, positions.get(), adjusted))
         return failure;
     found = ::findConsequences(raw, adjusted.corrected.change(), positions.get());
+    movesFit = adjusted.corrected.movesFit();
     takesAlike = wereWrongToo(m_bench, title(), found, adjusted.corrected.change());
     if (!takesAlike)
         return std::nullopt;
@@ -303,12 +305,12 @@ void CDlgShootBm::OnOK()
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, benchmark, m_bench.job);
     Consequences found;
-    bool takesAlike = false;
-    if (const auto failure = findConsequences(records, found, takesAlike))
+    bool takesAlike = false, movesFit = false;
+    if (const auto failure = findConsequences(records, found, takesAlike, movesFit))
         return m_bench.questions.tell(title(), failure->text);
     const QString question
         = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation))
-        + remarkOn(found);
+        + (movesFit ? u' ' + CLoadStr(text::RawFitMoves) : QString()) + remarkOn(found);
     const CSurveyUtility &units = m_bench.units;
     const bool isConfirmed = units.FormatDistance(std::abs(elevation - station->z)) == units.FormatDistance(0);
     const int answer = isConfirmed ? int(CPrompt::Ok) : askForElevation(question, found.movedPoints > 1 && !takesAlike);

@@ -56,7 +56,7 @@ private:
     void Refresh();
     Benchmark entered() const;
     [[nodiscard]] std::optional<Failure> findConsequences(
-        const RawRecords &records, Consequences &found, bool &takesAlike) const;
+        const RawRecords &records, Consequences &found, bool &takesAlike, bool &movesFit) const;
 
     Workbench &m_bench;
     Shot m_shot;
