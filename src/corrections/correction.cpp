@@ -116,6 +116,7 @@ public:
           m_ahead(lines),
           m_alone(correction.alone ? *correction.alone : ShotsAlone(lines, raw.progress()))
     {
+        m_right.followLevels(m_job);
         for (const auto &[line, record] : correction.given)
             m_alone.remove(line);
         if (const auto &bases = correction.bases) {
@@ -449,6 +450,10 @@ void SideBySide::readLine(qsizetype line)
     const QString adjusted = m_change.after[line]; // with the points of its traverse
     const HeightsFor next = m_ahead.heightsFor(line);
     const bool isPoint = isRecord(record, {"GS", "GK"});
+    if (isRecord(record, "RE")) {
+        for (JobSoFar *each : {&m_job, &m_right})
+            each->sightBenchmark(fieldOf(record, 1), next.benchmark, numberIn(record, benchmarkField));
+    }
     if (isRecord(record, "RP") || (m_correction.bases && (isPoint || record.startsWith(u"--Checked,")))) {
         m_job.findBase();
         m_right.findBase();

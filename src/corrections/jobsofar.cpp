@@ -72,7 +72,7 @@ void JobSoFar::beginPass()
     m_stakes.clear();
     m_session.clear();
     m_typedOver.clear();
-    m_levelledFrom.clear();
+    m_levels.beginPass();
     m_meanLegs = 0;
     beginCrew();
 }
@@ -180,6 +180,54 @@ void JobSoFar::noteGiven(const QString &record)
     }
     if (!isAdjusted)
         m_given.insert(name);
+}
+
+void JobSoFar::noteLevel(const QString &record)
+{
+    if (isRecord(record, {"SS", "TR", "SK"})) {
+        constexpr int zenith = 4, distance = 5;
+        const Shot shot{0, angleIn(record, zenith), numberIn(record, distance)};
+        const QString station = fieldOf(record, 1), point = nameIn(fieldOf(record, 2));
+        const double rise = reduceSight(shot, reductionRules(state())).vertical + m_heights.instrument - m_heights.target;
+        if (isDefined(rise) && !m_isMeanLeg)
+            m_levels.observe(point, placeOfLevel(station), rise);
+        else
+            m_levels.give(point);
+        return;
+    }
+    const QString point = fieldOf(record, 1);
+    if (isRecord(record, "OC")) // which may tell a later elevation
+        m_levels.occupy(placeOfLevel(point));
+    if (!isRecord(record, {"SP", "GS", "GK", "AP"}))
+        return;
+    const bool isLevelled = isNoted(ReplayNote::Benchmark, point);
+    if (isLevelled && isDefined(m_benchmark)) {
+        if (!m_levels.isSighted())
+            sightBenchmark(point, m_areBasesNew || m_computedFrom.isEmpty() ? QString() : m_computedFrom.begin().key(), undefined);
+        m_levels.level(numberIn(record, elevationField));
+    } else if (!isLevelled && !isNoted(ReplayNote::Keep, point) && !isNoted(ReplayNote::TakeBack, point)
+        && !isNoted(ReplayNote::InPlan, point) && !isOfFormerFile(point)) {
+        if (isRecord(record, "AP") && !isNoted(ReplayNote::Elevation, point))
+            m_levels.adjust(nameIn(point), numberIn(record, elevationField));
+        else
+            m_levels.give(nameIn(point));
+    }
+}
+
+Levels::Place JobSoFar::placeOfLevel(const QString &point) const
+{
+    const auto known = place(point);
+    return {nameIn(point), known ? known->z : undefined};
+}
+
+void JobSoFar::sightBenchmark(const QString &station, const QString &benchmark, double told)
+{
+    m_levels.sight(placeOfLevel(station), benchmark.isEmpty() ? Levels::Place() : placeOfLevel(benchmark), told);
+}
+
+double JobSoFar::elevationOfBenchmark(const QString &point) const
+{
+    return m_levels.sighted().value_or(placeOfLevel(point).elevation);
 }
 
 double JobSoFar::azimuth(const QString &from, const QString &to) const
@@ -432,40 +480,6 @@ void JobSoFar::readInserted(const QString &record)
     m_replay.readInserted(record.toUtf8());
 }
 
-/// Nothing else is known of elevations that were given otherwise.
-void JobSoFar::noteLevel(const QString &record)
-{
-    const auto note = record.startsWith(u"--QM:") ? ReplayNote::read(record.toUtf8()) : std::nullopt;
-    if (isRecord(record, {"SS", "TR", "SK"})) {
-        m_levelledFrom.insert(nameIn(fieldOf(record, 2)), nameIn(fieldOf(record, 1)));
-    } else if (isRecord(record, {"SP", "GS", "GK"})) {
-        const QString point = fieldOf(record, 1);
-        if (!isNoted(ReplayNote::Keep, point) && !isNoted(ReplayNote::TakeBack, point))
-            m_levelledFrom.remove(nameIn(point));
-    } else if (note && note->kind == ReplayNote::Rename) {
-        m_levelledFrom.insert(nameIn(note->text), m_levelledFrom.value(nameIn(note->name)));
-        m_levelledFrom.insert(nameIn(note->name), nameIn(note->text));
-    } else if (note && note->kind == ReplayNote::Benchmark && !closesLevel(*note)) {
-        m_levelledFrom.insert(nameIn(note->name), benchmarkOfNext());
-    }
-}
-
-/// The point above that gives the next station its elevation; empty for none.
-QString JobSoFar::benchmarkOfNext() const
-{
-    return m_areBasesNew || m_computedFrom.isEmpty() ? QString() : nameIn(m_computedFrom.begin().key());
-}
-
-/// The station gets its elevation from a point that has its own from there.
-bool JobSoFar::closesLevel(const ReplayNote &note) const
-{
-    const QString station = nameIn(note.name);
-    QString from = note.kind == ReplayNote::Benchmark ? benchmarkOfNext() : QString();
-    for (qsizetype points = m_levelledFrom.size(); points > 0 && !from.isEmpty() && from != station; --points)
-        from = m_levelledFrom.value(from);
-    return from == station;
-}
-
 void JobSoFar::read(const QString &record)
 {
     m_passedBy = 0;
@@ -474,16 +488,12 @@ void JobSoFar::read(const QString &record)
         m_tellsAgain = m_tellsAgain && !m_isBehindBanner; // others stand before single points
     }
     m_isBehindBanner = m_tellsAgain && record.startsWith(u"--") && !isOwnComment(record.toUtf8());
-    noteLevel(record);
     if (record.startsWith(u"--"))
         readComment(record);
     else if (!record.isEmpty() && !isRecord(record, "JB"))
         readRecord(record);
     else if (const QString day = record.section(u',', 2, 2); isRecord(record, "JB") && day != m_day)
         m_awaitsAntennaOfDay = !std::exchange(m_day, day).isEmpty();
-    if (const auto note = record.startsWith(u"--QM:Benchmark,") ? ReplayNote::read(record.toUtf8()) : std::nullopt;
-        note && closesLevel(*note))
-        m_replay.closeLevel();
     m_replay.read(record.toUtf8());
     if (isRecord(record, "EP")) {
         m_position = state().position;
@@ -552,6 +562,7 @@ void JobSoFar::readComment(const QString &record)
         m_backsights.clear();
     } else if (note->kind == ReplayNote::Rename) {
         m_nextNote = ReplayNote{ReplayNote::Keep, note->text}; // the DP of its old name comes first
+        m_levels.rename(nameIn(note->name), nameIn(note->text));
         for (Sight &sight : m_backsights) {
             for (QString *name : {&sight.station, &sight.backsight})
                 *name = *name == note->name ? note->text : *name;
@@ -608,6 +619,7 @@ std::optional<JobSoFar::Moving> JobSoFar::moving(const QString &point) const
 
 void JobSoFar::readRecord(const QString &record)
 {
+    noteLevel(record);
     m_areHeightsNew = isRecord(record, "LS") && !m_isMeanLeg;
     if (m_isMeanLeg) {
         readMeanLeg(record);

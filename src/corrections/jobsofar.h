@@ -1,5 +1,6 @@
 #pragma once
 
+#include "corrections/levels.h"
 #include "corrections/resection.h"
 #include "job/notes/sitemove.h"
 #include "job/replay/rawreplay.h"
@@ -60,7 +61,7 @@ public:
     void beginPass();
     bool needsSecondPass() const { return m_replay.needsSecondPass(); }
     /// What rests on adjusted points from the beginning has adjusted others: only the next pass has them there.
-    bool isAdjustedAnew() const { return m_replay.points().isAdjustedAnew(); }
+    bool isAdjustedAnew() const { return m_replay.points().isAdjustedAnew() || m_levels.isAnew(); }
     void read(const QString &record);
     /// Nothing rests on this shot, and its point is not computed.
     void passBy(const QString &shot);
@@ -158,6 +159,11 @@ public:
     const QString &arrivesFrom() const { return m_arrivesFrom; }
     /// The station's elevation by the sight to a benchmark that was recorded last, for the next record.
     double benchmark() const { return m_benchmark; }
+    /// As the point lay when it was sighted next: what that gives its station does not come back to it.
+    double elevationOfBenchmark(const QString &point) const;
+    /// The next record is that sight. The benchmark has no name where its elevation was typed.
+    void sightBenchmark(const QString &station, const QString &benchmark, double told);
+    void followLevels(const JobSoFar &former) { m_levels.follow(former.m_levels); }
     /// The last record only tells where a sight, or a point above, has put its point; empty for another one.
     const QString &foundPoint() const { return m_found; }
     /// It was a sight that has put its point there.
@@ -213,8 +219,7 @@ private:
     void beginCrew();
     void readComment(const QString &record);
     void noteLevel(const QString &record);
-    QString benchmarkOfNext() const;
-    bool closesLevel(const ReplayNote &note) const;
+    Levels::Place placeOfLevel(const QString &point) const;
     void noteBases(const ComputedNote &computed);
     void noteAverage(const QStringList &bases);
     void readRecord(const QString &record);
@@ -237,7 +242,7 @@ private:
     ReplayNote m_siteMove; // of the next point
     QHash<QString, PntXYZ> m_computedFrom; // of the points computed next, one step behind the other
     bool m_areBasesNew = true; // the next ones
-    QHash<QString, QString> m_levelledFrom; // points and stations, each with the one that gave it its elevation
+    Levels m_levels;
     QString m_occupied;
     QStringList m_setup;
     QString m_day;

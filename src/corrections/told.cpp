@@ -334,8 +334,7 @@ void tellMeanLeg(Both &both, const QString &record)
 void tellBenchmark(Both &both, const QString &point)
 {
     constexpr int benchmarkField = 2;
-    const auto elevation = [&point](const JobSoFar &job) { return job.place(point).value_or(PntXYZ()).z; };
-    both.number(benchmarkField, elevation(both.job), elevation(both.right), ofPlace);
+    both.number(benchmarkField, both.job.elevationOfBenchmark(point), both.right.elevationOfBenchmark(point), ofPlace);
 }
 
 double antennaHeight(const JobSoFar &job) { return numberIn(job.heights().antenna, heightField); }

@@ -168,8 +168,6 @@ public:
         const QStringList &lines, const std::vector<std::pair<qsizetype, QString>> &inserted, Progress::Part &reading);
     /// Coordinates that were added later may move the stations of earlier observations: read everything again.
     bool needsSecondPass() const;
-    /// The next benchmark has its elevation from the station that it gives one to.
-    void closeLevel() { m_closesLevel = true; }
     /// With `use` the points go there one by one: together, a million of them need as much memory as the project.
     using PointUse = std::function<void(const ReplayedPoint &point)>;
     ReplayResult finish(const PointUse &use = {});
@@ -318,7 +316,6 @@ private:
     std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets
     QHash<QByteArray, QString> m_codes; // read last
     bool m_isInserted = false; // the record being read
-    bool m_closesLevel = false; // the next benchmark
     bool m_isMeanLeg = false; // the next leg
     std::optional<PntXYZ> m_reportedCheck; // of the next one, before it was corrected the first time
     bool m_isCheckNoted = false; // the report that comes

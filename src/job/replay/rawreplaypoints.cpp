@@ -231,19 +231,14 @@ bool RawReplay::liftsPoint(const Pnt &point)
     const QString &name = point.name;
     const bool isPlaced = isNoted(ReplayNote::InHeight, name),
                isBenchmark = (isPlaced || isNoted(ReplayNote::Benchmark, name)) && !m_result.positions.contains(name);
-    const bool closesLevel = std::exchange(m_closesLevel, false) && recomputes() && m_points->isRecorded(name);
-    if (closesLevel)
-        m_points->closeLevel(point, m_result.lines);
-    if (closesLevel && !isBenchmark) // measured by a receiver
-        m_points->adjustNextInPlan();
     if (!(isBenchmark || isNoted(ReplayNote::Elevation, name)) || (recomputes() && !m_points->isRecorded(name)))
         return false;
     if (!isBenchmark)
         followSetupPoint({.record = point}, true);
-    if (recomputes() && !isBenchmark)
-        m_points->lift(point, m_result.lines);
-    else if (recomputes() && !closesLevel)
+    if (recomputes() && isBenchmark)
         m_points->adjustElevation(point, m_result.lines);
+    else if (recomputes())
+        m_points->lift(point, m_result.lines);
     const Pnt lifted = recomputes() ? *m_points->pointRecord(name) : point;
     if (isBenchmark)
         followSetupPoint({.record = lifted}, false);

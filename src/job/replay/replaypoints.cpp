@@ -97,7 +97,7 @@ void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
     adjustFirst(entry, [&](PntXYZ &adjusted) {
         adjusted.x = place.x;
         adjusted.y = place.y;
-        if (entry.liftedAt == 0 || (entry.isClosed && !m_isInPlan))
+        if (entry.liftedAt == 0)
             adjusted.z = place.z;
     });
     if (entry.liftedAt != 0 && !m_isInPlan)
@@ -229,14 +229,7 @@ void ReplayPoints::lift(const Pnt &point, qint64 line)
     takeCode(entry, point);
     entry.place.z = point.z;
     entry.liftedAt = entry.elevationAt = static_cast<qint32>(line);
-    entry.isClosed = false;
     m_replaced.erase(point.name);
-}
-
-void ReplayPoints::closeLevel(const Pnt &station, qint64 line)
-{
-    lift(station, line);
-    m_own[station.name].isClosed = true;
 }
 
 void ReplayPoints::adjustElevation(const Pnt &point, qint64 line)
@@ -246,9 +239,9 @@ void ReplayPoints::adjustElevation(const Pnt &point, qint64 line)
     entry.place.z = point.z;
     entry.elevationAt = static_cast<qint32>(line);
     const auto change = [&](PntXYZ &adjusted) { adjusted.z = point.z; };
-    if (entry.liftedAt == 0 || entry.isClosed)
+    if (entry.liftedAt == 0)
         adjustFirst(entry, change);
-    if (entry.liftedAt != 0)
+    else
         adjustAt(entry.liftedAt, change);
     m_replaced.erase(point.name);
 }

@@ -56,9 +56,6 @@ public:
     void lift(const Pnt &point, qint64 line);
     /// The records have given the point, and it has had this elevation from the beginning.
     void adjustElevation(const Pnt &point, qint64 line);
-    /// A level that began from the station comes back to it with this elevation. Before that it keeps the one of its
-    /// benchmark: the next pass would add once more by how much the level is off.
-    void closeLevel(const Pnt &station, qint64 line);
     /// The next adjustment leaves an elevation that was told for itself to its own record.
     void adjustNextInPlan() { m_isInPlan = true; }
     void setCode(const QString &name, const QString &code);
@@ -104,7 +101,6 @@ private:
         ReplayedPoint::Origin origin = ReplayedPoint::Stored;
         bool wasMeasured = false; // also where an adjustment has made it a calculated point
         bool exists = false;
-        bool isClosed = false; // by the level that lifted it, and not by an elevation for that time only
         qint32 liftedAt = 0; // the line that gave it its elevation; 0 for that of its place
         qint32 placedAt = 0; // the line that gave it its place
         qint32 elevationAt = 0; // the line that gave it its elevation, whether from the beginning or since then

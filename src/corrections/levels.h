@@ -1,0 +1,79 @@
+#pragma once
+
+#include "foundation/undefined.h"
+
+#include <QHash>
+#include <QString>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+/// Which elevation gave which, where benchmarks carry them from station to station.
+///
+/// A station that is levelled anew has lain there all the time, and takes along those that were levelled from its pegs.
+/// Only what its own elevation came from stays: a level that closes would else be fed with its misclosure again and
+/// again. So does what would move by more than the station, as it has stayed before.
+class Levels {
+public:
+    struct Place {
+        QString name = {}; ///< empty for a benchmark that is no point
+        double elevation = undefined;
+    };
+    /// The same levels as these, but for corrections and new ones.
+    void follow(const Levels &former) { m_former = &former; }
+    void beginPass();
+    void rename(const QString &oldName, const QString &newName);
+    void occupy(const Place &station) { begin(station); }
+    void observe(const QString &point, const Place &station, double rise);
+    /// Otherwise than by a level.
+    void give(const QString &point);
+    /// It has lain there all the time.
+    void adjust(const QString &point, double elevation);
+    /// The next station to be levelled. The elevation told for the benchmark shows whether it has gone along.
+    void sight(const Place &station, const Place &benchmark, double told);
+    /// The benchmark's elevation for that. Nothing where no level has a part in it.
+    std::optional<double> sighted() const;
+    bool isSighted() const { return m_station >= 0; }
+    void level(double elevation);
+    /// The next pass finds other elevations.
+    bool isAnew() const;
+
+private:
+    struct Source {
+        int station = -1;
+        double rise = 0;
+    };
+    struct Given {
+        int station = -1;
+        int from = -1; // a station
+        int parent = -1; // the one that gave that its elevation
+        double elevation = 0;
+        double told = undefined; // of the station that it came from
+    };
+    struct Station {
+        int last = -1;
+        bool isLevelled = false;
+        std::vector<int> given = {}; // its elevations
+        std::vector<int> taken = {}; // from there, by others
+    };
+    int begin(const Place &place);
+    Source sourceOf(const Place &point);
+    int parentOfNext(int from) const;
+    const Given &at(int given) const;
+    void add(Given given);
+    void settle();
+    void settleLike(const std::vector<Given> &former);
+    void takeAlong(int number, const std::function<bool(const Given &other)> &isFollowing);
+    bool isTold(const Given &given, int parent) const;
+    bool isLevelled(int station) const;
+
+    QHash<QString, int> m_names; // of stations
+    QHash<QString, Source> m_observed;
+    std::vector<Station> m_stations, m_stationsBefore; // in the last pass
+    std::vector<Given> m_given, m_before;
+    int m_station = -1; // the next one
+    Source m_benchmark;
+    double m_told = undefined;
+    const Levels *m_former = nullptr;
+};

@@ -1,0 +1,144 @@
+#include "corrections/correction.h"
+#include "corrections/recordline.h"
+#include "job/tests/jobfixture.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+namespace {
+
+constexpr double truth = 10;
+
+/// Each of these is three times the one before, so that a sum has a digit of its own for each.
+double fault(int number) { return 0.009 * std::pow(3, number); }
+
+bool countsOnce(double sum)
+{
+    for (long digits = std::lround(sum / fault(0)); digits != 0; digits /= 3) {
+        if (digits < 0 || digits % 3 == 2)
+            return false;
+    }
+    return true;
+}
+
+/// Stations of a chance level, each with a peg beside it as high as itself. All are sighted horizontally, so that a
+/// station is off by what its benchmark and the poles were.
+class Level {
+public:
+    Level(int marks, bool areTyped) : m_marks(marks)
+    {
+        m_lines << "SP,PNBM,N 100.0000,E 250.0000,EL10.0090,--";
+        for (int mark = 0; mark < marks; ++mark)
+            m_lines << "SP,PN" + place(mark, areTyped ? truth : undefined) + ",--";
+    }
+
+    /// From BM for a peg of -1, from a typed elevation for -2. What moves, moves by as much as the station.
+    void sight(int mark, int peg, double wrong)
+    {
+        const double from = peg < -1 ? truth
+            : peg < 0                ? elevation("BM")
+                                     : elevationOfMark(peg),
+                     before = elevationOfMark(mark);
+        const QString station = QStringLiteral("K%1").arg(mark);
+        m_lines << "LS,HI1.500,HR1.500"
+                << "OC,OP" + place(mark, before) + ",--"
+                << "BK,OP" + station + ",BP0,BS0.00000,BC0.00000";
+        if (!m_isMeasured[mark])
+            m_lines << "SS,OP" + station + QStringLiteral(",FPH%1,AR0.00000,ZE90.00000,SD20.0000,--").arg(mark);
+        m_isMeasured[mark] = true;
+        const QStringList records{"LS,HI1.500,HR" + QString::number(1.5 + wrong, 'f', 3),
+            "RE,OP" + station + ",FE" + QString::number(from, 'f', 3) + ",ZE90.00000,SD20.0000,--Remote elev",
+            peg < -1
+                ? QStringLiteral("--")
+                : "--Computed,PN" + station + ",FP" + (peg < 0 ? QStringLiteral("BM") : QStringLiteral("H%1").arg(peg)),
+            "--QM:Benchmark,PN" + station, "AP,PN" + place(mark, from + wrong) + ",--"};
+        std::vector<double> former;
+        for (int each = 0; each < m_marks; ++each)
+            former.push_back(elevationOfMark(each));
+        Correction correction;
+        for (const QString &record : records) {
+            correction.given.emplace(m_lines.size(), record);
+            m_lines << QString();
+        }
+        if (wrong != 0)
+            m_wrong.push_back(m_lines.size() - records.size());
+        follow(correction);
+        EXPECT_NEAR(elevationOfMark(mark), from + wrong, 0.0011);
+        for (int each = 0; each < m_marks; ++each) {
+            const double now = elevationOfMark(each), move = std::abs(now - former[each]);
+            EXPECT_FALSE(move > std::abs(from + wrong - before) + 0.0011) << "K" << each << " by K" << mark;
+            EXPECT_TRUE(!isDefined(now) || countsOnce(now - truth)) << "K" << each << " by K" << mark;
+        }
+    }
+
+    void correctAll(std::mt19937 &chance)
+    {
+        m_wrong.push_back(0);
+        std::ranges::shuffle(m_wrong, chance);
+        for (const qsizetype line : m_wrong)
+            follow(
+                {.given = {{line, line == 0 ? "SP,PNBM,N 100.0000,E 250.0000,EL10.0000,--" : "LS,HI1.500,HR1.500"}}});
+    }
+
+    bool isLevelled(int mark) const { return isDefined(elevationOfMark(mark)); }
+    /// The last record tells it.
+    double elevationOfMark(int mark) const { return elevation(QStringLiteral("K%1").arg(mark)); }
+    const QStringList &lines() const { return m_lines; }
+
+private:
+    static QString place(int mark, double elevation)
+    {
+        return QStringLiteral("K%1,N 100.0000,E 20%1.0000,EL%2")
+            .arg(mark)
+            .arg(isDefined(elevation) ? elevation : -99999999, 0, 'f', 4);
+    }
+    double elevation(const QString &point) const
+    {
+        for (qsizetype line = m_lines.size(); line-- > 0;) {
+            if (isRecord(m_lines[line], {"SP", "AP"}) && fieldOf(m_lines[line], 1) == point)
+                return numberIn(m_lines[line], elevationField);
+        }
+        return undefined;
+    }
+    void follow(const Correction &correction)
+    {
+        m_lines = correct(m_job.raw, m_lines, correction, nullptr).change().after;
+    }
+
+    const int m_marks;
+    Job m_job;
+    QStringList m_lines;
+    std::map<int, bool> m_isMeasured;
+    std::vector<qsizetype> m_wrong;
+};
+
+} // namespace
+
+// Levels that close on any of their stations, and go on from there.
+TEST(Levels, CountEachCorrectionOnce)
+{
+    for (unsigned game = 0; game < 100 && !testing::Test::HasFailure(); ++game) {
+        std::mt19937 chance(game);
+        const auto below = [&chance](int end) { return int(chance() % unsigned(end)); };
+        const int marks = 2 + below(4);
+        Level level(marks, below(4) == 0);
+        auto wrong = [&, faults = 0]() mutable { return below(2) == 0 ? 0 : fault(++faults); };
+        level.sight(0, -1 - below(2), wrong());
+        for (int mark = 1; mark < marks; ++mark)
+            level.sight(mark, mark - 1, wrong());
+        for (int more = below(6); more > 0; --more) {
+            const int mark = below(marks), peg = below(marks + 2) - 2;
+            if (mark != peg)
+                level.sight(mark, peg, wrong());
+        }
+        const QString before = level.lines().join('\n');
+        level.correctAll(chance);
+        for (int mark = 0; mark < marks; ++mark)
+            EXPECT_NEAR(level.elevationOfMark(mark), truth, 0.0011) << "K" << mark;
+        if (testing::Test::HasFailure())
+            ADD_FAILURE() << "game " << game << '\n'
+                          << before.toStdString() << "\n\nthen\n"
+                          << level.lines().join('\n').toStdString();
+    }
+}
