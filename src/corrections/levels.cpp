@@ -13,10 +13,14 @@ void Levels::beginPass()
         settleLike(m_former->m_before);
     else if (m_before.empty())
         settle();
+    m_isOther = m_isOther || m_given.size() < m_before.size();
     m_names.clear();
     m_observed.clear();
     m_stationsBefore = std::exchange(m_stations, {});
     m_before = std::exchange(m_given, {});
+    if (m_isOther) // and its numbers are none of this one
+        m_before.clear();
+    m_isOther = false;
     m_station = -1;
     m_benchmark = {};
 }
@@ -47,7 +51,7 @@ void Levels::give(const QString &point)
 void Levels::adjust(const QString &point, double elevation)
 {
     const int station = m_names.value(point, -1);
-    if (station >= 0 && isLevelled(station))
+    if (station >= 0 && m_stations[station].isLevelled)
         add({.station = station, .elevation = elevation});
     else
         give(point);
@@ -62,7 +66,7 @@ void Levels::sight(const Place &station, const Place &benchmark, double told)
 
 std::optional<double> Levels::sighted() const
 {
-    const int parent = m_benchmark.station < 0 ? -1 : parentOfNext(m_benchmark.station);
+    const int parent = m_benchmark.station < 0 || m_isOther ? -1 : parentOfNext(m_benchmark.station);
     for (int given = parent; given >= 0; given = at(given).parent) {
         if (isLevelled(at(given).station))
             return at(parent).elevation + m_benchmark.rise;
@@ -82,7 +86,7 @@ void Levels::level(double elevation)
 bool Levels::isAnew() const
 {
     constexpr double same = 0.0002;
-    return std::ranges::any_of(m_stations, &Station::isLevelled)
+    return !m_isOther && std::ranges::any_of(m_stations, &Station::isLevelled)
         && !std::ranges::equal(m_given, m_before, [](const Given &now, const Given &before) {
                return now.parent == before.parent
                    && (std::abs(now.elevation - before.elevation) < same || !isDefined(now.elevation));
@@ -116,7 +120,8 @@ Levels::Source Levels::sourceOf(const Place &point)
 int Levels::parentOfNext(int from) const
 {
     const std::size_t next = m_given.size();
-    return next < m_before.size() && m_before[next].from == from ? m_before[next].parent : m_stations[from].last;
+    return !m_isOther && next < m_before.size() && m_before[next].from == from ? m_before[next].parent
+                                                                               : m_stations[from].last;
 }
 
 /// Later ones are known from the last pass.
@@ -128,6 +133,10 @@ const Levels::Given &Levels::at(int given) const
 void Levels::add(Given given)
 {
     const int number = int(m_given.size());
+    m_isOther = m_isOther
+        || (!m_before.empty()
+            && (std::size_t(number) >= m_before.size() || m_before[number].station != given.station
+                || m_before[number].from != given.from));
     if (given.from >= 0) {
         given.parent = parentOfNext(given.from);
         m_stations[given.from].taken.push_back(number);

@@ -72,6 +72,7 @@ private:
     QHash<QString, Source> m_observed;
     std::vector<Station> m_stations, m_stationsBefore; // in the last pass
     std::vector<Given> m_given, m_before;
+    bool m_isOther = false; // this pass has found other levels than the last one
     int m_station = -1; // the next one
     Source m_benchmark;
     double m_told = undefined;
