@@ -62,15 +62,16 @@ private:
         std::optional<SiteMove> movedBefore = {}; // the last time, which can be undone
     };
     struct Place {
-        qint64 line; // of its row
+        QVarLengthArray<qint64, 1> lines = {}; // of its rows: one lath may mark several heights
         std::optional<Pnt> corrected = {};
+        QList<qsizetype> marksBefore = {}; // each step that was not taken back, of these rows
     };
     bool isToldAgain(const RecordedStake &stake);
     Row *rowAt(qint64 line);
-    Row *rowOf(Point point);
+    std::vector<Row *> rowsThatAre(Point point);
     void endPoint(Point point);
     void rename(Point point, const QString &name);
-    void putBack(Point taken, const QString &name);
+    void putBack(Point taken, const ReplayNote &note);
     void correctByHand(Point point);
     void moveWithSite(const ReplayNote &note);
     void passOn(Point before, Point now, double elevation = undefined);
@@ -140,12 +141,15 @@ void StakeRows::read(
         const Point point = stake->isEarlier ? m_points.use(stake->staked.name) : told ? told->point : 0;
         if (told)
             endPoint(told->before); // the same peg set anew, maybe at its very place
+        if (told && told->before == point)
+            m_places.remove(point);
         m_rows.push_back({*stake, line, point, m_points.use(stake->design.name.trimmed())});
         if (const auto earlier = StakedNote::read(record))
             m_rows.back().moved = earlier->moved;
         if (QString station; point == 0 && fields.is("SK") && fields.text(1, "OP", station))
             m_stations.insert(m_rows.back().station = m_points.use(station.trimmed()));
-        m_places.insert(m_rows.back().point, {line});
+        if (point != 0)
+            m_places[point].lines.push_back(line);
         for (const QString &name : std::as_const(m_linePoints))
             m_rows.back().ofLine.push_back(m_points.use(name));
         m_rows.back().lineThen = m_rows.back().ofLine;
@@ -162,12 +166,14 @@ void StakeRows::read(
         m_linePoints.clear();
     if (!note)
         return;
+    if (const auto place = m_places.find(before); note->kind == ReplayNote::Step && place != m_places.end())
+        place->marksBefore.push_back(place->lines.size());
     if (note->kind == ReplayNote::OtherMark)
         return partMarks(before, note->text);
     if (note->kind != ReplayNote::Rename) // a step that is undone
         passOn(before, m_points.named().find(note->name));
     if (note->kind == ReplayNote::TakeBack || note->kind == ReplayNote::Restore)
-        putBack(before, note->name);
+        putBack(before, *note);
     if (note->kind == ReplayNote::Remember || note->kind == ReplayNote::Restore)
         moveWithSite(*note);
     else if (note->kind == ReplayNote::Rename && before != 0) {
@@ -210,45 +216,59 @@ StakeRows::Row *StakeRows::rowAt(qint64 line)
     return row == m_rows.end() || row->line != line ? nullptr : &*row;
 }
 
-StakeRows::Row *StakeRows::rowOf(Point point)
+std::vector<StakeRows::Row *> StakeRows::rowsThatAre(Point point)
 {
+    std::vector<Row *> rows;
     const auto place = m_places.constFind(point);
-    return point == 0 || place == m_places.cend() ? nullptr : rowAt(place->line);
+    if (place == m_places.cend())
+        return rows;
+    for (const qint64 line : place->lines)
+        if (Row *row = rowAt(line)) // else taken back
+            rows.push_back(row);
+    return rows;
 }
 
 /// It was deleted, or the same peg was set anew.
 void StakeRows::endPoint(Point point)
 {
-    if (Row *row = rowOf(point))
+    for (Row *row : rowsThatAre(point))
         row->stake.isGone = true;
 }
 
 /// A step has brought the one that is taken. The name is that of the point before again.
-void StakeRows::putBack(Point taken, const QString &name)
+void StakeRows::putBack(Point taken, const ReplayNote &note)
 {
-    const Point now = m_points.named().find(name);
-    Row *const stake = rowOf(now);
-    if (stake) {
-        stake->stake.staked.name = name;
-        stake->stake.isGone = false;
-        stake->point = now;
-        stake->corrected = m_places.value(now).corrected;
+    const Point now = m_points.named().find(note.name);
+    const Place last = m_places.value(taken);
+    if (const auto before = m_places.find(now);
+        note.kind == ReplayNote::TakeBack && before != m_places.end() && !before->marksBefore.isEmpty())
+        before->lines.resize(before->marksBefore.takeLast());
+    const Place place = m_places.value(now);
+    for (Row *row : rowsThatAre(now)) {
+        row->stake.staked.name = note.name;
+        row->stake.isGone = false;
+        row->point = now;
+        row->corrected = place.corrected;
     }
-    if (const Row *gone = rowOf(taken); gone && gone != stake)
-        m_rows.erase(m_rows.begin() + (gone - m_rows.data()));
+    for (const qint64 line : last.lines)
+        if (const Row *gone = place.lines.contains(line) ? nullptr : rowAt(line))
+            m_rows.erase(m_rows.begin() + (gone - m_rows.data()));
 }
 
 /// The surveyor has put the stake's point elsewhere, and it is still the stake.
 void StakeRows::correctByHand(Point point)
 {
     const Replaced replaced = m_replaced.take(point);
-    Row *const row = rowOf(replaced.before);
-    if (!row || m_places.contains(point))
+    if (!m_places.contains(replaced.before) || m_places.contains(point))
         return;
-    row->point = point;
-    if (crds_xyDefined(replaced.place)) // else it was measured again
-        row->corrected = Pnt(replaced.place);
-    m_places.insert(row->point, {row->line, row->corrected});
+    Place place = m_places[replaced.before];
+    for (Row *row : rowsThatAre(replaced.before)) {
+        row->point = point;
+        if (crds_xyDefined(replaced.place)) // else it was measured again
+            row->corrected = Pnt(replaced.place);
+        place.corrected = row->corrected;
+    }
+    m_places.insert(point, place);
 }
 
 /// Points and stakes are turned in one step. Its undoing puts the stake back beside its point, too.
@@ -264,7 +284,7 @@ void StakeRows::moveWithSite(const ReplayNote &note)
             row.moved = row.moved.value_or(SiteMove()).followedBy(*move);
     };
     const Point point = m_points.named().find(note.name);
-    if (Row *const row = rowOf(point))
+    for (Row *row : rowsThatAre(point))
         turn(*row);
     for (Row &row : m_stations.contains(point) ? std::span(m_rows) : std::span<Row>()) {
         if (row.station == point)

@@ -346,6 +346,7 @@ std::optional<Failure> readLastStakes(
     if (auto failure = readCountedStakes(points, units, project, stakes))
         return failure;
     QHash<QString, int> marks; // of design points, and of places beside them: one at each height
+    QHash<QString, int> marksOn; // stakes, by their names
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const auto design = stake->besidePoint && !stake->hasReplacedDesign
             ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
@@ -367,6 +368,8 @@ std::optional<Failure> readLastStakes(
         }
         if (stake->isPoint)
             found.name = points.nameInRecords(stake->staked.name.trimmed());
+        if (!found.name.isEmpty())
+            found.laterMarks = marksOn[found.name]++;
         found.isEarlier = stake->isEarlier;
         found.onSurface = placeOnSurface(*stake, project);
         found.isOnGround = found.onSurface && !(project.isOfDesign && project.isOfDesign(found.onSurface->surface));

@@ -136,6 +136,7 @@ struct LastStake {
     QString marked = {}; ///< its design point and the side of it, or the recipe of its place; empty for another one
     QString aside = {}; ///< in words, how far beside its design point it was to stand
     bool isOneOfSeveral = false; ///< its design point has others there, each at another height
+    int laterMarks = 0; ///< for which its point was staked as well, such as the other height on one lath
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;

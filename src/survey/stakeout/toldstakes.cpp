@@ -75,7 +75,12 @@ QString markOf(const LastStake &stake)
     return known.isEmpty() ? stake.wording + QString::number(stake.station, 'f', 3) : known;
 }
 
-QString keyOf(const LastStake &stake) { return stake.name.isEmpty() ? markOf(stake) + u' ' + stake.set : stake.name; }
+QString keyOf(const LastStake &stake)
+{
+    if (stake.name.isEmpty())
+        return markOf(stake) + u' ' + stake.set;
+    return stake.laterMarks == 0 ? stake.name : ofOtherMark + QString::number(stake.laterMarks) + u' ' + stake.name;
+}
 
 QString keyOfNearer(const LastStake &stake)
 {
@@ -87,7 +92,10 @@ QString nameIn(const QString &key)
     for (const QString &kind : {ofPoint, ofTyped, ofMet, ofSaved})
         if (key.startsWith(kind))
             return key.sliced(kind.size());
-    return key.startsWith(ofNearer) ? key.sliced(key.indexOf(u' ', ofNearer.size()) + 1) : key;
+    for (const QString &kind : {ofNearer, ofOtherMark}) // with a number
+        if (key.startsWith(kind))
+            return key.sliced(key.indexOf(u' ', kind.size()) + 1);
+    return key;
 }
 
 std::function<double(const LastStake &stake)> leastMissesOf(const QString &told)

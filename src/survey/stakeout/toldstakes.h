@@ -33,10 +33,10 @@ QHash<QString, DesignMove> designMovesIn(const QString &text);
 
 // Keys begin with these that are not of what was told of a stake, but of points that are no stakes, of stakes that have
 // been seen nearer to their design than when they were set, of those with a typed elevation, of those whose road has
-// come to that, and of those on a saved surface whose points lie elsewhere now.
+// come to that, and of those on a saved surface whose points lie elsewhere now. One is of a further mark on a stake.
 inline const QString ofPoint = QStringLiteral("point "), ofNearer = QStringLiteral("nearer "),
                      ofTyped = QStringLiteral("typed "), ofMet = QStringLiteral("met "),
-                     ofSaved = QStringLiteral("saved ");
+                     ofSaved = QStringLiteral("saved "), ofOtherMark = QStringLiteral("mark ");
 /// The point or the stake that a key is about.
 QString nameIn(const QString &key);
 QString markOf(const LastStake &stake);

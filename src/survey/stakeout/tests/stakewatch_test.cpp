@@ -610,6 +610,52 @@ TEST_F(Watch, OfTwoTypedElevationsOneIsThatOfThePointAndTheOtherStaysAsFarAboveI
     }
 }
 
+// A plinth's top and its pit.
+TEST_F(Watch, BothHeightsOnOneLathFollowIt)
+{
+    setUpOn("1");
+    add("TOP", 1104, 2000, 100.5);
+    add("PIT", 1104, 2000, 99);
+    const auto mark = [&](const char *design) {
+        Pnt lath(1104, 2000, 101);
+        lath.name = "S";
+        const StakeTarget target = StakeTarget::ofPoint(*points.pointRecord(design));
+        RawRecords records = points.raw().records();
+        writeStake(records, job, RecordStakeResult(lath, Guide(target), {}, job.units),
+            {.place = lath, .shot = sightTo(lath, 2, job)});
+        EXPECT_FALSE(points.AddOrReplacePoint(
+            {.record = lath, .origin = PointOrigin::staked(design), .replace = true}, records));
+        QCoreApplication::processEvents();
+    };
+    const auto cuts = [&] {
+        lastRow(StakeReportType::Points);
+        QByteArrayList found;
+        for (const QByteArray &row : read("cut.csv").split('\n'))
+            if (const QByteArrayList cells = row.split(','); cells.value(1) == "S")
+                found << cells[0] + ' ' + cells[2];
+        return found.join('|').toStdString();
+    };
+    mark("TOP");
+    mark("PIT");
+    EXPECT_EQ(cuts(), "TOP -0.500|PIT -2.000");
+    points.UndoLastPoint();
+    EXPECT_EQ(cuts(), "TOP -0.500");
+    mark("PIT");
+    takeTold();
+    measure("S", {1104, 2000, 100.7});
+    QCoreApplication::processEvents();
+    EXPECT_EQ(cuts(), "TOP -0.200|PIT -1.700");
+    EXPECT_EQ(takeTold(), markedWrong("TOP by 0.300m, PIT by 0.300m"));
+    move("TOP", 0, 0.1);
+    EXPECT_EQ(takeTold(), markedWrong("TOP by 0.400m (0.100m if marked anew since)")) << "and nothing of the other";
+    points.UndoLastPoint();
+    EXPECT_EQ(cuts(), "TOP -0.400|PIT -2.000");
+    QCoreApplication::processEvents();
+    takeTold();
+    ASSERT_TRUE(points.DeletePoint("S", false));
+    EXPECT_EQ(cuts(), "");
+}
+
 TEST_F(Watch, AnOffsetFollowsThePointsThatItWasTakenBetween)
 {
     add("A", 1200, 2000, 100);
