@@ -188,7 +188,8 @@ void JobSoFar::noteLevel(const QString &record)
         constexpr int zenith = 4, distance = 5;
         const Shot shot{0, angleIn(record, zenith), numberIn(record, distance)};
         const QString station = fieldOf(record, 1), point = nameIn(fieldOf(record, 2));
-        const double rise = reduceSight(shot, reductionRules(state())).vertical + m_heights.instrument - m_heights.target;
+        const double rise
+            = reduceSight(shot, reductionRules(state())).vertical + m_heights.instrument - m_heights.target;
         if (isDefined(rise) && !m_isMeanLeg)
             m_levels.observe(point, placeOfLevel(station), rise);
         else
@@ -203,7 +204,8 @@ void JobSoFar::noteLevel(const QString &record)
     const bool isLevelled = isNoted(ReplayNote::Benchmark, point);
     if (isLevelled && isDefined(m_benchmark)) {
         if (!m_levels.isSighted())
-            sightBenchmark(point, m_areBasesNew || m_computedFrom.isEmpty() ? QString() : m_computedFrom.begin().key(), undefined);
+            sightBenchmark(
+                point, m_areBasesNew || m_computedFrom.isEmpty() ? QString() : m_computedFrom.begin().key(), undefined);
         m_levels.level(numberIn(record, elevationField));
     } else if (!isLevelled && !isNoted(ReplayNote::Keep, point) && !isNoted(ReplayNote::TakeBack, point)
         && !isNoted(ReplayNote::InPlan, point) && !isOfFormerFile(point)) {

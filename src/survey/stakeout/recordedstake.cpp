@@ -70,6 +70,7 @@ private:
     Row *rowAt(qint64 line);
     std::vector<Row *> rowsThatAre(Point point);
     void endPoint(Point point);
+    void setAnew(Point before, Point now, Point design);
     void rename(Point point, const QString &name);
     void putBack(Point taken, const ReplayNote &note);
     void correctByHand(Point point);
@@ -140,7 +141,7 @@ void StakeRows::read(
     if (stake && !isToldAgain(*stake)) {
         const Point point = stake->isEarlier ? m_points.use(stake->staked.name) : told ? told->point : 0;
         if (told)
-            endPoint(told->before); // the same peg set anew, maybe at its very place
+            setAnew(told->before, point, m_points.use(stake->design.name.trimmed())); // maybe at its very place
         if (told && told->before == point)
             m_places.remove(point);
         m_rows.push_back({*stake, line, point, m_points.use(stake->design.name.trimmed())});
@@ -228,11 +229,27 @@ std::vector<StakeRows::Row *> StakeRows::rowsThatAre(Point point)
     return rows;
 }
 
-/// It was deleted, or the same peg was set anew.
+/// It was deleted.
 void StakeRows::endPoint(Point point)
 {
     for (Row *row : rowsThatAre(point))
         row->stake.isGone = true;
+}
+
+/// Who sets a lath anew for one of its heights leaves the others on it. Else another stake has its place.
+void StakeRows::setAnew(Point before, Point now, Point design)
+{
+    const std::vector<Row *> rows = rowsThatAre(before);
+    const auto isFor = [design](const Row *row) { return row->designNow == design; };
+    const bool isSameLath = design != 0 && now != 0 && now != before && std::ranges::any_of(rows, isFor);
+    for (Row *row : rows) {
+        if (!isSameLath || isFor(row)) {
+            row->stake.isGone = true;
+            continue;
+        }
+        row->point = now;
+        m_places[now].lines.push_back(row->line);
+    }
 }
 
 /// A step has brought the one that is taken. The name is that of the point before again.

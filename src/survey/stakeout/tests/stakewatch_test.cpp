@@ -616,8 +616,8 @@ TEST_F(Watch, BothHeightsOnOneLathFollowIt)
     setUpOn("1");
     add("TOP", 1104, 2000, 100.5);
     add("PIT", 1104, 2000, 99);
-    const auto mark = [&](const char *design) {
-        Pnt lath(1104, 2000, 101);
+    const auto mark = [&](const char *design, double elevation = 101) {
+        Pnt lath(1104, 2000, elevation);
         lath.name = "S";
         const StakeTarget target = StakeTarget::ofPoint(*points.pointRecord(design));
         RawRecords records = points.raw().records();
@@ -652,6 +652,12 @@ TEST_F(Watch, BothHeightsOnOneLathFollowIt)
     EXPECT_EQ(cuts(), "TOP -0.400|PIT -2.000");
     QCoreApplication::processEvents();
     takeTold();
+    mark("PIT", 100.9);
+    EXPECT_EQ(cuts(), "TOP -0.300|PIT -1.900") << "set anew for one of them";
+    EXPECT_EQ(takeTold(), markedWrong("TOP by 0.200m"));
+    mark("TOP", 100.9);
+    EXPECT_EQ(cuts(), "PIT -1.900|TOP -0.300");
+    EXPECT_EQ(takeTold(), "");
     ASSERT_TRUE(points.DeletePoint("S", false));
     EXPECT_EQ(cuts(), "");
 }
