@@ -46,7 +46,12 @@ void adjust(const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter 
     adjusted.corrected = correct(raw, files.lines, correction, positions);
 }
 
-bool isSiteFit(const QString &record) { return isRecord(record, {"HA", "VA"}); }
+/// It goes along with its marks. Positions that were computed anew have another one or another base, and the marks
+/// stay.
+bool isSiteFitOf(const RawRecords &adjustment, const QString &record)
+{
+    return isRecord(record, {"HA", "VA"}) && !adjustment.lines().contains(reprocessedNote);
+}
 
 bool isAboveKeptElevation(const QString &record)
 {
@@ -55,13 +60,12 @@ bool isAboveKeptElevation(const QString &record)
 }
 
 /// Free stations, elevations by a sight to a benchmark, mean legs and adjusted traverses are computed from other
-/// points, as the local transformation is, and a stone with an official place has the elevation that was shot. A job
-/// without them need not be read again.
+/// points, and a stone with an official place has the elevation that was shot. A job without them need not be read
+/// again.
 bool tellsOfOthers(const QString &record)
 {
     static const QString meanLeg = QStringLiteral("--") + recordWords::reciprocalLeg;
-    return isRecord(record, {"RS", "RE"}) || isSiteFit(record) || isAdjustment(record) || record == meanLeg
-        || isAboveKeptElevation(record);
+    return isRecord(record, {"RS", "RE"}) || isAdjustment(record) || record == meanLeg || isAboveKeptElevation(record);
 }
 
 /// By its note, above which others may stand.
@@ -97,14 +101,16 @@ std::optional<Failure> findStationsAnew(const CTDSRaw &raw, const RawRecords &ad
     if (auto failure = adjusted.files.read(raw))
         return failure;
     const bool isOnlyFile = adjusted.files.files.size() < 2;
-    if (isOnlyFile && std::ranges::none_of(adjusted.files.lines, tellsOfOthers))
+    const auto mayFollow
+        = [&](const QString &record) { return tellsOfOthers(record) || isSiteFitOf(adjustment, record); };
+    if (isOnlyFile && std::ranges::none_of(adjusted.files.lines, mayFollow))
         return std::nullopt;
     adjust(raw, adjustment, positions, takesAlike, adjusted);
     const RecordChange &change = adjusted.corrected.change();
     const auto isAnother = [&](qsizetype line) {
         const QString &before = change.before[line];
         return !before.isEmpty() && change.after[line] != before
-            && (change.adjusted.contains(line) || isSiteFit(before) || keepsElevation(change.before, line)
+            && (change.adjusted.contains(line) || isSiteFitOf(adjustment, before) || keepsElevation(change.before, line)
                 || (!isOnlyFile && isRecord(before, {"SP", "GS", "GK", "EP"})));
     };
     // The file in use alone would put points back that another one has corrected.
