@@ -201,7 +201,8 @@ void JobSoFar::noteLevel(const QString &record)
         m_levels.occupy(placeOfLevel(point));
     if (!isRecord(record, {"SP", "GS", "GK", "AP"}))
         return;
-    const bool isLevelled = isNoted(ReplayNote::Benchmark, point);
+    const bool isLevelled = isNoted(ReplayNote::Benchmark, point)
+        || (isDefined(m_benchmark) && isRecord(record, "AP") && isNoted(ReplayNote::Elevation, point)); // from now on
     if (isLevelled && isDefined(m_benchmark)) {
         if (!m_levels.isSighted())
             sightBenchmark(

@@ -34,7 +34,7 @@ public:
     }
 
     /// From BM for a peg of -1, from a typed elevation for -2. What moves, moves by as much as the station.
-    void sight(int mark, int peg, double wrong)
+    void sight(int mark, int peg, double wrong, const char *note = "Benchmark")
     {
         const double from = peg < -1 ? truth
             : peg < 0                ? elevation("BM")
@@ -52,7 +52,7 @@ public:
             peg < -1
                 ? QStringLiteral("--")
                 : "--Computed,PN" + station + ",FP" + (peg < 0 ? QStringLiteral("BM") : QStringLiteral("H%1").arg(peg)),
-            "--QM:Benchmark,PN" + station, "AP,PN" + place(mark, from + wrong) + ",--"};
+            QStringLiteral("--QM:%1,PN").arg(note) + station, "AP,PN" + place(mark, from + wrong) + ",--"};
         std::vector<double> former;
         for (int each = 0; each < m_marks; ++each)
             former.push_back(elevationOfMark(each));
@@ -114,6 +114,16 @@ private:
 };
 
 } // namespace
+
+// K1 has sunk since others were measured from it.
+TEST(Levels, AMarkWithANewElevationFromNowOnRestsOnThePegThatGaveIt)
+{
+    Level level(2, false);
+    level.sight(0, -1, fault(2));
+    level.sight(1, 0, 0, "Elevation");
+    level.sight(0, -1, 0);
+    EXPECT_NEAR(level.elevationOfMark(1), level.elevationOfMark(0), 0.0011);
+}
 
 // Levels that close on any of their stations, and go on from there.
 TEST(Levels, CountEachCorrectionOnce)
