@@ -702,9 +702,11 @@ bool SideBySide::isOtherMark(qsizetype sight) const
 /// Heights that tell it again have the answers on it, and not what became of the one above them.
 QString SideBySide::withPoleInDoubt(qsizetype line, const QString &right)
 {
+    if (!isRecord(right, "LS"))
+        return right;
     const QString told = m_lines[line].section(u',', targetField, targetField);
     QStringList fields = right.split(u',');
-    if (!isRecord(right, "LS") || fields.size() <= targetField || !m_wrong.contains(sameNumber(told)))
+    if (fields.size() <= targetField || !m_wrong.contains(sameNumber(told)))
         return right;
     if (m_correction.given.contains(line))
         m_isPoleInDoubt = false;

@@ -196,11 +196,11 @@ void JobSoFar::noteLevel(const QString &record)
             m_levels.give(point);
         return;
     }
-    const QString point = fieldOf(record, 1);
     if (isRecord(record, "OC")) // which may tell a later elevation
-        m_levels.occupy(placeOfLevel(point));
+        m_levels.occupy(placeOfLevel(fieldOf(record, 1)));
     if (!isRecord(record, {"SP", "GS", "GK", "AP"}))
         return;
+    const QString point = fieldOf(record, 1);
     const bool isLevelled = isNoted(ReplayNote::Benchmark, point)
         || (isDefined(m_benchmark) && isRecord(record, "AP") && isNoted(ReplayNote::Elevation, point)); // from now on
     if (isLevelled && isDefined(m_benchmark)) {
