@@ -22,6 +22,7 @@
 #include "text_exchange.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QTimer>
 
 #include <ranges>
@@ -724,17 +725,46 @@ std::list<RecTree>::iterator BackgroundLayers::namesakeOf(const RecTree &drawing
     });
 }
 
-/// Offices write the version into the name. The new one may show more, but a plan of the whole site is no version of a
-/// part. The floors of a house have the same lines, so of several the nearest in height is likely.
+/// The new one may show more, but a plan of the whole site is no version of a part.
+static bool mayBeNextOf(const DrawnCorners &before, const DrawnCorners &present, double metre)
+{
+    constexpr double most = 0.75, atLeast = 0.5;
+    const bool isMostlyThere = before.shareNear(present, metre) >= most && present.shareNear(before, metre) >= atLeast;
+    return isMostlyThere || present.hasLayersOf(before, metre, farthestMoved * metre);
+}
+
+/// The more, the more corners each has in the other's places or near them.
+static double likenessOf(const DrawnCorners &one, const DrawnCorners &other, double metre)
+{
+    double likeness = 0;
+    for (const double reach : {metre, sameCorner})
+        likeness += one.shareNear(other, reach) + other.shareNear(one, reach);
+    return likeness;
+}
+
+/// Of a file's name, without their order. A date is one.
+static QSet<QString> wordsOf(const QString &name)
+{
+    static const QRegularExpression word(QStringLiteral("\\d+([-._]\\d+)*|\\p{L}+"));
+    QSet<QString> words;
+    for (const QRegularExpressionMatch &found : word.globalMatch(name.toLower()))
+        words.insert(found.captured());
+    return words;
+}
+
+/// Offices write the version into the name. The floors of a house have the same lines, so of several that on about the
+/// same height is likely. Where they have no heights, the names tell, and then the lines: a revision may have changed
+/// all floors alike, so that the new one is more like another floor's.
 std::vector<RecTree *> BackgroundLayers::formersOf(const RecTree &drawing)
 {
     if (drawing.kind != RecTree::DxfFile)
         return {};
-    constexpr double most = 0.75, atLeast = 0.5;
-    const double beside = besideInNextVersion(m_project.job().units);
+    const double metre = besideInNextVersion(m_project.job().units);
     const DrawnLines present = linesOf(drawing);
     const double height = present.corners().size().middle.z;
-    std::vector<std::pair<double, RecTree *>> found;
+    const QSet<QString> words = wordsOf(drawing.name);
+    using Unlikely = std::tuple<bool, bool, qsizetype, double, double>;
+    std::vector<std::pair<Unlikely, RecTree *>> found;
     for (RecTree &each : m_layers) {
         if (&each == &drawing)
             break; // others came later
@@ -742,13 +772,14 @@ std::vector<RecTree *> BackgroundLayers::formersOf(const RecTree &drawing)
             continue;
         const DrawnLines before = linesOf(each);
         const bool isNamesake = each.name.compare(drawing.name, Qt::CaseInsensitive) == 0;
-        const bool isMostlyThere = before.corners().shareNear(present.corners(), beside) >= most
-            && present.corners().shareNear(before.corners(), beside) >= atLeast;
-        if (isNamesake || isMostlyThere
-            || present.corners().hasLayersOf(before.corners(), beside, farthestMoved * beside))
-            found.emplace_back(isNamesake ? -1 : std::abs(before.corners().size().middle.z - height), &each);
+        if (!isNamesake && !mayBeNextOf(before.corners(), present.corners(), metre))
+            continue;
+        const double apart = std::abs(before.corners().size().middle.z - height);
+        const qsizetype sharedWords = (wordsOf(each.origin()) & words).size();
+        const double likeness = likenessOf(before.corners(), present.corners(), metre);
+        found.emplace_back(Unlikely(!isNamesake, apart > metre, -sharedWords, -likeness, apart), &each);
     }
-    std::ranges::stable_sort(found, {}, &std::pair<double, RecTree *>::first);
+    std::ranges::stable_sort(found, {}, &std::pair<Unlikely, RecTree *>::first);
     const auto drawings = found | std::views::values;
     return {drawings.begin(), drawings.end()};
 }

@@ -669,6 +669,39 @@ TEST_F(Layers, WhatWasTakenFromOneFloorDoesNotFollowAnotherThatTheSurveyorHasKep
     EXPECT_EQ(heightsNow(), "100.1 102.9 106.1 ") << "the surveyor deleted the former plans first";
 }
 
+TEST_F(Layers, ARevisedFloorIsTheNextVersionOfItsOwnPlanThoughNoneHasHeights)
+{
+    const auto floor = [](const QByteArray &front, const QByteArray &inner) {
+        QByteArray walls;
+        for (const QByteArray &north : {QByteArray("2000"), QByteArray("2005"), front, inner})
+            walls += kerb("0", "WALL", north);
+        return drawingOf(walls);
+    };
+    const struct {
+        const char *name, *ground, *upper;
+        std::vector<std::tuple<const char *, const char *, const char *, QString>> revisions;
+    } rows[] = {
+        {"one wall", "2027-01-05.dxf", "2027-02-01.dxf", {{"2027-02-20.dxf", "2010", "2003.3", "2027-02-01.dxf"}}},
+        {"one wall of the ground floor", "1.dxf", "2.dxf", {{"3.dxf", "2010", "2007.3", "1.dxf"}}},
+        {"the front of all floors", "floor 1, A.dxf", "floor 2, A.dxf",
+            {{"floor 1, B.dxf", "2010.5", "2007", "floor 1, A.dxf"},
+                {"floor 2, B.dxf", "2010.5", "2003", "floor 2, A.dxf"}}},
+    };
+    for (const auto &[name, ground, upper, revisions] : rows) {
+        SCOPED_TRACE(name);
+        surveyor.yes = false;
+        added(ground, floor("2010", "2007"));
+        added(upper, floor("2010", "2003"));
+        surveyor.yes = true;
+        for (const auto &[file, front, inner, former] : revisions) {
+            added(file, floor(front, inner));
+            EXPECT_THAT(surveyor.asked.back().toStdString(), HasSubstr(("lines as " + former + ',').toStdString()));
+        }
+        while (layers.layers().size() > 1)
+            ASSERT_TRUE(layers.remove(layers.layers().back()));
+    }
+}
+
 TEST_F(Layers, OfBothEdgesOfAnUprightKerbTheSameOneIsMeantWhenAllIsRaised)
 {
     const std::vector<PntXYZ> upper{{1000, 2000, 99.12}, {1080, 2000, 99.12}};
