@@ -201,13 +201,13 @@ void JobSoFar::noteLevel(const QString &record)
     if (!isRecord(record, {"SP", "GS", "GK", "AP"}))
         return;
     const QString point = fieldOf(record, 1);
-    const bool isLevelled = isNoted(ReplayNote::Benchmark, point)
-        || (isDefined(m_benchmark) && isRecord(record, "AP") && isNoted(ReplayNote::Elevation, point)); // from now on
+    const bool isFromNowOn = isDefined(m_benchmark) && isRecord(record, "AP") && isNoted(ReplayNote::Elevation, point),
+               isLevelled = isFromNowOn || isNoted(ReplayNote::Benchmark, point);
     if (isLevelled && isDefined(m_benchmark)) {
         if (!m_levels.isSighted())
             sightBenchmark(
                 point, m_areBasesNew || m_computedFrom.isEmpty() ? QString() : m_computedFrom.begin().key(), undefined);
-        m_levels.level(numberIn(record, elevationField));
+        m_levels.level(numberIn(record, elevationField), isFromNowOn);
     } else if (!isLevelled && !isNoted(ReplayNote::Keep, point) && !isNoted(ReplayNote::TakeBack, point)
         && !isNoted(ReplayNote::InPlan, point) && !isOfFormerFile(point)) {
         if (isRecord(record, "AP") && !isNoted(ReplayNote::Elevation, point))

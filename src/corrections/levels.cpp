@@ -74,12 +74,12 @@ std::optional<double> Levels::sighted() const
     return std::nullopt;
 }
 
-void Levels::level(double elevation)
+void Levels::level(double elevation, bool isFromNowOn)
 {
     if (m_station < 0)
         return;
     m_stations[m_station].isLevelled = true;
-    add({m_station, m_benchmark.station, -1, elevation, m_told});
+    add({m_station, m_benchmark.station, -1, elevation, m_told, isFromNowOn});
     m_station = -1;
 }
 
@@ -209,7 +209,7 @@ void Levels::settleLike(const std::vector<Given> &former)
 void Levels::takeAlong(int number, const std::function<bool(const Given &other)> &isFollowing)
 {
     const std::vector<int> &taken = m_stations[m_given[number].station].taken;
-    if (taken.empty())
+    if (taken.empty() || m_given[number].isFromNowOn)
         return;
     std::set<int> origins;
     for (int origin = number; origin >= 0; origin = m_given[origin].parent)

@@ -125,6 +125,22 @@ TEST(Levels, AMarkWithANewElevationFromNowOnRestsOnThePegThatGaveIt)
     EXPECT_NEAR(level.elevationOfMark(1), level.elevationOfMark(0), 0.0011);
 }
 
+// What it gave before it sank is right.
+TEST(Levels, AStationWithANewElevationFromNowOnTakesNothingAlong)
+{
+    Level level(3, false);
+    level.sight(0, -1, 0);
+    level.sight(1, 0, 0);
+    const double before = level.elevationOfMark(1);
+    level.sight(0, -1, fault(2), "Elevation");
+    level.sight(2, 0, 0);
+    EXPECT_NEAR(level.elevationOfMark(1), before, 0.0011);
+    std::mt19937 chance(0);
+    level.correctAll(chance);
+    for (int mark = 0; mark < 3; ++mark)
+        EXPECT_NEAR(level.elevationOfMark(mark), truth, 0.0011) << "K" << mark;
+}
+
 // Levels that close on any of their stations, and go on from there.
 TEST(Levels, CountEachCorrectionOnce)
 {
