@@ -91,11 +91,11 @@ struct EarlierPoints {
         const std::size_t staying = findShifted({0, 0, 0}, 1).size();
         if (staying == besideNew.size())
             return false;
-        if (staying >= 2) {
-            const auto &[before, after] = besideNew.back();
-            const double away = dist(before->NewPnt(), after->NewPnt()), asBuilt = 0.05 * metre;
-            return away > asBuilt && away < dist(before->NewPnt(), besideNew.front().first->NewPnt());
-        }
+        const auto &[farthest, itsNext] = besideNew.back();
+        const PntXYZ moved = farthest->NewPnt();
+        const double by = dist(moved, itsNext->NewPnt()), asBuilt = 0.05 * metre;
+        if (staying >= 2)
+            return by > asBuilt && by < dist(moved, besideNew.front().first->NewPnt());
         const auto &[before, after] = besideNew[besideNew.size() / 2];
         const PntXYZ one = before->NewPnt(), other = after->NewPnt();
         const int ofBothShifts = 4;
@@ -106,7 +106,12 @@ struct EarlierPoints {
             const double away = dist(one, each);
             return away > 0 && away < 3 * dist(one, other);
         });
-        return isMost(shifted.size()) && !isBetween && !isRow(shifted);
+        if (isMost(shifted.size()) && !isBetween && !isRow(shifted))
+            return true;
+        // It has become wider, and is higher or lower. The next step of a stair is as wide as this one.
+        const std::vector<PntXYZ> above = findShifted({0, 0, undefined}, 1);
+        return above.size() >= 2 && by > asBuilt
+            && std::ranges::all_of(above, [&](const PntXYZ &each) { return by < dist(moved, each); });
     }
 };
 
