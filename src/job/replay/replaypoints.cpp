@@ -1,6 +1,7 @@
 #include "job/replay/replaypoints.h"
 
 #include "datamodel/xml/enumerations.h"
+#include "job/footing/consequences.h"
 #include "job/raw/rawwriter.h"
 
 #include <algorithm>
@@ -51,7 +52,7 @@ ReplayPoints::Lines ReplayPoints::linesOf(const QString &name) const
 {
     const Entry *own = find(name);
     return own
-        ? Lines{own->firstLine % mostLines, own->placedAt, own->elevationAt, own->origin == ReplayedPoint::Computed}
+        ? Lines{own->firstLine % mostLines, own->planAt, own->elevationAt, own->origin == ReplayedPoint::Computed}
         : Lines();
 }
 
@@ -132,7 +133,7 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         entry.firstLine = m_fileBegin + line;
     takeCode(entry, point.record);
     entry.place = point.record;
-    entry.placedAt = static_cast<qint32>(line);
+    entry.placedAt = entry.planAt = static_cast<qint32>(line);
     entry.role = static_cast<std::int8_t>(point.role);
     entry.origin = point.origin;
     entry.exists = true;
@@ -151,6 +152,8 @@ bool ReplayPoints::occupy(const ReplayedPoint &station, qint64 line)
         entry.liftedAt = before.liftedAt;
         if (before.elevationAt != before.placedAt)
             entry.elevationAt = before.elevationAt;
+        if (isAtPlaceInPlan(before.place, entry.place))
+            entry.planAt = before.planAt;
         entry.role = before.role;
         entry.wasMeasured = before.wasMeasured;
     }

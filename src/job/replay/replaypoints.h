@@ -21,7 +21,7 @@ public:
     /// The records that gave it, each by its line; 0 where no record did.
     struct Lines {
         qint64 first = 0;
-        qint64 place = 0;
+        qint64 place = 0; ///< in plan
         qint64 elevation = 0;
         bool isObserved = false;
     };
@@ -98,11 +98,12 @@ private:
         qint64 firstLine = 0; // tells this point from others of its name, and what each file knows of it
         PointTraits traits;
         std::int8_t role = 0;
-        ReplayedPoint::Origin origin = ReplayedPoint::Stored;
         bool wasMeasured = false; // also where an adjustment has made it a calculated point
         bool exists = false;
+        ReplayedPoint::Origin origin = ReplayedPoint::Stored;
         qint32 liftedAt = 0; // the line that gave it its elevation; 0 for that of its place
         qint32 placedAt = 0; // the line that gave it its place
+        qint32 planAt = 0; // the same, or one before it whose place in plan a set-up has only told again
         qint32 elevationAt = 0; // the line that gave it its elevation, whether from the beginning or since then
 
         Pnt record(const QString &name) const;

@@ -478,6 +478,39 @@ TEST(StationWithABenchmark, IsCorrectedInAnyRecordThatTellsItsElevation)
     }
 }
 
+// The set-up on A tells the elevation that a benchmark has given since, as it does once a correction has rewritten the
+// file. G was measured before that, by the direction from Z to A.
+TEST(StationWithABenchmark, TakesAlongWhatWasMeasuredByItsDirectionBefore)
+{
+    const QStringList fromZ{"SP,PNZ,N 900.0000,E 1000.0000,EL50.0000,--", "LS,HI1.500,HR1.500",
+        "OC,OPZ,N 900.0000,E 1000.0000,EL50.0000,--", "BK,OPZ,BPA,BS0.00000,BC0.00000",
+        "SS,OPZ,FPG,AR90.00000,ZE90.00000,SD100.0000,--"},
+        received{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51.00000000000,LN5.00000000000,HT50.0200,RH0.01,RV0.02",
+            typedA().front().replace("SP", "GS")},
+        renamed{"--QM:Rename,PNB,--A", "DP,PNB", "SP,PNA,N 1000.0000,E 1000.0000,EL50.0200,--"};
+    const std::pair<const char *, QStringList> rows[]
+        = {{"typed", typedA()}, {"without an elevation", typedA().replaceInStrings("50.0200", "-99999999.0000")},
+            {"free", freeA()}, {"received", received}};
+    for (const auto &[name, station] : rows) {
+        for (const bool isRenamed : {false, true}) {
+            SCOPED_TRACE(std::string(name) + (isRenamed ? ", renamed" : ""));
+            QStringList lines = QStringList(benchmarkAt50) + station + fromZ;
+            if (isRenamed)
+                lines = lines.replaceInStrings("PNA", "PNB").replaceInStrings("BPA", "BPB") + renamed;
+            CorrectedJob job(lines + setupOnA("50.0000") + QStringList(shotFromA.arg("H")) + sightToBenchmark
+                + setupOnA("50.0000") + QStringList(shotFromA.arg("I")));
+            for (const PntXYZ &place :
+                {PntXYZ{1000.1, 1000, 50}, {1000.1, 1000, 49.97}, {1000, 1000, 49.9}, {1000.1, 1000, 50.002}}) {
+                EXPECT_EQ(job.typeOver("A", place), "");
+                job.expectPlace("A", place);
+                job.expectPlace("G", {1100, 900 - (place.x - 1000), 50});
+                for (const char *point : {"H", "I"})
+                    job.expectPlace(point, {place.x + 50, place.y, place.z});
+            }
+        }
+    }
+}
+
 // It has sunk since the former raw data file, and what was measured before stays.
 TEST(StationWithABenchmark, FollowsItFromNowOn)
 {
