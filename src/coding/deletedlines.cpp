@@ -485,29 +485,40 @@ bool CFigures::isSameCorner(const QString &point, int role)
             CLoadStr(text::LinesRejoinQuestion).arg(point, someNames(labels)), {text::LinesRejoin, text::LinesStay});
 }
 
-bool CFigures::isCornerAgain(const QString &point, int role, const figure_rec &joined)
+int CFigures::lineOfCornerAgain(const QString &point, int role, const figure_rec *joined)
 {
-    m_cornerAgain.clear();
-    const auto layElsewhere = [&](const Deletion &deletion) {
-        if (!deletion.gone.contains(point) || !deletion.known.contains(joined.id)
-            || std::ranges::count(presentOf(deletion.after), &joined) == 0)
-            return false;
+    m_cornerAgain = {};
+    const auto lineIn = [&](const Deletion &deletion) {
+        if (!deletion.gone.contains(point)
+            || (joined
+                && (!deletion.known.contains(joined->id)
+                    || std::ranges::count(presentOf(deletion.after), joined) == 0)))
+            return 0;
         const auto isPresent = [&](const PathVertex &vertex) { return !deletion.gone.contains(vertex.point.name); };
-        return std::ranges::any_of(unpacked(deletion.before), [&](const auto &line) {
+        for (const auto &line : unpacked(deletion.before)) {
             const auto isOfLine = [&](const PathVertex &vertex) { return line->hasPoint(vertex.point.name); };
-            return line->hasPoint(point) && std::ranges::any_of(joined.vertices, isOfLine)
-                && !isBehindLast(point, *line, isPresent, joined.last()->point.name);
-        });
+            const bool layElsewhere = joined ? std::ranges::any_of(joined->vertices, isOfLine)
+                    && !isBehindLast(point, *line, isPresent, joined->last()->point.name)
+                                             : line->isClosed() && std::ranges::any_of(line->vertices, isPresent);
+            if (line->hasPoint(point) && layElsewhere)
+                return joined ? joined->id : line->id;
+        }
+        return 0;
     };
-    if (m_points.PointExists(point) || std::ranges::none_of(m_deletions, layElsewhere) || !isSameCorner(point, role))
-        return false;
-    m_cornerAgain = point;
-    return true;
+    int found = 0;
+    for (auto deletion = m_deletions.begin(); found == 0 && deletion != m_deletions.end(); ++deletion)
+        found = lineIn(*deletion);
+    if (found == 0 || m_points.PointExists(point))
+        return 0;
+    const bool isSame = isSameCorner(point, role);
+    if (isSame || !joined) // another one that joins a line isn't asked for again
+        m_cornerAgain = {point, isSame};
+    return isSame ? found : 0;
 }
 
 void CFigures::followCorner(const Pnt &mark)
 {
-    if (const QString left = m_cornerAgain.isEmpty() ? QString() : followAnew({mark}); !left.isEmpty())
+    if (const QString left = m_cornerAgain.second ? followAnew({mark}) : QString(); !left.isEmpty())
         m_questions.tell(CLoadStr(text::FiguresTitle), left);
 }
 
@@ -516,7 +527,8 @@ bool CFigures::isToRejoin(const QString &point)
     const CgPoint *now = m_points.FindPoint(point);
     if (!now || m_back.contains(point))
         return false;
-    const bool isSame = std::exchange(m_cornerAgain, {}) == point || isSameCorner(point, now->getRole());
+    const auto [corner, isSameAsSaid] = std::exchange(m_cornerAgain, {});
+    const bool isSame = corner == point ? isSameAsSaid : isSameCorner(point, now->getRole());
     for (Deletion &deletion : m_deletions) {
         if (isSame && deletion.gone.contains(formerName(point)))
             deletion.rename(formerName(point), point);

@@ -217,9 +217,10 @@ public:
     /// These were deleted or renamed, and stored anew. They lay here. Answers what to tell of lines that do not run
     /// through them again by themselves; empty for none.
     QString followAnew(const std::vector<Pnt> &marks);
-    /// A point of this name is about to join this line. It may be a deleted corner of it that did not lie behind what
-    /// is its last one now. Then it is to be followed as soon as it is stored.
-    bool isCornerAgain(const QString &point, int role, const figure_rec &joined);
+    /// A point of this name is about to join this line, or to begin one. It may be a deleted corner that did not lie
+    /// behind what is the line's last one now, or one of an outline. Answers the line that has it again as soon as it
+    /// is stored and followed; 0 when it is none.
+    int lineOfCornerAgain(const QString &point, int role, const figure_rec *joined);
     void followCorner(const Pnt &mark);
     /// Tells the surveyor that a figure needs a point which is not there.
     void ReportMissingPoint(const QString &name);
@@ -467,7 +468,7 @@ private:
     bool m_hasJournal = false;
     std::deque<Deletion> m_deletions; // newest first
     bool m_hasNewDeletions = false; // which their file lacks
-    QString m_cornerAgain; // the surveyor has said so before it was stored
+    std::pair<QString, bool> m_cornerAgain; // the one about to be stored, and whether it is the same corner
     QSet<QString> m_back; // points that were deleted and are the same again, not others of their names
     struct TakenOut { // a point got another code, and left its line
         QString point;

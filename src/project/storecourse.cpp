@@ -469,9 +469,11 @@ void StoreCourse::settleLine()
     m_corner.clear();
     if (const figure_rec *again = lineMeasuredAgain())
         return chooseLine({NoLineCommand, again->id});
-    const figure_rec *joined = isNewPoint && m_line.command ? figures().FindFigureById(m_line.figure) : nullptr;
-    if (joined && figures().isCornerAgain(m_name, entry.origin.role(), *joined))
-        return chooseLine({NoLineCommand, joined->id});
+    const int corner = isNewPoint && m_line.command
+        ? figures().lineOfCornerAgain(m_name, entry.origin.role(), figures().FindFigureById(m_line.figure))
+        : 0;
+    if (corner != 0)
+        return chooseLine({NoLineCommand, corner});
     settleOpenLine();
     const QString &code = entry.point.code;
     const bool isSaid = m_codeOfLine == code || !m_line.command;

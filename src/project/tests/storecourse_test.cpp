@@ -804,3 +804,51 @@ TEST_F(StoreCourses, ADeletedCornerMeasuredAgainLetsItsLineGoOn)
     ASSERT_TRUE(measureAs("3") && measureAs("13", "WALL") && measureAs("7"));
     EXPECT_EQ(lines(), "WALL:1 11-12-13|KERB:1 1-2-3-4-5-6-7") << "it was left for the wall";
 }
+
+TEST_F(StoreCourses, DeletedCornersOfAnOutlineGoBackIntoItWithLineOn)
+{
+    const struct {
+        const char *name;
+        QStringList deleted;
+        bool isSame;
+        int asked;
+        const char *lines;
+    } rows[] = {
+        {"one", {"2"}, true, 1, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
+        {"two beside each other", {"2", "3"}, true, 2, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
+        {"two apart", {"2", "4"}, true, 2, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
+        {"all but one", {"1", "2", "3", "4"}, true, 4, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
+        {"another corner", {"2"}, false, 1, "KERB:1 3-4-5-1|KERB:2 2-11-12"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const auto measureAs = [&](const QString &name) {
+            return measure("KERB", [&](StoreCourse &course) { course.enterName(name); });
+        };
+        topo.SetDescription("KERB");
+        topo.SetSelectionMode(DrawLine);
+        for (const char *name : {"1", "2", "3", "4", "5"})
+            ASSERT_TRUE(measureAs(name));
+        ASSERT_TRUE(figures.CloseFigure(*figures.activeFigure()));
+        topo.SetSelectionMode(NoLineCommand);
+        for (const QString &name : row.deleted)
+            ASSERT_TRUE(desk.points.DeletePoint(name, false));
+        topo.SetSelectionMode(DrawLine);
+        surveyor.asked.clear();
+        surveyor.yes = row.isSame;
+        for (const QString &name : row.deleted) {
+            ASSERT_TRUE(measureAs(name));
+            EXPECT_EQ(figures.followAnew({*desk.points.pointRecord(name)}), "");
+        }
+        EXPECT_EQ(surveyor.asked.size(), row.asked);
+        answers.yes = false; // it lies beside the outline
+        ASSERT_TRUE(measureAs("11") && measureAs("12"));
+        EXPECT_EQ(lines(), row.lines);
+        answers.yes = true;
+        surveyor.yes = true;
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+        topo.SetSelectionMode(NoLineCommand);
+        ASSERT_FALSE(desk.points.DeletePoints({"1", "2", "3", "4", "5", "11", "12"}, desk.points.raw().records()));
+    }
+}
