@@ -15,12 +15,13 @@
 namespace {
 
 /// A kerb's front edge, or a fence: another row beside it is mostly its back edge, or the next fence.
-bool isRow(const std::vector<PntXYZ> &places)
+bool isRowBeside(const std::vector<PntXYZ> &places, const PntXYZ &by)
 {
     const PntXYZ &first = places.front();
     const PntXYZ &last = *std::ranges::max_element(places, {}, [&](const PntXYZ &each) { return dist(first, each); });
-    const double x = last.x - first.x, y = last.y - first.y;
-    return std::ranges::all_of(places, [&](const PntXYZ &each) {
+    const double x = last.x - first.x, y = last.y - first.y, roughlySquare = 0.3; // 17 degrees
+    const bool isSquare = std::abs(by.x * x + by.y * y) <= roughlySquare * std::hypot(by.x, by.y) * std::hypot(x, y);
+    return isSquare && std::ranges::all_of(places, [&](const PntXYZ &each) {
         return 10 * std::abs((each.x - first.x) * y - (each.y - first.y) * x) <= x * x + y * y;
     });
 }
@@ -32,10 +33,13 @@ bool isMost(std::size_t points, std::size_t count) { return count >= 3 && 3 * po
 struct EarlierList {
     std::size_t count = 0;
     std::size_t known = 0; // in the new list, under their names or others
+    std::size_t beside = 0; // where that has others of the same code about a metre aside, or less
     bool hasMoved = false; // any of them
 
     /// Then the new one takes its place, and says something of what it lacks, too.
     bool isThere() const { return isMost(known, count); }
+    /// Then a row of posts has moved and got other names, or a kerb's back edge came instead of its front edge.
+    bool isThereButForRows() const { return isMost(known, count - beside); }
 };
 
 /// Those of one series, such as its lamps.
@@ -45,7 +49,8 @@ struct EarlierPoints {
     std::size_t there = 0; // in the new list, under their names
     std::size_t renamed = 0, renamedInPlace = 0;
     std::vector<const CgPointQM *> missing = {};
-    std::vector<std::pair<const CgPointQM *, const CgPointQM *>> besideNew = {}; // missing ones; the nearest first
+    using Pairs = std::vector<std::pair<const CgPointQM *, const CgPointQM *>>; // missing ones; the nearest first
+    Pairs besideNew = {}, besideOthers = {};
 
     void add(const CgPointQM &point, bool isThere, bool hasMoved)
     {
@@ -68,12 +73,13 @@ struct EarlierPoints {
         return list->isThere()
             || ((list->hasMoved || renamed > 0) && isMost(there + renamed) && (isMost(there) || isKnownByPlaces));
     }
+    enum Likely : std::uint8_t { OtherThings, NextRow, Revised };
     /// Whoever numbers a house anew and moves it a little has all its corners beside the earlier ones. Some stay where
     /// it only becomes wider. A footing that adjoins another one has them, too, but its others lie beyond its width.
-    bool mayBeRevised(double metre, const RevisedList::SamePlace &isSamePlace) const
+    Likely newOnesBeside(const Pairs &former, double metre, const RevisedList::SamePlace &isSamePlace) const
     {
-        if (!isMost(besideNew.size()))
-            return false;
+        if (!isMost(former.size()))
+            return OtherThings;
         const auto isShifted = [&isSamePlace](const auto &each, const PntXYZ &by, int roundings) {
             const PntXYZ before = each.first->NewPnt();
             PntXYZ from{before.x + by.x, before.y + by.y, before.z + by.z}, to = each.second->NewPnt();
@@ -83,35 +89,38 @@ struct EarlierPoints {
         };
         const auto findShifted = [&](const PntXYZ &by, int roundings) {
             std::vector<PntXYZ> places;
-            for (const auto &each : besideNew)
+            for (const auto &each : former)
                 if (isShifted(each, by, roundings))
                     places.push_back(each.first->NewPnt());
             return places;
         };
         const std::size_t staying = findShifted({0, 0, 0}, 1).size();
-        if (staying == besideNew.size())
-            return false;
-        const auto &[farthest, itsNext] = besideNew.back();
+        if (staying == former.size())
+            return OtherThings;
+        const auto &[farthest, itsNext] = former.back();
         const PntXYZ moved = farthest->NewPnt();
         const double by = dist(moved, itsNext->NewPnt()), asBuilt = 0.05 * metre;
         if (staying >= 2)
-            return by > asBuilt && by < dist(moved, besideNew.front().first->NewPnt());
-        const auto &[before, after] = besideNew[besideNew.size() / 2];
+            return by > asBuilt && by < dist(moved, former.front().first->NewPnt()) ? Revised : OtherThings;
+        const auto &[before, after] = former[former.size() / 2];
         const PntXYZ one = before->NewPnt(), other = after->NewPnt();
         const int ofBothShifts = 4;
-        const std::vector<PntXYZ> shifted
-            = findShifted({other.x - one.x, other.y - one.y, other.z - one.z}, ofBothShifts);
+        const PntXYZ shift{other.x - one.x, other.y - one.y, other.z - one.z};
+        const std::vector<PntXYZ> shifted = findShifted(shift, ofBothShifts);
         // Piles between others lie half their distance beside them.
         const bool isBetween = std::ranges::any_of(shifted, [&](const PntXYZ &each) {
             const double away = dist(one, each);
             return away > 0 && away < 3 * dist(one, other);
         });
-        if (isMost(shifted.size()) && !isBetween && !isRow(shifted))
-            return true;
+        const bool isShiftedOver = isMost(shifted.size()) && !isBetween;
+        if (isShiftedOver && !isRowBeside(shifted, shift))
+            return Revised;
         // It has become wider, and is higher or lower. The next step of a stair is as wide as this one.
         const std::vector<PntXYZ> above = findShifted({0, 0, undefined}, 1);
-        return above.size() >= 2 && by > asBuilt
-            && std::ranges::all_of(above, [&](const PntXYZ &each) { return by < dist(moved, each); });
+        const auto isWider = [&](const PntXYZ &each) { return by < dist(moved, each); };
+        return above.size() >= 2 && by > asBuilt && std::ranges::all_of(above, isWider) ? Revised
+            : isShiftedOver                                                             ? NextRow
+                                                                                        : OtherThings;
     }
 };
 
@@ -148,23 +157,26 @@ struct Successor {
     bool isAlike; // by its code or its name
     bool isInPlace; // or of one code and number, and only a little aside, lower or higher
     bool isBeside; // of all that may be known
+    bool isOtherBeside; // of which neither code nor letters are known from the former one
     double away;
     bool hasLetters; // of the former one's name
+
+    bool isKnown() const { return isAlike || isInPlace; }
 };
 
 /// Several new points around an earlier one, such as the anchor bolts of a column, are no next version of it.
-void leaveThoseAround(std::vector<Successor> &found)
+void leaveThoseAround(std::vector<Successor> &found, bool Successor::*isBeside)
 {
     constexpr double justAsFar = 1.1;
     QHash<const CgPointQM *, double> nearest;
     for (const Successor &each : found)
-        if (each.isBeside)
+        if (each.*isBeside)
             nearest[each.former.point] = std::min(each.away, nearest.value(each.former.point, each.away));
     QHash<const CgPointQM *, int> around;
     for (const Successor &each : found)
-        around[each.former.point] += each.isBeside && each.away <= justAsFar * nearest.value(each.former.point);
+        around[each.former.point] += each.*isBeside && each.away <= justAsFar * nearest.value(each.former.point);
     for (Successor &each : found)
-        each.isBeside = each.isBeside && around.value(each.former.point) == 1;
+        each.*isBeside = each.*isBeside && around.value(each.former.point) == 1;
 }
 
 /// How far the new point lies beside the earlier line to a neighbour; undefined where it has rather moved along that.
@@ -176,6 +188,20 @@ double besideLine(const Successor &each, const Successor &neighbour)
     return each.away <= atCorner * std::abs(beside) ? beside : undefined;
 }
 
+/// A house, or a row that wasn't pushed square to itself: no edge lies so beside another one.
+bool hasMovedAsWhole(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
+{
+    const PntXYZ one = row.front()->former.point->NewPnt(), other = row.front()->now->NewPnt(),
+                 by{other.x - one.x, other.y - one.y};
+    std::vector<PntXYZ> places;
+    for (const Successor *each : row) {
+        const PntXYZ &from = places.emplace_back(each->former.point->NewPnt()), to = each->now->NewPnt();
+        if (!isSamePlace({from.x + by.x, from.y + by.y}, {to.x, to.y}, 4))
+            return false;
+    }
+    return !isRowBeside(places, by);
+}
+
 /// A kerb's back edge comes after its front edge with the same code, and its numbers begin anew, too. All its points
 /// lie equally far aside; or each runs parallel with a neighbour, round corners and where the stones get another width.
 /// Both edges may share an end. Of a revised list more are still in their places, or have their letters.
@@ -185,7 +211,7 @@ bool isNextEdge(std::span<const Successor *const> row, const RevisedList::SamePl
     const auto areSame = [&](double one, double other) { return isSamePlace({one, 0}, {other, 0}, 4); };
     const bool sharesEnd = row.size() > 2 && (stays(row.front()) || stays(row.back()));
     if (row.front()->former.list->there > 0 || std::ranges::any_of(row, &Successor::hasLetters)
-        || std::ranges::count_if(row, stays) > int(sharesEnd))
+        || std::ranges::count_if(row, stays) > int(sharesEnd) || hasMovedAsWhole(row, isSamePlace))
         return false;
     if (!sharesEnd
         && std::ranges::all_of(row, [&](const Successor *each) { return areSame(row.front()->away, each->away); }))
@@ -235,14 +261,17 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
             const bool isThere = isSamePlace(former.point->NewPnt(), now->NewPnt(), 1);
             const bool isAlike = hasCode || (hasLetters && (hasNumber || (isThere && isDefined(higher))));
             const bool isInPlace = isThere || (hasCode && hasNumber && away <= little && higher <= little);
-            const bool isBeside = away <= roundly && !(higher > little) && (hasCode || hasLetters);
-            if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isBeside))
-                found.push_back({former, now, isAlike, isInPlace, isBeside, away, hasLetters});
+            const bool isNear = away <= roundly && !(higher > little), isOther = !hasCode && !hasLetters;
+            if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isNear))
+                found.push_back({former, now, isAlike, isInPlace, isNear && !isOther, isNear && isOther && !isInPlace,
+                    away, hasLetters});
         });
     }
-    leaveThoseAround(found);
-    std::ranges::sort(
-        found, {}, [](const Successor &each) { return std::tuple(!each.isInPlace, !each.isAlike, each.away); });
+    leaveThoseAround(found, &Successor::isBeside);
+    leaveThoseAround(found, &Successor::isOtherBeside);
+    std::ranges::sort(found, {}, [](const Successor &each) {
+        return std::tuple(!each.isInPlace, !each.isAlike, !each.isKnown() && !each.isBeside, each.away);
+    });
     QSet<const CgPointQM *> taken;
     std::erase_if(found, [&taken](const Successor &each) {
         if (taken.contains(each.former.point) || taken.contains(each.now))
@@ -427,22 +456,32 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
     QHash<const CgPointQM *, QString> namesNow;
     for (const Successor &each : findSuccessors(missing, added, isSamePlace, metre)) {
         EarlierPoints &list = *each.former.list;
-        if (each.isBeside)
-            list.besideNew.emplace_back(each.former.point, each.now);
-        if (!each.isAlike && !each.isInPlace)
+        const bool isThere = each.isAlike && each.isInPlace;
+        if (each.isBeside || each.isOtherBeside) {
+            (each.isBeside ? list.besideNew : list.besideOthers).emplace_back(each.former.point, each.now);
+            list.list->beside += !isThere;
+        }
+        if (!each.isKnown())
             continue;
         ++list.renamed;
-        list.renamedInPlace += each.isAlike && each.isInPlace;
-        list.list->known += each.isAlike && each.isInPlace;
+        list.renamedInPlace += isThere;
+        list.list->known += isThere;
         namesNow.insert(each.former.point, each.now->getName());
     }
     for (const auto &[key, list] : lists) {
+        const auto likely
+            = [&](const EarlierPoints::Pairs &former) { return list.newOnesBeside(former, metre, isSamePlace); };
         if (list.isRevised()) {
             for (const CgPointQM *point : list.missing)
                 notes.push_back(noteOf(*point, namesNow.value(point)));
-        } else if (list.mayBeRevised(metre, isSamePlace)) {
+        } else if (likely(list.besideNew) == EarlierPoints::Revised) {
             for (const auto &[before, after] : list.besideNew)
                 notes.push_back(noteOf(*before, after->getName(), true));
+        } else if (list.list->isThereButForRows()) {
+            for (const EarlierPoints::Pairs &former : {list.besideNew, list.besideOthers})
+                if (likely(former) != EarlierPoints::OtherThings)
+                    for (const auto &[before, after] : former)
+                        notes.push_back(noteOf(*before, {}));
         }
     }
     return notes;

@@ -16,7 +16,7 @@ class CSvPnts;
 
 /// A list that comes may be the next version of an earlier one. Points that it has under other names, or not at all any
 /// more, stay in the project, and whoever has staked them is to hear of it. A list that has a part of the earlier one
-/// as it was says nothing of the others.
+/// as it was says nothing of the others, unless it has all but a row, and in place of that another one beside it.
 class RevisedList {
 public:
     /// Before any of its points is stored. The points are borrowed. Those that have `come` were stored already, in a

@@ -2328,6 +2328,8 @@ TEST_F(RevisedLists, TakeNoOtherEdgeForTheNextVersionOfAStakedOne)
         {"moved along", row, {{{0.05, 0.02, 0}, {0.1, 0.02, 0}, {0.15, 0.02, 0}, {0.2, 0.02, 0}}}, true},
         {"one end moved", row, {{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {0, 0.15, 0}}}, true},
         {"turned", row, {{{0, 0.05, 0}, {0, 0.1, 0}, {0, 0.15, 0}, {0, 0.2, 0}}}, true},
+        {"moved as a whole", corner, {{{0, 0.3, 0}, {0, 0.3, 0}, {0, 0.3, 0}, {0, 0.3, 0}}}, true},
+        {"moved askew", row, {{{0.15, 0.2, 0}, {0.15, 0.2, 0}, {0.15, 0.2, 0}, {0.15, 0.2, 0}}}, true},
     };
     double north = 5000;
     for (const auto &[name, front, moves, isRevised] : rows) {
@@ -2352,6 +2354,46 @@ TEST_F(RevisedLists, TakeNoOtherEdgeForTheNextVersionOfAStakedOne)
         takeTold();
         EXPECT_EQ(take(list("G", 1)) != "", isRevised);
         EXPECT_EQ(watch.leftPoint(last.name).has_value(), isRevised);
+    }
+}
+
+// A row beside it may be another one, such as the next fence. But a list that has all else again would have both.
+TEST_F(RevisedLists, NameARowThatTheyHaveOnlyBesideItsPlaceUnderOtherNames)
+{
+    double north = 2100;
+    for (const char *code : {"POST", ""}) {
+        for (const auto &[next, aside, isLacking] :
+            {std::tuple("B", 0.3, true), {"A10", 0.4, true}, {"B", 2., false}}) {
+            SCOPED_TRACE(std::string(code) + next);
+            north += 100;
+            const QString series = QString::number(north) + "-";
+            const auto row = [&](const QString &letters, double at, int count, double apart) {
+                QByteArray text;
+                for (int i = 1; i <= count; ++i)
+                    text += QString("%1%2,%3,%4,100,%5\n")
+                                .arg(letters + (letters == "H" ? series : QString()))
+                                .arg(i)
+                                .arg(north + at)
+                                .arg(1400 + apart * i)
+                                .arg(code)
+                                .toLatin1();
+                return text;
+            };
+            const QByteArray house = row("H", 10, 4, 7);
+            take(house + row(series + "A", 0, 6, 4));
+            for (const CgPoint *point : points.collection()->points()) {
+                if (point->getName().contains(series))
+                    ASSERT_FALSE(points.EditPoint(
+                        point->getName(), [&series](CgPointQM &each) { each.setTimeStamp("list of " + series); }));
+            }
+            const Pnt post = *points.pointRecord(series + "A2");
+            stake(StakeTarget::ofPoint(post), post, "S" + post.name);
+            takeTold();
+            EXPECT_EQ(take(house), "");
+            EXPECT_EQ(take(house + row(series + next, aside, 6, 4)).find("which are staked: " + post.name.toStdString())
+                    != std::string::npos,
+                isLacking);
+        }
     }
 }
 
