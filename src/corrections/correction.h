@@ -25,6 +25,8 @@ struct Correction {
     bool isOfThese
         = false; ///< the surveyor has chosen them among others with the same value, and hears nothing of those
     bool beginsHere = false; ///< he has chosen the first one, and hears nothing of those before
+    /// Of points that are corrected in plan alone: the records that still give their elevations.
+    std::vector<qsizetype> levelled = {};
     std::set<qsizetype> settled = {}; ///< heights that are right for some of what was measured with them
     /// Where bases stood by the last word on them, and where they stand. What was measured from them goes along.
     struct Bases {

@@ -361,6 +361,8 @@ void givePlace(Correction &correction, const QStringList &lines, const ReplayPoi
         giveSince(correction, lines, given.elevation - 1);
     if (isLevelled || given.elevation == given.place) // else it goes on to follow a benchmark
         give(given.elevation, elevationField, right.z);
+    else
+        correction.levelled.push_back(given.elevation - 1);
 }
 
 } // namespace

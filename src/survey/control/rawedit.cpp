@@ -231,12 +231,17 @@ QStringList noteFormerPlaces(RecordChange &change, const Correction &correction)
         else if (isRecord(now, "SP") || (std::exchange(isElevation, false) && isRecord(now, "AP")))
             places.try_emplace(fieldOf(now, 1), fields).first->second[elevationField] = fields[elevationField];
     }
+    QHash<QString, qsizetype> levelled; // by the point's name
+    for (const qsizetype line : correction.levelled)
+        levelled.insert(fieldOf(change.after[line], 1), line);
     QStringList typedOver;
     for (const auto [line, place] : otherPlacesOf(change.after, given)) {
         const QString name = fieldOf(change.after[place], 1);
         QStringList fields = change.after[line].split(u',');
         for (const int field : {northField, eastField, elevationField})
             fields[field] = places[name][field];
+        if (const auto level = levelled.constFind(name); level != levelled.cend() && *level < line)
+            fields[elevationField] = change.after[*level].section(u',', elevationField, elevationField);
         const QString right = fields.join(u',');
         if (right == change.after[line]) // a new raw data file has told it again
             continue;

@@ -405,6 +405,9 @@ QStringList measuredA()
         "OC,OPZ,N 1000.0000,E 900.0000,EL50.0200,--", "BK,OPZ,BP0,BS0.00000,BC0.00000",
         "SS,OPZ,FPA,AR90.00000,ZE90.00000,SD100.0000,--"};
 }
+/// Which tells its points again.
+const QStringList nextFile{"--Former,L1.raw", benchmarkAt50, "SP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--", "--Program",
+    "JB,NML1,DT03-05-2026,TM08:00:00"};
 QStringList freeA()
 {
     const QString used = "--Used for the position, used for the elevation";
@@ -458,8 +461,6 @@ TEST(StationWithABenchmark, HasTheElevationThatIsGivenSince)
 TEST(StationWithABenchmark, IsCorrectedInAnyRecordThatTellsItsElevation)
 {
     const QString place = ",PNA,N 1000.0000,E 1000.0000,EL50.0000,--";
-    const QStringList nextFile{
-        "--Former,L1.raw", benchmarkAt50, "SP" + place, "--Program", "JB,NML1,DT03-05-2026,TM08:00:00"};
     for (const auto &[name, station] : {std::pair("typed", typedA()), {"measured", measuredA()}, {"free", freeA()}}) {
         for (const QString &record : {"AP" + place, "SP" + place, setupOnA("50.0000")[1], QString()}) {
             SCOPED_TRACE(name + (' ' + record.toStdString()));
@@ -492,13 +493,15 @@ TEST(StationWithABenchmark, TakesAlongWhatWasMeasuredByItsDirectionBefore)
         = {{"typed", typedA()}, {"without an elevation", typedA().replaceInStrings("50.0200", "-99999999.0000")},
             {"free", freeA()}, {"received", received}};
     for (const auto &[name, station] : rows) {
-        for (const bool isRenamed : {false, true}) {
-            SCOPED_TRACE(std::string(name) + (isRenamed ? ", renamed" : ""));
+        enum { Nothing, Renamed, NextFile };
+        for (const int since : {Nothing, Renamed, NextFile}) {
+            SCOPED_TRACE(name + std::to_string(since));
             QStringList lines = QStringList(benchmarkAt50) + station + fromZ;
-            if (isRenamed)
+            if (since == Renamed)
                 lines = lines.replaceInStrings("PNA", "PNB").replaceInStrings("BPA", "BPB") + renamed;
             CorrectedJob job(lines + setupOnA("50.0000") + QStringList(shotFromA.arg("H")) + sightToBenchmark
-                + setupOnA("50.0000") + QStringList(shotFromA.arg("I")));
+                + (since == NextFile ? nextFile : QStringList()) + setupOnA("50.0000")
+                + QStringList(shotFromA.arg("I")));
             for (const PntXYZ &place :
                 {PntXYZ{1000.1, 1000, 50}, {1000.1, 1000, 49.97}, {1000, 1000, 49.9}, {1000.1, 1000, 50.002}}) {
                 EXPECT_EQ(job.typeOver("A", place), "");
