@@ -489,14 +489,14 @@ void JobSoFar::read(const QString &record)
     if (isRecord(record, "JB")) {
         m_session = timeOf(record.toUtf8());
         m_tellsAgain = m_tellsAgain && !m_isBehindBanner; // others stand before single points
+        if (const QString day = record.section(u',', 2, 2); day != m_day)
+            m_awaitsAntennaOfDay = !std::exchange(m_day, day).isEmpty();
     }
     m_isBehindBanner = m_tellsAgain && record.startsWith(u"--") && !isOwnComment(record.toUtf8());
     if (record.startsWith(u"--"))
         readComment(record);
     else if (!record.isEmpty() && !isRecord(record, "JB"))
         readRecord(record);
-    else if (const QString day = record.section(u',', 2, 2); isRecord(record, "JB") && day != m_day)
-        m_awaitsAntennaOfDay = !std::exchange(m_day, day).isEmpty();
     m_replay.read(record.toUtf8());
     if (isRecord(record, "EP")) {
         m_position = state().position;

@@ -24,7 +24,16 @@ template <std::size_t count> bool isRecord(QStringView line, const char *const (
 inline bool isRemark(const QString &line) { return line.startsWith(u"--") || isRecord(line, "JB"); }
 
 /// What the field holds behind its two letters.
-inline QString fieldOf(const QString &line, int field) { return line.section(u',', field, field).mid(2); }
+inline QStringView fieldIn(QStringView line, int field)
+{
+    for (; field > 0; --field) {
+        const qsizetype comma = line.indexOf(u',');
+        line = comma < 0 ? QStringView() : line.sliced(comma + 1);
+    }
+    const qsizetype end = line.indexOf(u',');
+    return line.first(end < 0 ? line.size() : end).mid(2);
+}
+inline QString fieldOf(const QString &line, int field) { return fieldIn(line, field).toString(); }
 
 /// The name of the point that the record puts in its place; a set-up only repeats its station.
 inline QString givenPoint(const QString &line)
@@ -43,7 +52,7 @@ constexpr int instrumentField = 1, targetField = 2;
 inline double numberIn(const QString &line, int field)
 {
     bool isNumber = false;
-    const double number = fieldOf(line, field).toDouble(&isNumber);
+    const double number = fieldIn(line, field).toDouble(&isNumber);
     return isNumber ? fromStored(number) : undefined;
 }
 

@@ -52,12 +52,6 @@ private:
     std::size_t m_count = 0;
 };
 
-QStringView pointOf(QStringView record)
-{
-    const QStringView fields = record.sliced(record.indexOf(u',') + 1);
-    return fields.first(fields.contains(u',') ? fields.indexOf(u',') : fields.size()).mid(2);
-}
-
 } // namespace
 
 class Mentions {
@@ -93,10 +87,10 @@ bool Mentions::tellsAgain(QStringView record, qsizetype line)
     const QStringView kept = std::exchange(m_kept, {});
     const bool isKept = record.startsWith(u"--QM:Keep,") || record.startsWith(u"--QM:TakeBack,"),
                isNote = isKept || record.startsWith(u"--QM:Step,") || record.startsWith(u"--QM:Code,");
-    if (!isNote && (kept.isEmpty() || !isRecord(record, "SP") || pointOf(record) != kept))
+    if (!isNote && (kept.isEmpty() || !isRecord(record, "SP") || fieldIn(record, 1) != kept))
         return false;
-    m_kept = isKept ? pointOf(record) : QStringView();
-    const auto [shot, isNew] = m_shots.find(pointOf(record).trimmed());
+    m_kept = isKept ? fieldIn(record, 1) : QStringView();
+    const auto [shot, isNew] = m_shots.find(fieldIn(record, 1).trimmed());
     if (isNew)
         shot = -1;
     if (shot >= 0) {
