@@ -132,6 +132,7 @@ private:
     void readLine(qsizetype line);
     void followBases(qsizetype line, const QString &point);
     void passBy(qsizetype line);
+    bool isSetupSame() const;
     bool isMoving(qsizetype line);
     void passByToldAgain(qsizetype line, qsizetype shot);
     void insert(qsizetype line, const QString &record);
@@ -168,6 +169,7 @@ private:
     const RecordsAhead m_ahead;
     ShotsAlone m_alone;
     std::optional<bool> m_isMoving; // the next of these
+    bool m_isSetupSame = false; // that they are shot from
     bool m_areLifted = false; // points that were measured so far
     QHash<qsizetype, std::pair<PntXYZ, PntXYZ>> m_moved; // of these, where their points lay and lie, to be told again
     std::vector<std::pair<QString, double>> m_toldElsewhere; // than they were measured, with what a base moves them by
@@ -287,11 +289,21 @@ void SideBySide::passBy(qsizetype line)
     const QString &shot = m_lines[line];
     if (m_job.setup().value(stationField) != m_right.setup().value(stationField))
         m_change.after[line] = followed(shot, namesIn(m_job, m_right, shot, {}));
-    if (!m_isMoving || m_alone.isToldAgain(line))
+    if (!m_isMoving)
+        m_isSetupSame = isSetupSame();
+    if (!m_isMoving || (m_alone.isToldAgain(line) && !m_isSetupSame))
         m_isMoving = isMoving(line);
     m_change.alone.emplace_back(line, *m_isMoving);
     m_job.passBy(shot);
     m_right.passBy(m_change.after[line]);
+}
+
+/// Both jobs see all that is shot from there at the same place. So far away, any difference would show.
+bool SideBySide::isSetupSame() const
+{
+    static const QString farShot = QStringLiteral("SS,OP,FP,AR0.00000,ZE45.00000,SD100000");
+    const auto before = m_job.placeOfShot(farShot), now = m_right.placeOfShot(farShot);
+    return before.has_value() == now.has_value() && (!before || Pnt(*before).IsNear(*now, 1e-7));
 }
 
 /// One shot tells of those behind it, until another record comes. Where its point is told again, that one counts.

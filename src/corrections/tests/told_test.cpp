@@ -497,6 +497,33 @@ TEST(Told, MarksMayHaveHadAnotherPoleThanThePointsOfTheirStation)
     }
 }
 
+// One set-up is as it was, the other one has got another pole.
+TEST(Told, PointsWithALaterCodeFollowTheSetupThatTheyWereShotFrom)
+{
+    QStringList lines{"SP,PNS,N 100.0000,E 200.0000,EL10.0000,--", "SP,PNB,N 200.0000,E 200.0000,EL10.0000,--"};
+    QStringList recoded;
+    std::vector<qsizetype> heights;
+    for (const auto &[record, points] : {std::pair("LS,HI1.500,HR1.100", "CD"), {"LS,HI1.600,HR1.200", "EF"}}) {
+        heights.push_back(lines.size());
+        lines += {record, "OC,OPS,N 100.0000,E 200.0000,EL10.0000,--", "BK,OPS,BPB,BS0.00000,BC0.00000",
+            "BR,OPS,BPB,AR0.00000,ZE90.00000,SD100.0000"};
+        for (const QString point : QString(points)) {
+            lines << "SS,OPS,FP" + point + ",AR0.00000,ZE90.00000,SD10.0000,--";
+            recoded << "--QM:Keep,PN" + point << "SP,PN" + point + ",N 110.0000,E 200.0000,EL10.4000,--KERB";
+        }
+    }
+    for (const qsizetype line : heights) {
+        const QString right = lines[line].chopped(5) + "2.000";
+        const QStringList after
+            = correct(Job().raw, lines + recoded, {.given = {{line, right}}}, nullptr).change().after;
+        std::vector<double> elevations;
+        for (qsizetype told = lines.size() + 1; told < after.size(); told += 2)
+            elevations.push_back(numberIn(after[told], elevationField));
+        EXPECT_EQ(
+            elevations, line == heights[0] ? std::vector({9.5, 9.5, 10.4, 10.4}) : std::vector({10.4, 10.4, 9.6, 9.6}));
+    }
+}
+
 // The first fix was bad, so the set-up got the place of the second one. That has a corrected pole.
 TEST(Told, AStationFollowsItsMeasurementThatCameAfterTheSetup)
 {
