@@ -2,11 +2,13 @@
 
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
+#include "corrections/recordsahead.h"
 #include "corrections/setuprecord.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/notes/markreading.h"
 #include "job/replay/rawreplay.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -29,6 +31,64 @@ qsizetype raisedBy(const QStringList &lines, qsizetype sight)
         ++sight;
     while (sight < lines.size() && isRemark(lines[sight]));
     return sight;
+}
+
+/// By which the record has raised its station; -1 for none.
+qsizetype sightAbove(const QStringList &lines, qsizetype station)
+{
+    do
+        --station;
+    while (station >= 0 && isRemark(lines[station]));
+    return station >= 0 && isRecord(lines[station], "RE") ? station : -1;
+}
+
+/// Without a note the record only tells again where its point lies.
+bool isGivenAnew(const QStringList &lines, qsizetype line)
+{
+    while (--line >= 0 && isRemark(lines[line])) {
+        const auto note = ReplayNote::read(lines[line].toUtf8());
+        if (note
+            && (note->kind == ReplayNote::Replace || note->kind == ReplayNote::Move
+                || note->kind == ReplayNote::Elevation || note->kind == ReplayNote::Benchmark))
+            return true;
+    }
+    return false;
+}
+
+/// The shot or the sight to a benchmark above that line by which the point has its elevation; -1 for another one.
+qsizetype levelOf(const QStringList &lines, qsizetype line, const QString &point, const RenamedPoints &names)
+{
+    while (--line >= 0) {
+        const QString &record = lines[line];
+        const bool isShot = isRecord(record, {"SS", "TR", "SK"});
+        if ((!isShot && !isRecord(record, {"AP", "SP", "GS", "GK"}))
+            || names.nameSince(line, fieldOf(record, isShot ? 2 : 1).trimmed()) != point)
+            continue;
+        const qsizetype sight = isShot ? line : sightAbove(lines, line);
+        if (sight >= 0 || isGivenAnew(lines, line))
+            return sight;
+    }
+    return -1;
+}
+
+/// The former sights by which the benchmark of this one has its elevation, from station to station.
+std::vector<qsizetype> sightsBehind(
+    const QStringList &lines, qsizetype sight, const RecordsAhead &ahead, const RenamedPoints &names)
+{
+    std::vector<qsizetype> found;
+    QSet<QString> points;
+    QString point = ahead.benchmarkBehind(sight);
+    while (!point.isEmpty() && !points.contains(point)) {
+        points.insert(point);
+        const qsizetype level = levelOf(lines, sight, point, names);
+        const bool isSight = level >= 0 && isRecord(lines[level], "RE");
+        if (isSight)
+            found.push_back(level);
+        point = level < 0
+            ? QString()
+            : names.nameSince(level, isSight ? ahead.benchmarkBehind(level) : fieldOf(lines[level], 1).trimmed());
+    }
+    return found;
 }
 
 /// Of the station, or of the instrument where it has not been set up anew since: its height may have been mistyped.
@@ -78,6 +138,19 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
         const auto other = mark ? markOf(lines, sight, units) : std::nullopt;
         return other && std::hypot(other->x - mark->x, other->y - mark->y) < sameMark;
     };
+    // A mark that was levelled from another one cannot tell that one's elevation.
+    const auto isBehindNew = [&](qsizetype sight) {
+        const RecordsAhead ahead(lines);
+        const auto nameOf
+            = [&](qsizetype benchmark) { return names.nameSince(benchmark, ahead.benchmarkBehind(benchmark)); };
+        const QString name = nameOf(sight);
+        const auto place = markOf(lines, sight, units);
+        return std::ranges::any_of(sightsBehind(lines, newSight, ahead, names), [&](qsizetype former) {
+            const auto other = place ? markOf(lines, former, units) : std::nullopt;
+            return (!name.isEmpty() && nameOf(former) == name)
+                || (other && std::hypot(other->x - place->x, other->y - place->y) < sameMark);
+        });
+    };
     ContradictedMarks found;
     const qsizetype newEnd = raisedBy(lines, newSight);
     bool isMarkFound = false;
@@ -102,7 +175,7 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
         } else if (hasRaised) {
             const bool isSameSetup = lineAbove(lines, newSight, "BK") < line;
             const double change = elevationBy(lines, newSight, isSameSetup) - elevationBy(lines, line, isSameSetup);
-            if (std::abs(change) > smallestHeightError(units))
+            if (std::abs(change) > smallestHeightError(units) && !isBehindNew(line))
                 found.marks.emplace_back(line, numberIn(record, benchmarkField) + change);
         }
     }
@@ -115,10 +188,8 @@ std::optional<std::pair<qsizetype, double>> contradictedBy(
     const double change = numberIn(right, elevationField) - numberIn(lines[station], elevationField);
     if (!isRecord(lines[station], "AP") || !(std::abs(change) > smallestHeightError(units)))
         return std::nullopt;
-    qsizetype sight = station - 1;
-    while (sight >= 0 && isRemark(lines[sight]))
-        --sight;
-    if (sight < 0 || !isRecord(lines[sight], "RE"))
+    const qsizetype sight = sightAbove(lines, station);
+    if (sight < 0)
         return std::nullopt;
     return std::pair(sight, numberIn(lines[sight], benchmarkField) + change);
 }

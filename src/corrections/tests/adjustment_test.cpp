@@ -283,6 +283,47 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
     }
 }
 
+// A peg's elevation tells nothing of the mark that it came from.
+TEST(Adjustment, AsksForNoMarkThatTheNewOneWasLevelledFrom)
+{
+    const auto raise = [](const QString &station, const QString &mark, const QString &elevation) {
+        return QStringList{"RE,OP" + station + ",FE" + elevation + ",ZE90.00000,SD20.0000,--Remote elev",
+            "--Computed,PN" + station + ",FP" + mark, "--QM:Benchmark,PN" + station,
+            "AP,PN" + station + ",N 1000.0000,E 2000.0000,EL" + elevation + "0,--"};
+    };
+    const auto shot = [](const QString &station, const QString &point) {
+        return QStringList{"SS,OP" + station + ",FP" + point + ",AR0.00000,ZE90.00000,SD20.0000,--"};
+    };
+    const QString peg = "SP,PNH,N 1020.0000,E 2000.0000,EL49.9500,--";
+    const struct {
+        const char *name;
+        QStringList lines; // that gave the peg its elevation
+        const char *asked;
+    } rows[] = {{"from the mark", raise("K1", "A", "50.000") + shot("K1", "H"), ""},
+        {"before its station was", shot("K1", "H") + raise("K1", "A", "50.000"), ""},
+        {"over another peg",
+            raise("K1", "A", "50.000") + shot("K1", "P") + raise("K4", "P", "50.000") + shot("K4", "H"), ""},
+        {"and told again by the next file", raise("K1", "A", "50.000") + shot("K1", "H") + QStringList(peg), ""},
+        {"from another mark", raise("K1", "B", "50.000") + shot("K1", "H"), "K3"},
+        {"and typed since", raise("K1", "A", "50.000") + shot("K1", "H") + QStringList{"--QM:Replace,PNH", peg},
+            "K1 K3"}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Job job;
+        QStringList lines
+            = QStringList{"LS,HI1.500,HR1.500"} + row.lines + raise("K3", "A", "50.000") + raise("K2", "A", "50.000");
+        std::map<qsizetype, QString> coming;
+        for (const QString &record : raise("K2", "H", "49.950")) {
+            coming.emplace(lines.size(), QString(record).replace("SD20", "SD30"));
+            lines << QString();
+        }
+        QStringList asked;
+        for (const auto &[line, record] : correct(job.raw, lines, {.given = coming}, nullptr).change().alike)
+            asked << fieldOf(record, 1);
+        EXPECT_EQ(asked.join(' ').toStdString(), row.asked);
+    }
+}
+
 // Whoever types the right elevation of a station knows more of the mark than it was given there.
 TEST(Adjustment, AsksForTheBenchmarkOfAStationWhoseElevationIsCorrected)
 {
