@@ -387,7 +387,16 @@ static DrawnLines readDesignFile(CQuillmarkDoc &project)
     for (const CgPoints *set : project.design().cgPoints())
         if (set != project.points().collection())
             addPoints(*set, lines);
-    return DrawnLines(std::move(lines));
+    DrawnLines design(std::move(lines));
+    design.setMetre(besideInNextVersion(project.job().units));
+    return design;
+}
+
+static DrawnDesign::DesignFile designFileOf(CQuillmarkDoc &project)
+{
+    return [&project, kept = std::make_shared<std::optional<DrawnLines>>()]() -> const DrawnLines & {
+        return *kept ? **kept : kept->emplace(readDesignFile(project));
+    };
 }
 
 DrawnDesign BackgroundLayers::designOf(DrawnLines drawings) const
@@ -405,10 +414,7 @@ const DrawnDesign &BackgroundLayers::drawings() const
     return *m_drawings;
 }
 
-DrawnDesign BackgroundLayers::drawn() const
-{
-    return drawings().with([&project = m_project] { return readDesignFile(project); });
-}
+DrawnDesign BackgroundLayers::drawn() const { return drawings().with(designFileOf(m_project)); }
 
 static bool hasPiece(
     const DrawnDesign &drawing, const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level)
@@ -435,8 +441,8 @@ BackgroundLayers::HeightIn BackgroundLayers::heightOf(const DrawnCorner &corner)
 
 DrawnLevels BackgroundLayers::levels() const
 {
-    return [this](const std::vector<PntXYZ> &piece, const QString &layer) {
-        DrawnLevel level = drawings().levelOf(piece, layer);
+    return [this, file = designFileOf(m_project)](const std::vector<PntXYZ> &piece, const QString &layer) {
+        DrawnLevel level = drawings().with(file).levelOf(piece, layer);
         level.drawings = drawingsWith(heightOf(piece, layer, level), piece.front().z);
         return level;
     };

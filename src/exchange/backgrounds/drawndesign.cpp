@@ -4,19 +4,10 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/geometry/rounding.h"
 
-DrawnDesign::DrawnDesign(
-    std::shared_ptr<const DrawnLines> drawings, double beside, std::function<DrawnLines()> readFile)
-    : m_drawings(std::move(drawings)),
-      m_beside(beside),
-      m_readFile(std::move(readFile))
-{
-}
-
 const DrawnLines &DrawnDesign::ofFile() const
 {
-    if (!m_ofFile)
-        m_ofFile.emplace(m_readFile ? m_readFile() : DrawnLines(std::vector<Path>()));
-    return *m_ofFile;
+    static const DrawnLines none{std::vector<Path>()};
+    return m_file ? m_file() : none;
 }
 
 bool DrawnDesign::hasBeside(const std::vector<PntXYZ> &place, const QString &layer) const
@@ -62,7 +53,13 @@ std::vector<PntXYZ> DrawnDesign::present(
 {
     const QString own = layerFor(piece, layer);
     std::vector<PntXYZ> found = m_drawings->present(piece, own, level);
-    return found.empty() ? ofFile().present(piece, own) : found;
+    return found.empty() ? ofFile().present(piece, own, level) : found;
+}
+
+DrawnLevel DrawnDesign::levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const
+{
+    const bool isOfFile = m_drawings->present(piece, layer).empty() && !ofFile().present(piece, layer).empty();
+    return (isOfFile ? ofFile() : *m_drawings).levelOf(piece, layer);
 }
 
 std::vector<PntXYZ> DrawnDesign::lengthened(

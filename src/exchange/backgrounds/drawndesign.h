@@ -12,10 +12,18 @@
 /// of their former version. Without a layer, as in older records, any line counts.
 class DrawnDesign {
 public:
-    /// `beside`: how near to a place that is. The design file is read where it is needed.
-    DrawnDesign(std::shared_ptr<const DrawnLines> drawings, double beside, std::function<DrawnLines()> readFile = {});
+    /// Read when it is asked for first, and kept.
+    using DesignFile = std::function<const DrawnLines &()>;
+
+    /// `beside`: how near to a place that is.
+    DrawnDesign(std::shared_ptr<const DrawnLines> drawings, double beside, DesignFile file = {})
+        : m_drawings(std::move(drawings)),
+          m_beside(beside),
+          m_file(std::move(file))
+    {
+    }
     /// The same drawings with a design file.
-    DrawnDesign with(std::function<DrawnLines()> readFile) const { return {m_drawings, m_beside, std::move(readFile)}; }
+    DrawnDesign with(DesignFile file) const { return {m_drawings, m_beside, std::move(file)}; }
 
     /// See DrawnCorners.
     std::optional<DrawnCorner> givenAs(
@@ -29,10 +37,7 @@ public:
     /// See DrawnLines.
     std::vector<PntXYZ> present(
         const std::vector<PntXYZ> &piece, const QString &layer = {}, const DrawnLevel &level = {}) const;
-    DrawnLevel levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const
-    {
-        return m_drawings->levelOf(piece, layer);
-    }
+    DrawnLevel levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const;
     /// See DrawnLines.
     std::vector<PntXYZ> lengthened(
         const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer = {}) const;
@@ -51,6 +56,5 @@ private:
 
     std::shared_ptr<const DrawnLines> m_drawings;
     double m_beside;
-    std::function<DrawnLines()> m_readFile;
-    mutable std::optional<DrawnLines> m_ofFile;
+    DesignFile m_file;
 };

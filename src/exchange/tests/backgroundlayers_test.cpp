@@ -853,23 +853,31 @@ TEST_F(Layers, AHouseThatIsJoinedToItsExtensionKeepsItsCorners)
 
 TEST(DrawnPairs, ALineThatMovedByItsDistanceHasLeftItsPlace)
 {
-    for (const auto &[lengthUnit, width] : {std::pair(unit::Metre, 0.15), {unit::UsFoot, 0.5}}) {
+    for (const auto &[file, lengthUnit, width] : {std::tuple("street.dxf", unit::Metre, 0.15),
+             {"street.dxf", unit::UsFoot, 0.5}, {"street.xml", unit::Metre, 0.3}}) {
         SCOPED_TRACE(width);
-        const auto kerb = [width](double north) {
+        const bool isDrawing = QByteArrayView(file).endsWith("dxf");
+        const auto kerb = [isDrawing, width](double north) {
             QByteArray lines;
-            for (const double each : {north, north + width})
-                lines += "0\nLINE\n8\nKERB\n10\n1000\n20\n" + QByteArray::number(each, 'f', 2) + "\n11\n1030\n21\n"
-                    + QByteArray::number(each, 'f', 2) + '\n';
-            return drawingOf(lines);
+            for (const double each : {north, north + width}) {
+                const QByteArray at = QByteArray::number(each, 'f', 2);
+                lines += isDrawing
+                    ? "0\nLINE\n8\nKERB\n10\n1000\n20\n" + at + "\n11\n1030\n21\n" + at + '\n'
+                    : "<PlanFeature name='KERB " + QByteArray(each == north ? "1" : "2") + "'><CoordGeom><Line><Start>"
+                        + at + " 1000</Start><End>" + at + " 1030</End></Line></CoordGeom></PlanFeature>";
+            }
+            return isDrawing ? drawingOf(lines)
+                             : "<LandXML><Units><Metric linearUnit='meter'/></Units><PlanFeatures>" + lines
+                    + "</PlanFeatures></LandXML>";
         };
         WithLayers job(lengthUnit);
-        job.added("street.dxf", kerb(2000));
+        job.added(file, kerb(2000));
         const std::vector<PntXYZ> front{{1000, 2000}, {1030, 2000}}, back{{1000, 2000 + width}, {1030, 2000 + width}};
         const DrawnLevel ofFront = job.layers.levels()(front, "KERB"), ofBack = job.layers.levels()(back, "KERB");
         for (const auto &[north, hasFront, hasBack] : {std::tuple(2000., true, true), {2000 + width, false, false},
                  {2000 - width, false, false}, {2000, true, true}}) {
             SCOPED_TRACE(north);
-            job.added("street.dxf", kerb(north));
+            job.added(file, kerb(north));
             EXPECT_EQ(!job.layers.drawn().present(front, "KERB", ofFront).empty(), hasFront);
             EXPECT_EQ(!job.layers.drawn().present(back, "KERB", ofBack).empty(), hasBack);
         }

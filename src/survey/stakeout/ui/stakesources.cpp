@@ -32,6 +32,7 @@ struct DrawnNow {
     explicit DrawnNow(const Workbench &bench)
         : layers(bench.subjects.get<BackgroundLayers>()),
           design(layers.drawn()),
+          levels(layers.levels()),
           beside(besideInNextVersion(bench.units))
     {
     }
@@ -53,6 +54,7 @@ struct DrawnNow {
 
     const BackgroundLayers &layers;
     DrawnDesign design;
+    DrawnLevels levels;
     double beside;
 };
 
@@ -168,7 +170,7 @@ static QString besideAgain(
         const Path line = read();
         if (near == 0 && !isAsFarBeside(line, sides, now))
             continue;
-        const SidesRecipe beside = sidesBeside(line, now, drawn.layers.levels());
+        const SidesRecipe beside = sidesBeside(line, now, drawn.levels);
         const std::pair away(distance, !isDefined(riseBeside(beside.sides, beside.sides, now)));
         if (away < nearest)
             std::tie(nearest, recipe) = std::pair(away, beside.text());
