@@ -153,7 +153,7 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
     };
     ContradictedMarks found;
     const qsizetype newEnd = raisedBy(lines, newSight);
-    bool isMarkFound = false;
+    double told = undefined; // for the same mark, by its last sight; others may know it by another name
     qsizetype given = -1; // the last record but the new ones that gives the station its elevation
     for (qsizetype line = lines.size() - 1; line >= 0; --line) {
         const QString &record = lines[line];
@@ -169,14 +169,16 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
         const bool hasRaised = isFromStation && given == raisedBy(lines, line);
         if (isFromStation)
             found.fromStation.insert(line);
-        if ((!isMarkFound || hasRaised) && isSameMark(line, isFromStation)) {
-            isMarkFound = true;
+        const double elevation = numberIn(record, benchmarkField);
+        const bool isToldAgain = !isDefined(told) || std::abs(elevation - told) < recordedPrecision;
+        if ((isToldAgain || hasRaised) && isSameMark(line, isFromStation)) {
+            told = isDefined(told) ? told : elevation;
             found.marks.emplace_back(line, newElevation);
         } else if (hasRaised) {
             const bool isSameSetup = lineAbove(lines, newSight, "BK") < line;
             const double change = elevationBy(lines, newSight, isSameSetup) - elevationBy(lines, line, isSameSetup);
             if (std::abs(change) > smallestHeightError(units) && !isBehindNew(line))
-                found.marks.emplace_back(line, numberIn(record, benchmarkField) + change);
+                found.marks.emplace_back(line, elevation + change);
         }
     }
     return found;

@@ -186,7 +186,7 @@ TEST(Adjustment, AsksForTheSameElevationOfABenchmarkOnOtherStations)
     } rows[] = {{"misread", 101, 20, "", "", "K1", toMark},
         {"misread, and found in the list since", 101, 20, "", "BM", "K1", toMark},
         {"confirmed", 100.964, 20, "", "", "", toMark}, {"another benchmark", 101, 30, "", "", "K1", toMark},
-        {"the first station had a known point", 101, 20, "BM", "", "", toMark},
+        {"the first station had a known point", 101, 20, "BM", "", "", 0},
         {"the first station had another mark of that elevation", 101, 20, "", "", "", toMark + 2},
         {"an older file", 101, 20, "", "", "K1", undefined}};
     for (const auto &row : rows) {
@@ -234,6 +234,7 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
         const Pnt &station;
         PntXYZ mark;
         double elevation, instrumentHeight = 1.5;
+        const char *point = ""; // of the list, which has another elevation for it
     };
     const struct {
         const char *name;
@@ -250,6 +251,8 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
         {"the same mark again, 10 mm off", {{first, mark, right}, {second, mark, right}, {first, mark, right, 1.49}},
             ""},
         {"two marks", {{first, mark, misread}, {second, other, right}}, ""},
+        {"corrected once more", {{first, mark, misread, 1.5, "BM"}, {second, mark, misread}, {third, mark, right}},
+            "K1 K2"},
         {"answered on the station before", {{first, mark, misread}, {second, mark, right}, {third, mark, right}}, ""}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -266,7 +269,7 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
         const auto write = [](RawWriter &raw, const Sight &sight) {
             const double east = sight.mark.x - sight.station.x, north = sight.mark.y - sight.station.y;
             const Shot shot{qRadiansToDegrees(std::atan2(east, north)), 90, std::hypot(east, north), 1.5};
-            writeBenchmark(raw, sight.station, sight.elevation, shot, {}, sight.instrumentHeight);
+            writeBenchmark(raw, sight.station, sight.elevation, shot, sight.point, sight.instrumentHeight);
         };
         for (const Sight &sight : row.sights | std::views::take(row.sights.size() - 1)) {
             setUp(sight);
