@@ -163,8 +163,10 @@ std::optional<WrongSetup> findWrongSetup(const QStringList &lines, const SetupRe
             right.instrumentHeight = seen->instrumentHeight;
         if (!(missOf(right, job) < sameMark))
             continue;
-        const bool isWrong
-            = (isOtherHeight && pointsOf(found.before) == points) || isSetUpWrongly(found.before, right, job);
+        COrientate former = found.before;
+        if (!isDefined(riseOf(right, job))) // which fits in plan, and tells of no height
+            former.instrumentHeight = undefined;
+        const bool isWrong = (isOtherHeight && pointsOf(found.before) == points) || isSetUpWrongly(former, right, job);
         // Who makes the set-up in force again with another height was asked already.
         if (pointsOf(found.before) == points && (!isWrong || pointsOf(job.orientation) == points))
             return std::nullopt;

@@ -102,6 +102,12 @@ TEST(SetupCorrection, FindsAFormerSetupThatItsOwnSightContradicts)
     const auto wrong = findWrongSetup(setUp("1.800", "OP1,BP2", "100.0000"), now, job.state);
     ASSERT_TRUE(wrong);
     EXPECT_NEAR(wrong->right.orientation.instrumentHeight, 1.5, 0.0011) << "by its own sight";
+
+    // The backsight has got another elevation since, and another station is as far away.
+    job.points.add("5", 2100, 1100, undefined);
+    now.orientation.SetOccupiedPoint("5");
+    EXPECT_FALSE(findWrongSetup(setUp("1.600", "OP1,BP2", "100.0000"), now, job.state));
+    EXPECT_TRUE(findWrongSetup(setUp("1.600", "OP4,BP2", "100.0000"), now, job.state));
 }
 
 // The pole had one height, whatever was typed. Both sights are the same at once; another day the mark's elevation
