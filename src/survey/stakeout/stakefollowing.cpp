@@ -1,5 +1,6 @@
 #include "survey/stakeout/stakefollowing.h"
 
+#include "foundation/geometry/angles.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
@@ -375,14 +376,18 @@ bool isRevised(const RecordedStake &stake, const StakeTarget &now)
 
 constexpr double besideJoint = 1e-5; // on either leg
 
-/// The road still runs beside it as it did, and only counts its stations otherwise, or has become longer before it.
+/// The road still runs beside it as it did, and only counts its stations otherwise, or has become longer before it. Who
+/// counts it from its other end has the left side on the right.
 std::optional<RecordedStake::PlaceByLine> placeByRoad(
     const RecordedStake &stake, const StakeTarget &now, double centimetre)
 {
     const auto beside = now.line->StationOffsetOfPoint(stake.design, now.station, stake.design);
-    const bool hasMovedAlong = beside && now.roadAt && std::abs(beside->offset - now.offset) <= centimetre
+    const bool isTurned = beside && stake.besideLine
+        && std::abs(difazm(stake.besideLine->forward, now.line->forwardAt(beside->station))) > 150;
+    const double offset = isTurned ? -now.offset : now.offset;
+    const bool hasMovedAlong = beside && now.roadAt && std::abs(beside->offset - offset) <= centimetre
         && dist(now.design, stake.design) > centimetre;
-    const double elevation = hasMovedAlong ? now.roadAt({beside->station, now.offset}).elevation : undefined;
+    const double elevation = hasMovedAlong ? now.roadAt({beside->station, offset}).elevation : undefined;
     if (!hasMovedAlong || isDefined(elevation) != isDefined(now.design.z))
         return std::nullopt;
     return {{beside->station, {stake.design.x, stake.design.y, elevation}}};

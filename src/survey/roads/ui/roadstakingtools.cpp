@@ -258,7 +258,10 @@ std::optional<StakeTarget> presentTarget(
         const double left = chosen ? distanceFrom(former, target) : 0;
         const auto beside
             = left > (stake.isSlope ? samePlace : metre) ? line.DistanceOffsetOfPoint(former, true) : std::nullopt;
-        const auto there = beside ? targetWhereNow(beside->station) : std::nullopt;
+        // It is counted from its other end, where this side is the other one.
+        const bool isTurned = beside && !stake.isSlope
+            && std::abs(beside->offset + stake.choice->side * stake.choice->totalOffset()) <= samePlace;
+        const auto there = beside && !isTurned ? targetWhereNow(beside->station) : std::nullopt;
         if (!there || (isDefined(target->design.z) && !isDefined(there->design.z)))
             return target;
         const double aside = distanceFrom(former, there);
