@@ -1,6 +1,7 @@
 // From the choice of the coordinate system to points that fit the site's control.
 #include "coordsys/localtransformation.h"
 #include "coordsys/systemeditor.h"
+#include "foundation/files/wholefile.h"
 #include "gnssrover.h"
 #include "instrument/ui/observationtoolbar.h"
 #include "job/jobstate.h"
@@ -239,6 +240,43 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     ASSERT_EQ(bench.job.localizationPoints.size(), 2u);
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceEast, 615062.156, 1e-3); // cs2cs EPSG:4979 EPSG:26911
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceNorth, 5661117.187, 1e-3);
+}
+
+TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
+{
+    Program program;
+    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    program.newProject("Site");
+    rover.useSystem();
+    program.addPoint("A", {1000, 5000, 50});
+    program.addPoint("D", {1040, 5000, 50}, "PEG");
+    rover.connectByTaps();
+    hand.tap("Point").at("Measuring modes").tap("Fit to control").at({}).tap("Measure").at("Measure").tap("Accept");
+    hand.at("Point pair").tap("Skip").enter("Control point", "A").tap("Store");
+    hand.at("Point pairs").tap("Compute").tap("Continue").tap("Done").at(fitTitle).tap("Done");
+    hand.at({}).tap("Pair").at("Measuring modes").tap("Point").at({});
+    hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
+    hand.until("the point", [&] { return bench.points.PointExists("7"); });
+    const struct {
+        const char *list;
+        bool isAsked;
+        PntXYZ measured;
+    } rows[] = {{"A,5000,1000,50\nD,5000,1041,50\n", false, {1000, 5000, 50}},
+        {"A,5000.02,1000.03,50\nD,5000,1041,50\n", true, {1000.03, 5000.02, 50}}};
+    for (const auto &[list, isAsked, measured] : rows) {
+        const QString path = bench.project.place().folder + "control.csv";
+        ASSERT_FALSE(writeWholeFile(path, list));
+        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+        hand.at("Import points").then([&] { program.chooseFile(path); }).tap("Open");
+        hand.at("Import points").tap("Replace points of the same name").tap("Import");
+        if (isAsked)
+            hand.see("Change the coordinates of point A?").tap("Correct all").see("A, 7").tap("Change");
+        hand.see("2 points were imported").tap("8").backToMap();
+        ASSERT_TRUE(program.run());
+        expectAt(program, "7", measured);
+    }
 }
 
 TEST(Grid, PairsAreCollectedWithoutAWordAboutComputing)

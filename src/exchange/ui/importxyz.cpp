@@ -392,7 +392,7 @@ void CDlgImportXYZ::askForZeros()
     const QStringList names = m_plan.nearlyNamed;
     Consequences found;
     if (!m_replaces->isChecked() || names.isEmpty() || findConsequences(m_desk.points.raw(), names, found)
-        || found.behind.isEmpty()
+        || (found.behind.isEmpty() && !found.ofFit)
         || CPrompt(title()).AskYesNo(CLoadStr(text::ImportLostZeros).arg(shortList(names)), 1, {},
                CLoadStr(text::ImportSamePoints), CLoadStr(text::ImportOtherPoints))
             != 1)
@@ -423,7 +423,7 @@ bool CDlgImportXYZ::isMoveSettled(ImportOptions &options)
     Consequences found;
     if (names.isEmpty() || !m_desk.correctPlaces
         || findConsequences(m_desk.points.raw(), names, found, std::nullopt, lifted, inPlan)
-        || found.corrected.isEmpty())
+        || (found.corrected.isEmpty() && !found.ofFit)) // with the site's fit, all goes along that was measured by it
         return true;
     noteSetup(found, m_desk.job.orientation, points);
     sortNames(names);
