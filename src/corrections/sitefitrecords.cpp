@@ -14,28 +14,40 @@ constexpr double rounding = 0.001; // points have four decimals in records, and 
 
 enum class Part { Plan, Heights };
 
-/// With a free scale and tilted heights, and without both.
-using Fits = std::array<std::optional<LocalTransformation>, 2>;
+/// With a free scale and tilted heights, without both, and with a scale that was set since, such as that of the ground.
+using Fits = std::array<std::optional<LocalTransformation>, 3>;
 
-Fits fitsOfPairs(const JobSoFar &job)
+/// The one that was `set` has what its pairs don't tell: a single one neither turns nor scales.
+Fits fitsOfPairs(const JobSoFar &job, const LocalTransformation &set)
 {
     std::vector<structPntPairs> pairs = job.state().localizationPoints;
     for (structPntPairs &pair : pairs)
         static_cast<PntXYZ &>(pair.point) = job.place(pair.point.name).value_or(PntXYZ());
-    const auto solve = [&pairs](bool isPlain) {
+    const bool isSingle = 1 == std::ranges::count_if(pairs, [](const structPntPairs &pair) {
+        return isValid(pair) && usesPlan(pair.usage);
+    });
+    const auto solve = [&](bool isPlain, bool hasOwnScale) {
         LocalSolution solution;
         const bool isFound = !pairs.empty() && !SolvePairs(pairs, {isPlain, isPlain}, solution);
+        if (isSingle)
+            solution.parameters.rotation = set.rotation;
+        if (isSingle || hasOwnScale)
+            solution.parameters.scale = set.scale;
         return isFound ? std::optional(solution.parameters) : std::nullopt;
     };
-    return {solve(false), solve(true)};
+    return {solve(false, false), solve(true, false), solve(false, true)};
 }
 
-/// At the pairs, by as much as they differ most.
+/// At the pairs, by as much as they differ most. Beside a single one, too, where it is turned or scaled.
 double apart(const JobSoFar &job, const LocalTransformation &one, const LocalTransformation &other, Part part)
 {
+    std::vector<PntXYZ> places;
+    for (const structPntPairs &pair : job.state().localizationPoints)
+        places.emplace_back(pair.sourceEast, pair.sourceNorth, 0);
+    if (places.size() == 1)
+        places.emplace_back(places[0].x + 100, places[0].y, 0);
     double most = 0;
-    for (const structPntPairs &pair : job.state().localizationPoints) {
-        const PntXYZ source{pair.sourceEast, pair.sourceNorth, 0};
+    for (const PntXYZ &source : places) {
         const PntXYZ here = TransformPoint(one, source), there = TransformPoint(other, source);
         most = std::max(
             most, part == Part::Plan ? std::hypot(here.x - there.x, here.y - there.y) : std::abs(here.z - there.z));
@@ -89,7 +101,7 @@ bool hasFitOfSite(const JobSoFar &job)
 bool hasFitOfPairs(const JobSoFar &job)
 {
     const LocalTransformation &inForce = job.state().station.localization;
-    const Fits fits = fitsOfPairs(job);
+    const Fits fits = fitsOfPairs(job, inForce);
     return !IsIdentity(inForce) && std::ranges::all_of(std::array{Part::Plan, Part::Heights}, [&](Part part) {
         return std::ranges::any_of(
             fits, [&](const auto &fit) { return fit && apart(job, *fit, inForce, part) < rounding; });
@@ -123,10 +135,11 @@ QString siteFitAgain(const JobSoFar &job, const JobSoFar &right, const QString &
     if (isOfSite(job, told, {part}))
         return record;
     LocalTransformation before = inForce, now = rightInForce;
-    const Fits fits = fitsOfPairs(job), rightFits = fitsOfPairs(right);
-    double clearly = 0; // where the pairs fit too well to tell the two, the record's own kind is meant
-    for (const bool isPlain : {isPlainFit(told, part), !isPlainFit(told, part)}) {
-        const auto &fit = fits[isPlain], &rightFit = rightFits[isPlain];
+    const Fits fits = fitsOfPairs(job, told), rightFits = fitsOfPairs(right, told);
+    double clearly = 0; // where the pairs fit too well to tell them apart, the record's own kind is meant
+    const std::size_t isPlain = isPlainFit(told, part), withOwnScale = 2;
+    for (const std::size_t kind : {isPlain, 1 - isPlain, withOwnScale}) {
+        const auto &fit = fits[kind], &rightFit = rightFits[kind];
         if (fit && rightFit && apart(job, *fit, told, part) + clearly < apart(job, before, told, part))
             std::tie(before, now) = std::pair(*fit, *rightFit);
         clearly = rounding / 5;

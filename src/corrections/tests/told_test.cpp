@@ -344,6 +344,44 @@ TEST(Told, ASiteFitKeepsItsScaleAtOneWhereItHadBeenKept)
     }
 }
 
+// "GNSS scale" was tapped after the pairs were computed, or one pair was known to lie on a turned site.
+TEST(Told, ASiteFitKeepsWhatWasSetBesideItsPairs)
+{
+    const QStringList first{"SP,PNK1,N 110.0000,E 200.0000,EL10.0000,--", "CT,PNK1,DM3,RH0.000,RV0.000",
+        "RP,PNK1,N 100.0000,E 200.0000,EL10.0000,--"},
+        second{"SP,PNK2,N 310.0000,E 200.0000,EL10.0000,--", "CT,PNK2,DM3,RH0.000,RV0.000",
+            "RP,PNK2,N 300.0000,E 200.0000,EL10.0000,--"},
+        ofFirst{"HA,N 100.0000,E 200.0000,TH110.0000,TE200.0000,RT0.000000000,SC1.0000000000"},
+        ofBoth{"HA,N 200.0000,E 200.0000,TH210.0000,TE200.0000,RT0.000000000,SC1.0000000000"};
+    const struct {
+        const char *name;
+        QStringList lines;
+        double north, rotation, scale;
+    } rows[] = {
+        {"scale of two", first + second + ofBoth + QStringList(QString(ofBoth[0]).replace("SC1.0000", "SC1.0004")),
+            210.05, 0, 1.0004},
+        {"and at once", first + second + QStringList(QString(ofBoth[0]).replace("SC1.0000", "SC1.0004")), 210.05, 0,
+            1.0004},
+        {"scale of one", first + ofFirst + QStringList(QString(ofFirst[0]).replace("SC1.0000", "SC1.0004")), 110.1, 0,
+            1.0004},
+        {"rotation of one", first + ofFirst + QStringList(QString(ofFirst[0]).replace("RT0.0", "RT23.0")), 110.1, 23,
+            1},
+        {"and at once", first + QStringList(QString(ofFirst[0]).replace("RT0.0", "RT23.0")), 110.1, 23, 1},
+    };
+    for (const auto &[name, lines, north, rotation, scale] : rows) {
+        SCOPED_TRACE(name);
+        Job job;
+        FlatSite positions;
+        const Corrected corrected
+            = correct(job.raw, lines, {.given = {{0, "SP,PNK1,N 110.1000,E 200.0000,EL10.0000,--"}}}, &positions);
+        const QString after = corrected.change().after.last();
+        EXPECT_NEAR(numberIn(after, 3), north, 1e-5);
+        EXPECT_NEAR(numberIn(after, 5), rotation, 1e-9);
+        EXPECT_NEAR(numberIn(after, 6), scale, 1e-9);
+        EXPECT_TRUE(corrected.movesFit());
+    }
+}
+
 // Under a geoid that was chosen since, the base lies 13 m lower, and so does what was measured from it. Its pole was
 // 0.2 m higher than typed.
 TEST(Told, APairFollowsAPositionWhoseBaseLiesElsewhereSince)
