@@ -112,6 +112,8 @@ public:
     /// The point with its earlier elevations, the last one first. What was computed from it then still rests there.
     /// Once a benchmark has told that it has sunk, those before that were right.
     std::vector<Value> beforeLifts(Value point, bool isSinceItSank = false) const;
+    /// Since the one before, which was right until then.
+    bool hasSunk(Value point) const { return m_sunk.contains(point); }
     /// Others whose name it has got, the last one first. What rests on them was not told anew.
     std::vector<Value> formerOf(Value point) const;
     /// A benchmark or the surveyor has given it the elevation since, and no adjustment another one after that.

@@ -292,19 +292,23 @@ std::optional<Failure> readSetFromElsewhere(CSvPnts &points, const CSurveyUtilit
     const auto isMark = [&notes](Footing::Value point) {
         return notes.places().contains(point) && (notes.isComputed(point) || notes.hasOwnPlace(point));
     };
-    const auto isCorrected = [&](Footing::Value before, Footing::Value after) {
-        const PntXYZ &there = notes.places().at(before), &here = notes.places().at(after);
-        const double by = std::max(dist(there, here), std::abs(there.z - here.z));
+    const auto isCorrected = [&](Footing::Value before, Footing::Value after, Footing::Value level) {
+        const PntXYZ &there = notes.places().at(before);
+        const double by
+            = std::max(dist(there, notes.places().at(after)), std::abs(there.z - notes.places().at(level).z));
         return by > least && by < most;
     };
     std::vector<Footing::Value> former;
     std::unordered_set<Footing::Value> later;
     for (Footing::Value after : notes.named().present()) {
-        for (const Footing::Value before : notes.formerOf(after)) {
-            later.insert(after);
+        Footing::Value level = after; // with the elevation that was right then
+        for (Footing::Value next = after; const Footing::Value before : notes.formerOf(after)) {
+            later.insert({after, level});
+            if (notes.hasSunk(std::exchange(next, before)))
+                level = before;
             if (!isMark(before) || !isMark(after))
-                after = before;
-            else if (isCorrected(before, after))
+                after = level = before;
+            else if (isCorrected(before, after, level))
                 former.push_back(before);
         }
     }

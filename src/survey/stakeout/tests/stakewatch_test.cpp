@@ -1380,6 +1380,19 @@ TEST_F(Watch, TheCutSheetTellsWhatWasSetFromAStationThatHasOtherCoordinatesSince
     EXPECT_TRUE(isMarkedAt(1150.03));
     EXPECT_FALSE(isMarkedAt(1152)) << "another mark";
     EXPECT_FALSE(isMarkedAt(1150)) << "it was right";
+    const Pnt sunk = namedPoint("S11", 1150, 1950, 99.97);
+    for (const bool isSighted : {false, true}) {
+        RawRecords level = points.raw().records();
+        if (isSighted)
+            level.WriteRemoteElevation(sunk, {0, 90, 20, 2}, 100);
+        level.WriteNote({ReplayNote::Elevation, "S11"});
+        level.WriteAddPoint(sunk);
+        ASSERT_FALSE(points.raw().Append(level));
+        EXPECT_EQ(lastRow(StakeReportType::Points).find("lay elsewhere") == std::string::npos, isSighted)
+            << "only a benchmark tells that it has sunk since";
+        EXPECT_TRUE(isMarkedAt(1150.03));
+        EXPECT_FALSE(isMarkedAt(1150));
+    }
     moveSite({.rise = 0.03, .from = {1150, 1950}, .to = {1150.02, 1950}}, {"S11", "103", "bolt"});
     EXPECT_EQ(lastRow(StakeReportType::Points).find("lay elsewhere"), std::string::npos) << "all was moved together";
 }
