@@ -78,8 +78,13 @@ void Levels::level(double elevation, bool isFromNowOn)
 {
     if (m_station < 0)
         return;
+    if (isFromNowOn) {
+        const QString name = m_names.key(m_station);
+        m_names[name] = m_station = int(m_stations.size());
+        m_stations.emplace_back();
+    }
     m_stations[m_station].isLevelled = true;
-    add({m_station, m_benchmark.station, -1, elevation, m_told, isFromNowOn});
+    add({m_station, m_benchmark.station, -1, elevation, m_told});
     m_station = -1;
 }
 
@@ -209,7 +214,7 @@ void Levels::settleLike(const std::vector<Given> &former)
 void Levels::takeAlong(int number, const std::function<bool(const Given &other)> &isFollowing)
 {
     const std::vector<int> &taken = m_stations[m_given[number].station].taken;
-    if (taken.empty() || m_given[number].isFromNowOn)
+    if (taken.empty())
         return;
     std::set<int> origins;
     for (int origin = number; origin >= 0; origin = m_given[origin].parent)

@@ -35,7 +35,7 @@ public:
     /// The benchmark's elevation for that. Nothing where no level has a part in it.
     std::optional<double> sighted() const;
     bool isSighted() const { return m_station >= 0; }
-    /// From now on: what was levelled from there before stays.
+    /// From now on it is another station: what was levelled from there before stays.
     void level(double elevation, bool isFromNowOn);
     /// The next pass finds other elevations.
     bool isAnew() const;
@@ -51,7 +51,6 @@ private:
         int parent = -1; // the one that gave that its elevation
         double elevation = 0;
         double told = undefined; // of the station that it came from
-        bool isFromNowOn = false;
     };
     struct Station {
         int last = -1;

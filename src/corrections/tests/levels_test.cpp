@@ -1,5 +1,7 @@
 #include "corrections/correction.h"
+#include "corrections/rawfiles.h"
 #include "corrections/recordline.h"
+#include "job/replay/rawreplay.h"
 #include "job/tests/jobfixture.h"
 
 #include <algorithm>
@@ -22,8 +24,8 @@ bool countsOnce(double sum)
     return true;
 }
 
-/// Stations of a chance level, each with a peg beside it as high as itself. All are sighted horizontally, so that a
-/// station is off by what its benchmark and the poles were.
+/// Stations of a chance level, each with a peg beside it as high as itself, and another one once it has sunk. All are
+/// sighted horizontally, so that a station is off by what its benchmark and the poles were.
 class Level {
 public:
     Level(int marks, bool areTyped) : m_marks(marks)
@@ -34,25 +36,75 @@ public:
     }
 
     /// From BM for a peg of -1, from a typed elevation for -2. What moves, moves by as much as the station.
-    void sight(int mark, int peg, double wrong, const char *note = "Benchmark")
+    void sight(int mark, int peg, double wrong)
+    {
+        occupy(mark);
+        level(mark, peg, wrong, "Benchmark");
+    }
+    /// From now on, and what was measured before is right.
+    void sink(int mark, double by, int peg, double wrong)
+    {
+        occupy(mark);
+        m_sunk[mark] += by;
+        level(mark, peg, wrong, "Elevation");
+        for (Peg &former : m_pegs)
+            former.mark = former.mark == mark ? -1 : former.mark;
+    }
+
+    void correctAll(std::mt19937 &chance)
+    {
+        m_wrong.emplace_back(0, "SP,PNBM,N 100.0000,E 250.0000,EL10.0000,--");
+        std::ranges::shuffle(m_wrong, chance);
+        for (const auto &[line, right] : m_wrong)
+            follow({.given = {{line, right}}});
+    }
+    void expectTruth()
+    {
+        for (int mark = 0; mark < m_marks; ++mark)
+            EXPECT_NEAR(elevationOfMark(mark), truth - m_sunk[mark], 0.0011) << "K" << mark;
+        for (int peg = 0; peg < pegs(); ++peg)
+            EXPECT_NEAR(elevationOfPeg(peg), m_pegs[peg].truth, 0.0011) << "H" << peg;
+    }
+
+    int pegs() const { return int(m_pegs.size()); }
+    /// Measured from there, since it has sunk last.
+    bool isPegOf(int mark, int peg) const { return peg >= 0 && m_pegs[peg].mark == mark; }
+    /// The last record tells it.
+    double elevationOfMark(int mark) const { return elevation(QStringLiteral("K%1").arg(mark)); }
+    const QStringList &lines() const { return m_lines; }
+
+private:
+    struct Peg {
+        int mark; // -1 once that has sunk
+        double truth;
+    };
+    void occupy(int mark)
+    {
+        const QString station = QStringLiteral("K%1").arg(mark);
+        m_lines << "LS,HI1.500,HR1.500"
+                << "OC,OP" + place(mark, elevationOfMark(mark)) + ",--"
+                << "BK,OP" + station + ",BP0,BS0.00000,BC0.00000";
+        if (std::ranges::count(m_pegs, mark, &Peg::mark) > 0)
+            return;
+        m_lines << "SS,OP" + station + QStringLiteral(",FPH%1,AR0.00000,ZE90.00000,SD20.0000,--").arg(pegs());
+        m_pegs.push_back({mark, truth - m_sunk[mark]});
+    }
+    void level(int mark, int peg, double wrong, const char *note)
     {
         const double from = peg < -1 ? truth
             : peg < 0                ? elevation("BM")
-                                     : elevationOfMark(peg),
-                     before = elevationOfMark(mark);
+                                     : elevationOfPeg(peg),
+                     before = elevationOfMark(mark),
+                     rise = truth - m_sunk[mark] - (peg < 0 ? truth : m_pegs[peg].truth), now = from + rise + wrong;
+        const auto pole
+            = [rise](double wrong) { return "LS,HI1.500,HR" + QString::number(1.5 + rise + wrong, 'f', 3); };
         const QString station = QStringLiteral("K%1").arg(mark);
-        m_lines << "LS,HI1.500,HR1.500"
-                << "OC,OP" + place(mark, before) + ",--"
-                << "BK,OP" + station + ",BP0,BS0.00000,BC0.00000";
-        if (!m_isMeasured[mark])
-            m_lines << "SS,OP" + station + QStringLiteral(",FPH%1,AR0.00000,ZE90.00000,SD20.0000,--").arg(mark);
-        m_isMeasured[mark] = true;
-        const QStringList records{"LS,HI1.500,HR" + QString::number(1.5 + wrong, 'f', 3),
+        const QStringList records{pole(wrong),
             "RE,OP" + station + ",FE" + QString::number(from, 'f', 3) + ",ZE90.00000,SD20.0000,--Remote elev",
             peg < -1
                 ? QStringLiteral("--")
                 : "--Computed,PN" + station + ",FP" + (peg < 0 ? QStringLiteral("BM") : QStringLiteral("H%1").arg(peg)),
-            QStringLiteral("--QM:%1,PN").arg(note) + station, "AP,PN" + place(mark, from + wrong) + ",--"};
+            QStringLiteral("--QM:%1,PN").arg(note) + station, "AP,PN" + place(mark, now) + ",--"};
         std::vector<double> former;
         for (int each = 0; each < m_marks; ++each)
             former.push_back(elevationOfMark(each));
@@ -62,31 +114,15 @@ public:
             m_lines << QString();
         }
         if (wrong != 0)
-            m_wrong.push_back(m_lines.size() - records.size());
+            m_wrong.emplace_back(m_lines.size() - records.size(), pole(0));
         follow(correction);
-        EXPECT_NEAR(elevationOfMark(mark), from + wrong, 0.0011);
+        EXPECT_NEAR(elevationOfMark(mark), now, 0.0011);
         for (int each = 0; each < m_marks; ++each) {
-            const double now = elevationOfMark(each), move = std::abs(now - former[each]);
-            EXPECT_FALSE(move > std::abs(from + wrong - before) + 0.0011) << "K" << each << " by K" << mark;
-            EXPECT_TRUE(!isDefined(now) || countsOnce(now - truth)) << "K" << each << " by K" << mark;
+            const double is = elevationOfMark(each), move = std::abs(is - former[each]);
+            EXPECT_FALSE(move > std::abs(now - before) + 0.0011) << "K" << each << " by K" << mark;
+            EXPECT_TRUE(!isDefined(is) || countsOnce(is - truth + m_sunk[each])) << "K" << each << " by K" << mark;
         }
     }
-
-    void correctAll(std::mt19937 &chance)
-    {
-        m_wrong.push_back(0);
-        std::ranges::shuffle(m_wrong, chance);
-        for (const qsizetype line : m_wrong)
-            follow(
-                {.given = {{line, line == 0 ? "SP,PNBM,N 100.0000,E 250.0000,EL10.0000,--" : "LS,HI1.500,HR1.500"}}});
-    }
-
-    bool isLevelled(int mark) const { return isDefined(elevationOfMark(mark)); }
-    /// The last record tells it.
-    double elevationOfMark(int mark) const { return elevation(QStringLiteral("K%1").arg(mark)); }
-    const QStringList &lines() const { return m_lines; }
-
-private:
     static QString place(int mark, double elevation)
     {
         return QStringLiteral("K%1,N 100.0000,E 20%1.0000,EL%2")
@@ -101,6 +137,14 @@ private:
         }
         return undefined;
     }
+    double elevationOfPeg(int peg) const
+    {
+        const QString name = QStringLiteral("H%1").arg(peg);
+        for (const ReplayedPoint &point : RawFiles(m_lines).replay(m_job.raw, ReplayMode::RecomputeAll, nullptr).points)
+            if (point.record.name == name)
+                return point.record.z;
+        return undefined;
+    }
     void follow(const Correction &correction)
     {
         m_lines = correct(m_job.raw, m_lines, correction, nullptr).change().after;
@@ -109,8 +153,9 @@ private:
     const int m_marks;
     Job m_job;
     QStringList m_lines;
-    std::map<int, bool> m_isMeasured;
-    std::vector<qsizetype> m_wrong;
+    std::vector<Peg> m_pegs;
+    std::map<int, double> m_sunk;
+    std::vector<std::pair<qsizetype, QString>> m_wrong; // records, and what is right there
 };
 
 } // namespace
@@ -120,7 +165,7 @@ TEST(Levels, AMarkWithANewElevationFromNowOnRestsOnThePegThatGaveIt)
 {
     Level level(2, false);
     level.sight(0, -1, fault(2));
-    level.sight(1, 0, 0, "Elevation");
+    level.sink(1, 0, 0, 0);
     level.sight(0, -1, 0);
     EXPECT_NEAR(level.elevationOfMark(1), level.elevationOfMark(0), 0.0011);
 }
@@ -132,13 +177,12 @@ TEST(Levels, AStationWithANewElevationFromNowOnTakesNothingAlong)
     level.sight(0, -1, 0);
     level.sight(1, 0, 0);
     const double before = level.elevationOfMark(1);
-    level.sight(0, -1, fault(2), "Elevation");
+    level.sink(0, 0, -1, fault(2));
     level.sight(2, 0, 0);
     EXPECT_NEAR(level.elevationOfMark(1), before, 0.0011);
     std::mt19937 chance(0);
     level.correctAll(chance);
-    for (int mark = 0; mark < 3; ++mark)
-        EXPECT_NEAR(level.elevationOfMark(mark), truth, 0.0011) << "K" << mark;
+    level.expectTruth();
 }
 
 // Levels that close on any of their stations, and go on from there.
@@ -154,14 +198,15 @@ TEST(Levels, CountEachCorrectionOnce)
         for (int mark = 1; mark < marks; ++mark)
             level.sight(mark, mark - 1, wrong());
         for (int more = below(6); more > 0; --more) {
-            const int mark = below(marks), peg = below(marks + 2) - 2;
-            if (mark != peg)
+            const int mark = below(marks), peg = below(level.pegs() + 2) - 2;
+            if (below(3) == 0)
+                level.sink(mark, 0.007 * (1 + below(9)), peg, wrong());
+            else if (!level.isPegOf(mark, peg))
                 level.sight(mark, peg, wrong());
         }
         const QString before = level.lines().join('\n');
         level.correctAll(chance);
-        for (int mark = 0; mark < marks; ++mark)
-            EXPECT_NEAR(level.elevationOfMark(mark), truth, 0.0011) << "K" << mark;
+        level.expectTruth();
         if (testing::Test::HasFailure())
             ADD_FAILURE() << "game " << game << '\n'
                           << before.toStdString() << "\n\nthen\n"
