@@ -122,6 +122,22 @@ std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &st
     return found;
 }
 
+std::vector<PntXYZ> sideBehind(const Path &line, const PntXYZ &from, const PntXYZ &to)
+{
+    std::vector<PntXYZ> found;
+    for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
+        PntXYZ begin = line.vertices[i].point, end = line.vertices[i + 1].point;
+        if (dist(from, begin) > dist(from, end))
+            std::swap(begin, end);
+        const auto isPassed = [&](const PntXYZ &place) { return distanceToSegment(place, from, end) < besideStraight; };
+        const bool isStraight = !isArcKind(line.vertices[i].kind) && !isArcKind(line.vertices[i + 1].kind),
+                   isBehind = dist(from, begin) > dist(from, to) - besideStraight && isPassed(to) && isPassed(begin);
+        if (isStraight && isBehind && (found.empty() || dist(from, begin) < dist(from, found[0])))
+            found = {begin, end};
+    }
+    return found;
+}
+
 static std::optional<StationCalc> geometryOf(const std::vector<PntXYZ> &side)
 {
     Path line;

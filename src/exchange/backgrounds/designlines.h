@@ -22,6 +22,9 @@ inline constexpr double besideStraight = 0.01;
 /// The side that has taken the place of a straight and lies along it: longer or shorter at one end, or what two gates
 /// have left between them. Empty where the line has none.
 std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight);
+/// The nearest side that goes on straight behind the end of one, at once or after a gap, and away from it. Empty where
+/// the line has none.
+std::vector<PntXYZ> sideBehind(const Path &line, const PntXYZ &from, const PntXYZ &to);
 /// Whether a point that was computed beside these sides of a line is as far from that as it runs by now. At the end of
 /// a side it belongs to a parallel, so that side has to run straight on.
 bool isAsFarBeside(const Path &now, const std::vector<std::vector<PntXYZ>> &before, const PntXYZ &point);

@@ -202,6 +202,31 @@ double DrawnLines::twinOf(const std::vector<PntXYZ> &straight, const QString &la
     return hasLeft == hasOther(right) ? undefined : hasLeft ? left : right;
 }
 
+std::vector<PntXYZ> DrawnLines::onwardFrom(const std::vector<PntXYZ> &straight, const QString &layer) const
+{
+    const double widestGate = 10 * m_metre;
+    std::vector<PntXYZ> ends;
+    const auto addBehind = [&](const PntXYZ &from, const PntXYZ &to) {
+        const double length = dist(from, to), part = 1 + widestGate / length;
+        const PntXYZ ahead{std::lerp(from.x, to.x, part), std::lerp(from.y, to.y, part)};
+        std::vector<PntXYZ> next;
+        for (const Line &line : near(around({to, ahead}, besideStraight), layer)) {
+            const DXFObjectQM *drawing = drawingOf(line);
+            auto found
+                = sideBehind(drawing ? drawing->LineworkFromSelection(line.item) : m_ofDesign[line.item], from, to);
+            if (!found.empty() && dist(to, found[0]) < (next.empty() ? widestGate : dist(to, next[0])))
+                next = std::move(found);
+        }
+        if (!next.empty())
+            ends.push_back(next.back());
+    };
+    if (straight.size() == 2 && dist(straight.front(), straight.back()) >= sameCorner) {
+        addBehind(straight.back(), straight.front());
+        addBehind(straight.front(), straight.back());
+    }
+    return ends;
+}
+
 DrawnLevel DrawnLines::levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const
 {
     const DrawnForm form{.inwards = twinOf(piece, layer)};
@@ -209,9 +234,9 @@ DrawnLevel DrawnLines::levelOf(const std::vector<PntXYZ> &piece, const QString &
         const auto own = std::ranges::find_if(
             stack, [&](const std::vector<PntXYZ> &each) { return std::abs(each[0].z - piece[0].z) < sameCorner; });
         if (own != stack.end())
-            return {int(own - stack.begin()), int(stack.end() - own) - 1, {}, form};
+            return {int(own - stack.begin()), int(stack.end() - own) - 1, {}, form, onwardFrom(piece, layer)};
     }
-    return {.form = form};
+    return {.form = form, .onward = onwardFrom(piece, layer)};
 }
 
 /// Of several drawings the latest tells: the office may send a revised part alone.

@@ -61,6 +61,7 @@ private:
     /// Azimuth to the other line of a pair, such as a wall's or a kerb's front and back; undefined where there is none,
     /// or one on either side. Once both have moved by their distance, the one lies where the other was.
     double twinOf(const std::vector<PntXYZ> &straight, const QString &layer) const;
+    std::vector<PntXYZ> onwardFrom(const std::vector<PntXYZ> &straight, const QString &layer) const;
     double distanceOf(const Line &line, const PntXYZ &place) const;
     std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;
     QString layerOf(const Line &line) const;

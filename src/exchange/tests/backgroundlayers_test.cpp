@@ -450,6 +450,32 @@ TEST_F(Layers, OfAWallThatGotGatesThePieceBesideTheStakeCounts)
     }
 }
 
+TEST_F(Layers, AWallKnowsWhereItGoesOnBehindItsEnds)
+{
+    const auto wall = [](const char *from, const char *to, const char *layer = "WALL", const char *north = "2000") {
+        return QByteArray("0\nLINE\n8\n") + layer + "\n10\n" + from + "\n20\n2000\n11\n" + to + "\n21\n" + north + '\n';
+    };
+    const struct {
+        const char *name;
+        QByteArray others;
+        std::vector<double> onward;
+    } rows[] = {
+        {"behind a gate, and at once", wall("1026", "1013") + wall("990", "1000"), {990, 1026}},
+        {"the next one counts", wall("1018", "1026") + wall("1013", "1015"), {1015}},
+        {"another wall", wall("1030", "1040"), {}},
+        {"on another layer", wall("1010", "1026", "KERB"), {}},
+        {"round a bend", wall("1010", "1026", "WALL", "2001"), {}},
+    };
+    for (const auto &[name, others, onward] : rows) {
+        SCOPED_TRACE(name);
+        added("plan.dxf", drawingOf(wall("1000", "1010") + others));
+        std::vector<double> found;
+        for (const PntXYZ &end : layers.levels()({{1000, 2000}, {1010, 2000}}, "WALL").onward)
+            found.push_back(end.x);
+        EXPECT_EQ(found, onward);
+    }
+}
+
 TEST(DesignLines, APointBesideALineRisesAsFarAsThatHasRisenThere)
 {
     using Side = std::vector<PntXYZ>;

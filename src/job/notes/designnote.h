@@ -51,6 +51,8 @@ struct DrawnLevel {
     int below = 0, above = 0; ///< so many others
     QStringList drawings = {}; ///< that have it there, as RecTree::origin
     DrawnForm form = {}; ///< of a corner
+    /// Of a straight: where the next ones end that go on from it, at once or behind a gate. Only stakes tell them.
+    std::vector<PntXYZ> onward = {};
 
     bool isOf(std::size_t stack) const { return stack > 1 && int(stack) == below + 1 + above; }
     void write(QJsonObject &recipe) const;

@@ -7,6 +7,8 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+#include <array>
+
 static constexpr std::pair<const char *, double LineStation::*> lengths[] = {{"begin", &LineStation::begin},
     {"before", &LineStation::before}, {"station", &LineStation::station}, {"offset", &LineStation::offset}};
 
@@ -136,6 +138,8 @@ std::optional<LineStation> LineStation::read(const QString &recipe)
     place.from = placeOf(read["from"].toArray());
     place.layer = read["layer"].toString();
     place.level = DrawnLevel::read(read);
+    for (const QJsonValue end : read["onward"].toArray())
+        place.level.onward.push_back(placeOf(end.toArray()));
     place.hasOtherSegments = read["partOfLine"].toBool();
     place.isCorner = read["corner"].toBool();
     place.beyond = read["beyond"].toDouble(read["beyond"].toBool() ? undefined : 0);
@@ -151,6 +155,9 @@ QString LineStation::recipe() const
     QJsonArray segment;
     for (const PntXYZ &vertex : drawn)
         segment.append(toJson(vertex));
+    QJsonArray onward;
+    for (const PntXYZ &end : level.onward)
+        onward.append(toJson(end));
     if (!drawn.empty())
         written["drawn"] = segment;
     if (before != 0 && !drawn.empty())
@@ -158,6 +165,8 @@ QString LineStation::recipe() const
     if (!layer.isEmpty())
         written["layer"] = layer;
     level.write(written);
+    if (!onward.isEmpty() && goesWithCorner())
+        written["onward"] = onward;
     if (hasOtherSegments)
         written["partOfLine"] = true;
     if (isCorner)
@@ -177,6 +186,29 @@ PntXYZ LineStation::placeThen() const
 {
     const auto own = StakeLine::ofPath(segment({}), begin + before, LineLengths::ofDrawing());
     return own ? own->PointAtStation(station).value_or(drawn.front()) : drawn.front();
+}
+
+bool LineStation::isAtFirst(double scale) const
+{
+    const double way = station - beyond - begin;
+    return std::abs(way * scale - before) < std::max(0.01, way / 1000);
+}
+
+bool LineStation::hasLostEnd(const StakeLine &line) const
+{
+    constexpr double same = 0.01;
+    if (drawn.empty() || !goesWithCorner())
+        return false;
+    const PntXYZ &end = isAtFirst() ? drawn.front() : drawn.back(), &other = isAtFirst() ? drawn.back() : drawn.front();
+    const auto there = line.StationOffsetOfPoint(end);
+    const auto runsTo = [&](const PntXYZ &next) {
+        const double way = dist(end, next);
+        return way < dist(other, next) && std::ranges::any_of(std::array{-way, way}, [&](double along) {
+            const auto place = line.PointAtStation(line.withinEnds(there->station + along));
+            return place && dist(*place, next) < same;
+        });
+    };
+    return there && std::abs(there->offset) < same && std::ranges::any_of(level.onward, runsTo);
 }
 
 std::optional<double> LineStation::beginOn(const StakeLine &line) const

@@ -35,6 +35,11 @@ struct LineStation {
     bool isBeyond() const { return !isCorner && beyond != 0; }
     /// Of its station on the segment of a drawing, as that ran when it was recorded.
     PntXYZ placeThen() const;
+    /// Whether its corner is the first one of the segment. `scale` is that of the ground.
+    bool isAtFirst(double scale = 1) const;
+    /// Where a wall went on behind the marked end, at once or after a gate, the line runs through both by now: it has
+    /// no end there any more.
+    bool hasLostEnd(const StakeLine &line) const;
     bool goesWithCorner() const { return isDefined(beyond) && (isCorner || isBeyond()); }
     /// The first station of a line of a drawing, which has its own stations from 0, so that the segment keeps its
     /// stations where the line only begins elsewhere by now. Nothing where the segment does not run on it.

@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/angles.h"
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/geometry/rounding.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -376,6 +377,17 @@ bool isRevised(const RecordedStake &stake, const StakeTarget &now)
 
 constexpr double besideJoint = 1e-5; // on either leg
 
+/// Nothing where it marks none. That of an end which has become a place like others is one by now, too.
+std::optional<LineStation> stationOnLine(const RecordedStake &stake, const StakeTarget &now)
+{
+    auto onLine = now.isLinePoint() && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
+    if (onLine && onLine->hasLostEnd(*now.line)) {
+        onLine->isCorner = false;
+        onLine->beyond = 0;
+    }
+    return onLine;
+}
+
 /// The road still runs beside it as it did, and only counts its stations otherwise, or has become longer before it. Who
 /// counts it from its other end has the left side on the right.
 std::optional<RecordedStake::PlaceByLine> placeByRoad(
@@ -399,7 +411,7 @@ std::optional<RecordedStake::PlaceByLine> placeByLine(
     const RecordedStake &stake, const StakeTarget &now, double centimetre)
 {
     using Place = std::optional<RecordedStake::PlaceByLine>;
-    const auto onLine = now.isLinePoint() && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
+    const auto onLine = stationOnLine(stake, now);
     if (!onLine)
         return std::nullopt;
     // All around the outer side of a corner that is as far away, but only square to a leg a board stands right.
@@ -436,19 +448,20 @@ std::optional<RecordedStake::PlaceByLine> placeByLine(
 PntXYZ presentCorner(
     const RecordedStake &stake, const LineStation &onLine, const StakeLine &line, const CSvPnts &points)
 {
-    const double scale = stake.besideLine && onLine.drawn.empty() ? stake.besideLine->scale : 1,
-                 way = onLine.station - onLine.beyond - onLine.begin;
-    const bool isFirst = std::abs(way * scale - onLine.before) < std::max(0.01, way / 1000);
+    const bool isFirst = onLine.isAtFirst(stake.besideLine && onLine.drawn.empty() ? stake.besideLine->scale : 1);
     if (onLine.drawn.empty()) {
         return points
             .pointRecord(isFirst ? stake.linePoints.value(0) : stake.linePoints.value(stake.linePoints.size() - 1))
             .value_or(Pnt());
     }
-    const PntXYZ before = isFirst ? onLine.drawn.front() : onLine.drawn.back();
+    const PntXYZ &before = isFirst ? onLine.drawn.front() : onLine.drawn.back(),
+                 &other = isFirst ? onLine.drawn.back() : onLine.drawn.front();
     PntXYZ nearest;
     for (const std::vector<PntXYZ> &piece : line.outline()) {
-        for (const PntXYZ &end : {piece.front(), piece.back()})
-            nearest = dist(end, before) < dist(nearest, before) || !crds_xyDefined(nearest) ? end : nearest;
+        for (const PntXYZ &end : {piece.front(), piece.back()}) {
+            const bool isNearer = dist(end, before) < dist(nearest, before) || !crds_xyDefined(nearest);
+            nearest = isNearer && dist(end, other) >= sameCorner ? end : nearest; // which has its own stakes
+        }
     }
     return nearest;
 }
@@ -458,8 +471,7 @@ PntXYZ presentCorner(
 /// before it now belongs to its end.
 void followEnds(StakeTarget &now, RecordedStake &stake, const CSvPnts &points, double centimetre)
 {
-    const auto onLine
-        = now.isLinePoint() && !now.slope && !stake.isToLine ? LineStation::read(stake.recipe) : std::nullopt;
+    const auto onLine = now.slope ? std::nullopt : stationOnLine(stake, now);
     const bool hasEnded = onLine && !onLine->isBeyond() && !now.line->hasStation(now.station);
     const bool goesWithCorner = onLine && onLine->goesWithCorner();
     if (!goesWithCorner && !hasEnded)

@@ -2673,6 +2673,29 @@ TEST_F(Watch, ABoardOutsideACornerIsOffWhenTheWallBecomesALittleShorter)
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake board by 0.150m. Stake again.");
 }
 
+TEST_F(Watch, AGatePostStandsRightOnceItsWallRunsThroughButNotWhenItEndsElsewhere)
+{
+    const auto postOf = [](double end) {
+        const Path wall{{{{1100, 2000, 100}}, {{end, 2000, 100}}}};
+        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(wall, 0, LineLengths::ofDrawing()), 6.5, 0);
+        LineStation place = *LineStation::on(wall, 0, 6.5, 0, LineLengths::ofDrawing());
+        place.level.onward = {{1116, 2000}}; // behind a gate of 3 m
+        target.recipe = place.recipe();
+        return target;
+    };
+    road = postOf(1106.5);
+    stake(*road, {1106.5, 2000, 100}, "post");
+    for (const auto &[end, told] : {std::pair(1116, ""), {1110, "stake post by 3.500m"}, {1116, ""},
+             {1106, "stake post by 0.500m"}, {1114, "stake post by 7.500m"}}) {
+        road = postOf(end);
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        EXPECT_THAT(takeTold(), testing::HasSubstr(told)) << end;
+        const std::string station = *told ? std::to_string(end - 1100) + ".000" : "6.500";
+        EXPECT_EQ(lastRow(StakeReportType::Stations), station + ",Centre,0.000,0.000,100.000,100.000,");
+    }
+}
+
 TEST_F(Watch, APegThatStoodOnlyRoughlyAlongItsLineIsNamedWhenThatMovesAside)
 {
     stake(halfway(0), {1250.15, 2000, 101}, "138");
