@@ -240,6 +240,14 @@ std::optional<double> LineStation::beginOn(const StakeLine &line) const
     return (isParted || areAlike(began, earlier)) && !(std::abs(earlier) < same) ? begin - earlier : begin;
 }
 
+std::optional<double> LineStation::beginOnOpened(const StakeLine &line) const
+{
+    const auto first = line.StationOffsetOfPoint(drawn.front()), last = line.StationOffsetOfPoint(drawn.back()),
+               here = line.StationOffsetOfPoint(placeThen());
+    const bool runsRound = first && last && first->station > last->station;
+    return runsRound && here && std::abs(here->offset) < 0.01 ? std::optional(station - here->station) : std::nullopt;
+}
+
 Path LineStation::segment(const std::vector<Pnt> &points) const
 {
     Path segment;

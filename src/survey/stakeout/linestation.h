@@ -44,6 +44,9 @@ struct LineStation {
     /// The first station of a line of a drawing, which has its own stations from 0, so that the segment keeps its
     /// stations where the line only begins elsewhere by now. Nothing where the segment does not run on it.
     std::optional<double> beginOn(const StakeLine &line) const;
+    /// The same for a closed line that has got a gap in the segment: so the station keeps its place, or that beside the
+    /// nearer post.
+    std::optional<double> beginOnOpened(const StakeLine &line) const;
     /// Nothing where a point is missing, or the segment has no length. `scale` is that of the ground.
     std::shared_ptr<StakeTarget> target(const std::vector<Pnt> &points, double scale) const;
     /// On the whole line as that runs by now.

@@ -1567,6 +1567,18 @@ TEST(LineStation, OfADrawnIslandKeepsItsPlaceFromWhicheverCornerThatIsDrawn)
     }
 }
 
+TEST(LineStation, OfAFenceThatGetsAGateKeepsItsPlaceOnEitherSide)
+{
+    const Path fence{{{{0, 0}}, {{30, 0}}, {{30, 10}}, {{0, 10}}, {{0, 0}}}},
+        withGate{{{{12, 0}}, {{30, 0}}, {{30, 10}}, {{0, 10}}, {{0, 0}}, {{8, 0}}}};
+    const StakeLine now = *StakeLine::ofPath(withGate, 0, LineLengths::ofDrawing());
+    for (const auto &[station, begin] : {std::pair(5, -68), {9, -68}, {11, 12}, {20, 12}}) {
+        const auto place = LineStation::on(fence, 0, station, 0, LineLengths::ofDrawing());
+        EXPECT_EQ(place->beginOn(now), std::nullopt);
+        EXPECT_NEAR(place->beginOnOpened(now).value(), begin, 1e-6) << station;
+    }
+}
+
 TEST(LineStation, OneSegmentLeadsWhereTheWholeLineDoes)
 {
     const std::vector<std::pair<PntXYZ, int>> vertices{{{0, 0, 10}, Straight}, {{40, 0, 11}, Straight},

@@ -83,8 +83,10 @@ static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &p
     for (PathVertex &vertex : line.vertices)
         vertex.point.z = presentHeight(vertex.point.z, place.drawn.front().z);
     const auto asDrawn = StakeLine::ofPath(line, 0, LineLengths::ofDrawing());
-    const double first = (asDrawn ? place.beginOn(*asDrawn) : std::nullopt).value_or(place.begin);
-    const auto whole = StakeLine::ofPath(line, first, LineLengths::ofDrawing());
+    auto first = asDrawn ? place.beginOn(*asDrawn) : std::nullopt;
+    if (asDrawn && !first && !isWhole)
+        first = place.beginOnOpened(*asDrawn);
+    const auto whole = StakeLine::ofPath(line, first.value_or(place.begin), LineLengths::ofDrawing());
     return {whole ? place.target(*whole) : nullptr};
 }
 
