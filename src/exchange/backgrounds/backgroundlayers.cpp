@@ -268,10 +268,12 @@ static void keepAsTaken(QHash<QString, DrawnCorner> &corners, const QHash<QStrin
         const auto taken = corner == corners.end() ? std::nullopt : CornerRecipe::read(design.recipe);
         if (!taken || dist(*corner, taken->corner) > stayed)
             continue;
-        if (corner->level.form.mayFollow(taken->corner.level.form))
-            corner->level.form.keepOf(taken->corner.level.form);
-        else
+        if (!corner->level.form.mayFollow(taken->corner.level.form)) {
             corners.erase(corner);
+            continue;
+        }
+        corner->level.form.keepOf(taken->corner.level.form);
+        corner->level.drawings = taken->corner.level.drawings;
     }
 }
 

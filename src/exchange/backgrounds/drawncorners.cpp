@@ -8,7 +8,7 @@
 
 static double eastOf(const auto &corner) { return corner.place.x; }
 
-DrawnCorners::DrawnCorners(const std::vector<Layer> &layers)
+DrawnCorners::DrawnCorners(const std::vector<Layer> &layers, double metre) : m_metre(metre)
 {
     std::size_t count = 0;
     for (const Layer &layer : layers)
@@ -85,6 +85,8 @@ std::optional<DrawnCorner> DrawnCorners::at(const PntXYZ &place, const QString &
     const std::vector<const Corner *> stack = stackWith(*found);
     if (level.isOf(stack.size()))
         found = stack[std::size_t(level.below)];
+    else if (level.isOtherFloor(place.z, found->place.z, m_metre))
+        return std::nullopt;
     const auto below = std::ranges::count_if(
         stack, [&](const Corner *each) { return each->place.z <= found->place.z - sameCorner; });
     return DrawnCorner{

@@ -20,10 +20,11 @@ public:
         QString name;
         std::vector<Corner> corners;
     };
-    explicit DrawnCorners(const std::vector<Layer> &layers);
+    /// `metre`: its length, where the corners have another unit.
+    explicit DrawnCorners(const std::vector<Layer> &layers, double metre = 1);
     /// The one that lies there in the plan. Of several above each other it has the same level as before, or is nearest
-    /// in height where there are more or fewer by now. A centre has to be one still, and so on. Without a name, those
-    /// of all layers count.
+    /// in height where there are more or fewer by now, but not on another floor. A centre has to be one still, and so
+    /// on. Without a name, those of all layers count.
     std::optional<DrawnCorner> at(const PntXYZ &place, const QString &layer = {}, const DrawnLevel &level = {}) const;
     /// The one that the office has given as this point, maybe with fewer decimals. Of several layers that have one
     /// there the point's code names its own.
@@ -44,6 +45,7 @@ private:
     std::vector<const Corner *> stackWith(const Corner &corner) const;
     const Corner *findNear(const PntXYZ &place, double reach, const QString &layer = {}) const;
 
+    double m_metre;
     std::vector<Corner> m_corners; // by their eastings
     QStringList m_layers;
 };

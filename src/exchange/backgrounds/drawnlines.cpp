@@ -111,7 +111,7 @@ const DrawnCorners &DrawnLines::corners() const
             layers[kinds[kind]].corners.push_back({.place = vertex.point,
                 .form = {line.vertices.size() == 1 ? DrawnForm::SinglePoint : DrawnForm::LineCorner}});
     }
-    return m_corners.emplace(layers);
+    return m_corners.emplace(layers, m_metre);
 }
 
 double DrawnLines::distanceOf(const Line &line, const PntXYZ &place) const
@@ -248,11 +248,14 @@ std::vector<PntXYZ> DrawnLines::present(
     std::vector<PntXYZ> flat;
     for (Stack &stack : stacksAt(piece, layer)) {
         std::vector<PntXYZ> found;
-        if (level.isOf(stack.size()))
+        if (level.isOf(stack.size())) {
             found = std::move(stack[std::size_t(level.below)]);
-        else
+        } else {
             for (std::vector<PntXYZ> &each : stack)
                 takeNearer(found, std::move(each), piece);
+            if (level.isOtherFloor(piece.front().z, found.front().z, m_metre))
+                continue;
+        }
         if (!hasLostHeight(found, piece))
             return found;
         if (flat.empty())

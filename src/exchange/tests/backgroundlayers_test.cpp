@@ -339,6 +339,7 @@ TEST(DrawnCorners, TheUpperCornerOfAnUprightKerbStaysThatWhenAllIsRaised)
         = {{{100.1, 100.22}, 100.22}, {{100.22, 100.1, 100.1}, 100.22}, {{100.1}, 100.1}, {{100, 100.1, 100.3}, 100.1}};
     for (const auto &[heights, now] : rows)
         EXPECT_EQ(kerb(heights).at(noted.corner, noted.corner.layer, noted.corner.level).value().z, now);
+    EXPECT_FALSE(kerb({103}).at(noted.corner, noted.corner.layer, noted.corner.level)) << "another floor";
 }
 
 TEST_F(Layers, PointsOfARoundedListComeFromTheirDrawing)
@@ -616,6 +617,20 @@ TEST_F(Layers, WhatWasTakenFromOneFloorDoesNotFollowAnotherOfWhichNothingWasAske
     }
 }
 
+TEST_F(Layers, ACornerOfAFloorThatHasMovedIsNotTheOneAboveIt)
+{
+    surveyor.yes = false; // keep both
+    added("ground.dxf", drawingOf(kerb("100")));
+    added("upper.dxf", drawingOf(kerb("103")));
+    store(namedPoint("A1", 1080, 2000, 100));
+    added("ground.dxf", drawingOf(kerb("100", "KERB", "2000.3")));
+    QHash<QString, DesignNote> designs;
+    ASSERT_FALSE(readDesigns(project.points(), designs));
+    const auto noted = CornerRecipe::read(designs["A1"].recipe);
+    ASSERT_TRUE(noted);
+    EXPECT_TRUE(layers.drawingWithout(noted->corner)) << "it is gone from its own plan";
+}
+
 TEST_F(Layers, APlanThatComesAfterItsFormerOneWasDeletedTellsThoughOneWithoutHeightsLiesBesideIt)
 {
     const std::vector<PntXYZ> staked{{1000, 2000, 99}, {1080, 2000, 99}};
@@ -741,6 +756,8 @@ TEST_F(Layers, OfBothEdgesOfAnUprightKerbTheSameOneIsMeantWhenAllIsRaised)
         added("street.dxf", drawingOf(lines));
         EXPECT_EQ(layers.drawn().present(upper, "KERB", level).at(0).z, height);
     }
+    added("street.dxf", drawingOf(kerb("102")));
+    EXPECT_TRUE(layers.drawn().present(upper, "KERB", level).empty()) << "another floor";
 }
 
 // Designers keep the former version, and the land registry has its boundary there.

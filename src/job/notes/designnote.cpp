@@ -68,6 +68,12 @@ void DrawnForm::add(const DrawnForm &other)
     marks |= other.marks;
 }
 
+bool DrawnLevel::isOtherFloor(double before, double now, double metre) const
+{
+    const bool haveHeights = before != 0 && now != 0; // 0 may stand for a missing one
+    return below + above > 0 && haveHeights && std::abs(now - before) > metre;
+}
+
 void DrawnLevel::write(QJsonObject &recipe) const
 {
     for (const auto &[name, others] : {std::pair("below", below), {"above", above}})

@@ -54,6 +54,8 @@ struct DrawnLevel {
     /// Of a straight: where the next ones end that go on from it, at once or behind a gate. Only stakes tell them.
     std::vector<PntXYZ> onward = {};
 
+    /// Where there are more or fewer by now, one that is a metre higher or lower belongs to another floor.
+    bool isOtherFloor(double before, double now, double metre) const;
     bool isOf(std::size_t stack) const { return stack > 1 && int(stack) == below + 1 + above; }
     void write(QJsonObject &recipe) const;
     static DrawnLevel read(const QJsonObject &recipe);
