@@ -264,7 +264,10 @@ TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
         bool isAsked;
         PntXYZ measured;
     } rows[] = {{"A,5000,1000,50\nD,5000,1041,50\n", false, {1000, 5000, 50}},
-        {"A,5000.02,1000.03,50\nD,5000,1041,50\n", true, {1000.03, 5000.02, 50}}};
+        {"A,5000.02,1000.03,50\nD,5000,1041,50\n", true, {1000.03, 5000.02, 50}},
+        // The office sends all it has: point 7 as it got it.
+        {"7,5000.02,1000.03,50\nA,5000.05,1000.07,50.02\nD,5000,1041,50\n", true, {1000.07, 5000.05, 50.02}},
+        {"7,5000.05,1000.07,50.02\nA,5000.06,1000.09,50.02\nD,5000,1041,50\n", true, {1000.09, 5000.06, 50.02}}};
     for (const auto &[list, isAsked, measured] : rows) {
         const QString path = bench.project.place().folder + "control.csv";
         ASSERT_FALSE(writeWholeFile(path, list));
@@ -273,9 +276,10 @@ TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
         hand.at("Import points").tap("Replace points of the same name").tap("Import");
         if (isAsked)
             hand.see("Change the coordinates of point A?").tap("Correct all").see("A, 7").tap("Change");
-        hand.see("2 points were imported").tap("8").backToMap();
+        hand.see("points were imported").tap("8").backToMap();
         ASSERT_TRUE(program.run());
         expectAt(program, "7", measured);
+        EXPECT_EQ(bench.points.FindPoint("7")->getRole(), EnumSurveyRoleType::measured);
     }
 }
 

@@ -211,6 +211,23 @@ void CoordinateImport::keepPlace(const CgPointQM &before, CoordinateLine &line) 
         std::tie(point.x, point.y) = std::pair(known.x, known.y);
 }
 
+/// A list that corrects control has the other points as the office got them. That is no news of those that were
+/// corrected along with it.
+void CoordinateImport::keepCorrection(const CgPointQM &before, const ImportOptions &options, CoordinateLine &line) const
+{
+    const auto former = options.corrected.constFind(before.getName());
+    if (former == options.corrected.cend())
+        return;
+    Pnt &point = line.point;
+    const bool isThere = isSamePlace({former->x, former->y, 0}, {point.x, point.y, 0});
+    if (isThere) {
+        std::tie(point.x, point.y) = std::pair(before.getEasting(), before.getNorthing());
+        line.position = {}; // would bring it back
+    }
+    if (isThere && isSamePlace({0, 0, former->z}, {0, 0, point.z}))
+        point.z = before.getElevation();
+}
+
 /// What was measured there may bear such a name, too, and is another point.
 const CgPointQM *CoordinateImport::findWithOtherZeros(const Pnt &point, bool hasMoved) const
 {
@@ -581,6 +598,8 @@ std::optional<Failure> CoordinateImport::run(
                 continue;
             if (options.kept.contains(before ? before->getName() : line.point.name))
                 continue;
+            if (before)
+                keepCorrection(*before, options, line);
             const bool hasElevation = isDefined(line.point.z);
             keepUntold(before, line);
             if (before)

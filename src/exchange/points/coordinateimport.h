@@ -28,6 +28,7 @@ struct ImportOptions {
     QHash<QString, SiteMove> added = {}; // new points that go along with those
     QSet<QString> settled
         = {}; // names of points about whose new places the surveyor was asked; they may lie there by now
+    QHash<QString, PntXYZ> corrected = {}; // points that a correction has moved since the plan, and where they lay then
     bool writesRecords = true; // into the raw data file
     bool isZeroMissing = false; // an elevation of 0 stands for none
 };
@@ -120,6 +121,7 @@ private:
     void noteRounding(const CoordinateLayout &layout);
     bool isSamePlace(const PntXYZ &one, const PntXYZ &other, int roundings = 1) const;
     void keepPlace(const CgPointQM &before, CoordinateLine &line) const;
+    void keepCorrection(const CgPointQM &before, const ImportOptions &options, CoordinateLine &line) const;
     void noteReadings(const CoordinateLine &line, ImportPlan &plan) const;
     void notePosition(const CoordinateLine &line, ImportPlan &plan) const;
     void noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const;

@@ -330,6 +330,23 @@ TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
     }
 }
 
+TEST_F(CoordinateExchange, AListThatKnowsNothingOfACorrectionDoesNotTakeItBack)
+{
+    const PntXYZ former(6, 5, 7), corrected(6.03, 5.02, 7.1);
+    const struct {
+        const char *list;
+        PntXYZ expected;
+    } rows[] = {{"5,6,7", corrected}, {"5,6,", corrected}, {"5,6,7.5", {6.03, 5.02, 7.5}}, {"5.01,6,7", {6, 5.01, 7}}};
+    for (const auto &[list, expected] : rows) {
+        SCOPED_TRACE(list);
+        const QString name = "A" + QString::number(points.GetCount());
+        project.add(name, corrected.x, corrected.y, corrected.z);
+        open(name.toLatin1() + ',' + list);
+        EXPECT_EQ(run({.replaces = true, .corrected = {{name, former}}}), 1);
+        EXPECT_TRUE(points.pointRecord(name)->IsNear(expected, 1e-9));
+    }
+}
+
 TEST_F(CoordinateExchange, AListWithLevelledHeightsLeavesMeasuredPointsWhereTheyWereMeasured)
 {
     const Pnt station = [this] {

@@ -427,10 +427,20 @@ bool CDlgImportXYZ::isMoveSettled(ImportOptions &options)
         return true;
     noteSetup(found, m_desk.job.orientation, points);
     sortNames(names);
+    QHash<QString, PntXYZ> places;
+    for (const CgPoint *each : m_desk.points.collection()->points())
+        places.insert(each->getName(), {each->getEasting(), each->getNorthing(), each->getElevation()});
     const auto answer = askForPlaces(
         m_desk, title(), CLoadStr(text::StationMoveQuestion).arg(namedPoints(names)) + "\n\n" + found.text(), points);
     if (answer != StoreQuestions::StaysThere)
         options.settled = {names.begin(), names.end()};
+    if (answer == StoreQuestions::IsCorrected) {
+        places.removeIf([this](const auto &place) {
+            const CgPointQM *now = m_desk.points.FindPoint(place.key());
+            return !now || isAtPlace(*place, now->NewPnt());
+        });
+        options.corrected = places;
+    }
     return answer != StoreQuestions::StaysThere;
 }
 
