@@ -132,6 +132,22 @@ TEST(RawFiles, ShotsFollowTheLastAdjustmentOfTheirStationInWhicheverFile)
     }
 }
 
+// It has sunk on the first day, between two shots. The second day's file tells that again, and what it corrects there
+// was so since.
+TEST(RawFiles, AStationThatHasSunkIsCorrectedSinceThen)
+{
+    const QString first = "T,N 1000.0000,E 2050.0000,EL100.1000,--", sunk = QString(first).replace("100.1", "100.0"),
+                  right = QString(first).replace("100.1", "100.4"), note = "--QM:Elevation,PNT",
+                  shot = "SS,OPT,FP%1,AR90.00000,ZE90.00000,SD10.0000,--";
+    const QStringList lines{"SP,PN" + first, "LS,HI1.500,HR1.500", "OC,OP" + first, "BK,OPT,BP0,BS0.00000,BC0.00000",
+        shot.arg("before"), note, "AP,PN" + sunk, shot.arg("since"), "--Former,site.raw", "SP,PN" + sunk, note,
+        "SP,PN" + sunk, QString::fromLatin1(inAllFilesNote), "--QM:Benchmark,PNT", "AP,PN" + right};
+    std::map<QString, double> elevations;
+    for (const ReplayedPoint &point : RawFiles(lines).replay(Job().raw, ReplayMode::RecomputeAll, nullptr).points)
+        elevations[point.record.name] = point.record.z;
+    EXPECT_EQ(elevations, (std::map<QString, double>{{"T", 100.4}, {"before", 100.1}, {"since", 100.4}}));
+}
+
 // Somebody corrects a known point in today's file, which only tells it again.
 TEST(RawFiles, APointIsCorrectedInTheFileThatGaveIt)
 {

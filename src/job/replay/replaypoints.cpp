@@ -60,8 +60,12 @@ void ReplayPoints::beginFile()
 {
     m_fileBegin += mostLines;
     m_reachesFormerFiles = false;
-    for (auto &[name, entry] : m_own)
+    m_liftedBefore.clear();
+    for (auto &[name, entry] : m_own) {
         entry.firstLine += mostLines;
+        if (entry.liftedAt != 0)
+            m_liftedBefore[name] = entry.liftedAt;
+    }
 }
 
 /// Of several adjustments the last one holds, also where a later pass finds that one elsewhere.
@@ -92,6 +96,16 @@ void ReplayPoints::adjustFirst(const Entry &entry, const std::function<void(PntX
         adjustAt(line, change);
 }
 
+/// An elevation that was told for itself, likewise.
+void ReplayPoints::adjustLift(const Entry &entry, double elevation)
+{
+    const auto change = [elevation](PntXYZ &adjusted) { adjusted.z = elevation; };
+    adjustAt(entry.liftedAt, change);
+    for (auto former = m_formerLifts.find(entry.liftedAt); m_reachesFormerFiles && former != m_formerLifts.end();
+         former = m_formerLifts.find(former->second))
+        adjustAt(former->second, change);
+}
+
 /// An elevation that was told for itself is adjusted for its own time.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
@@ -102,7 +116,7 @@ void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
             adjusted.z = place.z;
     });
     if (entry.liftedAt != 0 && !m_isInPlan)
-        adjustAt(entry.liftedAt, [&](PntXYZ &adjusted) { adjusted.z = place.z; });
+        adjustLift(entry, place.z);
 }
 
 /// The same code stays with its commas, which records cannot hold.
@@ -230,6 +244,9 @@ void ReplayPoints::lift(const Pnt &point, qint64 line)
 {
     Entry &entry = m_own[point.name];
     takeCode(entry, point);
+    // A new file tells it again.
+    if (const auto before = m_liftedBefore.extract(point.name); before && isAtElevation(entry.place, point))
+        m_formerLifts[line] = before.mapped();
     entry.place.z = point.z;
     entry.liftedAt = entry.elevationAt = static_cast<qint32>(line);
     m_replaced.erase(point.name);
@@ -241,11 +258,10 @@ void ReplayPoints::adjustElevation(const Pnt &point, qint64 line)
     takeCode(entry, point);
     entry.place.z = point.z;
     entry.elevationAt = static_cast<qint32>(line);
-    const auto change = [&](PntXYZ &adjusted) { adjusted.z = point.z; };
     if (entry.liftedAt == 0)
-        adjustFirst(entry, change);
+        adjustFirst(entry, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
     else
-        adjustAt(entry.liftedAt, change);
+        adjustLift(entry, point.z);
     m_replaced.erase(point.name);
 }
 

@@ -78,6 +78,7 @@ public:
         progress(0.5);
         m_former.clear();
         m_replaced.clear();
+        m_liftedBefore.clear();
         m_fileBegin = 0;
         m_reachesFormerFiles = false;
         m_isSecondPass = true;
@@ -114,6 +115,7 @@ private:
     Pnt adjusted(const Entry &entry, const QString &name) const;
     void adjust(const Entry &entry, const PntXYZ &place);
     void adjustFirst(const Entry &entry, const std::function<void(PntXYZ &adjusted)> &change);
+    void adjustLift(const Entry &entry, double elevation);
     void adjustAt(qint64 line, const std::function<void(PntXYZ &adjusted)> &change);
     bool hasElevationApart(const Entry &entry) const;
 
@@ -130,6 +132,8 @@ private:
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
     std::unordered_map<qint64, PntXYZ> m_adjustedAnew; // those of them that a later pass found elsewhere
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
+    std::unordered_map<QString, qint64> m_liftedBefore; // when this file began
+    std::unordered_map<qint64, qint64> m_formerLifts; // by lines that tell them again
     qint64 m_fileBegin = 0; // counts with the lines that tell the points apart
     bool m_reachesFormerFiles = false;
     bool m_isSecondPass = false;
