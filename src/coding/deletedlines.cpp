@@ -196,7 +196,7 @@ bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QBy
                 m_renewedEnds.insert(former, vertex.id);
         }
         const auto isHere = [line](const PathVertex &vertex) { return line->hasPoint(vertex.point.name); };
-        if (!m_active && (isDrawn ? std::ranges::all_of(drawn, isHere) : id == emptied))
+        if (!m_active && !line->isClosed() && (isDrawn ? std::ranges::all_of(drawn, isHere) : id == emptied))
             m_active = line;
     }
     removeVertices(restored, isGone);
@@ -469,8 +469,8 @@ QStringList CFigures::rejoin(const QStringList &points)
     return lacking;
 }
 
-/// What is measured now may be another mark that has got the free number.
-bool CFigures::isSameCorner(const QString &point, int role)
+/// That had it before it was deleted, and have lost it for good.
+QStringList CFigures::linesWithout(const QString &point) const
 {
     QStringList labels;
     for (const Deletion &deletion : m_deletions) {
@@ -480,40 +480,48 @@ bool CFigures::isSameCorner(const QString &point, int role)
         }
     }
     labels.removeDuplicates();
-    return labels.isEmpty() || role != EnumSurveyRoleType::measured
+    return labels;
+}
+
+/// What is measured now may be another mark that has got the free number.
+bool CFigures::isSameCorner(const QString &point, int role)
+{
+    const QStringList labels = role == EnumSurveyRoleType::measured ? linesWithout(point) : QStringList();
+    return labels.isEmpty()
         || m_questions.askToDo(CLoadStr(text::FiguresTitle),
             CLoadStr(text::LinesRejoinQuestion).arg(point, someNames(labels)), {text::LinesRejoin, text::LinesStay});
 }
 
-int CFigures::lineOfCornerAgain(const QString &point, int role, const figure_rec *joined)
+CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, const figure_rec *joined)
 {
     m_cornerAgain = {};
-    const auto lineIn = [&](const Deletion &deletion) {
-        if (!deletion.gone.contains(point)
-            || (joined
-                && (!deletion.known.contains(joined->id)
-                    || std::ranges::count(presentOf(deletion.after), joined) == 0)))
-            return 0;
+    const auto lineIn = [&](const Deletion &deletion) -> CornerAgain {
+        if (!deletion.gone.contains(point))
+            return {};
+        const Figures present = presentOf(deletion.after);
+        const bool isPieceJoined = joined && std::ranges::count(present, joined) > 0;
         const auto isPresent = [&](const PathVertex &vertex) { return !deletion.gone.contains(vertex.point.name); };
         for (const auto &line : unpacked(deletion.before)) {
             const auto isOfLine = [&](const PathVertex &vertex) { return line->hasPoint(vertex.point.name); };
-            const bool layElsewhere = joined ? std::ranges::any_of(joined->vertices, isOfLine)
-                    && !isBehindLast(point, *line, isPresent, joined->last()->point.name)
-                                             : line->isClosed() && std::ranges::any_of(line->vertices, isPresent);
-            if (line->hasPoint(point) && layElsewhere)
-                return joined ? joined->id : line->id;
+            if (!line->hasPoint(point) || std::ranges::none_of(line->vertices, isPresent))
+                continue;
+            const bool isItsPiece = isPieceJoined && std::ranges::any_of(joined->vertices, isOfLine);
+            if (!isItsPiece)
+                return {line->id, GetFigureLabel(line.get())};
+            if (line->isClosed() || !isBehindLast(point, *line, isPresent, joined->last()->point.name))
+                return {joined->id};
         }
-        return 0;
+        return {};
     };
-    int found = 0;
-    for (auto deletion = m_deletions.begin(); found == 0 && deletion != m_deletions.end(); ++deletion)
+    CornerAgain found;
+    for (auto deletion = m_deletions.begin(); found.line == 0 && deletion != m_deletions.end(); ++deletion)
         found = lineIn(*deletion);
-    if (found == 0 || m_points.PointExists(point))
-        return 0;
+    if (found.line == 0 || m_points.PointExists(point) || linesWithout(point).isEmpty())
+        return {};
     const bool isSame = isSameCorner(point, role);
-    if (isSame || !joined) // another one that joins a line isn't asked for again
+    if (isSame || !found.label.isEmpty()) // another one that joins a line isn't asked for again
         m_cornerAgain = {point, isSame};
-    return isSame ? found : 0;
+    return isSame ? found : CornerAgain();
 }
 
 void CFigures::followCorner(const Pnt &mark)

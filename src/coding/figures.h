@@ -217,10 +217,13 @@ public:
     /// These were deleted or renamed, and stored anew. They lay here. Answers what to tell of lines that do not run
     /// through them again by themselves; empty for none.
     QString followAnew(const std::vector<Pnt> &marks);
-    /// A point of this name is about to join this line, or to begin one. It may be a deleted corner that did not lie
-    /// behind what is the line's last one now, or one of an outline. Answers the line that has it again as soon as it
-    /// is stored and followed; 0 when it is none.
-    int lineOfCornerAgain(const QString &point, int role, const figure_rec *joined);
+    struct CornerAgain {
+        int line = 0; // that has it again as soon as it is stored and followed; 0 when it is none
+        QString label = {}; // of another line than the joined one
+    };
+    /// A point of this name is about to join this line, or to begin one. It may be a deleted corner, also of another
+    /// line. The last one of an open line is measured again by going on with that.
+    CornerAgain cornerAgain(const QString &point, int role, const figure_rec *joined);
     void followCorner(const Pnt &mark);
     /// Tells the surveyor that a figure needs a point which is not there.
     void ReportMissingPoint(const QString &name);
@@ -386,6 +389,7 @@ private:
     std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
     int formerIndex(const QString &code, int index) const;
     bool isToRejoin(const QString &point);
+    QStringList linesWithout(const QString &point) const;
     bool isSameCorner(const QString &point, int role);
     QStringList rejoin(const QStringList &points);
     /// The step of a deletion, or several that have changed the same lines.

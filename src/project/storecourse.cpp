@@ -432,6 +432,19 @@ const figure_rec *StoreCourse::lineMeasuredAgain()
         : nullptr;
 }
 
+/// The line to which a deleted corner goes back that would else join one, or begin one; 0 for none.
+int StoreCourse::lineOfCornerAgain()
+{
+    if (!isNewPoint || !m_line.command)
+        return 0;
+    const figure_rec *joined = figures().FindFigureById(m_line.figure), *again = topo().lineMeasuredAgain();
+    if (again && topo().takesNewAgain() && figures().takesBeside(*again, entry.point, m_desk.points.lastStored()))
+        return 0; // also if it was taken back
+    const auto [line, label] = figures().cornerAgain(m_name, entry.origin.role(), joined);
+    const bool isKnown = label.isEmpty() || (again && again->id == line);
+    return isKnown || m_questions.isOnlyAgain(CLoadStr(text::LineAgainQuestion).arg(label, m_name)) ? line : 0;
+}
+
 /// How a point of this code joins while a line of another one is being drawn. Nothing where the line buttons show it.
 static std::optional<LineJoin> askWayOfLine(
     ProjectCoding &coding, StoreQuestions &questions, const QString &code, int command)
@@ -469,11 +482,8 @@ void StoreCourse::settleLine()
     m_corner.clear();
     if (const figure_rec *again = lineMeasuredAgain())
         return chooseLine({NoLineCommand, again->id});
-    const int corner = isNewPoint && m_line.command
-        ? figures().lineOfCornerAgain(m_name, entry.origin.role(), figures().FindFigureById(m_line.figure))
-        : 0;
-    if (corner != 0)
-        return chooseLine({NoLineCommand, corner});
+    if (const int line = lineOfCornerAgain(); line != 0)
+        return chooseLine({NoLineCommand, line});
     settleOpenLine();
     const QString &code = entry.point.code;
     const bool isSaid = m_codeOfLine == code || !m_line.command;

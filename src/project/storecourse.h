@@ -148,6 +148,7 @@ private:
     int lineToDraw() const;
     FigureVertex lastCorner() const;
     const figure_rec *lineMeasuredAgain();
+    int lineOfCornerAgain();
     bool isBackAtStart();
     void settleLine();
     const figure_rec *lineLeftOpen() const;

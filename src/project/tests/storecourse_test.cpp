@@ -805,20 +805,26 @@ TEST_F(StoreCourses, ADeletedCornerMeasuredAgainLetsItsLineGoOn)
     EXPECT_EQ(lines(), "WALL:1 11-12-13|KERB:1 1-2-3-4-5-6-7") << "it was left for the wall";
 }
 
-TEST_F(StoreCourses, DeletedCornersOfAnOutlineGoBackIntoItWithLineOn)
+TEST_F(StoreCourses, DeletedCornersGoBackIntoTheirLineWithLineOn)
 {
+    enum Next { Nothing, Begun }; // another line
     const struct {
         const char *name;
+        bool isClosed;
         QStringList deleted;
+        Next next;
         bool isSame;
         int asked;
         const char *lines;
     } rows[] = {
-        {"one", {"2"}, true, 1, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
-        {"two beside each other", {"2", "3"}, true, 2, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
-        {"two apart", {"2", "4"}, true, 2, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
-        {"all but one", {"1", "2", "3", "4"}, true, 4, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
-        {"another corner", {"2"}, false, 1, "KERB:1 3-4-5-1|KERB:2 2-11-12"},
+        {"one", true, {"2"}, Nothing, true, 1, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
+        {"two beside each other", true, {"2", "3"}, Nothing, true, 2, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
+        {"two apart", true, {"2", "4"}, Nothing, true, 2, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
+        {"all but one", true, {"1", "2", "3", "4"}, Nothing, true, 4, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
+        {"another corner", true, {"2"}, Nothing, false, 1, "KERB:1 3-4-5-1|KERB:2 2-11-12"},
+        {"of an open line", false, {"2"}, Nothing, true, 1, "KERB:1 1-2-3-4-5|KERB:2 11-12"},
+        {"while another line is measured", true, {"2"}, Begun, true, 1, "KERB:2 21-22-11-12|KERB:1 1-2-3-4-5-1"},
+        {"the same, of an open line", false, {"5", "1"}, Begun, true, 2, "KERB:2 21-22-11-12|KERB:1 1-2-3-4-5"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -829,26 +835,45 @@ TEST_F(StoreCourses, DeletedCornersOfAnOutlineGoBackIntoItWithLineOn)
         topo.SetSelectionMode(DrawLine);
         for (const char *name : {"1", "2", "3", "4", "5"})
             ASSERT_TRUE(measureAs(name));
-        ASSERT_TRUE(figures.CloseFigure(*figures.activeFigure()));
-        topo.SetSelectionMode(NoLineCommand);
+        ASSERT_TRUE(!row.isClosed || figures.CloseFigure(*figures.activeFigure()));
+        answers.yes = false; // what comes next lies beside the line
+        topo.SelectFigure(nullptr);
+        topo.SetSelectionMode(DrawLine);
+        ASSERT_TRUE(row.next == Nothing || (measureAs("21") && measureAs("22")));
         for (const QString &name : row.deleted)
             ASSERT_TRUE(desk.points.DeletePoint(name, false));
-        topo.SetSelectionMode(DrawLine);
         surveyor.asked.clear();
         surveyor.yes = row.isSame;
+        answers.yes = true;
         for (const QString &name : row.deleted) {
             ASSERT_TRUE(measureAs(name));
             EXPECT_EQ(figures.followAnew({*desk.points.pointRecord(name)}), "");
         }
         EXPECT_EQ(surveyor.asked.size(), row.asked);
-        answers.yes = false; // it lies beside the outline
+        answers.yes = false;
         ASSERT_TRUE(measureAs("11") && measureAs("12"));
         EXPECT_EQ(lines(), row.lines);
-        answers.yes = true;
-        surveyor.yes = true;
+        surveyor.yes = answers.yes = true;
         while (!figures.figures().empty())
             figures.DeleteFigure(*figures.figures().front());
         topo.SetSelectionMode(NoLineCommand);
-        ASSERT_FALSE(desk.points.DeletePoints({"1", "2", "3", "4", "5", "11", "12"}, desk.points.raw().records()));
+        for (const char *name : {"1", "2", "3", "4", "5", "11", "12", "21", "22"})
+            desk.points.DeletePoint(name, false);
     }
+}
+
+TEST_F(StoreCourses, TheLastCornerOfAnOutlineClosesItAgain)
+{
+    topo.SetDescription("KERB");
+    topo.SetSelectionMode(DrawLine);
+    for (int corner = 0; corner < 4; ++corner)
+        ASSERT_TRUE(measure("KERB"));
+    ASSERT_TRUE(figures.CloseFigure(*figures.activeFigure()));
+    topo.SetSelectionMode(NoLineCommand);
+    desk.points.UndoLastPoint();
+    topo.SetSelectionMode(DrawLine);
+    ASSERT_TRUE(measure("KERB"));
+    answers.yes = false; // what comes next lies beside it
+    ASSERT_TRUE(measure("KERB") && measure("KERB"));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-4-1|KERB:2 5-6");
 }
