@@ -500,12 +500,15 @@ CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, cons
             return {};
         const Figures present = presentOf(deletion.after);
         const bool isPieceJoined = joined && std::ranges::count(present, joined) > 0;
-        const auto isPresent = [&](const PathVertex &vertex) { return !deletion.gone.contains(vertex.point.name); };
+        const auto isLeft = [&](const PathVertex &vertex) { return !deletion.gone.contains(vertex.point.name); };
+        const auto isPresent = [this](const PathVertex &vertex) { return m_points.PointExists(vertex.point.name); };
         for (const auto &line : unpacked(deletion.before)) {
             const auto isOfLine = [&](const PathVertex &vertex) { return line->hasPoint(vertex.point.name); };
-            if (!line->hasPoint(point) || std::ranges::none_of(line->vertices, isPresent))
+            if (!line->hasPoint(point) || std::ranges::none_of(line->vertices, isLeft))
                 continue;
             const bool isItsPiece = isPieceJoined && std::ranges::any_of(joined->vertices, isOfLine);
+            if (!isItsPiece && joined && isOfLine(*joined->last())) // it is measured anew
+                continue;
             if (!isItsPiece)
                 return {line->id, GetFigureLabel(line.get())};
             if (line->isClosed() || !isBehindLast(point, *line, isPresent, joined->last()->point.name))

@@ -817,6 +817,8 @@ TEST_F(StoreCourses, DeletedCornersGoBackIntoTheirLineWithLineOn)
         int asked;
         const char *lines;
     } rows[] = {
+        {"a whole line", false, {"1", "2", "3", "4", "5"}, Nothing, true, 1, "KERB:1 1-2-3-4-5-11-12"},
+        {"a whole outline", true, {"5", "4", "3", "2", "1"}, Nothing, true, 1, "KERB:1 5-4-3-2-1-11-12"},
         {"one", true, {"2"}, Nothing, true, 1, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
         {"two beside each other", true, {"2", "3"}, Nothing, true, 2, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
         {"two apart", true, {"2", "4"}, Nothing, true, 2, "KERB:1 1-2-3-4-5-1|KERB:2 11-12"},
