@@ -495,30 +495,32 @@ bool CFigures::isSameCorner(const QString &point, int role)
 CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, const figure_rec *joined)
 {
     m_cornerAgain = {};
-    const auto lineIn = [&](const Deletion &deletion) -> CornerAgain {
+    const auto lineIn = [&](const Deletion &deletion) -> std::optional<CornerAgain> {
         if (!deletion.gone.contains(point))
-            return {};
+            return std::nullopt;
         const Figures present = presentOf(deletion.after);
         const bool isPieceJoined = joined && std::ranges::count(present, joined) > 0;
         const auto isLeft = [&](const PathVertex &vertex) { return !deletion.gone.contains(vertex.point.name); };
         const auto isPresent = [this](const PathVertex &vertex) { return m_points.PointExists(vertex.point.name); };
+        std::optional<CornerAgain> other;
         for (const auto &line : unpacked(deletion.before)) {
             const auto isOfLine = [&](const PathVertex &vertex) { return line->hasPoint(vertex.point.name); };
             if (!line->hasPoint(point) || std::ranges::none_of(line->vertices, isLeft))
                 continue;
-            const bool isItsPiece = isPieceJoined && std::ranges::any_of(joined->vertices, isOfLine);
-            if (!isItsPiece && joined && isOfLine(*joined->last())) // it is measured anew
-                continue;
-            if (!isItsPiece)
-                return {line->id, GetFigureLabel(line.get())};
-            if (line->isClosed() || !isBehindLast(point, *line, isPresent, joined->last()->point.name))
-                return {joined->id};
+            if (isPieceJoined && std::ranges::any_of(joined->vertices, isOfLine)) {
+                const bool goesOn
+                    = !line->isClosed() && isBehindLast(point, *line, isPresent, joined->last()->point.name);
+                return CornerAgain{goesOn ? 0 : joined->id};
+            }
+            if (!other && !(joined && isOfLine(*joined->last()))) // else it is measured anew
+                other = {line->id, GetFigureLabel(line.get())};
         }
-        return {};
+        return other;
     };
-    CornerAgain found;
-    for (auto deletion = m_deletions.begin(); found.line == 0 && deletion != m_deletions.end(); ++deletion)
-        found = lineIn(*deletion);
+    std::optional<CornerAgain> answer;
+    for (auto deletion = m_deletions.begin(); !answer && deletion != m_deletions.end(); ++deletion)
+        answer = lineIn(*deletion);
+    const CornerAgain found = answer.value_or(CornerAgain());
     if (found.line == 0 || m_points.PointExists(point) || linesWithout(point).isEmpty())
         return {};
     const bool isSame = isSameCorner(point, role);

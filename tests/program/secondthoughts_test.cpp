@@ -154,16 +154,19 @@ TEST_P(SecondThoughts, ASingleThingStaysOneBesideALineAndAfterIt)
     EXPECT_EQ(lines(), "3-4-6, 7");
 }
 
-TEST_P(SecondThoughts, ALoopOpensAgainWithItsLastCorner)
+TEST_P(SecondThoughts, ALoopOpensWithItsLastCornerAndClosesWithIt)
 {
     shootCorners(3, 6);
     hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5-6-3");
     takeBack().tap("Delete");
-    shootCorners(6, 6);
     ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-5-6");
+    EXPECT_EQ(lines(), "3-4-5");
+    shoot(corner(6));
+    hand.tap("Store").at("Lines").see("same corner").tap("Same corner").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-5-6-3");
 }
 
 TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
