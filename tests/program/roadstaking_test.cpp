@@ -53,6 +53,16 @@ struct RoadStakes : testing::Test {
         ASSERT_FALSE(bench.project.design().SaveDesign());
         emit bench.project.designChanged();
     }
+    /// By taps, as the office has sent it.
+    SurveyorHand &bring(const QString &name, const QByteArray &xml)
+    {
+        QFile file(program.projectFolder("Yard") + '/' + name + ".xml");
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(xml) > 0);
+        return hand.menu("Import and export", "Import LandXML")
+            .at("Import LandXML")
+            .then([this, path = file.fileName()] { program.chooseFile(path); })
+            .tap("Open");
+    }
     void useFakeReceiver()
     {
         if (!fake) {
@@ -340,13 +350,8 @@ staStart="0"><CoordGeom><Line><Start>5000 )"
     };
     program.newProject("Yard");
     load(version("1000", "10"));
-    QFile revised(program.projectFolder("Yard") + "/revised.xml");
-    ASSERT_TRUE(revised.open(QIODevice::WriteOnly) && revised.write(version("1005", "12")) > 0);
-    revised.close();
-    hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([&] {
-        program.chooseFile(revised.fileName());
-    });
-    hand.tap("Open").at("Map layers").see("other versions").tap("Replace").at("Map layers").tap("Done").at({});
+    bring("revised", version("1005", "12")).at("Map layers").see("other versions").tap("Replace");
+    hand.at("Map layers").tap("Done").at({});
     ASSERT_TRUE(run());
     useFakeReceiver();
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
@@ -417,13 +422,7 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
     int count = 0;
     for (const auto &[file, xml, told, sheet] : revisions) {
         SCOPED_TRACE(file);
-        QFile written(program.projectFolder("Yard") + '/' + file + ".xml");
-        ASSERT_TRUE(written.open(QIODevice::WriteOnly) && written.write(xml) > 0);
-        written.close();
-        hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([&] {
-            program.chooseFile(written.fileName());
-        });
-        hand.tap("Open");
+        bring(file, xml);
         if (count++ > 0)
             hand.at("Map layers").see("one LandXML layer at a time").tap("Replace");
         if (!told.isEmpty())
@@ -454,22 +453,44 @@ TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
         "1110.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down; design no longer in the project");
 }
 
+TEST_F(RoadStakes, TheEdgeOfARoadThatWidensIsKnownWhenThatBeginsElsewhere)
+{
+    const auto road = [](int begin) {
+        QByteArray sections;
+        for (int east = begin; east <= 1100; east += 10) {
+            const QByteArray edge = QByteArray::number(3 + 0.05 * (east - 900));
+            sections += "<CrossSect sta='" + QByteArray::number(east - begin)
+                + "'><CrossSectSurf name='Road'><PntList2D>0 100 " + edge
+                + " 100</PntList2D></CrossSectSurf></CrossSect>";
+        }
+        return "<LandXML><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='Main'><CoordGeom>"
+               "<Line><Start>5000 "
+            + QByteArray::number(begin) + "</Start><End>5000 1100</End></Line></CoordGeom><CrossSects>" + sections
+            + "</CrossSects></Alignment></Alignments></LandXML>";
+    };
+    program.newProject("Yard");
+    useFakeReceiver();
+    bring("first", road(1000)).at("Map layers").tap("Done").at({});
+    hand.then([this] { StakeAlignment(bench, "Main"); }).at(page).select("Station", "0+030.000");
+    hand.enter("Offset, right +", "9.5").press(Qt::Key_Tab).tap("Stake");
+    walk({1030, 4990.5, 100}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
+    bring("next", road(980)).at("Map layers").see("one LandXML layer at a time").tap("Replace").at("Stakes");
+    hand.see("runs there as before, but its stations have moved along it: stake 1 by 20").tap("Continue");
+    hand.at("Map layers").tap("Done").at({});
+    ASSERT_TRUE(run());
+}
+
 // The office names the road by its version, and the surveyor has made its template.
 TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
 {
     const auto add = [&](const QByteArray &name, const QByteArray &end, const QByteArray &elevation,
                          const QByteArray &start = "0", const QByteArray &begin = "1000") {
-        QFile file(program.projectFolder("Yard") + '/' + name + ".xml");
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='"
-            + name + "' staStart='" + start + "'><CoordGeom><Line><Start>5000 " + begin + "</Start><End>5000 " + end
-            + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>" + start + " " + elevation
-            + "</PVI><PVI>999 " + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>");
-        file.close();
-        hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([this, path = file.fileName()] {
-            program.chooseFile(path);
-        });
-        hand.tap("Open").at("Map layers");
+        bring(name,
+            "<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='" + name
+                + "' staStart='" + start + "'><CoordGeom><Line><Start>5000 " + begin + "</Start><End>5000 " + end
+                + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>" + start + " " + elevation
+                + "</PVI><PVI>999 " + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>")
+            .at("Map layers");
     };
     const auto expectSheet = [&](const char *rows) {
         hand.menu("Stake out", "Cut sheet");

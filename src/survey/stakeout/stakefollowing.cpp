@@ -396,7 +396,7 @@ std::optional<RecordedStake::PlaceByLine> placeByRoad(
     const auto beside = now.line->StationOffsetOfPoint(stake.design, now.station, stake.design);
     const bool isTurned = beside && stake.besideLine
         && std::abs(difazm(stake.besideLine->forward, now.line->forwardAt(beside->station))) > 150;
-    const double offset = isTurned ? -now.offset : now.offset;
+    const double offset = isTurned ? -now.offset : isDefined(now.offsetAtStake) ? now.offsetAtStake : now.offset;
     const bool hasMovedAlong = beside && now.roadAt && std::abs(beside->offset - offset) <= centimetre
         && dist(now.design, stake.design) > centimetre;
     const double elevation = hasMovedAlong ? now.roadAt({beside->station, offset}).elevation : undefined;

@@ -97,6 +97,8 @@ struct StakeTarget {
     /// What the road itself has beside any station: its elevation, and where that is if it does not reach so far. Not
     /// set for other targets.
     std::function<SectionCorner(const StationOffset &place)> roadAt = {};
+    /// Of the same edge of the road where a stake of another day stands, if it runs there as before: it may widen.
+    double offsetAtStake = undefined;
     /// What the project makes of it now; nothing once its line or road is gone, and then no stake is stored. Not set
     /// where nothing can change it.
     std::function<std::optional<StakeTarget>()> renewed = {};

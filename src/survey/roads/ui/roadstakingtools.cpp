@@ -254,7 +254,7 @@ std::optional<StakeTarget> presentTarget(
         const double metre = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
         if (!isDefined(distance) && chosen)
             return targetWhereNow(distanceBeside(line, *stake.choice, former, metre));
-        const auto target = targetAt(distance);
+        auto target = targetAt(distance);
         const double left = chosen ? distanceFrom(former, target) : 0;
         const auto beside
             = left > (stake.isSlope ? samePlace : metre) ? line.DistanceOffsetOfPoint(former, true) : std::nullopt;
@@ -266,6 +266,8 @@ std::optional<StakeTarget> presentTarget(
             return target;
         const double aside = distanceFrom(former, there);
         const bool isAsBefore = aside <= samePlace, isLittleAside = left > metre && aside < left / 10;
+        if (isAsBefore)
+            target->offsetAtStake = there->offset;
         // A slope stake marks no station. That of any other one is told where only the stations have moved along.
         return (stake.isSlope ? isAsBefore || isLittleAside : !isAsBefore && isLittleAside) ? there : target;
     });
