@@ -26,6 +26,8 @@ bool isRowBeside(const std::vector<PntXYZ> &places, const PntXYZ &by)
     });
 }
 
+constexpr double farthestAsBuilt = 0.05, leastMoved = 0.01; // in metres
+
 /// One house's piles, or tomorrow's points, are no next version of all. Nor is a point or two a list.
 bool isMost(std::size_t points, std::size_t count) { return count >= 3 && 3 * points >= 2 * count; }
 
@@ -99,7 +101,7 @@ struct EarlierPoints {
             return OtherThings;
         const auto &[farthest, itsNext] = former.back();
         const PntXYZ moved = farthest->NewPnt();
-        const double by = dist(moved, itsNext->NewPnt()), asBuilt = 0.05 * metre;
+        const double by = dist(moved, itsNext->NewPnt()), asBuilt = farthestAsBuilt * metre;
         if (staying >= 2)
             return by > asBuilt && by < dist(moved, former.front().first->NewPnt()) ? Revised : OtherThings;
         const auto &[before, after] = former[former.size() / 2];
@@ -112,7 +114,8 @@ struct EarlierPoints {
             const double away = dist(one, each);
             return away > 0 && away < 3 * dist(one, other);
         });
-        const bool isShiftedOver = isMost(shifted.size()) && !isBetween;
+        const bool isMoved = !(std::max(dist(one, other), std::abs(shift.z)) <= leastMoved * metre),
+                   isShiftedOver = isMost(shifted.size()) && !isBetween && isMoved;
         if (isShiftedOver && !isRowBeside(shifted, shift))
             return Revised;
         // It has become wider, and is higher or lower. The next step of a stair is as wide as this one.
@@ -188,18 +191,25 @@ double besideLine(const Successor &each, const Successor &neighbour)
     return each.away <= atCorner * std::abs(beside) ? beside : undefined;
 }
 
+PntXYZ shiftOf(const Successor &each)
+{
+    const PntXYZ from = each.former.point->NewPnt(), to = each.now->NewPnt();
+    return {to.x - from.x, to.y - from.y};
+}
+
+bool haveMovedAlike(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
+{
+    const PntXYZ by = shiftOf(*row.front());
+    return std::ranges::all_of(row, [&](const Successor *each) { return isSamePlace(by, shiftOf(*each), 4); });
+}
+
 /// A house, or a row that wasn't pushed square to itself: no edge lies so beside another one.
 bool hasMovedAsWhole(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
 {
-    const PntXYZ one = row.front()->former.point->NewPnt(), other = row.front()->now->NewPnt(),
-                 by{other.x - one.x, other.y - one.y};
     std::vector<PntXYZ> places;
-    for (const Successor *each : row) {
-        const PntXYZ &from = places.emplace_back(each->former.point->NewPnt()), to = each->now->NewPnt();
-        if (!isSamePlace({from.x + by.x, from.y + by.y}, {to.x, to.y}, 4))
-            return false;
-    }
-    return !isRowBeside(places, by);
+    for (const Successor *each : row)
+        places.push_back(each->former.point->NewPnt());
+    return haveMovedAlike(row, isSamePlace) && !isRowBeside(places, shiftOf(*row.front()));
 }
 
 /// A kerb's back edge comes after its front edge with the same code, and its numbers begin anew, too. All its points
@@ -232,7 +242,18 @@ bool isNextEdge(std::span<const Successor *const> row, const RevisedList::SamePl
     return true;
 }
 
-void leaveNextEdges(std::vector<Successor> &found, const RevisedList::SamePlace &isSamePlace)
+/// Piles and columns are measured once they stand, with the numbers of the design. Each lies a little aside, in its own
+/// direction; a design has stayed at many places, or moved as a whole.
+bool isAsBuilt(std::span<const Successor *const> row, double metre, const RevisedList::SamePlace &isSamePlace)
+{
+    const double farthest = std::ranges::max(row, {}, &Successor::away)->away;
+    const auto stays = [&](const Successor *each) { return isSamePlace({0, 0}, {each->away, 0}, 1); };
+    return farthest <= farthestAsBuilt * metre && 2 * std::size_t(std::ranges::count_if(row, stays)) < row.size()
+        && !(farthest > leastMoved * metre && haveMovedAlike(row, isSamePlace))
+        && std::ranges::none_of(row, &Successor::hasLetters);
+}
+
+void leaveOthersInPlace(std::vector<Successor> &found, double metre, const RevisedList::SamePlace &isSamePlace)
 {
     QHash<const EarlierPoints *, std::vector<Successor *>> rows;
     for (Successor &each : found)
@@ -240,7 +261,7 @@ void leaveNextEdges(std::vector<Successor> &found, const RevisedList::SamePlace 
             rows[each.former.list].push_back(&each);
     for (std::vector<Successor *> &row : rows) {
         std::ranges::sort(row, {}, [](const Successor *each) { return numberOf(each->former.point->getName()); });
-        if (isNextEdge(row, isSamePlace))
+        if (isNextEdge(row, isSamePlace) || isAsBuilt(row, metre, isSamePlace))
             for (Successor *each : row)
                 each->isInPlace = false;
     }
@@ -279,13 +300,22 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
         taken << each.former.point << each.now;
         return false;
     });
-    leaveNextEdges(found, isSamePlace);
+    leaveOthersInPlace(found, metre, isSamePlace);
     return found;
 }
 
 DesignNote noteOf(const CgPointQM &point, const QString &now, bool isBeside = false)
 {
     return {point.getName(), point.NewPnt(), PointRecipe{inRecord(now), isBeside}.text()};
+}
+
+/// A list that only rounds its place has not moved it.
+DesignNote noteOfRenamed(const CgPointQM &point, const CgPointQM &now, const RevisedList::SamePlace &isSamePlace)
+{
+    DesignNote note = noteOf(point, now.getName());
+    if (isSamePlace(point.NewPnt(), now.NewPnt(), 1))
+        note.place = now.NewPnt();
+    return note;
 }
 
 } // namespace
@@ -453,7 +483,7 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
     for (auto &[key, list] : lists)
         for (const CgPointQM *point : list.missing)
             missing.add(point->NewPnt(), {point, &list});
-    QHash<const CgPointQM *, QString> namesNow;
+    QHash<const CgPointQM *, const CgPointQM *> renamed;
     for (const Successor &each : findSuccessors(missing, added, isSamePlace, metre)) {
         EarlierPoints &list = *each.former.list;
         const bool isThere = each.isAlike && each.isInPlace;
@@ -466,14 +496,15 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
         ++list.renamed;
         list.renamedInPlace += isThere;
         list.list->known += isThere;
-        namesNow.insert(each.former.point, each.now->getName());
+        renamed.insert(each.former.point, each.now);
     }
     for (const auto &[key, list] : lists) {
         const auto likely
             = [&](const EarlierPoints::Pairs &former) { return list.newOnesBeside(former, metre, isSamePlace); };
         if (list.isRevised()) {
             for (const CgPointQM *point : list.missing)
-                notes.push_back(noteOf(*point, namesNow.value(point)));
+                notes.push_back(
+                    renamed.contains(point) ? noteOfRenamed(*point, *renamed[point], isSamePlace) : noteOf(*point, {}));
         } else if (likely(list.besideNew) == EarlierPoints::Revised) {
             for (const auto &[before, after] : list.besideNew)
                 notes.push_back(noteOf(*before, after->getName(), true));

@@ -2354,6 +2354,8 @@ TEST_F(RevisedLists, TakeNoOtherEdgeForTheNextVersionOfAStakedOne)
         {"one end moved", row, {{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {0, 0.15, 0}}}, true},
         {"turned", row, {{{0, 0.05, 0}, {0, 0.1, 0}, {0, 0.15, 0}, {0, 0.2, 0}}}, true},
         {"moved as a whole", corner, {{{0, 0.3, 0}, {0, 0.3, 0}, {0, 0.3, 0}, {0, 0.3, 0}}}, true},
+        {"as built", corner, {{{0.012, -0.008, 0.004}, {-0.02, 0.003, 0}, {0.005, 0.015, -0.01}, {0, -0.03, 0}}},
+            false},
         {"moved askew", row, {{{0.15, 0.2, 0}, {0.15, 0.2, 0}, {0.15, 0.2, 0}, {0.15, 0.2, 0}}}, true},
     };
     double north = 5000;
@@ -2380,6 +2382,26 @@ TEST_F(RevisedLists, TakeNoOtherEdgeForTheNextVersionOfAStakedOne)
         EXPECT_EQ(take(list("G", 1)) != "", isRevised);
         EXPECT_EQ(watch.leftPoint(last.name).has_value(), isRevised);
     }
+}
+
+TEST_F(RevisedLists, ThatAreNumberedAnewAndRoundedHaveMovedNothing)
+{
+    const auto list = [](const char *name, int decimals) {
+        QByteArray text;
+        for (int i = 1; i <= 4; ++i)
+            text += QString("%1%2,%3,%4,100,POST\n")
+                        .arg(name)
+                        .arg(i)
+                        .arg(2100.0042 + i, 0, 'f', decimals)
+                        .arg(1400.0044 + 4 * i, 0, 'f', decimals)
+                        .toLatin1();
+        return text;
+    };
+    take(list("A", 3));
+    stake(StakeTarget::ofPoint(*points.pointRecord("A2")), *points.pointRecord("A2"), "SA2");
+    takeTold();
+    EXPECT_EQ(take(list("B", 2)), "");
+    EXPECT_FALSE(watch.leftPoint("A2"));
 }
 
 // A row beside it may be another one, such as the next fence. But a list that has all else again would have both.
