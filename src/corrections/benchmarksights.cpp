@@ -91,6 +91,26 @@ std::vector<qsizetype> sightsBehind(
     return found;
 }
 
+/// By which the station has its elevation above that line: the last one, and those before that it only confirmed.
+std::vector<qsizetype> sightsRaising(const QStringList &lines, qsizetype end, const QString &station,
+    const RenamedPoints &names, const CSurveyUtility &units)
+{
+    std::vector<qsizetype> found;
+    double elevation = undefined;
+    for (qsizetype line = end - 1; line >= 0; --line) {
+        if (!isRecord(lines[line], {"AP", "SP"}) || names.nameSince(line, fieldOf(lines[line], 1)) != station)
+            continue;
+        const qsizetype sight = sightAbove(lines, line);
+        const double former = numberIn(lines[line], elevationField);
+        if (found.empty())
+            elevation = former;
+        if (sight < 0 || !(std::abs(former - elevation) < smallestHeightError(units)))
+            break;
+        found.push_back(sight);
+    }
+    return found;
+}
+
 /// Of the station, or of the instrument where it has not been set up anew since: its height may have been mistyped.
 double elevationBy(const QStringList &lines, qsizetype sight, bool ofInstrument)
 {
@@ -152,21 +172,14 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
         });
     };
     ContradictedMarks found;
-    const qsizetype newEnd = raisedBy(lines, newSight);
     double told = undefined; // for the same mark, by its last sight; others may know it by another name
-    qsizetype given = -1; // the last record but the new ones that gives the station its elevation
+    const std::vector<qsizetype> raising = sightsRaising(lines, newSight, station, names, units);
     for (qsizetype line = lines.size() - 1; line >= 0; --line) {
         const QString &record = lines[line];
-        const bool isSight = isRecord(record, "RE");
-        const bool isNew = line >= newSight && line <= newEnd, isGiven = given < 0 && isRecord(record, {"AP", "SP"});
-        if (isNew || !(isSight || isGiven))
+        if (line == newSight || !isRecord(record, "RE"))
             continue;
         const bool isFromStation = names.nameSince(line, fieldOf(record, 1)) == station;
-        if (!isSight) {
-            given = isFromStation ? line : given;
-            continue;
-        }
-        const bool hasRaised = isFromStation && given == raisedBy(lines, line);
+        const bool hasRaised = std::ranges::find(raising, line) != raising.end();
         if (isFromStation)
             found.fromStation.insert(line);
         const double elevation = numberIn(record, benchmarkField);
@@ -184,14 +197,20 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
     return found;
 }
 
-std::optional<std::pair<qsizetype, double>> contradictedBy(
+ContradictedMarks contradictedBy(
     const QStringList &lines, qsizetype station, const QString &right, const CSurveyUtility &units)
 {
-    const double change = numberIn(right, elevationField) - numberIn(lines[station], elevationField);
-    if (!isRecord(lines[station], "AP") || !(std::abs(change) > smallestHeightError(units)))
-        return std::nullopt;
-    const qsizetype sight = sightAbove(lines, station);
-    if (sight < 0)
-        return std::nullopt;
-    return std::pair(sight, numberIn(lines[sight], benchmarkField) + change);
+    ContradictedMarks found;
+    const double elevation = numberIn(right, elevationField);
+    if (!isRecord(lines[station], "AP") || sightAbove(lines, station) < 0
+        || !(std::abs(elevation - numberIn(lines[station], elevationField)) > smallestHeightError(units)))
+        return found;
+    const RenamedPoints names(lines);
+    const QString name = names.nameSince(station, fieldOf(lines[station], 1));
+    for (const qsizetype sight : sightsRaising(lines, station + 1, name, names, units)) {
+        const double change = elevation - numberIn(lines[raisedBy(lines, sight)], elevationField);
+        found.fromStation.insert(sight);
+        found.marks.emplace_back(sight, numberIn(lines[sight], benchmarkField) + change);
+    }
+    return found;
 }

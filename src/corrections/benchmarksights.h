@@ -21,6 +21,6 @@ struct ContradictedMarks {
 };
 /// The same mark was given another elevation, or the station had its own from another mark, which does not fit.
 ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, const CSurveyUtility &units);
-/// The mark by which the station in this record has its elevation, where the right one does not fit that mark.
-std::optional<std::pair<qsizetype, double>> contradictedBy(
+/// The marks by which the station in this record has its elevation, where the right one does not fit them.
+ContradictedMarks contradictedBy(
     const QStringList &lines, qsizetype station, const QString &right, const CSurveyUtility &units);

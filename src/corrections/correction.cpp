@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace {
 
@@ -657,11 +658,11 @@ void SideBySide::noteMisread(qsizetype line, const QString &record)
         for (const auto &[given, right] : m_correction.given)
             lines[given] = right;
         contradicted = contradictedBy(lines, line, units);
-    } else if (const auto mark = contradictedBy(m_lines, line, record, units)) {
-        contradicted = {{mark->first}, {*mark}};
+    } else {
+        contradicted = contradictedBy(m_lines, line, record, units);
     }
     m_sightedAgain.unite(contradicted.fromStation);
-    for (const auto &[sight, elevation] : contradicted.marks) {
+    for (const auto &[sight, elevation] : contradicted.marks | std::views::reverse) { // the last one of a mark holds
         const QString field = m_lines[sight].section(u',', benchmarkField, benchmarkField);
         noteWrong(sight, m_lines[sight], withBenchmark(m_lines[sight], withNumber(field, elevation, false)));
     }

@@ -229,7 +229,7 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
     constexpr double misread = 100.964, right = 101;
     const Pnt first = makePoint("K1", 1000, 2000, undefined), second = makePoint("K2", 1024, 2000, undefined),
               third = makePoint("K3", 1012, 1990, undefined);
-    const PntXYZ mark{1012, 2016}, other{1012, 1980};
+    const PntXYZ mark{1012, 2016}, other{1012, 1980}, peg{1050, 2000};
     struct Sight {
         const Pnt &station;
         PntXYZ mark;
@@ -242,6 +242,13 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
         const char *asked;
     } rows[] = {{"right on the next station", {{first, mark, misread}, {second, mark, right}}, "K1"},
         {"by another mark", {{first, mark, misread}, {second, mark, misread}, {second, other, right}}, "K1"},
+        {"by another mark, after a check that agreed",
+            {{first, mark, misread}, {second, mark, misread}, {second, peg, misread, 1.5, "P"}, {second, other, right}},
+            "K1"},
+        {"after one that did not agree",
+            {{first, mark, misread}, {second, mark, misread}, {second, peg, right + 1, 1.5, "P"},
+                {second, other, right}},
+            ""},
         {"within what a sight is off",
             {{first, mark, misread}, {second, mark, misread}, {second, other, misread + 0.003}}, ""},
         {"the instrument's height was wrong",
@@ -333,14 +340,19 @@ TEST(Adjustment, AsksForTheBenchmarkOfAStationWhoseElevationIsCorrected)
     const QStringList lines{"RE,OPK1,FE100.964,ZE90.00000,SD20.0000,--Remote elev", "--QM:Benchmark,PNK1",
         "AP,PNK1,N 1000.0000,E 2000.0000,EL100.9640,--", "RE,OPK2,FE100.964,ZE90.00000,SD20.0000,--Remote elev",
         "--QM:Benchmark,PNK2", "AP,PNK2,N 1024.0000,E 2000.0000,EL100.9640,--"};
+    const QStringList check{
+        "RE,OPK2,FE99.300,ZE89.00000,SD90.0000,--Remote elev", "--Computed,PNK2,FPH", lines[4], lines[5]};
     const struct {
         const char *right, *other;
-    } rows[] = {{"EL101.0000", "RE,OPK1,FE101.000,ZE90.00000,SD20.0000,--Remote elev"}, {"EL100.9670", ""}};
+        QStringList since = {};
+    } rows[] = {{"EL101.0000", "RE,OPK1,FE101.000,ZE90.00000,SD20.0000,--Remote elev"}, {"EL100.9670", ""},
+        {"EL101.0000", "RE,OPK1,FE101.000,ZE90.00000,SD20.0000,--Remote elev", check}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.right);
         Job job;
-        const QString right = QString(lines.last()).replace("EL100.9640", row.right);
-        const Corrected corrected = correct(job.raw, lines, {.given = {{lines.size() - 1, right}}}, nullptr);
+        const QStringList all = lines + row.since;
+        const QString right = QString(all.last()).replace("EL100.9640", row.right);
+        const Corrected corrected = correct(job.raw, all, {.given = {{all.size() - 1, right}}}, nullptr);
         QStringList asked;
         for (const auto &[line, record] : corrected.change().alike)
             asked << record;
