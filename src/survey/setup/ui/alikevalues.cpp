@@ -3,6 +3,7 @@
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
+#include "datamodel/points/pointorigin.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
@@ -46,6 +47,24 @@ static QString questionOnBenchmarks(const CSurveyUtility &units, const RecordCha
     return CLoadStr(text::BenchmarkAskOther).arg(shortList(then), points, shortList(now));
 }
 
+/// Typed points that keep the elevation in doubt. What was levelled follows its station, and so do those that `move`.
+static QStringList benchmarksThatStay(const CSvPnts &points, const RecordChange &change, const QStringList &move)
+{
+    constexpr int elevation = 2;
+    constexpr double rounding = 0.0006;
+    const RenamedPoints renamed(change.before);
+    const RecordsAhead ahead(change.before);
+    QStringList found;
+    for (const auto &[line, corrected] : change.alike) {
+        const CgPointQM *point = points.FindPoint(renamed.nameSince(line, ahead.benchmarkBehind(line)));
+        if (point && !PointOrigin::isOfTheField(point->getRole()) && !move.contains(point->getName())
+            && std::abs(point->getElevation() - numberIn(change.after[line], elevation)) < rounding)
+            found << point->getName();
+    }
+    found.removeDuplicates();
+    return found;
+}
+
 bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found, const RecordChange &change)
 {
     QStringList points = found.alike;
@@ -53,11 +72,14 @@ bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &fo
         [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
     if (points.isEmpty())
         return false;
-    const QString ofBenchmarks = questionOnBenchmarks(bench.units, change, shortList(points));
-    if (!ofBenchmarks.isEmpty())
+    QString ofBenchmarks = questionOnBenchmarks(bench.units, change, shortList(points));
+    if (!ofBenchmarks.isEmpty()) {
+        if (const QStringList staying = benchmarksThatStay(bench.points, change, points); !staying.isEmpty())
+            ofBenchmarks += QStringLiteral("\n\n") + CLoadStr(text::BenchmarkStays).arg(shortList(staying));
         return CPrompt(title).AskYesNo(
                    ofBenchmarks, 0, {}, CLoadStr(text::BenchmarkOtherWrong), CLoadStr(text::RawAlikeRight))
             == 1;
+    }
     const QStringList days = daysOfAlike(change);
     const QString question = days.isEmpty() ? CLoadStr(text::RawAskAlike).arg(shortList(points))
                                             : CLoadStr(text::RawAskAlikeOn).arg(shortList(points), shortList(days));
