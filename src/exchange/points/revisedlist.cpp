@@ -26,7 +26,7 @@ bool isRowBeside(const std::vector<PntXYZ> &places, const PntXYZ &by)
     });
 }
 
-constexpr double farthestAsBuilt = 0.05, leastMoved = 0.01; // in metres
+constexpr double farthestAsBuilt = 0.1, leastMoved = 0.01; // in metres
 
 /// One house's piles, or tomorrow's points, are no next version of all. Nor is a point or two a list.
 bool isMost(std::size_t points, std::size_t count) { return count >= 3 && 3 * points >= 2 * count; }
