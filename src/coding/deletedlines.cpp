@@ -399,11 +399,15 @@ QStringList CFigures::labelsWithout(
     for (const auto &line : lines) {
         const figure_rec *now = deletion.known.contains(line->id) ? FindFigureById(line->id) : nullptr;
         const figure_rec *successor = successorOf(*line, deletion.known | neighbours.value(line.get()));
-        Figures present = pieces;
-        present.insert(present.end(), {now, successor});
         const auto isLost = [&](const QString &name) {
-            return line->hasPoint(name)
-                && std::ranges::none_of(present, [&](const auto *each) { return each && each->hasPoint(name); });
+            const auto hasIt = [&name](const figure_rec *each) { return each && each->hasPoint(name); };
+            const auto isOther = [&](const PathVertex &vertex) {
+                return vertex.point.name != name && line->hasPoint(vertex.point.name);
+            };
+            const auto isInPiece = [&](const figure_rec *piece) { // and not in another line with this corner
+                return hasIt(piece) && std::ranges::any_of(piece->vertices, isOther);
+            };
+            return hasIt(line.get()) && !hasIt(now) && !hasIt(successor) && std::ranges::none_of(pieces, isInPiece);
         };
         if (std::ranges::any_of(points, isLost))
             labels << GetFigureLabel(now ? now : successor ? successor : line.get());
