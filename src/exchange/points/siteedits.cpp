@@ -97,7 +97,7 @@ SiteEdits::Compared SiteEdits::compareHalf(const QString &name, Half half) const
     Compared point{halfOf(list, half), halfOf(now, half), halfOf(known.listed, half), halfOf(list, half)};
     if (m_list.isSamePlace(point.list, point.now) || known.isFormer[half])
         point.merged = point.now;
-    if (!known.isListed || m_list.isSamePlace(point.listed, point.now))
+    if (!known.isListed || (m_list.isSamePlace(point.listed, point.now) && !isPivot(name)))
         return point;
     const Way way = m_ways.value(name);
     const SiteMove move = m_steps.value(way).whole;
@@ -120,6 +120,13 @@ static double away(const PntXYZ &one, const PntXYZ &other)
 bool SiteEdits::isFromFar(const QString &name) const
 {
     return dist(m_known.value(name).listed, m_points.FindPoint(name)->NewPnt()) >= m_list.near;
+}
+
+/// Such a point lies in each list where it lies now, also in one that knows nothing of the turn.
+bool SiteEdits::isPivot(const QString &name) const
+{
+    const CgPointQM *point = m_points.FindPoint(name);
+    return point && m_list.isSamePlace(m_steps[m_ways[name]].whole.placeAfter(point->NewPnt()), point->NewPnt());
 }
 
 SiteEdits::Edits SiteEdits::findEdits(Half half) const
@@ -146,7 +153,7 @@ SiteEdits::Edits SiteEdits::findEdits(Half half) const
     }
     QSet<QString> others;
     for (const auto &[name, way] : m_ways.asKeyValueRange()) {
-        if (doubtful.contains(way) && !m_list.places.contains(name))
+        if (doubtful.contains(way) && !m_list.places.contains(name) && !isPivot(name))
             others.insert(name);
     }
     for (const QString &name : others.isEmpty() ? QStringList() : m_list.having(others))
@@ -196,6 +203,26 @@ PntXYZ SiteEdits::mergedPlace(const QString &name) const
     return {plan.x, plan.y, height};
 }
 
+/// What is new beside one goes along with the turn, too.
+void SiteEdits::addPivots(Outcome &outcome) const
+{
+    QSet<Way> turns;
+    for (const QString &name : outcome.moves.keys()) {
+        if (!isPivot(name)) // as all are that were moved there and back
+            turns.insert(m_ways[name]);
+    }
+    QSet<QString> pivots;
+    for (const auto &[name, way] : m_ways.asKeyValueRange()) {
+        if (turns.contains(way) && isPivot(name))
+            pivots.insert(name);
+    }
+    for (const QString &name : pivots.isEmpty() ? QStringList() : m_list.having(pivots)) {
+        outcome.moves.insert(name, m_steps[m_ways[name]].whole);
+        if (!m_known.contains(name))
+            outcome.points << name;
+    }
+}
+
 SiteEdits::Outcome SiteEdits::compare() const
 {
     Outcome outcome;
@@ -221,6 +248,7 @@ SiteEdits::Outcome SiteEdits::compare() const
         if (isMoved || merged.code != now.code)
             outcome.merged.insert(name, merged);
     }
+    addPivots(outcome);
     sortNames(outcome.points);
     return outcome;
 }

@@ -74,11 +74,13 @@ private:
     void readPoint(const QString &name, const RawFields &fields, QByteArrayView record);
     Compared compareHalf(const QString &name, Half half) const;
     bool isFromFar(const QString &name) const;
+    bool isPivot(const QString &name) const;
     using Edits = std::map<Edit, Told>;
     Edits findEdits(Half half) const;
     bool goAlong(const Edit &edit, Half half) const;
     PntXYZ mergedHalf(const QString &name, Half half) const;
     PntXYZ mergedPlace(const QString &name) const;
+    void addPivots(Outcome &outcome) const;
 
     CSvPnts &m_points;
     const List m_list;

@@ -8,6 +8,7 @@
 #include "job/tests/pointproject.h"
 
 #include <QSignalSpy>
+#include <QtMath>
 
 namespace {
 
@@ -197,12 +198,22 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
             corner = {corner.x + by.x, corner.y + by.y, corner.z + by.z};
         return shed;
     };
+    const double turn = qRadiansToDegrees(std::asin(0.28));
+    const auto turned = [](Shed shed, const PntXYZ &pivot) {
+        for (PntXYZ &corner : shed) {
+            const double x = corner.x - pivot.x, y = corner.y - pivot.y;
+            corner = {pivot.x + 0.96 * x + 0.28 * y, pivot.y + 0.96 * y - 0.28 * x, corner.z};
+        }
+        return shed;
+    };
     const PntXYZ east{0.6, 0, 0}, up{0, 0, 0.1}, lower{0, 0, -0.08}, longer{0, 1, 0}, north{0, 0.25, 0},
         site{600, 0, 95}, raised{0.6, 0, 95};
     Shed fifth = plan, fifthNew = shifted(plan, {0.2, 0.1, 0});
     for (Shed *shed : {&fifth, &fifthNew})
         shed->push_back({26, 14, 5});
     const Shed wider = with(plan, {2, 3}, longer), allNew = with(shifted(plan, {0.2, 0.1, 0}), {2}, longer);
+    Shed beside = with(plan, {1, 2, 3}, longer);
+    beside.push_back({19, 19, 5});
     const struct {
         const char *name;
         PntXYZ here; // all corners, on the site
@@ -210,6 +221,7 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
         Shed list, merged;
         bool isAsked = true;
         PntXYZ corner = {0, 0, 0}; // typed beside that since
+        bool isTurned = false; // about its first corner
     } rows[] = {{"all lower", east, false, shifted(plan, lower), shifted(shifted(plan, lower), east)},
         {"one lower", east, false, with(plan, {0}, lower), shifted(with(plan, {0}, lower), east)},
         {"typed, lower", east, true, shifted(plan, lower), shifted(shifted(plan, lower), east)},
@@ -230,7 +242,10 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
         {"all new, from 0.00 nearby", raised, false, allNew, shifted(allNew, raised)},
         {"all lower, from 0.00 nearby", {0, 0, 95}, false, shifted(plan, lower), shifted(plan, {0, 0, 94.92})},
         {"all new, from 0.00 far away", site, false, allNew, allNew, false},
-        {"from far away", {600, 0, 0}, false, allNew, allNew, false}};
+        {"from far away", {600, 0, 0}, false, allNew, allNew, false},
+        {"turned, new but for the pivot", {0, 0, 0}, false, beside, turned(beside, plan[0]), true, {0, 0, 0}, true},
+        {"turned, the office was told", {0, 0, 0}, false, turned(plan, plan[0]), turned(plan, plan[0]), false,
+            {0, 0, 0}, true}};
     int shed = 0;
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -256,7 +271,9 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
         std::vector<Pnt> moved;
         RawRecords records = points.raw().records();
         records.putLine(nextNameNote("1"));
-        const SiteMove move{.rise = row.here.z, .from = {0, 0, 0}, .to = {row.here.x, row.here.y, 0}};
+        const SiteMove move = row.isTurned
+            ? SiteMove{.turn = turn, .from = plan[0], .to = plan[0]}
+            : SiteMove{.rise = row.here.z, .from = {0, 0, 0}, .to = {row.here.x, row.here.y, 0}};
         for (int i = 0; i < 4; ++i) {
             Pnt &corner = moved.emplace_back(*points.pointRecord(series + QString::number(i)));
             static_cast<PntXYZ &>(corner) = move.placeAfter(corner);
@@ -290,7 +307,8 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
                 if (!edits.merged.contains(name) && !edits.added.contains(name))
                     options.kept.insert(name);
             run(options);
-            expectAt(shifted(isAsked ? row.merged : row.list, again));
+            const bool isTurned = row.isTurned && isAsked;
+            expectAt(shifted(isAsked ? row.merged : row.list, isTurned ? turned({again}, {0, 0, 0})[0] : again));
         }
         ReplayResult replayed;
         EXPECT_FALSE(points.raw().Replay(ReplayMode::RecomputeAll, replayed));
