@@ -71,26 +71,6 @@ qsizetype levelOf(const QStringList &lines, qsizetype line, const QString &point
     return -1;
 }
 
-/// The former sights by which the benchmark of this one has its elevation, from station to station.
-std::vector<qsizetype> sightsBehind(
-    const QStringList &lines, qsizetype sight, const RecordsAhead &ahead, const RenamedPoints &names)
-{
-    std::vector<qsizetype> found;
-    QSet<QString> points;
-    QString point = ahead.benchmarkBehind(sight);
-    while (!point.isEmpty() && !points.contains(point)) {
-        points.insert(point);
-        const qsizetype level = levelOf(lines, sight, point, names);
-        const bool isSight = level >= 0 && isRecord(lines[level], "RE");
-        if (isSight)
-            found.push_back(level);
-        point = level < 0
-            ? QString()
-            : names.nameSince(level, isSight ? ahead.benchmarkBehind(level) : fieldOf(lines[level], 1).trimmed());
-    }
-    return found;
-}
-
 /// By which the station has its elevation above that line: the last one, and those before that it only confirmed.
 std::vector<qsizetype> sightsRaising(const QStringList &lines, qsizetype end, const QString &station,
     const RenamedPoints &names, const CSurveyUtility &units)
@@ -107,6 +87,32 @@ std::vector<qsizetype> sightsRaising(const QStringList &lines, qsizetype end, co
         if (sight < 0 || !(std::abs(former - elevation) < smallestHeightError(units)))
             break;
         found.push_back(sight);
+    }
+    return found;
+}
+
+/// The former sights by which the benchmark of this one has its elevation, from station to station.
+std::vector<qsizetype> sightsBehind(const QStringList &lines, qsizetype sight, const RecordsAhead &ahead,
+    const RenamedPoints &names, const CSurveyUtility &units)
+{
+    std::vector<qsizetype> found;
+    QStringList points{ahead.benchmarkBehind(sight)};
+    for (qsizetype next = 0; next < points.size(); ++next) {
+        const QString point = points[next];
+        const qsizetype level = point.isEmpty() ? -1 : levelOf(lines, sight, point, names);
+        if (level < 0)
+            continue;
+        const bool isSight = isRecord(lines[level], "RE");
+        for (const qsizetype former : isSight
+                ? sightsRaising(lines, raisedBy(lines, level) + 1, point, names, units)
+                : std::vector{level}) {
+            if (isSight)
+                found.push_back(former);
+            const QString origin = names.nameSince(
+                former, isSight ? ahead.benchmarkBehind(former) : fieldOf(lines[former], 1).trimmed());
+            if (!points.contains(origin))
+                points << origin;
+        }
     }
     return found;
 }
@@ -165,7 +171,7 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
             = [&](qsizetype benchmark) { return names.nameSince(benchmark, ahead.benchmarkBehind(benchmark)); };
         const QString name = nameOf(sight);
         const auto place = markOf(lines, sight, units);
-        return std::ranges::any_of(sightsBehind(lines, newSight, ahead, names), [&](qsizetype former) {
+        return std::ranges::any_of(sightsBehind(lines, newSight, ahead, names, units), [&](qsizetype former) {
             const auto other = place ? markOf(lines, former, units) : std::nullopt;
             return (!name.isEmpty() && nameOf(former) == name)
                 || (other && std::hypot(other->x - place->x, other->y - place->y) < sameMark);

@@ -310,6 +310,8 @@ TEST(Adjustment, AsksForNoMarkThatTheNewOneWasLevelledFrom)
         QStringList lines; // that gave the peg its elevation
         const char *asked;
     } rows[] = {{"from the mark", raise("K1", "A", "50.000") + shot("K1", "H"), ""},
+        {"from the mark, and a check has agreed",
+            raise("K1", "A", "50.000") + raise("K1", "B", "50.000") + shot("K1", "H"), ""},
         {"before its station was", shot("K1", "H") + raise("K1", "A", "50.000"), ""},
         {"over another peg",
             raise("K1", "A", "50.000") + shot("K1", "P") + raise("K4", "P", "50.000") + shot("K4", "H"), ""},
