@@ -103,9 +103,8 @@ std::vector<qsizetype> sightsBehind(const QStringList &lines, qsizetype sight, c
         if (level < 0)
             continue;
         const bool isSight = isRecord(lines[level], "RE");
-        for (const qsizetype former : isSight
-                ? sightsRaising(lines, raisedBy(lines, level) + 1, point, names, units)
-                : std::vector{level}) {
+        for (const qsizetype former :
+            isSight ? sightsRaising(lines, raisedBy(lines, level) + 1, point, names, units) : std::vector{level}) {
             if (isSight)
                 found.push_back(former);
             const QString origin = names.nameSince(
