@@ -98,6 +98,11 @@ std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &st
     const auto isOnFormer = [&](const PntXYZ &vertex) {
         return distanceToSegment(vertex, straight.front(), straight.back()) < besideStraight;
     };
+    const auto runsThroughFormer = [&](const PntXYZ &start, const PntXYZ &end) {
+        return std::ranges::all_of(straight, [&](const PntXYZ &former) {
+            return distanceToSegment(former, start, end) < std::max(onStraight, roundingOf(former));
+        });
+    };
     const auto findAlong = [&](const PntXYZ &from, const PntXYZ &to) {
         for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
             const Pnt &start = line.vertices[i].point, &end = line.vertices[i + 1].point;
@@ -108,9 +113,11 @@ std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &st
             if (isStraight && dist(end, from) < sameCorner
                 && std::min(distanceToSegment(start, from, to), distanceToSegment(to, start, end)) < besideStraight)
                 return std::vector<PntXYZ>{end, start};
-            if (isStraight && dist(start, end) >= sameCorner && isOnFormer(start) && isOnFormer(end))
-                return dist(start, from) < dist(end, from) ? std::vector<PntXYZ>{start, end}
-                                                           : std::vector<PntXYZ>{end, start};
+            if (isStraight && dist(start, end) >= sameCorner
+                && ((isOnFormer(start) && isOnFormer(end)) || runsThroughFormer(start, end)))
+                return dist(start, from) + dist(end, to) < dist(end, from) + dist(start, to)
+                    ? std::vector<PntXYZ>{start, end}
+                    : std::vector<PntXYZ>{end, start};
         }
         return std::vector<PntXYZ>();
     };

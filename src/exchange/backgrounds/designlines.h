@@ -19,8 +19,8 @@ bool takeNearer(std::vector<PntXYZ> &found, std::vector<PntXYZ> other, const std
 std::vector<PntXYZ> pieceOf(const Path &line, const std::vector<PntXYZ> &piece);
 /// How far a side may lie beside a straight whose place it has taken.
 inline constexpr double besideStraight = 0.01;
-/// The side that has taken the place of a straight and lies along it: longer or shorter at one end, or what two gates
-/// have left between them. Empty where the line has none.
+/// The side that has taken the place of a straight and lies along it: longer or shorter, or what two gates have left
+/// between them. Empty where the line has none.
 std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight);
 /// The nearest side that goes on straight behind the end of one, at once or after a gap, and away from it. Empty where
 /// the line has none.

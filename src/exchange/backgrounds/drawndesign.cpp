@@ -63,11 +63,11 @@ DrawnLevel DrawnDesign::levelOf(const std::vector<PntXYZ> &piece, const QString 
 }
 
 std::vector<PntXYZ> DrawnDesign::lengthened(
-    const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer) const
+    const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer, const DrawnLevel &level) const
 {
     const QString own = layerFor(straight, layer);
-    std::vector<PntXYZ> found = m_drawings->lengthened(straight, place, own);
-    return found.empty() ? ofFile().lengthened(straight, place, own) : found;
+    std::vector<PntXYZ> found = m_drawings->lengthened(straight, place, own, level);
+    return found.empty() ? ofFile().lengthened(straight, place, own, level) : found;
 }
 
 Path DrawnDesign::lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const

@@ -39,8 +39,8 @@ public:
         const std::vector<PntXYZ> &piece, const QString &layer = {}, const DrawnLevel &level = {}) const;
     DrawnLevel levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const;
     /// See DrawnLines.
-    std::vector<PntXYZ> lengthened(
-        const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer = {}) const;
+    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer = {},
+        const DrawnLevel &level = {}) const;
     /// The whole line that has such a piece, in its direction; empty where none has it.
     Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer = {}) const;
     /// Those that pass so near to a place, the nearest first.

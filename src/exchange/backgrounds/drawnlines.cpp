@@ -33,6 +33,12 @@ QString kindOf(const QString &name)
     return kind.trimmed();
 }
 
+bool goesOnAtBothEnds(const std::vector<PntXYZ> &side, const std::vector<PntXYZ> &straight)
+{
+    return dist(side.front(), straight.front()) >= sameCorner && dist(side.back(), straight.back()) >= sameCorner
+        && dist(side.front(), side.back()) > dist(straight.front(), straight.back());
+}
+
 } // namespace
 
 void DrawnLines::addDrawings()
@@ -202,6 +208,11 @@ double DrawnLines::twinOf(const std::vector<PntXYZ> &straight, const QString &la
     return hasLeft == hasOther(right) ? undefined : hasLeft ? left : right;
 }
 
+bool DrawnLines::isTwinOf(const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
+{
+    return isDefined(level.form.inwards) && !DrawnForm{.inwards = twinOf(piece, layer)}.mayFollow(level.form);
+}
+
 std::vector<PntXYZ> DrawnLines::onwardFrom(const std::vector<PntXYZ> &straight, const QString &layer) const
 {
     const double widestGate = 10 * m_metre;
@@ -243,7 +254,7 @@ DrawnLevel DrawnLines::levelOf(const std::vector<PntXYZ> &piece, const QString &
 std::vector<PntXYZ> DrawnLines::present(
     const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const
 {
-    if (isDefined(level.form.inwards) && !DrawnForm{.inwards = twinOf(piece, layer)}.mayFollow(level.form))
+    if (isTwinOf(piece, layer, level))
         return {};
     std::vector<PntXYZ> flat;
     for (Stack &stack : stacksAt(piece, layer)) {
@@ -265,16 +276,23 @@ std::vector<PntXYZ> DrawnLines::present(
 }
 
 std::vector<PntXYZ> DrawnLines::lengthened(
-    const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer) const
+    const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer, const DrawnLevel &level) const
 {
+    if (isTwinOf(straight, layer, level))
+        return {};
     std::vector<PntXYZ> nearest;
-    double least = HUGE_VAL;
+    std::pair least(HUGE_VAL, HUGE_VAL); // and in height
     for (const Line &line : near(around(straight, sameCorner), layer)) {
         const DXFObjectQM *drawing = drawingOf(line);
         auto found = drawing ? drawing->lengthened(line, straight) : lengthenedOn(m_ofDesign[line.item], straight);
-        if (const double away = found.empty() ? HUGE_VAL : distanceToSegment(place, found.front(), found.back());
-            away < least)
-            std::tie(least, nearest) = std::pair(away, std::move(found));
+        if (found.empty() || (layer.isEmpty() && goesOnAtBothEnds(found, straight)))
+            continue;
+        const double then = elevationOn(straight, place), now = elevationOn(found, place);
+        if (level.isOtherFloor(then, now, m_metre))
+            continue;
+        const double away = distanceToSegment(place, found.front(), found.back()), rise = std::abs(now - then);
+        if (const std::pair cost(away < besideStraight ? 0 : away, isDefined(rise) ? rise : 0); cost < least)
+            std::tie(least, nearest) = std::pair(cost, std::move(found));
     }
     return nearest;
 }

@@ -40,9 +40,9 @@ public:
         const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level = {}) const;
     DrawnLevel levelOf(const std::vector<PntXYZ> &piece, const QString &layer) const;
     /// What has taken the place of a straight that is gone: see lengthenedOn. A wall that got a gate is in two pieces,
-    /// and that counts which is nearer to `place`.
-    std::vector<PntXYZ> lengthened(
-        const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer) const;
+    /// and that counts which is nearer to `place`. Without its layer, what goes on beyond both ends may be an axis.
+    std::vector<PntXYZ> lengthened(const std::vector<PntXYZ> &straight, const PntXYZ &place, const QString &layer,
+        const DrawnLevel &level = {}) const;
     /// The whole line that has such a piece, in its direction; empty where none has it.
     Path lineWith(const std::vector<PntXYZ> &piece, const QString &layer) const;
 
@@ -61,6 +61,8 @@ private:
     /// Azimuth to the other line of a pair, such as a wall's or a kerb's front and back; undefined where there is none,
     /// or one on either side. Once both have moved by their distance, the one lies where the other was.
     double twinOf(const std::vector<PntXYZ> &straight, const QString &layer) const;
+    /// Whether the other line of its pair lies there by now.
+    bool isTwinOf(const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
     std::vector<PntXYZ> onwardFrom(const std::vector<PntXYZ> &straight, const QString &layer) const;
     double distanceOf(const Line &line, const PntXYZ &place) const;
     std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;

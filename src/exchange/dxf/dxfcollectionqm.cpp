@@ -242,7 +242,9 @@ std::vector<PntXYZ> DXFObjectQM::lengthened(const DrawnPart &part, const std::ve
     const auto isOnStraight = [&straight](const scene::Point &vertex) {
         return distanceToSegment(surveyPoint(vertex), straight.front(), straight.back()) < besideStraight;
     };
-    return scene()->type(part.item) == scene::Type::Polyline && std::ranges::any_of(verticesOf(part), isOnStraight)
+    return scene()->type(part.item) == scene::Type::Polyline
+            && (std::ranges::any_of(verticesOf(part), isOnStraight)
+                || distanceTo(part, straight.front()) < besideStraight)
         ? lengthenedOn(LineworkFromSelection(part.item), straight)
         : std::vector<PntXYZ>();
 }

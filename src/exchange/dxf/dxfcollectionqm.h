@@ -46,7 +46,7 @@ public:
     std::vector<PntXYZ> pieceOf(const DrawnPart &part, const std::vector<PntXYZ> &piece) const;
     /// Of an arc, to its chords.
     double distanceTo(const DrawnPart &part, const PntXYZ &place) const;
-    /// See lengthenedOn. The part has a vertex on the straight.
+    /// See lengthenedOn. The part has a vertex on the straight, or runs through its first end.
     std::vector<PntXYZ> lengthened(const DrawnPart &part, const std::vector<PntXYZ> &straight) const;
     /// Adds the places of its markers and corners, and of a circle what is stored as such.
     void addCorners(std::vector<DrawnCorners::Corner> &corners) const;

@@ -437,6 +437,40 @@ TEST_F(Layers, AStraightIsFoundWhenOneOfItsEndsHasMovedAlong)
     }
 }
 
+// Gates were dropped, or a wall in pieces came as one line.
+TEST_F(Layers, APieceIsFoundOnTheLineOfItsLayerThatRunsThroughItsPlace)
+{
+    const auto wall = [](const char *height, const char *layer = "WALL", const char *north = "2000") {
+        return QByteArray("0\nLINE\n8\n") + layer + "\n10\n1000\n20\n" + north + "\n30\n" + height + "\n11\n1030\n21\n"
+            + north + "\n31\n" + height + '\n';
+    };
+    const DrawnLevel alone, lowerFloor{.above = 1}, inner{.form = {.inwards = 0}};
+    const struct {
+        const char *name;
+        QByteArray lines;
+        DrawnLevel level;
+        double height; ///< 0 for none
+    } rows[] = {{"through", wall("101"), alone, 101}, {"raised", wall("101.2"), alone, 101.2},
+        {"aside", wall("101", "WALL", "2000.05"), alone, 0}, {"an axis", wall("101", "AXIS"), alone, 0},
+        {"below the upper floor", wall("104") + wall("101.1"), lowerFloor, 101.1},
+        {"on the upper floor alone", wall("104"), lowerFloor, 0},
+        {"with its back", wall("101") + wall("101", "WALL", "2000.15"), inner, 101},
+        {"the back, where its front was", wall("101") + wall("101", "WALL", "1999.85"), inner, 0}};
+    for (const auto &[name, lines, level, height] : rows) {
+        SCOPED_TRACE(name);
+        added("plan.dxf", drawingOf(lines));
+        for (const std::vector<PntXYZ> &piece :
+            {std::vector<PntXYZ>{{1012, 2000, 101}, {1026, 2000, 101}}, {{1026, 2000, 101}, {1012, 2000, 101}}}) {
+            const auto now = layers.drawn().lengthened(piece, {1020, 2000}, "WALL", level);
+            ASSERT_EQ(now.size(), height > 0 ? 2 : 0);
+            if (height > 0) {
+                EXPECT_NEAR(now[0].z, height, 1e-6);
+                EXPECT_GT((now[1].x - now[0].x) * (piece[1].x - piece[0].x), 0) << "it has its direction";
+            }
+        }
+    }
+}
+
 TEST_F(Layers, OfAWallThatGotGatesThePieceBesideTheStakeCounts)
 {
     const auto wall = [](const char *from, const char *to) {

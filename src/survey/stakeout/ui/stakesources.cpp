@@ -67,7 +67,7 @@ static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &p
     std::vector<PntXYZ> piece = design.present(place.drawn, place.layer, place.level);
     const bool isWhole = !piece.empty();
     if (!isWhole && design.present(place.drawn, place.layer).empty()) // else another line lies there by now
-        piece = design.lengthened(place.drawn, place.placeThen(), place.layer);
+        piece = design.lengthened(place.drawn, place.placeThen(), place.layer, place.level);
     if (piece.empty())
         return {.isGone = drawn.layers.areRead()};
     LineStation now = place;
