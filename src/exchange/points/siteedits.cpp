@@ -236,7 +236,7 @@ SiteEdits::Outcome SiteEdits::compare() const
             static_cast<PntXYZ &>(merged) = mergedPlace(name);
             if (m_list.isSamePlace(merged, {place->x, place->y, isDefined(place->z) ? place->z : now.z}))
                 continue;
-            if (const Way way = m_ways.value(name); way != 0 && !isFromFar(name))
+            if (const Way way = m_ways.value(name); way != 0 && (!isFromFar(name) || goAlong({way}, InPlan)))
                 outcome.moves.insert(name, m_steps[way].whole);
         } else if (!known.isFormerCode) {
             continue;

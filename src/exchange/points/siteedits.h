@@ -32,8 +32,8 @@ public:
         QStringList points = {}; ///< that the list has as they were before, or without what was done here
         /// Those of them for which it has something new as well, with both. The others stay as they are.
         QHash<QString, Pnt> merged = {};
-        /// By which the list's places of some have come to where they lie now, or are to lie. Plans from far away are
-        /// laid onto the site by the surveyor, with what is new in them.
+        /// By which the list's places of some have come to where they lie now, or are to lie. A plan from far
+        /// away that is all new is laid onto the site by the surveyor.
         QHash<QString, SiteMove> moves = {};
         QHash<QString, SiteMove> added = {}; ///< new points that lie beside those, and are to go along
     };

@@ -237,6 +237,7 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
         {"all new, one typed", east, false, allNew, shifted(allNew, east), true, north},
         {"a typed one new", east, false, with(plan, {2}, longer), shifted(with(plan, {2}, longer), east), true, north},
         {"a new corner", east, false, fifth, shifted(fifth, east)},
+        {"a new corner, from 0.00 far away", site, false, fifth, shifted(fifth, site)},
         {"all new, with a new corner", raised, false, fifthNew, shifted(fifthNew, raised)},
         {"all lower, from 0.00", site, false, shifted(plan, lower), shifted(shifted(plan, lower), site)},
         {"all new, from 0.00 nearby", raised, false, allNew, shifted(allNew, raised)},
