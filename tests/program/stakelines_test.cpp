@@ -517,7 +517,9 @@ TEST_F(StakeLines, WhatWasTakenFromADrawnKerbKnowsWhetherThatRunsThereNow)
             std::hypot(0.433, 0.023)},
         {"with a bay", {{1000, 2010, 100}, {1010, 2010, 100}, {1012, 2012.5, 100}, {1060, 2012.5, 100}}, gone, gone,
             std::hypot(2.5, 1.202)},
-        {"moved by 5 mm", {{1000, 2010.005, 100}, {1060, 2010.005, 100}}, gone, gone, gone},
+        {"rounded otherwise", {{1000.002, 2010.003, 100}, {1060.002, 2010.003, 100}}, gone, gone,
+            std::hypot(0.002, 0.003)},
+        {"moved by a centimetre", {{1000, 2010.01, 100}, {1060, 2010.01, 100}}, gone, gone, gone},
         {"moved by two metres", {{1000, 2012, 100}, {1060, 2012, 100}}, gone, gone, gone},
     };
     begin(InstrumentKind::GnssRover);
@@ -526,8 +528,8 @@ TEST_F(StakeLines, WhatWasTakenFromADrawnKerbKnowsWhetherThatRunsThereNow)
             SCOPED_TRACE(name);
             QByteArray vertices;
             for (const PntXYZ &vertex : kerb)
-                vertices += "0\nVERTEX\n8\nKERB\n10\n" + QByteArray::number(vertex.x) + "\n20\n"
-                    + QByteArray::number(vertex.y) + "\n30\n" + QByteArray::number(vertex.z) + "\n70\n32\n";
+                vertices += "0\nVERTEX\n8\nKERB\n10\n" + QByteArray::number(vertex.x, 'f', 3) + "\n20\n"
+                    + QByteArray::number(vertex.y, 'f', 3) + "\n30\n" + QByteArray::number(vertex.z) + "\n70\n32\n";
             QFile file(program.projectFolder("Yard") + "/street.dxf");
             ASSERT_TRUE(file.open(QIODevice::WriteOnly));
             file.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8\n" + vertices

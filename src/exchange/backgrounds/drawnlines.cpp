@@ -282,7 +282,7 @@ std::vector<PntXYZ> DrawnLines::lengthened(
         return {};
     std::vector<PntXYZ> nearest;
     std::pair least(HUGE_VAL, HUGE_VAL); // and in height
-    for (const Line &line : near(around(straight, sameCorner), layer)) {
+    for (const Line &line : near(around(straight, roundingOfHundredths), layer)) {
         const DXFObjectQM *drawing = drawingOf(line);
         auto found = drawing ? drawing->lengthened(line, straight) : lengthenedOn(m_ofDesign[line.item], straight);
         if (found.empty() || (layer.isEmpty() && goesOnAtBothEnds(found, straight)))

@@ -17,11 +17,13 @@ inline bool hasTwoDecimals(double coordinate)
     return std::abs(coordinate - std::round(coordinate * 100) / 100) < tolerance;
 }
 
+/// From any place to the nearest with two decimals, in plan.
+inline constexpr double roundingOfHundredths = 0.0072;
+
 /// How far a place may lie in plan from the exact one that it stands for.
 inline double roundingOf(const PntXYZ &place)
 {
-    constexpr double ofHundredths = 0.0072; // from any place to the nearest with two decimals
-    return hasTwoDecimals(place.x) && hasTwoDecimals(place.y) ? ofHundredths : sameCorner;
+    return hasTwoDecimals(place.x) && hasTwoDecimals(place.y) ? roundingOfHundredths : sameCorner;
 }
 
 inline double roundingOf(double height)
