@@ -456,11 +456,15 @@ PntXYZ presentCorner(
     }
     const PntXYZ &before = isFirst ? onLine.drawn.front() : onLine.drawn.back(),
                  &other = isFirst ? onLine.drawn.back() : onLine.drawn.front();
+    // There, or where the line has become longer, the other corner has its own stakes.
+    const auto isOfOther = [&](const PntXYZ &end) {
+        return dist(end, other) < dist(end, before) && dist(end, before) > dist(other, before) - sameCorner;
+    };
     PntXYZ nearest;
     for (const std::vector<PntXYZ> &piece : line.outline()) {
         for (const PntXYZ &end : {piece.front(), piece.back()}) {
             const bool isNearer = dist(end, before) < dist(nearest, before) || !crds_xyDefined(nearest);
-            nearest = isNearer && dist(end, other) >= sameCorner ? end : nearest; // which has its own stakes
+            nearest = isNearer && !isOfOther(end) ? end : nearest;
         }
     }
     return nearest;

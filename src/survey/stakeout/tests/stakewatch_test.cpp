@@ -2730,6 +2730,25 @@ TEST_F(Watch, AGatePostStandsRightOnceItsWallRunsThroughButNotWhenItEndsElsewher
     }
 }
 
+TEST_F(Watch, BothEndsOfAWallKeepTheirPegsWhenItBecomesMuchLongerAtEither)
+{
+    const auto pegAt = [](double station, double from, double to) {
+        const Path before{{{{1110, 2000, 100}}, {{1112, 2000, 100}}}}, now{{{{from, 2000, 100}}, {{to, 2000, 100}}}};
+        StakeTarget target
+            = *StakeTarget::onLine(*StakeLine::ofPath(now, from - 1110, LineLengths::ofDrawing()), station, 0);
+        target.recipe = LineStation::on(before, 0, station, 0, LineLengths::ofDrawing())->recipe();
+        return target;
+    };
+    for (const auto &[station, told] : {std::pair(0, "stake 0 by 6.000m"), {2, "stake 2 by 18.000m"}}) {
+        road = pegAt(station, 1110, 1112);
+        stake(*road, {1110. + station, 2000, 100}, QString::number(station));
+        road = pegAt(station, 1104, 1130);
+        watch.checkDesigns();
+        QCoreApplication::processEvents();
+        EXPECT_THAT(takeTold(), testing::HasSubstr(told));
+    }
+}
+
 TEST_F(Watch, APegThatStoodOnlyRoughlyAlongItsLineIsNamedWhenThatMovesAside)
 {
     stake(halfway(0), {1250.15, 2000, 101}, "138");
