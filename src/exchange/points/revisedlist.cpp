@@ -26,7 +26,7 @@ bool isRowBeside(const std::vector<PntXYZ> &places, const PntXYZ &by)
     });
 }
 
-constexpr double farthestAsBuilt = 0.1, leastMoved = 0.01; // in metres
+constexpr double farthestPile = 0.1, farthestAsBuilt = 0.05, leastMoved = 0.01; // in metres
 
 /// One house's piles, or tomorrow's points, are no next version of all. Nor is a point or two a list.
 bool isMost(std::size_t points, std::size_t count) { return count >= 3 && 3 * points >= 2 * count; }
@@ -242,14 +242,25 @@ bool isNextEdge(std::span<const Successor *const> row, const RevisedList::SamePl
     return true;
 }
 
+/// It was moved, maybe turned: its points are as far apart as before.
+bool keepsItsShape(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
+{
+    const auto isAsFarFrom = [&](const Successor *one, const Successor *other) {
+        const auto away = [](const CgPointQM *from, const CgPointQM *to) { return dist(from->NewPnt(), to->NewPnt()); };
+        return isSamePlace({away(one->former.point, other->former.point), 0}, {away(one->now, other->now), 0}, 4);
+    };
+    return std::ranges::all_of(
+        row, [&](const Successor *each) { return isAsFarFrom(row.front(), each) && isAsFarFrom(row.back(), each); });
+}
+
 /// Piles and columns are measured once they stand, with the numbers of the design. Each lies a little aside, in its own
 /// direction; a design has stayed at many places, or moved as a whole.
 bool isAsBuilt(std::span<const Successor *const> row, double metre, const RevisedList::SamePlace &isSamePlace)
 {
     const double farthest = std::ranges::max(row, {}, &Successor::away)->away;
     const auto stays = [&](const Successor *each) { return isSamePlace({0, 0}, {each->away, 0}, 1); };
-    return farthest <= farthestAsBuilt * metre && 2 * std::size_t(std::ranges::count_if(row, stays)) < row.size()
-        && !(farthest > leastMoved * metre && haveMovedAlike(row, isSamePlace))
+    return farthest <= farthestPile * metre && 2 * std::size_t(std::ranges::count_if(row, stays)) < row.size()
+        && !(farthest > leastMoved * metre && keepsItsShape(row, isSamePlace))
         && std::ranges::none_of(row, &Successor::hasLetters);
 }
 

@@ -2354,6 +2354,7 @@ TEST_F(RevisedLists, TakeNoOtherEdgeForTheNextVersionOfAStakedOne)
         {"one end moved", row, {{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {0, 0.15, 0}}}, true},
         {"turned", row, {{{0, 0.05, 0}, {0, 0.1, 0}, {0, 0.15, 0}, {0, 0.2, 0}}}, true},
         {"moved as a whole", corner, {{{0, 0.3, 0}, {0, 0.3, 0}, {0, 0.3, 0}, {0, 0.3, 0}}}, true},
+        {"turned a little", corner, {{{0, 0, 0}, {0, 0.04, 0}, {-0.04, 0.04, 0}, {-0.08, 0.04, 0}}}, true},
         {"as built", corner, {{{0.012, -0.008, 0.004}, {-0.02, 0.003, 0}, {0.005, 0.015, -0.01}, {0, -0.08, 0}}},
             false},
         {"moved askew", row, {{{0.15, 0.2, 0}, {0.15, 0.2, 0}, {0.15, 0.2, 0}, {0.15, 0.2, 0}}}, true},
