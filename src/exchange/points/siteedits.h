@@ -49,7 +49,8 @@ private:
     struct Known {
         PntXYZ listed = {}; // by the last list, or as it was typed first
         bool isListed = false, isFormerCode = false;
-        bool isFormer[2] = {}; // the new list has this half as it was told before
+        bool isFormer[2] = {}; // the new list has this half as it was told before,
+        bool isOlder[2] = {}; // or as it was before a later list told it otherwise
     };
     /// Points that were moved together, or by the same typed difference.
     struct Edit {
@@ -72,6 +73,7 @@ private:
 
     void read(const ReplayNote &note);
     void readPoint(const QString &name, const RawFields &fields, QByteArrayView record);
+    bool isNewerList() const;
     Compared compareHalf(const QString &name, Half half) const;
     bool isFromFar(const QString &name) const;
     bool isPivot(const QString &name) const;
@@ -89,5 +91,5 @@ private:
     QHash<Way, Step> m_steps;
     QHash<QString, PntXYZ> m_merged; // by the next record
     Edits m_edits[2];
-    bool m_isList = false;
+    bool m_isList = false, m_isNewer = false;
 };
