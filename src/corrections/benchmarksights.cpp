@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 namespace {
 
@@ -117,19 +116,6 @@ std::vector<qsizetype> sightsBehind(const QStringList &lines, qsizetype sight, c
     return found;
 }
 
-/// Those that may be wrong where this sight's benchmark is. Two known marks that agreed are not: a peg has moved since.
-std::vector<qsizetype> sightsInDoubt(const QStringList &lines, qsizetype sight, const RecordsAhead &ahead,
-    const RenamedPoints &names, const CSurveyUtility &units)
-{
-    const std::vector<qsizetype> behind = sightsBehind(lines, sight, ahead, names, units);
-    QSet<QString> known;
-    for (const qsizetype former : behind) {
-        if (sightsBehind(lines, former, ahead, names, units).empty())
-            known.insert(ahead.benchmarkBehind(former) + u',' + fieldOf(lines[former], benchmarkField));
-    }
-    return known.size() > 1 ? std::vector<qsizetype>() : behind;
-}
-
 /// Of the station, or of the instrument where it has not been set up anew since: its height may have been mistyped.
 double elevationBy(const QStringList &lines, qsizetype sight, bool ofInstrument)
 {
@@ -177,9 +163,9 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
         const auto other = mark ? markOf(lines, sight, units) : std::nullopt;
         return other && std::hypot(other->x - mark->x, other->y - mark->y) < sameMark;
     };
-    const RecordsAhead ahead(lines);
     // A mark that was levelled from another one cannot tell that one's elevation.
     const auto isBehindNew = [&](qsizetype sight) {
+        const RecordsAhead ahead(lines);
         const auto nameOf
             = [&](qsizetype benchmark) { return names.nameSince(benchmark, ahead.benchmarkBehind(benchmark)); };
         const QString name = nameOf(sight);
@@ -193,7 +179,6 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
     ContradictedMarks found;
     double told = undefined; // for the same mark, by its last sight; others may know it by another name
     const std::vector<qsizetype> raising = sightsRaising(lines, newSight, station, names, units);
-    std::map<qsizetype, double> behind; // sights, and how much higher their marks should be
     for (qsizetype line = lines.size() - 1; line >= 0; --line) {
         const QString &record = lines[line];
         if (line == newSight || !isRecord(record, "RE"))
@@ -204,20 +189,14 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
             found.fromStation.insert(line);
         const double elevation = numberIn(record, benchmarkField);
         const bool isToldAgain = !isDefined(told) || std::abs(elevation - told) < recordedPrecision;
-        const auto former = behind.find(line);
-        if ((isToldAgain || hasRaised || former != behind.end()) && isSameMark(line, isFromStation)) {
+        if ((isToldAgain || hasRaised) && isSameMark(line, isFromStation)) {
             told = isDefined(told) ? told : elevation;
             found.marks.emplace_back(line, newElevation);
         } else if (hasRaised) {
             const bool isSameSetup = lineAbove(lines, newSight, "BK") < line;
             const double change = elevationBy(lines, newSight, isSameSetup) - elevationBy(lines, line, isSameSetup);
-            if (std::abs(change) > smallestHeightError(units) && !isBehindNew(line)) {
+            if (std::abs(change) > smallestHeightError(units) && !isBehindNew(line))
                 found.marks.emplace_back(line, elevation + change);
-                for (const qsizetype each : sightsInDoubt(lines, line, ahead, names, units))
-                    behind.emplace(each, change);
-            }
-        } else if (former != behind.end() && elevation != newElevation && !isBehindNew(line)) {
-            found.marks.emplace_back(line, elevation + former->second);
         }
     }
     return found;

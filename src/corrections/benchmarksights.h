@@ -19,8 +19,7 @@ struct ContradictedMarks {
     QSet<qsizetype> fromStation = {}; ///< of the new sight
     std::vector<std::pair<qsizetype, double>> marks = {}; ///< with the elevations that they should have
 };
-/// The same mark was given another elevation, or the station had its own from another mark, which does not fit. Where
-/// that one is a peg, the marks that it was levelled from are in doubt, too.
+/// The same mark was given another elevation, or the station had its own from another mark, which does not fit.
 ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, const CSurveyUtility &units);
 /// The marks by which the station in this record has its elevation, where the right one does not fit them.
 ContradictedMarks contradictedBy(

@@ -293,41 +293,17 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
     }
 }
 
-namespace {
-
-QStringList raise(const QString &station, const QString &mark, const QString &elevation)
-{
-    return {"RE,OP" + station + ",FE" + elevation + ",ZE90.00000,SD20.0000,--Remote elev",
-        "--Computed,PN" + station + ",FP" + mark, "--QM:Benchmark,PN" + station,
-        "AP,PN" + station + ",N 1000.0000,E 2000.0000,EL" + elevation + "0,--"};
-}
-
-QStringList shot(const QString &station, const QString &point)
-{
-    return {"SS,OP" + station + ",FP" + point + ",AR0.00000,ZE90.00000,SD20.0000,--"};
-}
-
-/// The stations whose benchmark is in doubt by a new sight behind those lines.
-std::string askedBy(QStringList lines, const QStringList &sight)
-{
-    Job job;
-    lines.prepend("LS,HI1.500,HR1.500");
-    std::map<qsizetype, QString> coming;
-    for (const QString &record : sight) {
-        coming.emplace(lines.size(), QString(record).replace("SD20", "SD30"));
-        lines << QString();
-    }
-    QStringList asked;
-    for (const auto &[line, record] : correct(job.raw, lines, {.given = coming}, nullptr).change().alike)
-        asked << fieldOf(record, 1);
-    return asked.join(' ').toStdString();
-}
-
-} // namespace
-
 // A peg's elevation tells nothing of the mark that it came from.
 TEST(Adjustment, AsksForNoMarkThatTheNewOneWasLevelledFrom)
 {
+    const auto raise = [](const QString &station, const QString &mark, const QString &elevation) {
+        return QStringList{"RE,OP" + station + ",FE" + elevation + ",ZE90.00000,SD20.0000,--Remote elev",
+            "--Computed,PN" + station + ",FP" + mark, "--QM:Benchmark,PN" + station,
+            "AP,PN" + station + ",N 1000.0000,E 2000.0000,EL" + elevation + "0,--"};
+    };
+    const auto shot = [](const QString &station, const QString &point) {
+        return QStringList{"SS,OP" + station + ",FP" + point + ",AR0.00000,ZE90.00000,SD20.0000,--"};
+    };
     const QString peg = "SP,PNH,N 1020.0000,E 2000.0000,EL49.9500,--";
     const struct {
         const char *name;
@@ -344,30 +320,20 @@ TEST(Adjustment, AsksForNoMarkThatTheNewOneWasLevelledFrom)
         {"and typed since", raise("K1", "A", "50.000") + shot("K1", "H") + QStringList{"--QM:Replace,PNH", peg},
             "K1 K3"}};
     for (const auto &row : rows) {
-        const QStringList lines = row.lines + raise("K3", "A", "50.000") + raise("K2", "A", "50.000");
-        EXPECT_EQ(askedBy(lines, raise("K2", "H", "49.950")), row.asked) << row.name;
+        SCOPED_TRACE(row.name);
+        Job job;
+        QStringList lines
+            = QStringList{"LS,HI1.500,HR1.500"} + row.lines + raise("K3", "A", "50.000") + raise("K2", "A", "50.000");
+        std::map<qsizetype, QString> coming;
+        for (const QString &record : raise("K2", "H", "49.950")) {
+            coming.emplace(lines.size(), QString(record).replace("SD20", "SD30"));
+            lines << QString();
+        }
+        QStringList asked;
+        for (const auto &[line, record] : correct(job.raw, lines, {.given = coming}, nullptr).change().alike)
+            asked << fieldOf(record, 1);
+        EXPECT_EQ(asked.join(' ').toStdString(), row.asked);
     }
-}
-
-// The first station may have had a wrong benchmark, which the next one has from a peg.
-TEST(Adjustment, AsksForTheMarkBehindThePegThatNoLongerFits)
-{
-    const QStringList first = raise("K1", "A", "50.000"), pegs = shot("K1", "H") + shot("K1", "G"),
-                      next = raise("K2", "H", "50.000"), known = raise("K2", "C", "49.950"),
-                      sameMark = QStringList(raise("K2", "A", "49.950")).replaceInStrings("FE49.950", "FE50.000");
-    const struct {
-        const char *name;
-        QStringList lines, sight;
-        const char *asked;
-    } rows[] = {{"by a known mark", first + pegs + next, known, "K1"},
-        {"and another station hangs on the peg", first + pegs + raise("K3", "H", "50.000") + next, known, "K1 K3"},
-        {"over two pegs", first + pegs + next + shot("K2", "P") + raise("K3", "P", "50.000"),
-            raise("K3", "C", "49.950"), "K1 K2"},
-        {"two known marks agreed", first + raise("K1", "B", "50.000") + pegs + next, known, ""},
-        {"by the mark itself, as it was", first + pegs + next, sameMark, ""},
-        {"by another peg from there", first + pegs + next, raise("K2", "G", "49.950"), ""}};
-    for (const auto &row : rows)
-        EXPECT_EQ(askedBy(row.lines, row.sight), row.asked) << row.name;
 }
 
 // Whoever types the right elevation of a station knows more of the mark than it was given there.
