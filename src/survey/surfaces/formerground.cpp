@@ -400,8 +400,11 @@ private:
     /// So it is on the top of a wall and at its foot, but not beside the old floor of a pit or the bed of a ditch.
     bool goesOnBehind(const PntXYZ &place, double above, const GroundOutline &outline)
     {
-        constexpr double behind = 1, part = 0.3; // metres, and of the difference: the ground may slope
-        const double there = m_was.at(outline.farther(place, behind * m_survey.metre));
+        constexpr double part = 0.3; // of the difference: the ground may slope
+        double there = undefined;
+        for (const double behind : {1., 0.5, 0.25}) // metres: the old ground may end there
+            if (!isDefined(there))
+                there = m_was.at(outline.farther(place, behind * m_survey.metre));
         return std::abs(there - place.z) <= std::max(m_least, part * std::abs(above));
     }
     /// Rough ground lies above its points on hills and below them in hollows, whichever were measured first. Then few

@@ -119,16 +119,17 @@ TEST(FormerGround, IsAlsoWhatStandsOnTheSlopesOfASmallPitAmidAGridAndThePitOnceI
 
 TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
 {
-    for (const double beside : {-0.08, 0.08}) { // of the old floor's edge
-        SCOPED_TRACE(beside);
+    const std::vector<double> wide{45, 36, 27, 18}, narrow{7.1}; // where the ground around it was measured
+    for (const auto &[beside, ground] : {std::pair(-0.08, wide), {0.08, wide}, {-0.08, narrow}}) {
+        SCOPED_TRACE(testing::Message() << beside << " beside the old floor's edge, ground from " << ground.back());
         std::vector<DatedGround> points;
         const auto measure = [&points](int day, double half, double step, double height) {
             for (double along = -half; along < half; along += step)
                 for (const auto &[x, y] : {std::pair(along, -half), {half, along}, {-along, half}, {-half, -along}})
                     points.push_back({{x, y, height}, secondsOfDay * day, true, "GR"});
         };
-        for (const double half : {45, 36, 27, 18})
-            measure(1, half, 9, 100);
+        for (const double half : ground)
+            measure(1, half, half / 2, 100);
         const std::size_t rim = points.size();
         measure(3, 6.5, 3.25, 100);
         const std::size_t floor = points.size();
@@ -138,7 +139,7 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
         std::vector<std::size_t> expected(deeper - floor);
         std::iota(expected.begin(), expected.end(), floor);
         EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(expected));
-        for (const std::size_t number : supersededGround(points, 1))
+        for (const std::size_t number : ground == wide ? supersededGround(points, 1) : std::vector<std::size_t>())
             EXPECT_TRUE(number < rim || number >= floor) << "its volume would be that of a pit without a rim";
     }
 }
