@@ -346,6 +346,7 @@ SiteEdits::Outcome CoordinateImport::findPutBack(const ImportPlan &plan, const I
         .codes = plan.newCodes,
         .isSamePlace = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); },
         .having = [&](const QSet<QString> &names) { return findUnmoved(names, options.layout); },
+        .hasNewPoints = plan.points > plan.existing + plan.repeated + plan.broughtBack.size(),
         .near = m_job.units.ConvertDistance(10, unit::Metre, unit::Display)};
     if (options.isZeroMissing) {
         for (PntXYZ &place : list.places)

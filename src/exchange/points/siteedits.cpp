@@ -97,7 +97,7 @@ void SiteEdits::readPoint(const QString &name, const RawFields &fields, QByteArr
 /// It has something that nobody has told before. Where it goes back to an earlier value, that is meant.
 bool SiteEdits::isNewerList() const
 {
-    return std::ranges::any_of(m_list.places.asKeyValueRange(), [this](const auto &listed) {
+    return m_list.hasNewPoints || std::ranges::any_of(m_list.places.asKeyValueRange(), [this](const auto &listed) {
         const Known known = m_known.value(listed.first);
         const auto isNew = [&](Half half) { return !known.isFormer[half] && !known.isOlder[half]; };
         return known.isListed && (isNew(InPlan) || (isDefined(listed.second.z) && isNew(InHeight)));

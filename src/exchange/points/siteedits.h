@@ -24,6 +24,7 @@ public:
         QHash<QString, QString> codes = {}; ///< new ones
         std::function<bool(const PntXYZ &, const PntXYZ &)> isSamePlace = {};
         std::function<QStringList(const QSet<QString> &)> having = {}; ///< those that it has where they are now
+        bool hasNewPoints = false;
         double near = 0; ///< a plan of its own coordinates comes from farther away
     };
     SiteEdits(CSvPnts &points, const List &list);

@@ -223,6 +223,8 @@ TEST_F(CoordinateExchange, APlanThatWasMovedHereMayGoBackToAnEarlierSize)
     EXPECT_NEAR(easting(), 30.4, 1e-6) << "that is the first list again";
     takeWhatIsNew(list(9, 4.8));
     EXPECT_NEAR(easting(), 29.8, 1e-6);
+    takeWhatIsNew(list(9.6, 4.8) + "E,14,25,5\n");
+    EXPECT_NEAR(easting(), 30.4, 1e-6);
 }
 
 // The office has revised a shed, and knows nothing of what was done to it on the site.
