@@ -365,7 +365,8 @@ SiteEdits::Outcome CoordinateImport::findPutBack(const ImportPlan &plan, const I
     return found;
 }
 
-/// Each goes with the nearest one of the list, and far from all as most of them.
+/// Each goes with the nearest one of the list, and far from all as most of them. A new house beside what was moved goes
+/// along whole, or not at all.
 void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits)
 {
     const auto metres
@@ -374,6 +375,7 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
     PointCells<Move> close(metres(3)), around(metres(30)); // there are many within the larger reach
     std::map<QString, std::pair<int, Move>> counts;
     std::vector<Pnt> added;
+    QSet<QString> series;
     const QSet<QString> deleted(plan.broughtBack.begin(), plan.broughtBack.end());
     LinesAhead lines(m_file, options.layout);
     while (CoordinateLine *line = lines.next()) {
@@ -387,6 +389,7 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
             continue;
         const auto found = edits.moves.constFind(known->getName());
         const Move move = found == edits.moves.cend() ? nullptr : &*found;
+        series << seriesOf(line->point.name);
         close.add(line->point, move);
         around.add(line->point, move);
         auto &[count, first] = counts[move ? move->text() : QString()];
@@ -394,14 +397,24 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
         first = move;
     }
     const auto most = std::ranges::max_element(counts, {}, [](const auto &each) { return each.second.first; });
-    for (const Pnt &point : added) {
+    const auto moveOf = [&](const Pnt &point) {
         std::optional<Move> move = close.nearest(point);
         if (!move)
             move = around.nearest(point);
-        if (const Move found = move.value_or(most == counts.end() ? nullptr : most->second.second)) {
-            edits.added.insert(point.name, *found);
-            edits.points << point.name;
-        }
+        return move.value_or(most == counts.end() ? nullptr : most->second.second);
+    };
+    QHash<QString, QSet<QString>> movesOfNew; // by series
+    for (const Pnt &point : added) {
+        const Move move = moveOf(point);
+        movesOfNew[seriesOf(point.name)] << (move ? move->text() : QString());
+    }
+    for (const Pnt &point : added) {
+        const QString ofPoint = seriesOf(point.name);
+        const Move move = series.contains(ofPoint) || movesOfNew[ofPoint].size() == 1 ? moveOf(point) : nullptr;
+        if (!move)
+            continue;
+        edits.added.insert(point.name, *move);
+        edits.points << point.name;
     }
     sortNames(edits.points);
 }

@@ -43,6 +43,20 @@ struct CoordinateExchange : testing::Test {
         run(options);
         return edits;
     }
+    void shiftHere(const QStringList &names, double east)
+    {
+        std::vector<Pnt> moved;
+        RawRecords records = points.raw().records();
+        records.putLine(nextNameNote("1"));
+        const SiteMove move{.from = {0, 0, 0}, .to = {east, 0, 0}};
+        for (const QString &name : names) {
+            Pnt &corner = moved.emplace_back(*points.pointRecord(name));
+            static_cast<PntXYZ &>(corner) = move.placeAfter(corner);
+            records.WriteNote({ReplayNote::Remember, corner.name, move.text()});
+            records.WriteAddPoint(corner);
+        }
+        EXPECT_FALSE(points.MovePoints(moved, records, false));
+    }
     QByteArray exported(PointLine line, const QString &list = "all", const QString &separator = ",", int decimals = 3,
         bool hasHeadings = false)
     {
@@ -205,17 +219,7 @@ TEST_F(CoordinateExchange, APlanThatWasMovedHereMayGoBackToAnEarlierSize)
     };
     open(list(9, 5));
     EXPECT_EQ(run(), 4);
-    std::vector<Pnt> moved;
-    RawRecords records = points.raw().records();
-    records.putLine(nextNameNote("1"));
-    const SiteMove move{.from = {0, 0, 0}, .to = {0.8, 0, 0}};
-    for (const char *name : {"A", "B", "C", "D"}) {
-        Pnt &corner = moved.emplace_back(*points.pointRecord(name));
-        static_cast<PntXYZ &>(corner) = move.placeAfter(corner);
-        records.WriteNote({ReplayNote::Remember, corner.name, move.text()});
-        records.WriteAddPoint(corner);
-    }
-    EXPECT_FALSE(points.MovePoints(moved, records, false));
+    shiftHere({"A", "B", "C", "D"}, 0.8);
     const auto easting = [this] { return points.FindPoint("C")->getEasting(); };
     takeWhatIsNew(list(9.6, 5));
     EXPECT_NEAR(easting(), 30.4, 1e-6);
@@ -225,6 +229,21 @@ TEST_F(CoordinateExchange, APlanThatWasMovedHereMayGoBackToAnEarlierSize)
     EXPECT_NEAR(easting(), 29.8, 1e-6);
     takeWhatIsNew(list(9.6, 4.8) + "E,14,25,5\n");
     EXPECT_NEAR(easting(), 30.4, 1e-6);
+}
+
+// Two of its corners lie beside the row that was moved, two beside the other one.
+TEST_F(CoordinateExchange, ANewHouseBesideWhatWasMovedHereKeepsItsSize)
+{
+    const QByteArray rows = "KA1,10,20,5\nKA2,10,30,5\nKA3,10,40,5\nKB1,30,20,5\nKB2,30,30,5\nKB3,30,40,5\n";
+    open(rows);
+    EXPECT_EQ(run(), 6);
+    shiftHere({"KB1", "KB2", "KB3"}, 0.6);
+    takeWhatIsNew(rows + "KB4,30,50,5\nH1,12,42,5\nH2,12,50,5\nH3,28,50,5\nH4,28,42,5\n");
+    const auto easting = [this](const char *name) { return points.FindPoint(name)->getEasting(); };
+    EXPECT_NEAR(easting("KB1"), 20.6, 1e-6);
+    EXPECT_NEAR(easting("KB4"), 50.6, 1e-6);
+    EXPECT_NEAR(easting("H3") - easting("H2"), 0, 1e-6);
+    EXPECT_NEAR(easting("H4"), 42, 1e-6);
 }
 
 // The office has revised a shed, and knows nothing of what was done to it on the site.
