@@ -346,7 +346,6 @@ SiteEdits::Outcome CoordinateImport::findPutBack(const ImportPlan &plan, const I
         .codes = plan.newCodes,
         .isSamePlace = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); },
         .having = [&](const QSet<QString> &names) { return findUnmoved(names, options.layout); },
-        .hasNewPoints = plan.points > plan.existing + plan.repeated + plan.broughtBack.size(),
         .near = m_job.units.ConvertDistance(10, unit::Metre, unit::Display)};
     if (options.isZeroMissing) {
         for (PntXYZ &place : list.places)
@@ -365,8 +364,7 @@ SiteEdits::Outcome CoordinateImport::findPutBack(const ImportPlan &plan, const I
     return found;
 }
 
-/// Each goes with the nearest one of the list, and far from all as most of them. A new house beside what was moved goes
-/// along whole, or not at all.
+/// Each goes with the nearest one of the list, and far from all as most of them.
 void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits)
 {
     const auto metres
@@ -375,7 +373,6 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
     PointCells<Move> close(metres(3)), around(metres(30)); // there are many within the larger reach
     std::map<QString, std::pair<int, Move>> counts;
     std::vector<Pnt> added;
-    QSet<QString> series;
     const QSet<QString> deleted(plan.broughtBack.begin(), plan.broughtBack.end());
     LinesAhead lines(m_file, options.layout);
     while (CoordinateLine *line = lines.next()) {
@@ -389,7 +386,6 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
             continue;
         const auto found = edits.moves.constFind(known->getName());
         const Move move = found == edits.moves.cend() ? nullptr : &*found;
-        series << seriesOf(line->point.name);
         close.add(line->point, move);
         around.add(line->point, move);
         auto &[count, first] = counts[move ? move->text() : QString()];
@@ -397,24 +393,14 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
         first = move;
     }
     const auto most = std::ranges::max_element(counts, {}, [](const auto &each) { return each.second.first; });
-    const auto moveOf = [&](const Pnt &point) {
+    for (const Pnt &point : added) {
         std::optional<Move> move = close.nearest(point);
         if (!move)
             move = around.nearest(point);
-        return move.value_or(most == counts.end() ? nullptr : most->second.second);
-    };
-    QHash<QString, QSet<QString>> movesOfNew; // by series
-    for (const Pnt &point : added) {
-        const Move move = moveOf(point);
-        movesOfNew[seriesOf(point.name)] << (move ? move->text() : QString());
-    }
-    for (const Pnt &point : added) {
-        const QString ofPoint = seriesOf(point.name);
-        const Move move = series.contains(ofPoint) || movesOfNew[ofPoint].size() == 1 ? moveOf(point) : nullptr;
-        if (!move)
-            continue;
-        edits.added.insert(point.name, *move);
-        edits.points << point.name;
+        if (const Move found = move.value_or(most == counts.end() ? nullptr : most->second.second)) {
+            edits.added.insert(point.name, *found);
+            edits.points << point.name;
+        }
     }
     sortNames(edits.points);
 }

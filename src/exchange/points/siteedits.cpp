@@ -10,9 +10,7 @@
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
 
-#include <algorithm>
 #include <cmath>
-#include <utility>
 
 SiteEdits::SiteEdits(CSvPnts &points, const List &list) : m_points(points), m_list(list)
 {
@@ -37,7 +35,6 @@ SiteEdits::SiteEdits(CSvPnts &points, const List &list) : m_points(points), m_li
           });
     if (failure)
         m_known.clear();
-    m_isNewer = isNewerList();
     for (const Half half : {InPlan, InHeight})
         m_edits[half] = failure ? Edits() : findEdits(half);
 }
@@ -82,26 +79,12 @@ void SiteEdits::readPoint(const QString &name, const RawFields &fields, QByteArr
         return;
     fields.number(4, "EL", told.z);
     const PntXYZ listed = isMerged ? merged : told, list = m_list.places.value(name);
-    for (const Half half : {InPlan, InHeight}) {
-        const auto isSame
-            = [&](const PntXYZ &place) { return m_list.isSamePlace(halfOf(place, half), halfOf(list, half)); };
-        if (m_isList && !isSame(listed))
-            known->isOlder[half] |= std::exchange(known->isFormer[half], false);
-        known->isFormer[half] |= isSame(told) || isSame(listed);
-    }
+    for (const Half half : {InPlan, InHeight})
+        for (const PntXYZ &place : {told, listed})
+            known->isFormer[half] |= m_list.isSamePlace(halfOf(place, half), halfOf(list, half));
     if (m_isList || !known->isListed)
         known->listed = listed;
     known->isListed = true;
-}
-
-/// It has something that nobody has told before. Where it goes back to an earlier value, that is meant.
-bool SiteEdits::isNewerList() const
-{
-    return m_list.hasNewPoints || std::ranges::any_of(m_list.places.asKeyValueRange(), [this](const auto &listed) {
-        const Known known = m_known.value(listed.first);
-        const auto isNew = [&](Half half) { return !known.isFormer[half] && !known.isOlder[half]; };
-        return known.isListed && (isNew(InPlan) || (isDefined(listed.second.z) && isNew(InHeight)));
-    });
 }
 
 SiteEdits::Compared SiteEdits::compareHalf(const QString &name, Half half) const
@@ -112,8 +95,7 @@ SiteEdits::Compared SiteEdits::compareHalf(const QString &name, Half half) const
     if (!isDefined(list.z))
         list.z = now.z;
     Compared point{halfOf(list, half), halfOf(now, half), halfOf(known.listed, half), halfOf(list, half)};
-    const bool goesBack = known.isOlder[half] && m_isNewer && m_ways.value(name) != 0; // along with the plan
-    if (m_list.isSamePlace(point.list, point.now) || known.isFormer[half] || (known.isOlder[half] && !goesBack))
+    if (m_list.isSamePlace(point.list, point.now) || known.isFormer[half])
         point.merged = point.now;
     if (!known.isListed || (m_list.isSamePlace(point.listed, point.now) && !isPivot(name)))
         return point;

@@ -24,7 +24,6 @@ public:
         QHash<QString, QString> codes = {}; ///< new ones
         std::function<bool(const PntXYZ &, const PntXYZ &)> isSamePlace = {};
         std::function<QStringList(const QSet<QString> &)> having = {}; ///< those that it has where they are now
-        bool hasNewPoints = false;
         double near = 0; ///< a plan of its own coordinates comes from farther away
     };
     SiteEdits(CSvPnts &points, const List &list);
@@ -50,8 +49,7 @@ private:
     struct Known {
         PntXYZ listed = {}; // by the last list, or as it was typed first
         bool isListed = false, isFormerCode = false;
-        bool isFormer[2] = {}; // the new list has this half as it was told before,
-        bool isOlder[2] = {}; // or as it was before a later list told it otherwise
+        bool isFormer[2] = {}; // the new list has this half as it was told before
     };
     /// Points that were moved together, or by the same typed difference.
     struct Edit {
@@ -74,7 +72,6 @@ private:
 
     void read(const ReplayNote &note);
     void readPoint(const QString &name, const RawFields &fields, QByteArrayView record);
-    bool isNewerList() const;
     Compared compareHalf(const QString &name, Half half) const;
     bool isFromFar(const QString &name) const;
     bool isPivot(const QString &name) const;
@@ -92,5 +89,5 @@ private:
     QHash<Way, Step> m_steps;
     QHash<QString, PntXYZ> m_merged; // by the next record
     Edits m_edits[2];
-    bool m_isList = false, m_isNewer = false;
+    bool m_isList = false;
 };

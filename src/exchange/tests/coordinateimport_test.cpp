@@ -29,34 +29,6 @@ struct CoordinateExchange : testing::Test {
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return result.stored;
     }
-    /// "Leave out": what was done here stays, and what is new in the list goes along with it.
-    SiteEdits::Outcome takeWhatIsNew(const QByteArray &lines)
-    {
-        open(lines);
-        ImportOptions options{.replaces = true};
-        const SiteEdits::Outcome edits = import.findPutBack(import.plan(options), options);
-        options.merged = edits.merged;
-        options.added = edits.added;
-        for (const QString &name : edits.points)
-            if (!edits.merged.contains(name) && !edits.added.contains(name))
-                options.kept.insert(name);
-        run(options);
-        return edits;
-    }
-    void shiftHere(const QStringList &names, double east)
-    {
-        std::vector<Pnt> moved;
-        RawRecords records = points.raw().records();
-        records.putLine(nextNameNote("1"));
-        const SiteMove move{.from = {0, 0, 0}, .to = {east, 0, 0}};
-        for (const QString &name : names) {
-            Pnt &corner = moved.emplace_back(*points.pointRecord(name));
-            static_cast<PntXYZ &>(corner) = move.placeAfter(corner);
-            records.WriteNote({ReplayNote::Remember, corner.name, move.text()});
-            records.WriteAddPoint(corner);
-        }
-        EXPECT_FALSE(points.MovePoints(moved, records, false));
-    }
     QByteArray exported(PointLine line, const QString &list = "all", const QString &separator = ",", int decimals = 3,
         bool hasHeadings = false)
     {
@@ -211,41 +183,6 @@ TEST_F(CoordinateExchange, AnOldListIsKnownByWhatWasCorrectedSince)
     EXPECT_FALSE(points.PointExists("deleted"));
 }
 
-// The client wants the first width after all.
-TEST_F(CoordinateExchange, APlanThatWasMovedHereMayGoBackToAnEarlierSize)
-{
-    const auto list = [](double width, double elevation) {
-        return QStringLiteral("A,10,20,%2\nB,10,%1,5\nC,18,%1,5\nD,18,20,5\n").arg(20 + width).arg(elevation).toUtf8();
-    };
-    open(list(9, 5));
-    EXPECT_EQ(run(), 4);
-    shiftHere({"A", "B", "C", "D"}, 0.8);
-    const auto easting = [this] { return points.FindPoint("C")->getEasting(); };
-    takeWhatIsNew(list(9.6, 5));
-    EXPECT_NEAR(easting(), 30.4, 1e-6);
-    takeWhatIsNew(list(9, 5));
-    EXPECT_NEAR(easting(), 30.4, 1e-6) << "that is the first list again";
-    takeWhatIsNew(list(9, 4.8));
-    EXPECT_NEAR(easting(), 29.8, 1e-6);
-    takeWhatIsNew(list(9.6, 4.8) + "E,14,25,5\n");
-    EXPECT_NEAR(easting(), 30.4, 1e-6);
-}
-
-// Two of its corners lie beside the row that was moved, two beside the other one.
-TEST_F(CoordinateExchange, ANewHouseBesideWhatWasMovedHereKeepsItsSize)
-{
-    const QByteArray rows = "KA1,10,20,5\nKA2,10,30,5\nKA3,10,40,5\nKB1,30,20,5\nKB2,30,30,5\nKB3,30,40,5\n";
-    open(rows);
-    EXPECT_EQ(run(), 6);
-    shiftHere({"KB1", "KB2", "KB3"}, 0.6);
-    takeWhatIsNew(rows + "KB4,30,50,5\nH1,12,42,5\nH2,12,50,5\nH3,28,50,5\nH4,28,42,5\n");
-    const auto easting = [this](const char *name) { return points.FindPoint(name)->getEasting(); };
-    EXPECT_NEAR(easting("KB1"), 20.6, 1e-6);
-    EXPECT_NEAR(easting("KB4"), 50.6, 1e-6);
-    EXPECT_NEAR(easting("H3") - easting("H2"), 0, 1e-6);
-    EXPECT_NEAR(easting("H4"), 42, 1e-6);
-}
-
 // The office has revised a shed, and knows nothing of what was done to it on the site.
 TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
 {
@@ -360,9 +297,17 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
             SCOPED_TRACE(time);
             const PntXYZ again = time == 3 ? PntXYZ{0.03, 0.05, 0} : PntXYZ{0, 0, 0};
             const bool isAsked = row.isAsked && !(time == 3 && row.here.x == site.x); // to be laid again
-            const SiteEdits::Outcome edits = takeWhatIsNew(listOf(shifted(row.list, again)));
+            open(listOf(shifted(row.list, again)));
+            ImportOptions options{.replaces = true};
+            const SiteEdits::Outcome edits = import.findPutBack(import.plan(options), options);
             EXPECT_EQ(!edits.points.isEmpty(), isAsked);
             EXPECT_EQ(!edits.merged.isEmpty() || !edits.added.isEmpty(), isAsked && time != 2);
+            options.merged = edits.merged;
+            options.added = edits.added;
+            for (const QString &name : edits.points)
+                if (!edits.merged.contains(name) && !edits.added.contains(name))
+                    options.kept.insert(name);
+            run(options);
             const bool isTurned = row.isTurned && isAsked;
             expectAt(shifted(isAsked ? row.merged : row.list, isTurned ? turned({again}, {0, 0, 0})[0] : again));
         }
