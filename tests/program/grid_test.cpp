@@ -211,6 +211,15 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
     }
 }
 
+/// By one pair, and back to measuring points.
+static void fitToA(SurveyorHand &hand)
+{
+    hand.tap("Point").at("Measuring modes").tap("Fit to control").at({}).tap("Measure").at("Measure").tap("Accept");
+    hand.at("Point pair").see("as a point").tap("Skip").enter("Control point", "A").tap("Store");
+    hand.at("Point pairs").tap("Compute").tap("Continue").tap("Done").at(fitTitle).tap("Done");
+    hand.at({}).tap("Pair").at("Measuring modes").tap("Point").at({});
+}
+
 TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
 {
     Program program;
@@ -222,10 +231,7 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     program.addPoint("A", {1000, 5000, 50});
     program.addPoint("B", {1150, 5100, 50});
     rover.connectByTaps();
-    hand.tap("Point").at("Measuring modes").tap("Fit to control").at({}).tap("Measure").at("Measure").tap("Accept");
-    hand.at("Point pair").see("as a point").tap("Skip").enter("Control point", "A").tap("Store");
-    hand.at("Point pairs").tap("Compute").tap("Continue").tap("Done").at(fitTitle).tap("Done");
-    hand.at({}).tap("Pair").at("Measuring modes").tap("Point").at({});
+    fitToA(hand);
     hand.then([&] { EXPECT_TRUE(bench.coordSys.HasMeasuredPoints()); }); // another system must ask also then
     rover.walkTo(51.090, -115.357);
     hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
@@ -253,10 +259,7 @@ TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
     program.addPoint("A", {1000, 5000, 50});
     program.addPoint("D", {1040, 5000, 50}, "PEG");
     rover.connectByTaps();
-    hand.tap("Point").at("Measuring modes").tap("Fit to control").at({}).tap("Measure").at("Measure").tap("Accept");
-    hand.at("Point pair").tap("Skip").enter("Control point", "A").tap("Store");
-    hand.at("Point pairs").tap("Compute").tap("Continue").tap("Done").at(fitTitle).tap("Done");
-    hand.at({}).tap("Pair").at("Measuring modes").tap("Point").at({});
+    fitToA(hand);
     hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
     hand.until("the point", [&] { return bench.points.PointExists("7"); });
     const struct {
