@@ -1,7 +1,7 @@
 #include "exchange/points/coordinateimport.h"
 
 #include "datamodel/points/pointorigin.h"
-#include "exchange/pointcells.h"
+#include "exchange/points/movesbeside.h"
 #include "exchange/points/revisedlist.h"
 #include "foundation/pointnames.h"
 #include "foundation/somenames.h"
@@ -18,7 +18,6 @@
 #include <QScopedValueRollback>
 
 #include <future>
-#include <map>
 #include <vector>
 
 namespace {
@@ -364,14 +363,9 @@ SiteEdits::Outcome CoordinateImport::findPutBack(const ImportPlan &plan, const I
     return found;
 }
 
-/// Each goes with the nearest one of the list, and far from all as most of them.
 void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits)
 {
-    const auto metres
-        = [this](double length) { return m_job.units.ConvertDistance(length, unit::Metre, unit::Display); };
-    using Move = const SiteMove *; // null: as in the list
-    PointCells<Move> close(metres(3)), around(metres(30)); // there are many within the larger reach
-    std::map<QString, std::pair<int, Move>> counts;
+    MovesBeside beside(m_job.units.ConvertDistance(1, unit::Metre, unit::Display));
     std::vector<Pnt> added;
     const QSet<QString> deleted(plan.broughtBack.begin(), plan.broughtBack.end());
     LinesAhead lines(m_file, options.layout);
@@ -385,22 +379,14 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
         if (!known || isOfTheField(*known))
             continue;
         const auto found = edits.moves.constFind(known->getName());
-        const Move move = found == edits.moves.cend() ? nullptr : &*found;
-        close.add(line->point, move);
-        around.add(line->point, move);
-        auto &[count, first] = counts[move ? move->text() : QString()];
-        ++count;
-        first = move;
+        beside.add(line->point, found == edits.moves.cend() ? nullptr : &*found);
     }
-    const auto most = std::ranges::max_element(counts, {}, [](const auto &each) { return each.second.first; });
-    for (const Pnt &point : added) {
-        std::optional<Move> move = close.nearest(point);
-        if (!move)
-            move = around.nearest(point);
-        if (const Move found = move.value_or(most == counts.end() ? nullptr : most->second.second)) {
-            edits.added.insert(point.name, *found);
-            edits.points << point.name;
-        }
+    const std::vector<MovesBeside::Move> moves = beside.movesOf(added);
+    for (std::size_t i = 0; i < added.size(); ++i) {
+        if (!moves[i])
+            continue;
+        edits.added.insert(added[i].name, *moves[i]);
+        edits.points << added[i].name;
     }
     sortNames(edits.points);
 }
