@@ -5,6 +5,7 @@
 #include "corrections/recordsahead.h"
 #include "corrections/setuprecord.h"
 #include "foundation/geometry/cogocalc.h"
+#include "job/footing/consequences.h"
 #include "job/notes/markreading.h"
 #include "job/replay/rawreplay.h"
 
@@ -91,15 +92,15 @@ std::vector<qsizetype> sightsRaising(const QStringList &lines, qsizetype end, co
     return found;
 }
 
-/// The former sights by which the benchmark of this one has its elevation, from station to station.
-std::vector<qsizetype> sightsBehind(const QStringList &lines, qsizetype sight, const RecordsAhead &ahead,
-    const RenamedPoints &names, const CSurveyUtility &units)
+/// The sights by which the point has its elevation above that line, from station to station.
+std::vector<qsizetype> sightsBehind(const QStringList &lines, qsizetype line, const QString &levelled,
+    const RecordsAhead &ahead, const RenamedPoints &names, const CSurveyUtility &units)
 {
     std::vector<qsizetype> found;
-    QStringList points{ahead.benchmarkBehind(sight)};
+    QStringList points{levelled};
     for (qsizetype next = 0; next < points.size(); ++next) {
         const QString point = points[next];
-        const qsizetype level = point.isEmpty() ? -1 : levelOf(lines, sight, point, names);
+        const qsizetype level = point.isEmpty() ? -1 : levelOf(lines, line, point, names);
         if (level < 0)
             continue;
         const bool isSight = isRecord(lines[level], "RE");
@@ -114,6 +115,13 @@ std::vector<qsizetype> sightsBehind(const QStringList &lines, qsizetype sight, c
         }
     }
     return found;
+}
+
+/// Those by which the benchmark of this one has its elevation.
+std::vector<qsizetype> sightsBehind(const QStringList &lines, qsizetype sight, const RecordsAhead &ahead,
+    const RenamedPoints &names, const CSurveyUtility &units)
+{
+    return sightsBehind(lines, sight, ahead.benchmarkBehind(sight), ahead, names, units);
 }
 
 /// Of the station, or of the instrument where it has not been set up anew since: its height may have been mistyped.
@@ -218,4 +226,47 @@ ContradictedMarks contradictedBy(
         found.marks.emplace_back(sight, numberIn(lines[sight], benchmarkField) + change);
     }
     return found;
+}
+
+DoubtfulStations doubtfulBehind(const RecordChange &change, const CSurveyUtility &units)
+{
+    QStringList lines = change.before; // with what is to come
+    qsizetype newSight = -1;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (!lines[line].isEmpty())
+            continue;
+        lines[line] = change.after[line];
+        if (isRecord(lines[line], "RE"))
+            newSight = line;
+    }
+    if (newSight < 0)
+        return {};
+    const RenamedPoints names(lines);
+    const RecordsAhead ahead(lines);
+    const auto stationOf = [&](qsizetype sight) { return names.nameSince(sight, fieldOf(lines[sight], 1)); };
+    const QString station = stationOf(newSight);
+    DoubtfulStations found;
+    QSet<QString> marks;
+    for (const qsizetype sight : sightsBehind(lines, newSight, station, ahead, names, units)) {
+        const bool isHere = stationOf(sight) == station;
+        if (!isHere)
+            found.names << stationOf(sight);
+        if (!sightsBehind(lines, sight, ahead, names, units).empty())
+            continue;
+        marks.insert(ahead.benchmarkBehind(sight) + u',' + fieldOf(lines[sight], benchmarkField));
+        if (isHere || marks.size() > 1)
+            return {};
+    }
+    for (const qsizetype sight : sightsBehind(lines, newSight, ahead, names, units))
+        found.names.removeAll(stationOf(sight));
+    found.names.removeDuplicates();
+    if (found.names.isEmpty())
+        return {};
+    const std::vector<qsizetype> raising = sightsRaising(lines, newSight, station, names, units);
+    const qsizetype setup = lineAbove(lines, newSight, "OC");
+    const bool isSameSetup = !raising.empty() && setup < raising.front();
+    const double former = raising.empty() ? numberIn(lines.value(setup), elevationField)
+                                          : elevationBy(lines, raising.front(), isSameSetup);
+    found.error = std::abs(elevationBy(lines, newSight, isSameSetup) - former);
+    return found.error > smallestHeightError(units) * double(2 + found.names.size()) ? found : DoubtfulStations();
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 class CSurveyUtility;
+struct RecordChange;
 
 /// Where the benchmark of a sight stands, by the set-up as it was recorded, without its elevation. Older files have no
 /// reading of the circle, and a set-up without a backsight has no direction that others share.
@@ -24,3 +25,12 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
 /// The marks by which the station in this record has its elevation, where the right one does not fit them.
 ContradictedMarks contradictedBy(
     const QStringList &lines, qsizetype station, const QString &right, const CSurveyUtility &units);
+
+struct DoubtfulStations {
+    QStringList names = {};
+    double error = 0;
+};
+/// Those from which a station had its elevation, over pegs or by a shot, before a new sight to a benchmark: they may be
+/// off by as much as it. Not where two marks agreed, or where the station has sighted one itself. The farther the way,
+/// the more is to be expected.
+DoubtfulStations doubtfulBehind(const RecordChange &change, const CSurveyUtility &units);

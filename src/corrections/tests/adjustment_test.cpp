@@ -1,4 +1,5 @@
 #include "corrections/adjustment.h"
+#include "corrections/benchmarksights.h"
 #include "corrections/formerplaces.h"
 #include "corrections/recordline.h"
 #include "corrections/resection.h"
@@ -293,17 +294,38 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
     }
 }
 
+namespace {
+
+QStringList raise(const QString &station, const QString &mark, const QString &elevation)
+{
+    return {"RE,OP" + station + ",FE" + elevation + ",ZE90.00000,SD20.0000,--Remote elev",
+        "--Computed,PN" + station + ",FP" + mark, "--QM:Benchmark,PN" + station,
+        "AP,PN" + station + ",N 1000.0000,E 2000.0000,EL" + elevation + "0,--"};
+}
+
+QStringList shot(const QString &station, const QString &point)
+{
+    return {"SS,OP" + station + ",FP" + point + ",AR0.00000,ZE90.00000,SD20.0000,--"};
+}
+
+/// By a new sight behind those lines.
+RecordChange changeBy(QStringList lines, const QStringList &sight)
+{
+    const Job job;
+    lines.prepend("LS,HI1.500,HR1.500");
+    std::map<qsizetype, QString> coming;
+    for (const QString &record : sight) {
+        coming.emplace(lines.size(), QString(record).replace("SD20", "SD30"));
+        lines << QString();
+    }
+    return correct(job.raw, lines, {.given = coming}, nullptr).change();
+}
+
+} // namespace
+
 // A peg's elevation tells nothing of the mark that it came from.
 TEST(Adjustment, AsksForNoMarkThatTheNewOneWasLevelledFrom)
 {
-    const auto raise = [](const QString &station, const QString &mark, const QString &elevation) {
-        return QStringList{"RE,OP" + station + ",FE" + elevation + ",ZE90.00000,SD20.0000,--Remote elev",
-            "--Computed,PN" + station + ",FP" + mark, "--QM:Benchmark,PN" + station,
-            "AP,PN" + station + ",N 1000.0000,E 2000.0000,EL" + elevation + "0,--"};
-    };
-    const auto shot = [](const QString &station, const QString &point) {
-        return QStringList{"SS,OP" + station + ",FP" + point + ",AR0.00000,ZE90.00000,SD20.0000,--"};
-    };
     const QString peg = "SP,PNH,N 1020.0000,E 2000.0000,EL49.9500,--";
     const struct {
         const char *name;
@@ -321,18 +343,38 @@ TEST(Adjustment, AsksForNoMarkThatTheNewOneWasLevelledFrom)
             "K1 K3"}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
-        Job job;
-        QStringList lines
-            = QStringList{"LS,HI1.500,HR1.500"} + row.lines + raise("K3", "A", "50.000") + raise("K2", "A", "50.000");
-        std::map<qsizetype, QString> coming;
-        for (const QString &record : raise("K2", "H", "49.950")) {
-            coming.emplace(lines.size(), QString(record).replace("SD20", "SD30"));
-            lines << QString();
-        }
+        const QStringList lines = row.lines + raise("K3", "A", "50.000") + raise("K2", "A", "50.000");
         QStringList asked;
-        for (const auto &[line, record] : correct(job.raw, lines, {.given = coming}, nullptr).change().alike)
+        for (const auto &[line, record] : changeBy(lines, raise("K2", "H", "49.950")).alike)
             asked << fieldOf(record, 1);
         EXPECT_EQ(asked.join(' ').toStdString(), row.asked);
+    }
+}
+
+// Nobody knows whether the first station was off, or the peg between has moved since.
+TEST(Adjustment, NamesTheStationsThatTheWrongElevationCameFrom)
+{
+    const QStringList setup{"OC,OPK2,N 1000.0000,E 2000.0000,EL50.0000,--"},
+        without = QStringList(setup).replaceInStrings("50.0000", "-99999999.0000");
+    const QStringList first = raise("K1", "A", "50.000") + shot("K1", "H") + shot("K1", "G"),
+                      next = first + setup + raise("K2", "H", "50.000"), known = raise("K2", "C", "49.950");
+    const struct {
+        const char *name;
+        QStringList lines, sight;
+        const char *doubtful;
+    } rows[] = {{"over a peg", next, known, "K1"}, {"by a shot", first + shot("K1", "K2") + setup, known, "K1"},
+        {"over two pegs", next + shot("K2", "P") + raise("K3", "P", "50.000"), raise("K3", "C", "49.950"), "K2 K1"},
+        {"no more off than usual", next, raise("K2", "C", "49.986"), ""},
+        {"a second mark agreed on the first station", raise("K1", "B", "50.000") + next, known, ""},
+        {"a second mark agreed on the next one", next + raise("K2", "B", "50.000"), known, ""},
+        {"another peg from there", next, raise("K2", "G", "49.950"), ""},
+        {"from the mark itself", raise("K1", "A", "50.000") + setup + raise("K2", "A", "50.000"), known, ""},
+        {"without an elevation so far", first + without, known, ""}};
+    const Job job;
+    for (const auto &row : rows) {
+        const DoubtfulStations found = doubtfulBehind(changeBy(row.lines, row.sight), job.state.units);
+        EXPECT_EQ(found.names.join(' ').toStdString(), row.doubtful) << row.name;
+        EXPECT_NEAR(found.error, *row.doubtful ? 0.05 : 0, 1e-9) << row.name;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "survey/setup/ui/alikevalues.h"
 
+#include "corrections/benchmarksights.h"
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
@@ -115,4 +116,12 @@ bool wereMarksWrongToo(
                CLoadStr(areBacksights ? text::RawAskBacksights : text::RawAskMarks).arg(shortList(marks)), 0, {},
                CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
         == 1;
+}
+
+QString remarkOnStationsBehind(const CSurveyUtility &units, const RecordChange &change)
+{
+    const DoubtfulStations doubtful = doubtfulBehind(change, units);
+    return doubtful.names.isEmpty() ? QString()
+                                    : QStringLiteral("\n\n")
+            + CLoadStr(text::BenchmarkBehind).arg(shortList(doubtful.names), units.FormatDistance(doubtful.error));
 }

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class CSurveyUtility;
 struct Consequences;
 struct RecordChange;
 struct Workbench;
@@ -15,3 +16,6 @@ bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &fo
 /// points were right, backsights alone are not worth a question. `more` are records of other backsights in doubt.
 bool wereMarksWrongToo(
     const QString &title, const RecordChange &change, bool werePointsWrong, const std::vector<qsizetype> &more = {});
+
+/// Follows the question whether a station gets its elevation by a benchmark; empty where it had none from others.
+QString remarkOnStationsBehind(const CSurveyUtility &units, const RecordChange &change);

@@ -259,21 +259,21 @@ void CDlgShootBm::Refresh()
 }
 
 /// Extra for a station that has sunk or risen since others were measured from it.
-static int askForElevation(const QString &question, bool hasOthers)
+static int askForElevation(const QString &question, bool hasOthers, const QString &onStationsBehind)
 {
     CPrompt prompt(CLoadStr(text::BenchmarkQuestionTitle));
     const QString lift = CLoadStr(text::BenchmarkLift), keep = CLoadStr(text::SetupKeep);
     if (!hasOthers)
-        return prompt.AskYesNo(question, 0, {}, lift, keep);
+        return prompt.AskYesNo(question + onStationsBehind, 0, {}, lift, keep);
     prompt.SetOkButton(lift);
     prompt.SetExtraButton(CLoadStr(text::BenchmarkFromNowOn));
     prompt.SetCancelButton(keep);
-    return prompt.PromptWithExtraButton(question + "\n\n" + CLoadStr(text::BenchmarkHasSunk), 0);
+    return prompt.PromptWithExtraButton(question + "\n\n" + CLoadStr(text::BenchmarkHasSunk) + onStationsBehind, 0);
 }
 
 /// An elevation that was misread from the sheet may have been typed on other stations, too.
 std::optional<Failure> CDlgShootBm::findConsequences(
-    const RawRecords &records, Consequences &found, bool &takesAlike, bool &movesFit) const
+    const RawRecords &records, Consequences &found, bool &takesAlike, bool &movesFit, QString &onStationsBehind) const
 {
     const CTDSRaw &raw = m_bench.project.rawFile();
     const auto positions = m_bench.project.recordedPositions();
@@ -282,6 +282,7 @@ std::optional<Failure> CDlgShootBm::findConsequences(
         return failure;
     found = ::findConsequences(raw, adjusted.corrected.change(), positions.get());
     movesFit = adjusted.corrected.movesFit();
+    onStationsBehind = remarkOnStationsBehind(m_bench.units, adjusted.corrected.change());
     takesAlike = wereWrongToo(m_bench, title(), found, adjusted.corrected.change());
     if (!takesAlike)
         return std::nullopt;
@@ -306,14 +307,16 @@ void CDlgShootBm::OnOK()
     writeBenchmark(records, benchmark, m_bench.job);
     Consequences found;
     bool takesAlike = false, movesFit = false;
-    if (const auto failure = findConsequences(records, found, takesAlike, movesFit))
+    QString onStationsBehind;
+    if (const auto failure = findConsequences(records, found, takesAlike, movesFit, onStationsBehind))
         return m_bench.questions.tell(title(), failure->text);
     const QString question
         = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation))
         + (movesFit ? u' ' + CLoadStr(text::RawFitMoves) : QString()) + remarkOn(found);
     const CSurveyUtility &units = m_bench.units;
     const bool isConfirmed = units.FormatDistance(std::abs(elevation - station->z)) == units.FormatDistance(0);
-    const int answer = isConfirmed ? int(CPrompt::Ok) : askForElevation(question, found.movedPoints > 1 && !takesAlike);
+    const int answer = isConfirmed ? int(CPrompt::Ok)
+                                   : askForElevation(question, found.movedPoints > 1 && !takesAlike, onStationsBehind);
     if (answer != CPrompt::Ok && answer != CPrompt::Extra)
         return;
     RawRecords wanted = project.rawFile().records();
