@@ -63,6 +63,7 @@ struct RecordedStake : TscStat::Stake {
     struct PlaceByLine {
         double station;
         PntXYZ design;
+        double offset = undefined; ///< at which it stands beside that
     };
     std::optional<PlaceByLine> stillByLine; // which runs there as before; only its stations have moved along
     double lineRise = undefined; // from its station to where it stands

@@ -570,9 +570,12 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
         return;
     if (!isSlope && !isDefined(target->design.z))
         target->design.z = stake.design.z;
-    const auto byLine = isSlope ? std::nullopt
-        : target->isRoad        ? placeByRoad(stake, *target, centimetreIn(units))
-                                : placeByLine(stake, *target, centimetreIn(units));
+    auto byLine = isSlope ? std::nullopt
+        : target->isRoad  ? placeByRoad(stake, *target, centimetreIn(units))
+                          : placeByLine(stake, *target, centimetreIn(units));
+    if (const auto there
+        = byLine ? target->line->StationOffsetOfPoint(now, byLine->station, byLine->design) : std::nullopt)
+        byLine->offset = there->offset;
     StakeTarget wanted = stake.isToLine ? StakeTarget::ofLine(*target->line) : *target;
     wanted.surface = target->surface;
     Guide guide(wanted);

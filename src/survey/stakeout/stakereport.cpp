@@ -5,6 +5,7 @@
 #include "job/raw/rawmemory.h"
 #include "survey/stakeout/countedstakes.h"
 #include "survey/stakeout/designedpoints.h"
+#include "survey/stakeout/stakereader.h"
 #include "survey/stakeout/stakeresult.h"
 #include "survey/stakeout/staketarget.h"
 #include "text_stakeout.h"
@@ -203,6 +204,10 @@ bool needsPlaceByLine(const RecordedStake &stake, double centimetre)
 void takePlaceByLine(RecordedStake &stake)
 {
     stake.station = stake.stillByLine->station;
+    if (const double offset = stake.stillByLine->offset; isDefined(offset)) {
+        stake.offset = std::abs(offset);
+        setSide(stake, offset);
+    }
     static_cast<PntXYZ &>(stake.design) = stake.stillByLine->design;
     stake.designElevation = stake.design.z;
     stake.northDifference = stake.design.y - stake.staked.y;

@@ -1151,6 +1151,23 @@ TEST_F(Watch, APegBesideAFallingLineThatBeginsElsewhereKeepsItsCutInTheSheet)
     EXPECT_EQ(lastRow(StakeReportType::Stations), "60.000,Right,3.000,-0.150,101.200,101.050,");
 }
 
+TEST_F(Watch, APegBehindACornerStaysOnItsWallWhenThatGetsABayBeforeIt)
+{
+    const auto lay = [this](double bay) {
+        Path house{{{Pnt(1200, 2100, 100)}, {Pnt(1212, 2100, 100)}, {Pnt(1212, 2108, 100)}, {Pnt(1200, 2108, 100)}}};
+        for (const auto &[east, north] :
+            {std::pair(1204., 2100.), {1204., 2100 - bay}, {1202., 2100 - bay}, {1202., 2100.}})
+            if (bay > 0)
+                house.vertices.insert(house.vertices.begin() + 1, {Pnt(east, north, 100)});
+        road = *StakeTarget::onLine(*StakeLine::ofPath(house, 0, LineLengths::ofDrawing()), 22, 0);
+        road->recipe = LineStation::on(house, 0, 22, 0, LineLengths::ofDrawing())->recipe();
+    };
+    lay(0);
+    stake(*road, {1210, 2107.9996, 100}, "121");
+    lay(1.5);
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "25.000,Centre,0.000,0.000,100.000,100.000,");
+}
+
 TEST_F(Watch, ThePostBeforeACornerIsNotThatSetAgainWhenTheWallComesToEndThere)
 {
     add("A", 1200, 2000, 100);
