@@ -10,6 +10,7 @@
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
 
+#include <algorithm>
 #include <cmath>
 
 SiteEdits::SiteEdits(CSvPnts &points, const List &list) : m_points(points), m_list(list)
@@ -79,9 +80,12 @@ void SiteEdits::readPoint(const QString &name, const RawFields &fields, QByteArr
         return;
     fields.number(4, "EL", told.z);
     const PntXYZ listed = isMerged ? merged : told, list = m_list.places.value(name);
-    for (const Half half : {InPlan, InHeight})
-        for (const PntXYZ &place : {told, listed})
-            known->isFormer[half] |= m_list.isSamePlace(halfOf(place, half), halfOf(list, half));
+    for (const Half half : {InPlan, InHeight}) {
+        const auto isSame
+            = [&](const PntXYZ &place) { return m_list.isSamePlace(halfOf(place, half), halfOf(list, half)); };
+        known->isFormer[half] |= isSame(told) || isSame(listed);
+        known->isOfList[half] |= m_isList && isSame(listed);
+    }
     if (m_isList || !known->isListed)
         known->listed = listed;
     known->isListed = true;
@@ -127,6 +131,17 @@ bool SiteEdits::isPivot(const QString &name) const
 {
     const CgPointQM *point = m_points.FindPoint(name);
     return point && m_list.isSamePlace(m_steps[m_ways[name]].whole.placeAfter(point->NewPnt()), point->NewPnt());
+}
+
+/// The last one had another place or elevation.
+bool SiteEdits::isOfEarlierList(const QString &name) const
+{
+    const double otherRounding = m_list.near / 1000; // a centimetre
+    return std::ranges::any_of(std::initializer_list<Half>{InPlan, InHeight}, [&](Half half) {
+        const Compared point = compareHalf(name, half);
+        return m_known[name].isOfList[half] && away(point.list, point.listed) > otherRounding
+            && !m_list.isSamePlace(point.list, point.now);
+    });
 }
 
 SiteEdits::Edits SiteEdits::findEdits(Half half) const
@@ -238,6 +253,8 @@ SiteEdits::Outcome SiteEdits::compare() const
                 continue;
             if (const Way way = m_ways.value(name); way != 0 && (!isFromFar(name) || goAlong({way}, InPlan)))
                 outcome.moves.insert(name, m_steps[way].whole);
+            if (isOfEarlierList(name))
+                outcome.earlier << name;
         } else if (!known.isFormerCode) {
             continue;
         }
@@ -250,5 +267,6 @@ SiteEdits::Outcome SiteEdits::compare() const
     }
     addPivots(outcome);
     sortNames(outcome.points);
+    sortNames(outcome.earlier);
     return outcome;
 }

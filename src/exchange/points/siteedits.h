@@ -32,6 +32,7 @@ public:
         QStringList points = {}; ///< that the list has as they were before, or without what was done here
         /// Those of them for which it has something new as well, with both. The others stay as they are.
         QHash<QString, Pnt> merged = {};
+        QStringList earlier = {}; ///< those that stay at what the last list has changed, and this one has as before
         /// By which the list's places of some have come to where they lie now, or are to lie. A plan from far
         /// away that is all new is laid onto the site by the surveyor.
         QHash<QString, SiteMove> moves = {};
@@ -49,7 +50,8 @@ private:
     struct Known {
         PntXYZ listed = {}; // by the last list, or as it was typed first
         bool isListed = false, isFormerCode = false;
-        bool isFormer[2] = {}; // the new list has this half as it was told before
+        bool isFormer[2] = {}; // the new list has this half as it was told before,
+        bool isOfList[2] = {}; // by a list
     };
     /// Points that were moved together, or by the same typed difference.
     struct Edit {
@@ -75,6 +77,7 @@ private:
     Compared compareHalf(const QString &name, Half half) const;
     bool isFromFar(const QString &name) const;
     bool isPivot(const QString &name) const;
+    bool isOfEarlierList(const QString &name) const;
     using Edits = std::map<Edit, Told>;
     Edits findEdits(Half half) const;
     bool goAlong(const Edit &edit, Half half) const;

@@ -29,6 +29,20 @@ struct CoordinateExchange : testing::Test {
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return result.stored;
     }
+    /// "Leave out": what was done here stays, and what is new in the list goes along with it.
+    SiteEdits::Outcome takeWhatIsNew(const QByteArray &lines)
+    {
+        open(lines);
+        ImportOptions options{.replaces = true};
+        const SiteEdits::Outcome edits = import.findPutBack(import.plan(options), options);
+        options.merged = edits.merged;
+        options.added = edits.added;
+        for (const QString &name : edits.points)
+            if (!edits.merged.contains(name) && !edits.added.contains(name))
+                options.kept.insert(name);
+        run(options);
+        return edits;
+    }
     QByteArray exported(PointLine line, const QString &list = "all", const QString &separator = ",", int decimals = 3,
         bool hasHeadings = false)
     {
@@ -183,6 +197,37 @@ TEST_F(CoordinateExchange, AnOldListIsKnownByWhatWasCorrectedSince)
     EXPECT_FALSE(points.PointExists("deleted"));
 }
 
+// It may be another trade's list with last month's plan, or the client wants the first width after all.
+TEST_F(CoordinateExchange, TellsWhatAListHasAsAnEarlierOneOfAPlanThatWasMovedHere)
+{
+    const auto list = [](double width, double elevation) {
+        return QStringLiteral("A,10,20,%2\nB,10,%1,5\nC,18,%1,5\nD,18,20,5\n").arg(20 + width).arg(elevation).toUtf8();
+    };
+    open(list(9, 5));
+    EXPECT_EQ(run(), 4);
+    std::vector<Pnt> moved;
+    RawRecords records = points.raw().records();
+    records.putLine(nextNameNote("1"));
+    const SiteMove move{.from = {0, 0, 0}, .to = {0.8, 0, 0}};
+    for (const QString name : {"A", "B", "C", "D"}) {
+        Pnt &corner = moved.emplace_back(*points.pointRecord(name));
+        static_cast<PntXYZ &>(corner) = move.placeAfter(corner);
+        records.WriteNote({ReplayNote::Remember, name, move.text()});
+        records.WriteAddPoint(corner);
+    }
+    EXPECT_FALSE(points.MovePoints(moved, records, false));
+    const struct {
+        QByteArray list;
+        QStringList earlier;
+    } rows[] = {{list(9.6, 5), {}}, {list(9, 4.8), {"B", "C"}}, {list(9, 5) + "T,14,25,5\n", {"A", "B", "C"}},
+        {list(9.6, 4.8) + "U,14,27,5\n", {}}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.list.constData());
+        EXPECT_EQ(takeWhatIsNew(row.list).earlier, row.earlier);
+        EXPECT_NEAR(points.FindPoint("C")->getEasting(), 30.4, 1e-6);
+    }
+}
+
 // The office has revised a shed, and knows nothing of what was done to it on the site.
 TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
 {
@@ -297,17 +342,9 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
             SCOPED_TRACE(time);
             const PntXYZ again = time == 3 ? PntXYZ{0.03, 0.05, 0} : PntXYZ{0, 0, 0};
             const bool isAsked = row.isAsked && !(time == 3 && row.here.x == site.x); // to be laid again
-            open(listOf(shifted(row.list, again)));
-            ImportOptions options{.replaces = true};
-            const SiteEdits::Outcome edits = import.findPutBack(import.plan(options), options);
+            const SiteEdits::Outcome edits = takeWhatIsNew(listOf(shifted(row.list, again)));
             EXPECT_EQ(!edits.points.isEmpty(), isAsked);
             EXPECT_EQ(!edits.merged.isEmpty() || !edits.added.isEmpty(), isAsked && time != 2);
-            options.merged = edits.merged;
-            options.added = edits.added;
-            for (const QString &name : edits.points)
-                if (!edits.merged.contains(name) && !edits.added.contains(name))
-                    options.kept.insert(name);
-            run(options);
             const bool isTurned = row.isTurned && isAsked;
             expectAt(shifted(isAsked ? row.merged : row.list, isTurned ? turned({again}, {0, 0, 0})[0] : again));
         }

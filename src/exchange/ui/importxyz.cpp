@@ -315,7 +315,7 @@ void CDlgImportXYZ::askWhatStays(ImportOptions &options)
     if (!m_plan.ambiguous.isEmpty())
         ask(m_plan.ambiguous, CLoadStr(text::ImportAmbiguous).arg(shortList(m_plan.ambiguous)), text::AnswerUseAnyway,
             text::AnswerLeaveOut);
-    auto [putBack, merged, moves, added] = m_import.findPutBack(m_plan, options);
+    auto [putBack, merged, earlier, moves, added] = m_import.findPutBack(m_plan, options);
     QStringList older = findUncorrected(m_desk.points.raw(), m_plan.measuredPlaces, m_plan.moved, m_positions.get());
     sortNames(older);
     for (const QString &name : std::as_const(older)) {
@@ -336,12 +336,16 @@ void CDlgImportXYZ::askWhatStays(ImportOptions &options)
     }
     const auto isKept = [&options](const auto &name) { return options.kept.contains(name); };
     putBack.removeIf(isKept);
+    earlier.removeIf(isKept);
     merged.removeIf([&](const auto &point) { return isKept(point.key()); });
     if (putBack.isEmpty())
         return;
     const QHash<QString, QString> newCodes = m_plan.newCodes;
-    const int question = merged.isEmpty() && added.isEmpty() ? text::ImportPutsBack : text::ImportPutsBackInPart;
-    ask(putBack, CLoadStr(question).arg(shortList(putBack)), text::AnswerUseAnyway, text::AnswerLeaveOut);
+    const bool isInPart = !merged.isEmpty() || !added.isEmpty();
+    QString question = CLoadStr(isInPart ? text::ImportPutsBackInPart : text::ImportPutsBack).arg(shortList(putBack));
+    if (isInPart && !earlier.isEmpty())
+        question += QStringLiteral("\n\n") + CLoadStr(text::ImportOfEarlierList).arg(shortList(earlier));
+    ask(putBack, question, text::AnswerUseAnyway, text::AnswerLeaveOut);
     const auto isAsInFile = [&options](const auto &point) { return !options.kept.remove(point.key()); };
     merged.removeIf(isAsInFile);
     added.removeIf(isAsInFile);
