@@ -641,7 +641,9 @@ QHash<QString, DrawnCorner> BackgroundLayers::pointsFrom(const DrawnDesign &draw
     const DrawnDesign all = this->drawn();
     for (const auto &[name, design] : designs.asKeyValueRange()) {
         const auto recipe = CornerRecipe::read(design.recipe);
-        const auto corner = recipe ? drawn.present(recipe->corner) : std::nullopt;
+        auto corner = recipe ? drawn.present(recipe->corner) : std::nullopt;
+        if (corner)
+            corner->level.drawings = recipe->corner.level.drawings;
         const Pnt point = m_project.points().pointRecord(name).value_or(Pnt());
         const auto given = corner ? drawn.givenAs(point) : std::nullopt;
         const bool isThere = given && dist(*given, *corner) < sameCorner;

@@ -656,13 +656,20 @@ TEST_F(Layers, ACornerOfAFloorThatHasMovedIsNotTheOneAboveIt)
     surveyor.yes = false; // keep both
     added("ground.dxf", drawingOf(kerb("100")));
     added("upper.dxf", drawingOf(kerb("103")));
+    const auto isGoneFromItsOwnPlan = [this](const QString &point) {
+        QHash<QString, DesignNote> designs;
+        EXPECT_FALSE(readDesigns(project.points(), designs));
+        const auto noted = CornerRecipe::read(designs[point].recipe);
+        return noted && layers.drawingWithout(noted->corner);
+    };
     store(namedPoint("A1", 1080, 2000, 100));
     added("ground.dxf", drawingOf(kerb("100", "KERB", "2000.3")));
-    QHash<QString, DesignNote> designs;
-    ASSERT_FALSE(readDesigns(project.points(), designs));
-    const auto noted = CornerRecipe::read(designs["A1"].recipe);
-    ASSERT_TRUE(noted);
-    EXPECT_TRUE(layers.drawingWithout(noted->corner)) << "it is gone from its own plan";
+    EXPECT_TRUE(isGoneFromItsOwnPlan("A1"));
+    added("upper.dxf", drawingOf(kerb("103", "KERB", "2000.3")));
+    store(namedPoint("A2", 1080, 2000.3, 100));
+    surveyor.yes = true;
+    added("ground B.dxf", drawingOf(kerb("100", "KERB", "2000.6"))); // replaces it
+    EXPECT_TRUE(isGoneFromItsOwnPlan("A2"));
 }
 
 TEST_F(Layers, APlanThatComesAfterItsFormerOneWasDeletedTellsThoughOneWithoutHeightsLiesBesideIt)
