@@ -92,6 +92,24 @@ std::vector<qsizetype> sightsRaising(const QStringList &lines, qsizetype end, co
     return found;
 }
 
+/// Sights before the last ones that raised the station, which has the elevation by them again.
+std::vector<qsizetype> sightsFittingAgain(const QStringList &lines, qsizetype newSight,
+    const std::vector<qsizetype> &raising, const RenamedPoints &names, const CSurveyUtility &units)
+{
+    const auto raisedTo = [&lines](qsizetype sight) { return numberIn(lines[raisedBy(lines, sight)], elevationField); };
+    const auto isAsNow = [&, now = raisedTo(newSight)](
+                             qsizetype sight) { return std::abs(raisedTo(sight) - now) < smallestHeightError(units); };
+    std::vector<qsizetype> found;
+    if (raising.empty() || isAsNow(raising.front()))
+        return found;
+    const QString station = names.nameSince(newSight, fieldOf(lines[newSight], 1));
+    for (qsizetype line = raising.back() - 1; line >= 0; --line) {
+        if (isRecord(lines[line], "RE") && names.nameSince(line, fieldOf(lines[line], 1)) == station && isAsNow(line))
+            found.push_back(line);
+    }
+    return found;
+}
+
 /// The sights by which the point has its elevation above that line, from station to station.
 std::vector<qsizetype> sightsBehind(const QStringList &lines, qsizetype line, const QString &levelled,
     const RecordsAhead &ahead, const RenamedPoints &names, const CSurveyUtility &units)
@@ -163,26 +181,27 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
                  newElevation = numberIn(lines[newSight], benchmarkField),
                  newDistance = numberIn(lines[newSight], distanceField);
     const RenamedPoints names(lines);
+    const RecordsAhead ahead(lines);
     const QString station = fieldOf(lines[newSight], 1).trimmed();
     const auto mark = markOf(lines, newSight, units);
+    const auto nameOf
+        = [&](qsizetype benchmark) { return names.nameSince(benchmark, ahead.benchmarkBehind(benchmark)); };
     const auto isSameMark = [&](qsizetype sight, bool isFromStation) {
         if (isFromStation && std::abs(numberIn(lines[sight], distanceField) - newDistance) < sameDistance)
             return true;
         const auto other = mark ? markOf(lines, sight, units) : std::nullopt;
         return other && std::hypot(other->x - mark->x, other->y - mark->y) < sameMark;
     };
-    // A mark that was levelled from another one cannot tell that one's elevation.
-    const auto isBehindNew = [&](qsizetype sight) {
-        const RecordsAhead ahead(lines);
-        const auto nameOf
-            = [&](qsizetype benchmark) { return names.nameSince(benchmark, ahead.benchmarkBehind(benchmark)); };
-        const QString name = nameOf(sight);
-        const auto place = markOf(lines, sight, units);
-        return std::ranges::any_of(sightsBehind(lines, newSight, ahead, names, units), [&](qsizetype former) {
+    const auto isMarkOf = [&](qsizetype sight) {
+        return [&, name = nameOf(sight), place = markOf(lines, sight, units)](qsizetype former) {
             const auto other = place ? markOf(lines, former, units) : std::nullopt;
             return (!name.isEmpty() && nameOf(former) == name)
                 || (other && std::hypot(other->x - place->x, other->y - place->y) < sameMark);
-        });
+        };
+    };
+    // A mark that was levelled from another one cannot tell that one's elevation.
+    const auto isBehindNew = [&](qsizetype sight) {
+        return std::ranges::any_of(sightsBehind(lines, newSight, ahead, names, units), isMarkOf(sight));
     };
     ContradictedMarks found;
     double told = undefined; // for the same mark, by its last sight; others may know it by another name
@@ -205,6 +224,14 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
             const double change = elevationBy(lines, newSight, isSameSetup) - elevationBy(lines, line, isSameSetup);
             if (std::abs(change) > smallestHeightError(units) && !isBehindNew(line))
                 found.marks.emplace_back(line, elevation + change);
+        }
+    }
+    // A check in between was wrong itself, and what it told of the marks before.
+    for (const qsizetype right : sightsFittingAgain(lines, newSight, raising, names, units)) {
+        const auto isSame = isMarkOf(right);
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            if (isRecord(lines[line], "RE") && !found.fromStation.contains(line) && line != newSight && isSame(line))
+                found.marks.emplace_back(line, numberIn(lines[right], benchmarkField));
         }
     }
     return found;
