@@ -182,7 +182,8 @@ private:
             if (moved > away[1] && highest.z - lowest.z <= part * moved
                 && side * (m_was.at(place) - place.z) > part * moved)
                 for (const PntXYZ &corner : *corners)
-                    far.at({corner.x, corner.y})->hasMoved = true;
+                    if (const auto point = far.find({corner.x, corner.y}); point != far.end()) // not where lines cross
+                        point->second->hasMoved = true;
         }
     }
     void findPieces(const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured,

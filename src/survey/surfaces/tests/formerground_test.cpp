@@ -218,6 +218,22 @@ TEST(FormerGround, IsTheFloorOfANarrowTrenchThatWasFilledThoughNoLinesJoinIt)
         << "only its rims were measured again";
 }
 
+TEST(FormerGround, MayHaveLinesThatCrossOnIt)
+{
+    std::vector<DatedGround> points;
+    const auto measure = [&points](int day, double half, double height) {
+        for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+            points.push_back({{half * x, half * y, height}, secondsOfDay * day});
+    };
+    measure(1, 8, 100);
+    measure(3, 4, 98);
+    GroundLines lines;
+    lines.pieces = {{4, 6}, {5, 7}};
+    measure(9, 4.1, 100);
+    points.push_back({{0.5, 1, 100}, secondsOfDay * 9});
+    EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAre(4, 5, 6, 7));
+}
+
 TEST(FormerGround, LiesAlsoBetweenPartsOfAPitThatWereMeasuredOneAfterTheOther)
 {
     std::vector<DatedGround> points;
