@@ -92,24 +92,6 @@ std::vector<qsizetype> sightsRaising(const QStringList &lines, qsizetype end, co
     return found;
 }
 
-/// Sights before the last ones that raised the station, which has the elevation by them again.
-std::vector<qsizetype> sightsFittingAgain(const QStringList &lines, qsizetype newSight,
-    const std::vector<qsizetype> &raising, const RenamedPoints &names, const CSurveyUtility &units)
-{
-    const auto raisedTo = [&lines](qsizetype sight) { return numberIn(lines[raisedBy(lines, sight)], elevationField); };
-    const auto isAsNow = [&, now = raisedTo(newSight)](
-                             qsizetype sight) { return std::abs(raisedTo(sight) - now) < smallestHeightError(units); };
-    std::vector<qsizetype> found;
-    if (raising.empty() || isAsNow(raising.front()))
-        return found;
-    const QString station = names.nameSince(newSight, fieldOf(lines[newSight], 1));
-    for (qsizetype line = raising.back() - 1; line >= 0; --line) {
-        if (isRecord(lines[line], "RE") && names.nameSince(line, fieldOf(lines[line], 1)) == station && isAsNow(line))
-            found.push_back(line);
-    }
-    return found;
-}
-
 /// The sights by which the point has its elevation above that line, from station to station.
 std::vector<qsizetype> sightsBehind(const QStringList &lines, qsizetype line, const QString &levelled,
     const RecordsAhead &ahead, const RenamedPoints &names, const CSurveyUtility &units)
@@ -149,6 +131,43 @@ double elevationBy(const QStringList &lines, qsizetype sight, bool ofInstrument)
         + (ofInstrument ? numberIn(lines.value(lineAbove(lines, sight, "LS")), instrumentField) : 0);
 }
 
+double raisedTo(const QStringList &lines, qsizetype sight)
+{
+    return numberIn(lines[raisedBy(lines, sight)], elevationField);
+}
+
+/// By its name, or by where it stands.
+bool isSameMark(const QStringList &lines, qsizetype one, qsizetype other, const RecordsAhead &ahead,
+    const RenamedPoints &names, const CSurveyUtility &units)
+{
+    const auto nameOf = [&](qsizetype sight) { return names.nameSince(sight, ahead.benchmarkBehind(sight)); };
+    if (const QString name = nameOf(one); !name.isEmpty() && nameOf(other) == name)
+        return true;
+    const auto place = markOf(lines, one, units), otherPlace = place ? markOf(lines, other, units) : std::nullopt;
+    return otherPlace
+        && std::hypot(otherPlace->x - place->x, otherPlace->y - place->y)
+        < units.ConvertDistance(0.1, unit::Metre, unit::Display);
+}
+
+/// The station has an elevation again that sights above that line had given it: the check in between was wrong itself,
+/// and what it told of their marks on other stations.
+void addMarksFittingAgain(ContradictedMarks &found, const QStringList &lines, qsizetype end, const QString &station,
+    double elevation, const RecordsAhead &ahead, const RenamedPoints &names, const CSurveyUtility &units)
+{
+    const auto isSight = [&](qsizetype line, bool isFromStation) {
+        return isRecord(lines[line], "RE")
+            && (names.nameSince(line, fieldOf(lines[line], 1)) == station) == isFromStation;
+    };
+    for (qsizetype right = end - 1; right >= 0; --right) {
+        if (!isSight(right, true) || !(std::abs(raisedTo(lines, right) - elevation) < smallestHeightError(units)))
+            continue;
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            if (isSight(line, false) && isSameMark(lines, right, line, ahead, names, units))
+                found.marks.emplace_back(line, numberIn(lines[right], benchmarkField));
+        }
+    }
+}
+
 } // namespace
 
 std::optional<PntXYZ> markOf(const QStringList &lines, qsizetype sight, const CSurveyUtility &units)
@@ -184,24 +203,16 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
     const RecordsAhead ahead(lines);
     const QString station = fieldOf(lines[newSight], 1).trimmed();
     const auto mark = markOf(lines, newSight, units);
-    const auto nameOf
-        = [&](qsizetype benchmark) { return names.nameSince(benchmark, ahead.benchmarkBehind(benchmark)); };
-    const auto isSameMark = [&](qsizetype sight, bool isFromStation) {
+    const auto isMarkNow = [&](qsizetype sight, bool isFromStation) {
         if (isFromStation && std::abs(numberIn(lines[sight], distanceField) - newDistance) < sameDistance)
             return true;
         const auto other = mark ? markOf(lines, sight, units) : std::nullopt;
         return other && std::hypot(other->x - mark->x, other->y - mark->y) < sameMark;
     };
-    const auto isMarkOf = [&](qsizetype sight) {
-        return [&, name = nameOf(sight), place = markOf(lines, sight, units)](qsizetype former) {
-            const auto other = place ? markOf(lines, former, units) : std::nullopt;
-            return (!name.isEmpty() && nameOf(former) == name)
-                || (other && std::hypot(other->x - place->x, other->y - place->y) < sameMark);
-        };
-    };
     // A mark that was levelled from another one cannot tell that one's elevation.
     const auto isBehindNew = [&](qsizetype sight) {
-        return std::ranges::any_of(sightsBehind(lines, newSight, ahead, names, units), isMarkOf(sight));
+        return std::ranges::any_of(sightsBehind(lines, newSight, ahead, names, units),
+            [&](qsizetype former) { return isSameMark(lines, sight, former, ahead, names, units); });
     };
     ContradictedMarks found;
     double told = undefined; // for the same mark, by its last sight; others may know it by another name
@@ -216,7 +227,7 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
             found.fromStation.insert(line);
         const double elevation = numberIn(record, benchmarkField);
         const bool isToldAgain = !isDefined(told) || std::abs(elevation - told) < recordedPrecision;
-        if ((isToldAgain || hasRaised) && isSameMark(line, isFromStation)) {
+        if ((isToldAgain || hasRaised) && isMarkNow(line, isFromStation)) {
             told = isDefined(told) ? told : elevation;
             found.marks.emplace_back(line, newElevation);
         } else if (hasRaised) {
@@ -226,14 +237,9 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
                 found.marks.emplace_back(line, elevation + change);
         }
     }
-    // A check in between was wrong itself, and what it told of the marks before.
-    for (const qsizetype right : sightsFittingAgain(lines, newSight, raising, names, units)) {
-        const auto isSame = isMarkOf(right);
-        for (qsizetype line = 0; line < lines.size(); ++line) {
-            if (isRecord(lines[line], "RE") && !found.fromStation.contains(line) && line != newSight && isSame(line))
-                found.marks.emplace_back(line, numberIn(lines[right], benchmarkField));
-        }
-    }
+    const double elevation = raisedTo(lines, newSight);
+    if (!raising.empty() && std::abs(raisedTo(lines, raising.front()) - elevation) > smallestHeightError(units))
+        addMarksFittingAgain(found, lines, raising.back(), station, elevation, ahead, names, units);
     return found;
 }
 
@@ -251,6 +257,43 @@ ContradictedMarks contradictedBy(
         const double change = elevation - numberIn(lines[raisedBy(lines, sight)], elevationField);
         found.fromStation.insert(sight);
         found.marks.emplace_back(sight, numberIn(lines[sight], benchmarkField) + change);
+    }
+    return found;
+}
+
+ContradictedMarks contradictedBy(
+    const QStringList &lines, const std::map<qsizetype, QString> &right, const CSurveyUtility &units)
+{
+    const auto changeOf = [&lines](qsizetype line, const QString &record) {
+        return numberIn(record, elevationField) - numberIn(lines[line], elevationField);
+    };
+    ContradictedMarks found;
+    std::map<qsizetype, QString> points = right;
+    std::erase_if(points, [&](const auto &each) {
+        const auto &[line, record] = each;
+        return !isRecord(record, "SP") || !isRecord(lines[line], "SP")
+            || !(std::abs(changeOf(line, record)) > smallestHeightError(units));
+    });
+    if (points.empty())
+        return found;
+    const RenamedPoints names(lines);
+    const RecordsAhead ahead(lines);
+    QHash<QString, qsizetype> marks;
+    for (const auto &[line, record] : points)
+        marks.insert(names.nameSince(line, fieldOf(record, 1)), line);
+    for (qsizetype sight = 0; sight < lines.size(); ++sight) {
+        if (!isRecord(lines[sight], "RE"))
+            continue;
+        const auto mark = marks.constFind(names.nameSince(sight, ahead.benchmarkBehind(sight)));
+        if (mark == marks.cend()
+            || !(std::abs(numberIn(lines[sight], benchmarkField) - numberIn(lines[*mark], elevationField))
+                < recordedPrecision))
+            continue;
+        const QString station = names.nameSince(sight, fieldOf(lines[sight], 1));
+        const std::vector<qsizetype> raising = sightsRaising(lines, lines.size(), station, names, units);
+        if (std::ranges::find(raising, sight) != raising.end())
+            addMarksFittingAgain(found, lines, raising.back(), station,
+                raisedTo(lines, sight) + changeOf(*mark, points[*mark]), ahead, names, units);
     }
     return found;
 }

@@ -5,6 +5,7 @@
 #include <QSet>
 #include <QStringList>
 
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -25,6 +26,9 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
 /// The marks by which the station in this record has its elevation, where the right one does not fit them.
 ContradictedMarks contradictedBy(
     const QStringList &lines, qsizetype station, const QString &right, const CSurveyUtility &units);
+/// Points get their right elevations. By a wrong one, marks may have been taken for wrong that were right.
+ContradictedMarks contradictedBy(
+    const QStringList &lines, const std::map<qsizetype, QString> &right, const CSurveyUtility &units);
 
 struct DoubtfulStations {
     QStringList names = {};

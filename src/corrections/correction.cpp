@@ -153,6 +153,7 @@ private:
     QString benchmarkIn(qsizetype line) const;
     bool isOtherMark(qsizetype sight) const;
     void noteMisread(qsizetype line, const QString &record);
+    void noteContradicted(const ContradictedMarks &contradicted);
     QString withPoleInDoubt(qsizetype line, const QString &right);
     QString settleAlike(qsizetype line, const QString &right);
     bool isSightToMark(qsizetype line) const;
@@ -634,6 +635,7 @@ void SideBySide::noteAllWrong()
         noteMisread(line, record);
         noteWrong(line, m_lines[line], record);
     }
+    noteContradicted(contradictedBy(m_lines, m_correction.given, m_job.state().units));
     QString station, antenna; // in force there
     qsizetype above = 0;
     for (const auto &[line, record] : m_correction.inserted) {
@@ -661,6 +663,11 @@ void SideBySide::noteMisread(qsizetype line, const QString &record)
     } else {
         contradicted = contradictedBy(m_lines, line, record, units);
     }
+    noteContradicted(contradicted);
+}
+
+void SideBySide::noteContradicted(const ContradictedMarks &contradicted)
+{
     m_sightedAgain.unite(contradicted.fromStation);
     for (const auto &[sight, elevation] : contradicted.marks | std::views::reverse) { // the last one of a mark holds
         const QString field = m_lines[sight].section(u',', benchmarkField, benchmarkField);

@@ -381,6 +381,29 @@ TEST(Adjustment, NamesTheStationsThatTheWrongElevationCameFrom)
     }
 }
 
+// It had been believed against another mark, which was right all the time.
+TEST(Adjustment, AsksForTheMarkThatAWrongOneHadPutWrong)
+{
+    const QString wrong = "SP,PNC,N 1020.0000,E 2000.0000,EL50.0500,--";
+    const QStringList checked = raise("K1", "A", "50.050") + raise("K2", "A", "50.000") + raise("K2", "C", "50.050");
+    const struct {
+        const char *name;
+        QStringList lines;
+        const char *right, *asked;
+    } rows[]
+        = {{"back to the former elevation", checked, "EL50.0000", "K1"}, {"to another one", checked, "EL50.0200", ""},
+            {"the station has another benchmark since", checked + raise("K2", "D", "50.100"), "EL50.0000", ""}};
+    for (const auto &row : rows) {
+        const Job job;
+        const QString right = QString(wrong).replace("EL50.0500", row.right);
+        const QStringList lines = QStringList{"LS,HI1.500,HR1.500", wrong} + row.lines;
+        QStringList asked;
+        for (const auto &[line, record] : correct(job.raw, lines, {.given = {{1, right}}}, nullptr).change().alike)
+            asked << fieldOf(record, 1);
+        EXPECT_EQ(asked.join(' ').toStdString(), row.asked) << row.name;
+    }
+}
+
 // Whoever types the right elevation of a station knows more of the mark than it was given there.
 TEST(Adjustment, AsksForTheBenchmarkOfAStationWhoseElevationIsCorrected)
 {
