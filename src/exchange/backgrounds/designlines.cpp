@@ -103,6 +103,14 @@ std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &st
             return distanceToSegment(former, start, end) < std::max(onStraight, roundingOf(former));
         });
     };
+    // It was joined with the next one, and has become a little shorter at its other end.
+    const auto isJoined = [&](const PntXYZ &stays, const PntXYZ &end) {
+        const bool isFirstNearer = dist(straight.front(), stays) < dist(straight.back(), stays);
+        const PntXYZ &joint = isFirstNearer ? straight.front() : straight.back(),
+                     &former = isFirstNearer ? straight.back() : straight.front();
+        return isOnFormer(end) && distanceToSegment(joint, stays, end) < besideStraight
+            && 10 * dist(end, former) < dist(stays, joint);
+    };
     const auto findAlong = [&](const PntXYZ &from, const PntXYZ &to) {
         for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
             const Pnt &start = line.vertices[i].point, &end = line.vertices[i + 1].point;
@@ -114,7 +122,8 @@ std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &st
                 && std::min(distanceToSegment(start, from, to), distanceToSegment(to, start, end)) < besideStraight)
                 return std::vector<PntXYZ>{end, start};
             if (isStraight && dist(start, end) >= sameCorner
-                && ((isOnFormer(start) && isOnFormer(end)) || runsThroughFormer(start, end)))
+                && ((isOnFormer(start) && isOnFormer(end)) || runsThroughFormer(start, end) || isJoined(start, end)
+                    || isJoined(end, start)))
                 return dist(start, from) + dist(end, to) < dist(end, from) + dist(start, to)
                     ? std::vector<PntXYZ>{start, end}
                     : std::vector<PntXYZ>{end, start};

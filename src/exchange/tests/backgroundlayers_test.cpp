@@ -469,6 +469,14 @@ TEST_F(Layers, APieceIsFoundOnTheLineOfItsLayerThatRunsThroughItsPlace)
             }
         }
     }
+    added("plan.dxf", drawingOf(wall("101")));
+    const auto isFound = [this](double from, double to) {
+        return !layers.drawn().lengthened({{from, 2000, 101}, {to, 2000, 101}}, {1020, 2000}, "WALL").empty();
+    };
+    EXPECT_TRUE(isFound(1015, 1030.5)) << "the wall has become shorter, too";
+    EXPECT_TRUE(isFound(999.5, 1015));
+    EXPECT_FALSE(isFound(1000.3, 1030.3)) << "it has moved along";
+    EXPECT_FALSE(isFound(1027, 1036)) << "most of it is gone";
 }
 
 TEST_F(Layers, OfAWallThatGotGatesThePieceBesideTheStakeCounts)

@@ -201,11 +201,11 @@ bool LineStation::hasLostEnd(const StakeLine &line) const
         return false;
     const PntXYZ &end = isAtFirst() ? drawn.front() : drawn.back(), &other = isAtFirst() ? drawn.back() : drawn.front();
     const auto there = line.StationOffsetOfPoint(end);
-    const auto runsTo = [&](const PntXYZ &next) {
-        const double way = dist(end, next);
+    const auto runsTo = [&](const PntXYZ &next) { // or nearly, where it has become shorter, too
+        const double way = dist(end, next), nearly = 0.1 * way;
         return way < dist(other, next) && std::ranges::any_of(std::array{-way, way}, [&](double along) {
             const auto place = line.PointAtStation(line.withinEnds(there->station + along));
-            return place && dist(*place, next) < same;
+            return place && dist(*place, next) < std::max(same, nearly);
         });
     };
     return there && std::abs(there->offset) < same && std::ranges::any_of(level.onward, runsTo);

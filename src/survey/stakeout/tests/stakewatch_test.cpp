@@ -2737,13 +2737,13 @@ TEST_F(Watch, AGatePostStandsRightOnceItsWallRunsThroughButNotWhenItEndsElsewher
     };
     road = postOf(1106.5);
     stake(*road, {1106.5, 2000, 100}, "post");
-    for (const auto &[end, told] : {std::pair(1116, ""), {1110, "stake post by 3.500m"}, {1116, ""},
+    for (const auto &[end, told] : {std::pair(1116., ""), {1110, "stake post by 3.500m"}, {1115.5, ""},
              {1106, "stake post by 0.500m"}, {1114, "stake post by 7.500m"}}) {
         road = postOf(end);
         watch.checkDesigns();
         QCoreApplication::processEvents();
         EXPECT_THAT(takeTold(), testing::HasSubstr(told)) << end;
-        const std::string station = *told ? std::to_string(end - 1100) + ".000" : "6.500";
+        const std::string station = *told ? std::to_string(int(end) - 1100) + ".000" : "6.500";
         EXPECT_EQ(lastRow(StakeReportType::Stations), station + ",Centre,0.000,0.000,100.000,100.000,");
     }
 }
