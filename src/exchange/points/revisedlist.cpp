@@ -212,6 +212,30 @@ bool hasMovedAsWhole(std::span<const Successor *const> row, const RevisedList::S
     return haveMovedAlike(row, isSamePlace) && !isRowBeside(places, shiftOf(*row.front()));
 }
 
+/// It was moved, maybe turned: its points are as far apart as before.
+bool keepsItsShape(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
+{
+    const auto isAsFarFrom = [&](const Successor *one, const Successor *other) {
+        const auto away = [](const CgPointQM *from, const CgPointQM *to) { return dist(from->NewPnt(), to->NewPnt()); };
+        return isSamePlace({away(one->former.point, other->former.point), 0}, {away(one->now, other->now), 0}, 4);
+    };
+    return std::ranges::all_of(
+        row, [&](const Successor *each) { return isAsFarFrom(row.front(), each) && isAsFarFrom(row.back(), each); });
+}
+
+/// Opposite corners have gone opposite ways, and it's no larger. The next edge round an island is.
+bool hasTurnedOnSpot(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
+{
+    const PntXYZ first = shiftOf(*row.front());
+    const auto isOpposite = [&first](const Successor *each) {
+        const PntXYZ by = shiftOf(*each);
+        return by.x * first.x + by.y * first.y < 0;
+    };
+    const auto isRounded = [&](const Successor *each) { return isSamePlace({0, 0}, {each->away, 0}, 4); };
+    return std::ranges::any_of(row, isOpposite) && std::ranges::none_of(row, isRounded)
+        && keepsItsShape(row, isSamePlace);
+}
+
 /// A kerb's back edge comes after its front edge with the same code, and its numbers begin anew, too. All its points
 /// lie equally far aside; or each runs parallel with a neighbour, round corners and where the stones get another width.
 /// Both edges may share an end. Of a revised list more are still in their places, or have their letters.
@@ -221,7 +245,8 @@ bool isNextEdge(std::span<const Successor *const> row, const RevisedList::SamePl
     const auto areSame = [&](double one, double other) { return isSamePlace({one, 0}, {other, 0}, 4); };
     const bool sharesEnd = row.size() > 2 && (stays(row.front()) || stays(row.back()));
     if (row.front()->former.list->there > 0 || std::ranges::any_of(row, &Successor::hasLetters)
-        || std::ranges::count_if(row, stays) > int(sharesEnd) || hasMovedAsWhole(row, isSamePlace))
+        || std::ranges::count_if(row, stays) > int(sharesEnd) || hasMovedAsWhole(row, isSamePlace)
+        || hasTurnedOnSpot(row, isSamePlace))
         return false;
     if (!sharesEnd
         && std::ranges::all_of(row, [&](const Successor *each) { return areSame(row.front()->away, each->away); }))
@@ -240,17 +265,6 @@ bool isNextEdge(std::span<const Successor *const> row, const RevisedList::SamePl
         isWithFormer = isWithNext;
     }
     return true;
-}
-
-/// It was moved, maybe turned: its points are as far apart as before.
-bool keepsItsShape(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
-{
-    const auto isAsFarFrom = [&](const Successor *one, const Successor *other) {
-        const auto away = [](const CgPointQM *from, const CgPointQM *to) { return dist(from->NewPnt(), to->NewPnt()); };
-        return isSamePlace({away(one->former.point, other->former.point), 0}, {away(one->now, other->now), 0}, 4);
-    };
-    return std::ranges::all_of(
-        row, [&](const Successor *each) { return isAsFarFrom(row.front(), each) && isAsFarFrom(row.back(), each); });
 }
 
 /// Piles and columns are measured once they stand, with the numbers of the design. Each lies a little aside, in its own
