@@ -239,7 +239,8 @@ QStringList Consequences::inForce() const
     QStringList later = stakedBehind;
     later.removeIf([this](const QString &name) { return staked.contains(name); });
     if (!later.isEmpty())
-        parts << CLoadStr(text::ConsequenceStakedBehind).arg(shortList(later, mostToDo));
+        parts << CLoadStr(areMeasuredAgain ? text::ConsequenceStakedBehindBefore : text::ConsequenceStakedBehind)
+                     .arg(shortList(later, mostToDo));
     if (!checked.isEmpty())
         parts << CLoadStr(text::ConsequenceChecked).arg(shortList(checked, mostToDo));
     return parts;
