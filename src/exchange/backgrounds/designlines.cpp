@@ -138,6 +138,24 @@ std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &st
     return found;
 }
 
+std::vector<PntXYZ> mostlyOn(const Path &line, const std::vector<PntXYZ> &straight)
+{
+    const PntXYZ &from = straight.front(), &to = straight.back();
+    const auto goesBeyond = [&](const PntXYZ &former, const PntXYZ &begin, const PntXYZ &end) {
+        return distanceToSegment(begin, from, to) < besideStraight
+            && distanceToSegment(former, begin, end) < besideStraight && dist(former, end) < dist(former, begin);
+    };
+    for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
+        if (isArcKind(line.vertices[i].kind) || isArcKind(line.vertices[i + 1].kind))
+            continue;
+        const PntXYZ &start = line.vertices[i].point, &end = line.vertices[i + 1].point;
+        for (const auto &[first, last] : {std::pair(start, end), {end, start}})
+            if (goesBeyond(to, first, last) || goesBeyond(from, last, first))
+                return {first, last};
+    }
+    return {};
+}
+
 std::vector<PntXYZ> sideBehind(const Path &line, const PntXYZ &from, const PntXYZ &to)
 {
     std::vector<PntXYZ> found;

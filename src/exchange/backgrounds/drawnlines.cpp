@@ -120,6 +120,11 @@ const DrawnCorners &DrawnLines::corners() const
     return m_corners.emplace(layers, m_metre);
 }
 
+Path DrawnLines::pathOf(const Line &line) const
+{
+    return drawingOf(line) ? drawingOf(line)->LineworkFromSelection(line.item) : m_ofDesign[line.item];
+}
+
 double DrawnLines::distanceOf(const Line &line, const PntXYZ &place) const
 {
     return drawingOf(line) ? drawingOf(line)->distanceTo(line, place) : distanceTo(m_ofDesign[line.item], place);
@@ -222,9 +227,7 @@ std::vector<PntXYZ> DrawnLines::onwardFrom(const std::vector<PntXYZ> &straight, 
         const PntXYZ ahead{std::lerp(from.x, to.x, part), std::lerp(from.y, to.y, part)};
         std::vector<PntXYZ> next;
         for (const Line &line : near(around({to, ahead}, besideStraight), layer)) {
-            const DXFObjectQM *drawing = drawingOf(line);
-            auto found
-                = sideBehind(drawing ? drawing->LineworkFromSelection(line.item) : m_ofDesign[line.item], from, to);
+            auto found = sideBehind(pathOf(line), from, to);
             if (!found.empty() && dist(to, found[0]) < (next.empty() ? widestGate : dist(to, next[0])))
                 next = std::move(found);
         }
@@ -282,18 +285,25 @@ std::vector<PntXYZ> DrawnLines::lengthened(
         return {};
     std::vector<PntXYZ> nearest;
     std::pair least(HUGE_VAL, HUGE_VAL); // and in height
-    for (const Line &line : near(around(straight, roundingOfHundredths), layer)) {
+    const auto takeNearest = [&](const auto &sideOn) {
+        for (const Line &line : near(around(straight, roundingOfHundredths), layer)) {
+            std::vector<PntXYZ> found = sideOn(line);
+            if (found.empty() || (layer.isEmpty() && goesOnAtBothEnds(found, straight)))
+                continue;
+            const double then = elevationOn(straight, place), now = elevationOn(found, place);
+            if (level.isOtherFloor(then, now, m_metre))
+                continue;
+            const double away = distanceToSegment(place, found.front(), found.back()), rise = std::abs(now - then);
+            if (const std::pair cost(away < besideStraight ? 0 : away, isDefined(rise) ? rise : 0); cost < least)
+                std::tie(least, nearest) = std::pair(cost, std::move(found));
+        }
+    };
+    takeNearest([&](const Line &line) {
         const DXFObjectQM *drawing = drawingOf(line);
-        auto found = drawing ? drawing->lengthened(line, straight) : lengthenedOn(m_ofDesign[line.item], straight);
-        if (found.empty() || (layer.isEmpty() && goesOnAtBothEnds(found, straight)))
-            continue;
-        const double then = elevationOn(straight, place), now = elevationOn(found, place);
-        if (level.isOtherFloor(then, now, m_metre))
-            continue;
-        const double away = distanceToSegment(place, found.front(), found.back()), rise = std::abs(now - then);
-        if (const std::pair cost(away < besideStraight ? 0 : away, isDefined(rise) ? rise : 0); cost < least)
-            std::tie(least, nearest) = std::pair(cost, std::move(found));
-    }
+        return drawing ? drawing->lengthened(line, straight) : lengthenedOn(m_ofDesign[line.item], straight);
+    });
+    if (!nearest.empty() && least.first > 0)
+        takeNearest([&](const Line &line) { return mostlyOn(pathOf(line), straight); });
     return nearest;
 }
 

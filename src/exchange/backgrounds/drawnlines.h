@@ -64,6 +64,7 @@ private:
     /// Whether the other line of its pair lies there by now.
     bool isTwinOf(const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
     std::vector<PntXYZ> onwardFrom(const std::vector<PntXYZ> &straight, const QString &layer) const;
+    Path pathOf(const Line &line) const;
     double distanceOf(const Line &line, const PntXYZ &place) const;
     std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;
     QString layerOf(const Line &line) const;

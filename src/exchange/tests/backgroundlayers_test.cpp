@@ -485,11 +485,22 @@ TEST_F(Layers, OfAWallThatGotGatesThePieceBesideTheStakeCounts)
         return QByteArray("0\nLINE\n8\nWALL\n10\n") + from + "\n20\n2000\n11\n" + to + "\n21\n2000\n";
     };
     const QByteArray first = wall("1000", "1010"), second = wall("1019", "1011"), third = wall("1020", "1030");
-    for (const QByteArray &pieces : {first + second + third, third + second + first}) {
+    const struct {
+        const char *name;
+        QByteArray pieces;
+        std::vector<std::pair<double, double>> begins; ///< by the stake
+    } rows[] = {{"in their order", first + second + third, {{1002, 1000}, {1014, 1011}, {1025, 1020}}},
+        {"in another one", third + second + first, {{1002, 1000}, {1014, 1011}, {1025, 1020}}},
+        {"longer, too", first + wall("1030.3", "1020"), {{1002, 1000}, {1025, 1020}, {1030, 1020}}},
+        {"shorter, and the next wall longer", wall("1000", "1028") + wall("1028", "1045"), {{1030, 1000}}}};
+    for (const auto &[name, pieces, begins] : rows) {
+        SCOPED_TRACE(name);
         added("plan.dxf", drawingOf(pieces));
-        for (const auto &[stake, begin] : {std::pair(1002, 1000), {1014, 1011}, {1025, 1020}})
-            EXPECT_EQ(
-                layers.drawn().lengthened({{1000, 2000}, {1030, 2000}}, PntXYZ(stake, 2000), "WALL").at(0).x, begin);
+        for (const auto &[stake, begin] : begins) {
+            const auto now = layers.drawn().lengthened({{1000, 2000}, {1030, 2000}}, PntXYZ(stake, 2000), "WALL");
+            ASSERT_EQ(now.size(), 2);
+            EXPECT_EQ(now[0].x, begin);
+        }
     }
 }
 
