@@ -29,6 +29,8 @@ struct Survey {
     const std::vector<DatedGround> &points;
     const GroundLines &lines;
     LinePieces pieces = {};
+    /// For each session the one that measured the whole pit or heap, of which this one shows what is left.
+    std::vector<std::size_t> wholeIn = {};
     double metre;
     const KeepGoing &keepGoing;
 };
@@ -71,6 +73,8 @@ public:
         const GroundOutline outline(measured);
         for (const PresentGround &point : measured)
             m_numbers.emplace(std::pair(point.place.x, point.place.y), point.number);
+        for (const PresentGround &point : before)
+            m_wholeIn.emplace(std::pair(point.place.x, point.place.y), survey.wholeIn[point.session]);
         findLines(measured);
         std::vector<PntXYZ> places = placesOf(before);
         std::vector<TinIndex> neighbours(places.size()); // one behind the other: the way to the next is short
@@ -83,13 +87,26 @@ public:
             const bool isAtEdge = !outline.reachesAround(place, edge);
             const auto stand = isAtEdge ? m_is.standAtEdge(place, outline.reachesAround(place, -edge) ? edge : beyond)
                                         : m_is.standOf(place);
-            if (stand && isDefined(stand->above))
-                m_earlier.push_back({number, place, stand->triangle, stand->above, hasMovedFrom(*stand), isAtEdge,
-                    !outline.reachesAround(place, edge / 5) && goesOnBehind(place, stand->above, outline)});
+            if (!stand || !isDefined(stand->above))
+                continue;
+            const bool isBeyondFloor = liesBeyondFloor(place, *stand, outline, survey.wholeIn[session] != session);
+            if (isBeyondFloor) {
+                m_wholeOf.emplace(number, survey.wholeIn[session]);
+                for (const PntXYZ &corner : m_is.corners(stand->triangle))
+                    m_floor.emplace(corner.x, corner.y);
+            }
+            m_earlier.push_back({number, place, stand->triangle, stand->above, isBeyondFloor || hasMovedFrom(*stand),
+                isAtEdge, !outline.reachesAround(place, edge / 5) && goesOnBehind(place, stand->above, outline)});
         }
         findPieces(before, measured, outline);
         for (const int side : {-1, 1})
             findFilled(side, measured);
+    }
+    /// In which session the pit or heap of such a former point was measured whole, if it is still there in part.
+    std::optional<std::size_t> wholeOf(std::size_t number) const
+    {
+        const auto found = m_wholeOf.find(number);
+        return found == m_wholeOf.end() ? std::nullopt : std::optional(found->second);
     }
     struct Former {
         std::set<std::size_t> points;
@@ -446,8 +463,9 @@ private:
             return former;
         std::vector<TinIndex> begins;
         std::ranges::transform(sure, std::back_inserter(begins), &Earlier::triangle);
-        const std::vector<std::size_t> regions = m_is.regions(
-            begins, [this](const PntXYZ &corner) { return std::abs(corner.z - m_was.at(corner)) > m_least; });
+        const std::vector<std::size_t> regions = m_is.regions(begins, [this](const PntXYZ &corner) {
+            return std::abs(corner.z - m_was.at(corner)) > m_least || m_floor.contains({corner.x, corner.y});
+        });
         std::vector<std::size_t> sureIn(begins.size()), allIn(begins.size());
         std::vector<bool> isLikely(begins.size());
         for (std::size_t i = 0; i < begins.size(); ++i) {
@@ -529,6 +547,42 @@ private:
             return rise * stand.above < 0 && std::abs(rise) > std::max(part * above, leastPart * m_least);
         });
     }
+    /// Where a pit was measured whole and then filled in part, its new floor ends on the old slopes, and nothing has
+    /// changed there. So it is with what is left of a heap. Whoever only measures a slope more closely does so where it
+    /// bends, and whoever measures the rim after the floor has no slopes between them yet. Where it was filled before,
+    /// nobody needs to ask so closely.
+    bool liesBeyondFloor(
+        const PntXYZ &place, const GroundSheet::Stand &stand, const GroundOutline &outline, bool isFilledBefore)
+    {
+        constexpr double floorPart = 0.5, rimPart = -0.1; // of the height that was filled or taken off
+        constexpr double edge = 0.25; // metres
+        if (!(std::abs(stand.above) > m_least) || !outline.reachesAround(place, 0))
+            return false;
+        const std::size_t whole = m_wholeIn.at({place.x, place.y});
+        bool endsOnSlope = false;
+        for (const PntXYZ &corner : m_is.corners(stand.triangle)) {
+            const auto was = m_was.cornersAround(corner);
+            const auto reaches = [&](const PntXYZ &other) { return (other.z - corner.z) / stand.above; };
+            if (!was || std::ranges::max(*was | std::views::transform(reaches)) <= floorPart)
+                return false;
+            if (outline.reachesAround(corner, edge * m_survey.metre)) // amid the floor
+                continue;
+            if (!isFilledBefore && !isOnSlope(corner, *was))
+                return false;
+            endsOnSlope |= std::ranges::any_of(*was, [&](const PntXYZ &other) {
+                const auto found = m_wholeIn.find({other.x, other.y}); // not where lines cross
+                return reaches(other) < rimPart && found != m_wholeIn.end() && found->second == whole;
+            });
+        }
+        return endsOnSlope;
+    }
+    bool isOnSlope(const PntXYZ &place, const Corners &ground) const
+    {
+        constexpr double leastSlope = 0.6, beside = 0.12; // metres
+        const auto [east, north] = slopeOf(ground);
+        const double away = std::abs(planeAt(ground, place) - place.z) / std::hypot(east, north, 1);
+        return std::hypot(east, north) > leastSlope && away < beside * m_survey.metre;
+    }
     /// By how much a point of the ground lies above all of the other one's around it, or below; or the plane of its own
     /// ground there. What lies between, such as the banks of a ditch whose bed was measured first, may always have been
     /// there.
@@ -550,6 +604,9 @@ private:
     NearestPlaces m_measured;
     std::map<std::pair<double, double>, std::size_t> m_numbers; // of what was measured since, by place
     std::map<std::size_t, std::size_t> m_lines; // on which they lie
+    std::map<std::pair<double, double>, std::size_t> m_wholeIn; // for each earlier place
+    std::map<std::size_t, std::size_t> m_wholeOf; // for the former points of a pit or heap that is still there in part
+    std::set<std::pair<double, double>> m_floor; // that this has now
     std::vector<Earlier> m_earlier;
     std::vector<EarlierPiece> m_pieces;
 };
@@ -639,6 +696,9 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
         survey.pieces.emplace(from, to);
         survey.pieces.emplace(to, from);
     }
+    const std::vector<std::vector<std::size_t>> sessions = sessionsOf(points);
+    survey.wholeIn.resize(sessions.size());
+    std::iota(survey.wholeIn.begin(), survey.wholeIn.end(), std::size_t(0));
     FormerGround former;
     std::vector<bool> isFormer(points.size());
     std::vector<PresentGround> ground, changed; // and what was measured of it since it changed
@@ -650,6 +710,9 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
         const auto [points, withSlopes] = day.former();
         onSlopes.insert(withSlopes.begin(), withSlopes.end());
         for (const std::size_t number : points) {
+            if (const auto whole = day.wholeOf(number))
+                for (const PresentGround &point : measured)
+                    survey.wholeIn[point.session] = *whole;
             isFormer[number] = true;
             former.points.push_back(number);
         }
@@ -682,7 +745,6 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
         std::erase_if(older, [&](const PresentGround &point) { return point.session >= changed.front().session; });
         compare(older, std::vector(changed));
     };
-    const std::vector<std::vector<std::size_t>> sessions = sessionsOf(points);
     for (const std::vector<std::size_t> &session : sessions) {
         std::vector<PresentGround> measured, listed;
         for (const std::size_t i : session)

@@ -15,13 +15,15 @@ double planeAt(const Corners &corners, const PntXYZ &place)
     return z / orientation(corners[0], corners[1], corners[2]);
 }
 
+std::pair<double, double> slopeOf(const Corners &corners)
+{
+    const PntXYZ &a = corners[0];
+    return {planeAt(corners, {a.x + 1, a.y}) - a.z, planeAt(corners, {a.x, a.y + 1}) - a.z};
+}
+
 bool areLayers(const Corners &one, const Corners &other, double apart, double layer)
 {
     constexpr double steepest = 0.35, alike = 0.1;
-    const auto slopeOf = [](const Corners &corners) {
-        const PntXYZ &a = corners[0];
-        return std::pair(planeAt(corners, {a.x + 1, a.y}) - a.z, planeAt(corners, {a.x, a.y + 1}) - a.z);
-    };
     const auto [east, north] = slopeOf(one);
     const auto [otherEast, otherNorth] = slopeOf(other);
     return (apart < layer || std::hypot(east, north) < steepest)

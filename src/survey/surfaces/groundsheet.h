@@ -18,6 +18,8 @@ using LinePieces = std::multimap<std::size_t, std::size_t>;
 using Corners = std::array<PntXYZ, 3>;
 /// The height there, were the triangle to go on as a plane.
 double planeAt(const Corners &corners, const PntXYZ &place);
+/// By how much that rises to the east and to the north.
+std::pair<double, double> slopeOf(const Corners &corners);
 /// As layers of the same ground do, which are less than `layer` thick where it is steep. Between benches, terraces or
 /// the two sides of a road, ground that nobody measured only seems to slope.
 bool areLayers(const Corners &one, const Corners &other, double apart, double layer);

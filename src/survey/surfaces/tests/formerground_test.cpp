@@ -144,6 +144,41 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
     }
 }
 
+TEST(FormerGround, IsTheFloorOfAPitThatWasFilledInPartButNotOneWhoseSlopesWereOnlyMeasuredMoreClosely)
+{
+    struct Ring {
+        int day;
+        double half, height;
+    };
+    const struct {
+        const char *name;
+        std::vector<Ring> rings;
+        std::size_t former; // of them
+    } rows[] = {
+        {"half full", {{3, 4, 0}, {3, 3, -2}, {9, 3.5, -1}}, 1},
+        {"in two layers", {{3, 4, 0}, {3, 3, -2}, {9, 3.3, -1.4}, {10, 3.7, -0.6}}, 2},
+        {"what is left of a heap", {{3, 4, 0}, {3, 3, 2}, {9, 3.5, 1}}, 1},
+        {"a bend of its slopes", {{3, 4, 0}, {3, 3, -2}, {4, 3.7, -1.2}}, 0},
+        {"floor first", {{3, 3, -2}, {4, 3.5, -1}, {5, 4, 0}}, 0},
+    };
+    for (const auto &[name, rings, former] : rows) {
+        SCOPED_TRACE(name);
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        for (const auto &[x, y] : {std::pair(-7, -7), {0, -7}, {7, -7}, {7, 0}, {7, 7}, {0, 7}, {-7, 7}, {-7, 0}})
+            points.push_back({{double(x), double(y), 100}, secondsOfDay});
+        std::vector<std::size_t> expected(4 * former);
+        std::iota(expected.begin(), expected.end(), points.size() + 4);
+        for (const auto &[day, half, height] : rings) {
+            for (std::size_t corner = 0; corner < 4; ++corner)
+                lines.pieces.push_back({points.size() + corner, points.size() + (corner + 1) % 4});
+            for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+                points.push_back({{half * x, half * y, 100 + height}, secondsOfDay * day});
+        }
+        EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAreArray(expected));
+    }
+}
+
 TEST(FormerGround, IsTheFormationBelowGravelButNotTheRimOfItsBox)
 {
     for (const bool isJoined : {true, false}) {
