@@ -4,6 +4,7 @@
 #include "job/notes/sitemove.h"
 
 #include <map>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -27,8 +28,12 @@ private:
     };
     Move moveOf(const PntXYZ &place) const;
     bool standsByItself(std::span<const Pnt> house) const;
+    bool belongsToOthers(const Pnt &point) const;
+    void keepWhole(std::span<const Pnt> house, std::span<Move> moves) const;
+    void keepHousesWhole(std::span<const Pnt> series, std::span<Move> moves) const;
 
     double m_metre;
     PointCells<Known> m_close, m_around; // there are many within the larger reach
     std::map<QString, std::pair<int, Move>> m_counts; // with the first of the same moves
+    std::set<QString> m_series; // more of one isn't a new house, unless numbered round it
 };
