@@ -203,9 +203,10 @@ private:
     /// the surveyor has left out. Nothing where that is about the same.
     QStringList volumesOfOtherPoints(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;
+    static constexpr double notablePart = 0.01;
     /// Empty where it is about the same as the one that is shown.
     QString remarkOnOther(int wording, const std::variant<Volumes, Failure> &other, const Volumes &shown,
-        const OtherGround &points, const std::vector<PntXYZ> &boundary) const;
+        const OtherGround &points, const std::vector<PntXYZ> &boundary, double notable = notablePart) const;
     QString volumeOnGround(const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const;
     QStringList remarksOnSurface(const SurfaceQM &used, const VolumeQuestion &question,
         const std::vector<PntXYZ> &boundary, const std::shared_ptr<const Triangulation> &counted) const;

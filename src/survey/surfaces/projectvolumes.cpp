@@ -289,18 +289,29 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
 QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
     const GroundCounted &counted, const Volumes &shown) const
 {
+    // A file was mostly right when it was saved, and ground that is only measured more closely makes less than this.
+    constexpr double notableOfFile = 0.05;
     const SurfaceQM &ofPoints = this->ofPoints();
     QStringList lines;
-    if (question.top != ofPoints.name() && question.second != ofPoints.name())
-        return lines;
-    const auto compare = [&](int wording, const OtherGround &points) {
+    const auto compare = [&](int wording, const OtherGround &points, const QString &file = {}) {
         if (points.isEmpty())
             return;
         GroundCounted otherwise = counted;
         otherwise.otherwise = points;
+        otherwise.otherFile = file;
         const VolumeGround ground(*m_module, *surface(question.top), surface(question.second), boundary, otherwise);
-        lines << remarkOnOther(wording, ground.volumes(question.elevation), shown, points, boundary);
+        const QString remark = remarkOnOther(wording, ground.volumes(question.elevation), shown, points, boundary,
+            file.isEmpty() ? notablePart : notableOfFile);
+        if (!remark.isEmpty())
+            lines << remark;
     };
+    if (question.top != ofPoints.name() && question.second != ofPoints.name()) {
+        const SurfaceQM *top = savedSurface(question.top), *second = savedSurface(question.second);
+        for (const auto &[saved, other] : {std::pair(top, second), {second, top}})
+            if (saved)
+                compare(text::VolumeLaterOnly, saved->laterGround(m_module->store().keepGoing(), other), saved->name());
+        return lines;
+    }
     OtherGround later = ofPoints.laterGround(m_module->store().keepGoing());
     if (m_sources.project.settings().surfaces.keptGround != 0) // else none is left
         later.formerLines = ofPoints.formerParts(0, m_module->store().keepGoing()).lines;
@@ -309,14 +320,12 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
     for (const QString &name : ofPoints.leftOutAlone())
         withAll.said.insert(name, true);
     compare(text::VolumeWithLeftOut, withAll);
-    lines.removeAll(QString());
     return lines;
 }
 
 QString ProjectSurfaces::remarkOnOther(int wording, const std::variant<Volumes, Failure> &other, const Volumes &shown,
-    const OtherGround &points, const std::vector<PntXYZ> &boundary) const
+    const OtherGround &points, const std::vector<PntXYZ> &boundary, double notable) const
 {
-    constexpr double notable = 0.01;
     const JobState &job = m_sources.project.job();
     const auto *volumes = std::get_if<Volumes>(&other);
     if (!volumes || cutAndFill(*volumes, job) == cutAndFill(shown, job)

@@ -14,6 +14,7 @@
 
 #include <map>
 #include <ranges>
+#include <set>
 
 struct SurfaceQM::LinePiece {
     bool isBent() const
@@ -30,7 +31,13 @@ struct SurfaceQM::DatedPoints {
     std::vector<DatedGround> ground;
     std::vector<const CgPointQM *> points;
     GroundLines lines;
+    std::set<std::size_t> onEdges = {}; // of a file: nobody measures the top of a bank twice
 };
+
+bool SurfaceQM::isMeasured(const CgPoint &point) const
+{
+    return settledKind(m_sources.coding.stakingList().roleBefore(point)) == 0;
+}
 
 SurfaceQM::DatedPoints SurfaceQM::datedPoints(
     const KeepGoing &keepGoing, const QHash<QString, bool> &said, qint64 settled) const
@@ -46,8 +53,8 @@ SurfaceQM::DatedPoints SurfaceQM::datedPoints(
     for (const CgPointQM *point : points) {
         if (const QString time = point->getTimeStamp(); std::exchange(last, time) != time)
             second = secondOf(time);
-        ground.push_back({{point->getEasting(), point->getNorthing(), point->getElevation()}, second,
-            settledKind(m_sources.coding.stakingList().roleBefore(*point)) == 0});
+        ground.push_back(
+            {{point->getEasting(), point->getNorthing(), point->getElevation()}, second, isMeasured(*point)});
     }
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     const PlanBox reach = reachOfLaterGround(ground, metre, settled);
@@ -131,13 +138,54 @@ FormerParts SurfaceQM::formerParts(qint64 settled, const KeepGoing &keepGoing) c
     return former;
 }
 
-OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
+/// Where they lay when it was saved. Those that were measured anew since don't tell their day then, and those far away
+/// by now are another project's.
+SurfaceQM::DatedPoints SurfaceQM::datedPointsOfFile() const
 {
-    const DatedPoints dated = datedPoints(keepGoing);
+    DatedPoints dated;
+    const nv_surface *saved = m_sources.module.store().nv_surface_find(m_name);
+    if (m_source != SurfaceFile || !saved || !saved->saved_on.isValid())
+        return dated;
+    const QString savedOn = saved->saved_on.toString(Qt::ISODate);
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const std::set<TinIndex> onLines(saved->break_vertices.begin(), saved->break_vertices.end());
+    for (qsizetype i = 0; i < saved->point_names.size(); ++i) {
+        const CgPointQM *point = m_sources.project.points().FindPoint(saved->point_names[i]);
+        const PntXYZ &place = saved->points[std::size_t(i)];
+        if (!point || !isDefined(place.z) || point->getTimeStamp() > savedOn
+            || std::hypot(point->getEasting() - place.x, point->getNorthing() - place.y) > metre)
+            continue;
+        if (onLines.contains(TinIndex(i)))
+            dated.onEdges.insert(dated.ground.size());
+        dated.ground.push_back({place, secondOf(point->getTimeStamp()), isMeasured(*point)});
+        dated.points.push_back(point);
+    }
+    return dated;
+}
+
+/// All that was there by the last day of an earlier file is one survey: beside that, only what came later tells.
+static void joinDaysOf(const std::vector<DatedGround> &earlier, std::vector<DatedGround> &ground)
+{
+    if (earlier.empty())
+        return;
+    const qint64 last = std::ranges::max(earlier, {}, &DatedGround::second).second;
+    const auto wasThere = [last](const DatedGround &point) { return point.second <= last; };
+    const bool isMeasured
+        = std::ranges::any_of(ground, [&](const DatedGround &point) { return wasThere(point) && point.isMeasured; });
+    for (DatedGround &point : ground | std::views::filter(wasThere))
+        point = {point.place, last, isMeasured};
+}
+
+OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing, const SurfaceQM *other) const
+{
+    DatedPoints dated = m_source == SurfaceFile ? datedPointsOfFile() : datedPoints(keepGoing);
+    if (other)
+        joinDaysOf(other->datedPointsOfFile().ground, dated.ground);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     OtherGround later;
     for (const std::size_t number : supersededGround(dated.ground, metre, keepGoing))
-        later.said.insert(dated.points[number]->getName(), false);
+        if (!dated.onEdges.contains(number))
+            later.said.insert(dated.points[number]->getName(), false);
     return later;
 }
 

@@ -149,8 +149,9 @@ public:
     std::vector<Pnt> typedCorners(const Path &boundary) const;
     /// Whether any of these lies above or below the ground that was measured all around it.
     bool standsOffGround(const std::vector<Pnt> &corners) const;
-    /// Where the ground was measured again later, only the later points count.
-    OtherGround laterGround(const KeepGoing &keepGoing = {}) const;
+    /// Where the ground was measured again later, only the later points count; of a file all its edges do, too. Beside
+    /// another file, what that has was not measured again before its last day.
+    OtherGround laterGround(const KeepGoing &keepGoing = {}, const SurfaceQM *other = nullptr) const;
     /// Names of the points that don't count then, and lie so far above or below what does.
     QStringList pointsOffLaterGround(double far, const KeepGoing &keepGoing = {}) const;
     /// Pieces of its lines that the surveyor has left out as former ground.
@@ -192,6 +193,8 @@ private:
     /// Of the ground that was measured since the second `settled`, and of what lies around it.
     DatedPoints datedPoints(
         const KeepGoing &keepGoing, const QHash<QString, bool> &said = {}, qint64 settled = 0) const;
+    DatedPoints datedPointsOfFile() const;
+    bool isMeasured(const CgPoint &point) const;
     struct LinePiece;
     std::vector<LinePiece> piecesWithin(const PlanBox &reach, const QHash<QString, bool> &said) const;
     /// Of points with an elevation, while it is built of them.

@@ -17,6 +17,25 @@ QString passingName(SurfaceModule &module, QString name)
     return name;
 }
 
+/// These points get the height of the ground between the others: the triangles of a file stay as they are.
+void levelIn(nv_surface &saved, const OtherGround &leftOut, const KeepGoing &keepGoing)
+{
+    nv_surface rest{
+        .points = saved.points, .break_vertices = saved.break_vertices, .break_line_starts = saved.break_line_starts};
+    std::vector<std::size_t> numbers;
+    for (qsizetype i = 0; i < saved.point_names.size(); ++i)
+        if (leftOut.said.contains(saved.point_names[i]))
+            rest.points[numbers.emplace_back(i)].z = undefined;
+    if (numbers.empty() || nv_tin_build(rest, {}, keepGoing) != BuildResult::Built)
+        return;
+    TinWalker walker;
+    for (const std::size_t number : numbers) {
+        PntXYZ &point = saved.points[number];
+        if (const double height = walker.elevationAt(*rest.tin(), point.x, point.y); isDefined(height))
+            point.z = height;
+    }
+}
+
 } // namespace
 
 PassingSurface::PassingSurface(SurfaceModule &module, nv_surface surface)
@@ -59,12 +78,15 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
 {
     const bool isOfPoints = surface.source() == SurfaceQM::PointDatabase;
     const nv_surface *shown = m_module.store().nv_surface_find(surface.name());
-    const bool isOther
-        = isOfPoints && (counted.isInsideAlone || !counted.hasLinesOnBoundary || !counted.otherwise.isEmpty());
+    const bool isOtherFile = surface.name() == counted.otherFile;
+    const bool isOther = isOtherFile
+        || (isOfPoints && (counted.isInsideAlone || !counted.hasLinesOnBoundary || !counted.otherwise.isEmpty()));
     const bool isBuilt = !isOther && isSameModel(counted.settings, m_module.store().settings());
     if (!shown || (isBuilt && (counted.hasBridges || !isOfPoints)))
         return surface.name();
-    nv_surface other = isOther ? groundOf(surface, counted).toSurface(surface.name()) : *shown;
+    nv_surface other = isOther && isOfPoints ? groundOf(surface, counted).toSurface(surface.name()) : *shown;
+    if (isOtherFile)
+        levelIn(other, counted.otherwise, m_module.store().keepGoing());
     if (!isBuilt)
         nv_surface_free_model(other);
     nv_tin_build(other, counted.settings, m_module.store().keepGoing());

@@ -27,6 +27,7 @@ struct GroundCounted {
     std::vector<Pnt> typedCorners = {};
     bool hasCornersOff = false; ///< above or below the ground that was measured around them
     OtherGround otherwise = {};
+    QString otherFile = {}; ///< whose points are counted otherwise, not the project's
 };
 
 /// The two surfaces of a volume. Where they are not counted as they are shown, others stand in for them.

@@ -1280,6 +1280,60 @@ TEST_F(ProjectSurfacesTest, AHeapThatMayBeGoneIsNamedWhateverTheGroundIsUsedFor)
     EXPECT_THAT(report(foot), HasSubstr("554.7 m³ cut")) << "by the formula of a frustum";
 }
 
+TEST_F(ProjectSurfacesTest, ASavedPitWithFormerGroundInItsSlopesHasTheRightVolumeBesideItsOwn)
+{
+    const auto measure = [this](const QString &name, double east, double north, double height, int day) {
+        const Pnt point = named(name, east, north, height);
+        EXPECT_FALSE(project.points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+        EXPECT_FALSE(project.points().EditPoints(
+            {name}, [&](CgPointQM &each) { each.setTimeStamp(QString("2001-05-0%1T08:30:00").arg(day)); }));
+        return std::pair(point, int(Straight));
+    };
+    const auto save = [this](const QString &name) {
+        ASSERT_FALSE(surfaces->write(ofPoints, file(name + ".nvb"), name));
+        ASSERT_FALSE(surfaces->AddSurfaceSet(file(name + ".nvb")));
+        surfaces->toggle(name);
+    };
+    ASSERT_FALSE(project.points().EditPoints(
+        {"1", "2", "3", "4", "5"}, [](CgPointQM &point) { point.setTimeStamp("2001-05-01T08:30:00"); }));
+    surveyor.yes = false;
+    for (const int day : {1, 2}) // completed the next day
+        for (double x = day == 1 ? -9 : -6; x <= 9; x += 6)
+            for (double y = day == 1 ? -9 : -6; y <= 9; y += 6)
+                measure(QString("G%1.%2.%3").arg(day).arg(x).arg(y), 250 + x, 50 + y, 50, day);
+    addFigure("CREST", {measure("C1", 240, 62, 52, 1), measure("C2", 260, 62, 52, 1)});
+    save("MEADOW");
+    for (const auto &[half, height] : {std::pair(5., 50.), {1.5, 49.}}) {
+        std::vector<std::pair<Pnt, int>> ring;
+        for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+            ring.push_back(
+                measure(QString("P%1.%2.%3").arg(half).arg(x).arg(y), 250 + x * half, 50 + y * half, height, 8));
+        ring.push_back(ring.front());
+        addFigure("PIT", ring);
+    }
+    for (const double x : {236, 264}) // on both sides of the crest
+        for (const double y : {58, 66})
+            measure(QString("N%1.%2").arg(x).arg(y), x, y, 50, 8);
+    save("PIT");
+
+    VolumeQuestion question{.top = "MEADOW", .second = "PIT", .boundary = Path()};
+    for (const auto &[x, y] : {std::pair(-5, -5), {5, -5}, {5, 5}, {-5, 5}})
+        question.boundary->vertices.push_back({named({}, 250 + x, 50 + y, 50)});
+    const auto isRight = testing::AllOf(HasSubstr("meanwhile: 46.3 m³"), HasSubstr("G1.-3.-3"));
+    EXPECT_THAT(report(question), isRight) << "by the formula of a frustum";
+    std::swap(question.top, question.second);
+    EXPECT_THAT(report(question), isRight);
+    question.second.clear(), question.elevation = 50;
+    EXPECT_THAT(report(question), isRight) << "as far as its rim";
+    question.top = "MEADOW", question.elevation = 49;
+    EXPECT_THAT(report(question), testing::Not(HasSubstr("meanwhile")));
+    question = {.top = "PIT", .elevation = 49, .boundary = Path()};
+    for (const auto &[x, y] : {std::pair(240, 59), {260, 59}, {260, 65}, {240, 65}})
+        question.boundary->vertices.push_back({named({}, x, y, 50)});
+    EXPECT_THAT(report(question), testing::Not(HasSubstr("meanwhile"))) << "nobody measures a crest twice";
+}
+
 TEST_F(ProjectSurfacesTest, AThinLayerIsNamedWithItsWholeVolume)
 {
     for (const int day : {2, 4}) // 10 cm of gravel are no more than a kerb
