@@ -782,7 +782,8 @@ std::vector<RecTree *> BackgroundLayers::formersOf(const RecTree &drawing)
             continue;
         const DrawnLines before = linesOf(each);
         const bool isNamesake = each.name.compare(drawing.name, Qt::CaseInsensitive) == 0;
-        if (!isNamesake && !mayBeNextOf(before.corners(), present.corners(), metre))
+        if (!isNamesake && !mayBeNextOf(before.corners(), present.corners(), metre)
+            && !present.hasLinesOf(before, metre, farthestMoved * metre))
             continue;
         const double apart = std::abs(before.corners().size().middle.z - height);
         const qsizetype sharedWords = (wordsOf(each.origin()) & words).size();

@@ -34,6 +34,7 @@ public:
     /// Of some hundred that are spread over all, how many the others have within reach: 0 to 1.
     double shareNear(const DrawnCorners &others, double reach) const;
     DrawingSize size() const;
+    std::size_t count() const { return m_corners.size(); }
     /// Whether it has each layer of a former drawing about as large, and not farther from where that was. A handful of
     /// lines may all have moved.
     bool hasLayersOf(const DrawnCorners &former, double little, double farthest) const;

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
 
 namespace {
 
@@ -125,6 +126,11 @@ Path DrawnLines::pathOf(const Line &line) const
     return drawingOf(line) ? drawingOf(line)->LineworkFromSelection(line.item) : m_ofDesign[line.item];
 }
 
+Path DrawnLines::wholeLine(const Line &line) const
+{
+    return drawingOf(line) ? drawingOf(line)->wholeLine(line.item) : m_ofDesign[line.item];
+}
+
 double DrawnLines::distanceOf(const Line &line, const PntXYZ &place) const
 {
     return drawingOf(line) ? drawingOf(line)->distanceTo(line, place) : distanceTo(m_ofDesign[line.item], place);
@@ -137,6 +143,38 @@ bool DrawnLines::hasBeside(const std::vector<PntXYZ> &piece, double near, const 
     return std::ranges::any_of(this->near(around(piece, near), layer), [&](const Line &line) {
         return std::ranges::any_of(places, [&](const PntXYZ &place) { return distanceOf(line, place) <= near; });
     });
+}
+
+bool DrawnLines::hasNextOf(const Path &former, const QString &layer, double near, double farthest) const
+{
+    const auto &vertices = former.vertices;
+    if (vertices.size() == 1 || former.isClosed())
+        return std::ranges::all_of(vertices,
+            [&](const PathVertex &vertex) { return corners().nearest(vertex.point, near, layer).has_value(); });
+    const Pnt &start = vertices.front().point, &end = vertices.back().point;
+    return std::ranges::any_of(this->near(around({start}, near), layer), [&](const Line &line) {
+        const Path now = wholeLine(line);
+        const Pnt &first = now.vertices.front().point, &last = now.vertices.back().point;
+        return std::min(std::max(dist(first, start), dist(last, end)), std::max(dist(last, start), dist(first, end)))
+            <= near
+            && std::ranges::all_of(
+                vertices, [&](const PathVertex &vertex) { return ::distanceTo(now, vertex.point) <= farthest; });
+    });
+}
+
+bool DrawnLines::hasLinesOf(const DrawnLines &former, double near, double farthest) const
+{
+    constexpr std::size_t some = 100; // most of a larger one stay in their places
+    if (former.corners().count() > some || 2 * former.corners().count() < corners().count())
+        return false;
+    bool isNamed = false; // everybody draws on layer 0
+    for (const Line &line : former.m_byWidth | std::views::values | std::views::join) {
+        const QString layer = former.layerOf(line);
+        if (!hasNextOf(former.wholeLine(line), layer, near, farthest))
+            return false;
+        isNamed |= layer != u"0";
+    }
+    return isNamed;
 }
 
 std::vector<DrawnLines::NearLine> DrawnLines::passing(const PntXYZ &place, double reach, const QString &layer) const
@@ -316,8 +354,7 @@ Path DrawnLines::lineWith(const std::vector<PntXYZ> &piece, const QString &layer
             nearest = line;
     if (!nearest)
         return {};
-    const DXFObjectQM *drawing = drawingOf(*nearest);
-    const Path line = drawing ? drawing->wholeLine(nearest->item) : m_ofDesign[nearest->item];
+    const Path line = wholeLine(*nearest);
     const auto areAlike
         = [](const PathVertex &one, const PntXYZ &other) { return dist(one.point, other) < sameCorner; };
     return std::ranges::search(line.vertices, piece, areAlike).empty() ? line.reversed() : line;

@@ -32,6 +32,9 @@ public:
     const DrawnCorners &corners() const;
     /// Whether a layer has something so near to a piece: to its ends or its middle.
     bool hasBeside(const std::vector<PntXYZ> &piece, double near, const QString &layer) const;
+    /// Whether each line of a former drawing, where that has only some, still begins and ends so near to where it did,
+    /// and has not moved farther between.
+    bool hasLinesOf(const DrawnLines &former, double near, double farthest) const;
     /// Those that pass so near to a place.
     std::vector<NearLine> passing(const PntXYZ &place, double reach, const QString &layer) const;
     /// The piece as it is drawn now, perhaps at another height; empty where it is not. Of several above each other it
@@ -65,6 +68,8 @@ private:
     bool isTwinOf(const std::vector<PntXYZ> &piece, const QString &layer, const DrawnLevel &level) const;
     std::vector<PntXYZ> onwardFrom(const std::vector<PntXYZ> &straight, const QString &layer) const;
     Path pathOf(const Line &line) const;
+    Path wholeLine(const Line &line) const; // of which that may be a piece
+    bool hasNextOf(const Path &former, const QString &layer, double near, double farthest) const;
     double distanceOf(const Line &line, const PntXYZ &place) const;
     std::vector<PntXYZ> pieceIn(const Line &line, const std::vector<PntXYZ> &piece) const;
     QString layerOf(const Line &line) const;

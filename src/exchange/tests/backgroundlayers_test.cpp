@@ -33,6 +33,18 @@ struct WithLayers : OpenProject {
         const ExchangeOutcome outcome = layers.add(given(name, bytes));
         return outcome.state == ExchangeOutcome::Failed ? outcome.text().toStdString() : std::string();
     }
+    /// It is deleted again.
+    bool isTakenForNext(const QByteArray &drawing)
+    {
+        surveyor.asked.clear();
+        surveyor.yes = false;
+        const RecTree &next = added("next.dxf", drawing);
+        const bool isNext = !surveyor.asked.isEmpty();
+        surveyor.yes = true;
+        EXPECT_TRUE(layers.remove(next));
+        surveyor.yes = false;
+        return isNext;
+    }
     int onMap() const { return shown(model.ModelKey()); }
 
     BackgroundLayers layers{project, coding, model, surveyor};
@@ -1108,7 +1120,6 @@ TEST_F(Layers, TheNextVersionOfAHandfulOfLinesIsKnownThoughAllHaveMoved)
                 + number(slab[i + 1].x) + "\n21\n" + number(slab[i + 1].y) + '\n';
         return drawingOf(lines);
     };
-    surveyor.yes = false;
     added("plan.dxf", plan("TANK", 2040, 11, "SLAB", 60));
     const struct {
         const char *name;
@@ -1119,19 +1130,36 @@ TEST_F(Layers, TheNextVersionOfAHandfulOfLinesIsKnownThoughAllHaveMoved)
         {"the next plant", plan("TANK", 2100, 11, "SLAB", 60), false},
         {"a smaller slab", plan("TANK", 2043, 11, "SLAB", 40), false},
         {"other things", plan("TREE", 2043, 11, "SLAB", 65), false}};
-    for (const auto &[name, drawing, isNext] : rows) {
-        SCOPED_TRACE(name);
-        surveyor.asked.clear();
-        const RecTree &next = added("next.dxf", drawing);
-        EXPECT_EQ(surveyor.asked.size(), isNext) << surveyor.asked.join(' ').toStdString();
-        surveyor.yes = true;
-        ASSERT_TRUE(layers.remove(next));
-        surveyor.yes = false;
-    }
+    for (const auto &[name, drawing, isNext] : rows)
+        EXPECT_EQ(isTakenForNext(drawing), isNext) << name;
     surveyor.asked.clear();
     added("site.dxf", plan("0", 1940, 11, "0", 60));
     added("pit.dxf", plan("0", 1943, 11, "0", 65));
     EXPECT_TRUE(surveyor.asked.isEmpty()) << "everybody draws on layer 0";
+}
+
+TEST_F(Layers, AKerbWithALargerBellMouthIsTheNextVersion)
+{
+    const auto kerb = [](std::initializer_list<PntXYZ> corners, const QByteArray &layer = "KERB") {
+        QByteArray line = "0\nPOLYLINE\n8\n" + layer + "\n66\n1\n";
+        for (const PntXYZ &corner : corners)
+            line += "0\nVERTEX\n8\n" + layer + "\n10\n" + QByteArray::number(corner.x) + "\n20\n"
+                + QByteArray::number(corner.y) + '\n';
+        return drawingOf(line + "0\nSEQEND\n");
+    };
+    added("road.dxf", kerb({{1000, 2000}, {1015, 2000}, {1020, 2005}, {1020, 2030}}));
+    const struct {
+        const char *name;
+        QByteArray drawing;
+        bool isNext;
+    } rows[] = {{"larger", kerb({{1000, 2000}, {1012, 2000}, {1020, 2008}, {1020, 2030}}), true},
+        {"drawn from its other end", kerb({{1020, 2030}, {1020, 2008}, {1012, 2000}, {1000, 2000}}), true},
+        {"round the other side", kerb({{1000, 2000}, {1000, 2022}, {1008, 2030}, {1020, 2030}}), false},
+        {"the other kerb", kerb({{1046, 2000}, {1034, 2000}, {1026, 2008}, {1026, 2030}}), false},
+        {"the next section", kerb({{1020, 2030}, {1020, 2055}, {1028, 2060}, {1040, 2060}}), false},
+        {"a drain", kerb({{1000, 2000}, {1012, 2000}, {1020, 2008}, {1020, 2030}}, "DRAIN"), false}};
+    for (const auto &[name, drawing, isNext] : rows)
+        EXPECT_EQ(isTakenForNext(drawing), isNext) << name;
 }
 
 // The office writes over the old file, or sends the next one.
