@@ -1,6 +1,7 @@
 #include "survey/stakeout/linestation.h"
 
 #include "coding/halfcircle.h"
+#include "foundation/geometry/rounding.h"
 #include "foundation/geometry/segmentdistance.h"
 
 #include <QJsonArray>
@@ -209,6 +210,36 @@ bool LineStation::hasLostEnd(const StakeLine &line) const
         });
     };
     return there && std::abs(there->offset) < same && std::ranges::any_of(level.onward, runsTo);
+}
+
+std::optional<StakeLine> LineStation::lineNow(const Path &line, double first) const
+{
+    constexpr double aside = 0.01;
+    const auto &vertices = line.vertices;
+    const auto lineFrom = [&](std::size_t from, std::size_t to) {
+        const auto at = [&](std::size_t vertex) { return vertices.begin() + std::ptrdiff_t(vertex); };
+        const double earlier = from == 0 ? 0 : Path{{vertices.begin(), at(from + 1)}}.length();
+        return StakeLine::ofPath({{at(from), at(to + 1)}}, first + earlier, LineLengths::ofDrawing());
+    };
+    const std::size_t last = vertices.size() - 1;
+    if (hasOtherSegments || !isBeyond() || !goesWithCorner() || drawn.size() != 2)
+        return lineFrom(0, last);
+    const bool isAhead = isAtFirst();
+    const PntXYZ &end = isAhead ? drawn.front() : drawn.back(), &other = isAhead ? drawn.back() : drawn.front();
+    const auto at = [&](std::size_t i) -> const PathVertex & { return vertices[isAhead ? last - i : i]; };
+    const auto seen = [&](std::size_t i) { return seenFrom(end, azm(other, end), at(i).point); };
+    const auto isInLine = [&](std::size_t i) { return !isArcKind(at(i).kind) && std::abs(seen(i).offset) < aside; };
+    std::size_t start = 0, corner = 0;
+    for (std::size_t i = 1; i <= last; ++i) {
+        if (!isInLine(i - 1) || !isInLine(i) || seen(i - 1).station >= seen(i).station)
+            continue;
+        start = corner == 0 ? i - 1 : start;
+        corner = corner == 0 || dist(at(i).point, end) < dist(at(corner).point, end) ? i : corner;
+    }
+    if (corner == 0 || dist(at(0).point, at(corner).point) > sameCorner) // else an outline begins there
+        start = 0;
+    const std::size_t stop = corner == 0 || corner == last || isInLine(corner + 1) ? last : corner;
+    return isAhead ? lineFrom(last - stop, last - start) : lineFrom(start, stop);
 }
 
 std::optional<double> LineStation::beginOn(const StakeLine &line) const

@@ -47,6 +47,9 @@ struct LineStation {
     /// The same for a closed line that has got a gap in the segment: so the station keeps its place, or that beside the
     /// nearer post.
     std::optional<double> beginOnOpened(const StakeLine &line) const;
+    /// That line with its first station. What was set behind the end of a single segment stays in line with that: the
+    /// line ends there where it bends away by now.
+    std::optional<StakeLine> lineNow(const Path &line, double first) const;
     /// Nothing where a point is missing, or the segment has no length. `scale` is that of the ground.
     std::shared_ptr<StakeTarget> target(const std::vector<Pnt> &points, double scale) const;
     /// On the whole line as that runs by now.

@@ -1584,6 +1584,36 @@ TEST(LineStation, OfADrawnIslandKeepsItsPlaceFromWhicheverCornerThatIsDrawn)
     }
 }
 
+TEST(LineStation, BehindACornerStaysInLineWithItsWallWhicheverEndMoves)
+{
+    const Path wall{{{{10, 0}}, {{22, 0}}}};
+    using Corners = std::vector<std::pair<double, double>>;
+    const struct {
+        const char *name;
+        Corners house;
+        double begin, end; ///< of the wall by now
+    } rows[] = {{"longer before it", {{9.5, 0}, {22, 0}, {22, 8}, {9.5, 8}}, 9.5, 22},
+        {"shorter behind it", {{10, 0}, {21.7, 0}, {21.7, 8}, {10, 8}}, 10, 21.7},
+        {"with a joint", {{10, 0}, {15, 0}, {22, 0}, {22, 8}, {10, 8}}, 10, 22},
+        {"with a bay", {{9.5, 0}, {14, 0}, {14, -1}, {17, -1}, {17, 0}, {22, 0}, {22, 8}, {9.5, 8}}, 9.5, 22}};
+    for (const auto &[name, house, begin, end] : rows) {
+        for (std::size_t first = 0; first < house.size(); ++first) {
+            SCOPED_TRACE(QStringLiteral("%1, from corner %2").arg(name).arg(first).toStdString());
+            Path outline;
+            for (std::size_t i = 0; i <= house.size(); ++i) {
+                const auto &[east, north] = house[(first + i) % house.size()];
+                outline.vertices.push_back({{east, north}});
+            }
+            for (const auto &[station, corner, peg] : {std::tuple(12.5, end, end + 0.5), {-0.5, begin, begin - 0.5}}) {
+                const auto place = LineStation::on(wall, 0, station, 0, LineLengths::ofDrawing());
+                const StakeLine now = *place->lineNow(outline, 0);
+                const double there = now.StationOffsetOfPoint(PntXYZ(corner, 0))->station + (station < 0 ? -0.5 : 0.5);
+                EXPECT_LT(dist(now.PointAtStation(there).value(), PntXYZ(peg, 0)), 1e-6) << station;
+            }
+        }
+    }
+}
+
 TEST(LineStation, OfAFenceThatGetsAGateKeepsItsPlaceOnEitherSide)
 {
     const Path fence{{{{0, 0}}, {{30, 0}}, {{30, 10}}, {{0, 10}}, {{0, 0}}}},

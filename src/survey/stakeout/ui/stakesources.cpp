@@ -86,7 +86,7 @@ static PresentDesign designOfDrawing(const DrawnNow &drawn, const LineStation &p
     auto first = asDrawn ? place.beginOn(*asDrawn) : std::nullopt;
     if (asDrawn && !first && !isWhole)
         first = place.beginOnOpened(*asDrawn);
-    const auto whole = StakeLine::ofPath(line, first.value_or(place.begin), LineLengths::ofDrawing());
+    const auto whole = place.lineNow(line, first.value_or(place.begin));
     return {whole ? place.target(*whole) : nullptr};
 }
 
