@@ -32,6 +32,7 @@ struct SurfaceQM::DatedPoints {
     std::vector<const CgPointQM *> points;
     GroundLines lines;
     std::set<std::size_t> onEdges = {}; // of a file: nobody measures the top of a bank twice
+    std::vector<std::vector<std::size_t>> closedEdges = {};
 };
 
 bool SurfaceQM::isMeasured(const CgPoint &point) const
@@ -149,6 +150,7 @@ SurfaceQM::DatedPoints SurfaceQM::datedPointsOfFile() const
     const QString savedOn = saved->saved_on.toString(Qt::ISODate);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     const std::set<TinIndex> onLines(saved->break_vertices.begin(), saved->break_vertices.end());
+    std::map<TinIndex, std::size_t> numbers;
     for (qsizetype i = 0; i < saved->point_names.size(); ++i) {
         const CgPointQM *point = m_sources.project.points().FindPoint(saved->point_names[i]);
         const PntXYZ &place = saved->points[std::size_t(i)];
@@ -156,9 +158,20 @@ SurfaceQM::DatedPoints SurfaceQM::datedPointsOfFile() const
             || std::hypot(point->getEasting() - place.x, point->getNorthing() - place.y) > metre)
             continue;
         if (onLines.contains(TinIndex(i)))
-            dated.onEdges.insert(dated.ground.size());
+            numbers.emplace(TinIndex(i), *dated.onEdges.insert(dated.ground.size()).first);
         dated.ground.push_back({place, secondOf(point->getTimeStamp()), isMeasured(*point)});
         dated.points.push_back(point);
+    }
+    for (std::size_t line = 0; line < saved->break_line_starts.size(); ++line) {
+        const auto begin = saved->break_vertices.begin() + saved->break_line_starts[line];
+        const auto end = line + 1 < saved->break_line_starts.size()
+            ? saved->break_vertices.begin() + saved->break_line_starts[line + 1]
+            : saved->break_vertices.end();
+        if (end - begin < 4 || *begin != *(end - 1)
+            || !std::all_of(begin, end, [&](TinIndex vertex) { return numbers.contains(vertex); }))
+            continue;
+        std::ranges::transform(begin, end, std::back_inserter(dated.closedEdges.emplace_back()),
+            [&](TinIndex vertex) { return numbers.at(vertex); });
     }
     return dated;
 }
@@ -183,7 +196,14 @@ OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing, const SurfaceQM *
         joinDaysOf(other->datedPointsOfFile().ground, dated.ground);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     OtherGround later;
-    for (const std::size_t number : supersededGround(dated.ground, metre, keepGoing))
+    const auto superseded = supersededGround(dated.ground, metre, keepGoing);
+    const std::set<std::size_t> all(superseded.begin(), superseded.end());
+    // The top of a heap, or the floor of a pit, is measured again whole.
+    for (const std::vector<std::size_t> &edge : dated.closedEdges)
+        if (std::ranges::all_of(edge, [&](std::size_t number) { return all.contains(number); }))
+            for (const std::size_t number : edge)
+                dated.onEdges.erase(number);
+    for (const std::size_t number : superseded)
         if (!dated.onEdges.contains(number))
             later.said.insert(dated.points[number]->getName(), false);
     return later;

@@ -1304,22 +1304,25 @@ TEST_F(ProjectSurfacesTest, ASavedPitWithFormerGroundInItsSlopesHasTheRightVolum
                 measure(QString("G%1.%2.%3").arg(day).arg(x).arg(y), 250 + x, 50 + y, 50, day);
     addFigure("CREST", {measure("C1", 240, 62, 52, 1), measure("C2", 260, 62, 52, 1)});
     save("MEADOW");
-    for (const auto &[half, height] : {std::pair(5., 50.), {1.5, 49.}}) {
+    const auto measureSquare = [&](double half, double height, int day) {
         std::vector<std::pair<Pnt, int>> ring;
         for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
             ring.push_back(
-                measure(QString("P%1.%2.%3").arg(half).arg(x).arg(y), 250 + x * half, 50 + y * half, height, 8));
+                measure(QString("P%1.%2.%3").arg(half).arg(x).arg(y), 250 + x * half, 50 + y * half, height, day));
         ring.push_back(ring.front());
         addFigure("PIT", ring);
-    }
+    };
+    measureSquare(5, 50, 8);
+    measureSquare(1.5, 49, 8);
     for (const double x : {236, 264}) // on both sides of the crest
         for (const double y : {58, 66})
             measure(QString("N%1.%2").arg(x).arg(y), x, y, 50, 8);
     save("PIT");
 
-    VolumeQuestion question{.top = "MEADOW", .second = "PIT", .boundary = Path()};
+    Path aroundPit;
     for (const auto &[x, y] : {std::pair(-5, -5), {5, -5}, {5, 5}, {-5, 5}})
-        question.boundary->vertices.push_back({named({}, 250 + x, 50 + y, 50)});
+        aroundPit.vertices.push_back({named({}, 250 + x, 50 + y, 50)});
+    VolumeQuestion question{.top = "MEADOW", .second = "PIT", .boundary = aroundPit};
     const auto isRight = testing::AllOf(HasSubstr("meanwhile: 46.3 m³"), HasSubstr("G1.-3.-3"));
     EXPECT_THAT(report(question), isRight) << "by the formula of a frustum";
     std::swap(question.top, question.second);
@@ -1332,6 +1335,13 @@ TEST_F(ProjectSurfacesTest, ASavedPitWithFormerGroundInItsSlopesHasTheRightVolum
     for (const auto &[x, y] : {std::pair(240, 59), {260, 59}, {260, 65}, {240, 65}})
         question.boundary->vertices.push_back({named({}, x, y, 50)});
     EXPECT_THAT(report(question), testing::Not(HasSubstr("meanwhile"))) << "nobody measures a crest twice";
+
+    measureSquare(5.1, 50, 9); // filled in part, and measured whole
+    measureSquare(3, 49.5, 9);
+    save("FILLED");
+    question = {.top = "MEADOW", .second = "FILLED", .boundary = aroundPit};
+    EXPECT_THAT(report(question), testing::AllOf(HasSubstr("meanwhile: 33.5 m³"), HasSubstr("P1.5.-1.-1")))
+        << "by the formula of a frustum, without the former floor";
 }
 
 TEST_F(ProjectSurfacesTest, AThinLayerIsNamedWithItsWholeVolume)
