@@ -161,7 +161,7 @@ private:
         if (former.empty())
             return;
         for (const Earlier &point : m_earlier) {
-            if (former.contains(point.number))
+            if (former.contains(point.number) || point.isAtWall)
                 continue;
             for (const auto &[away, place] : m_measured.to(point.place, 1)) {
                 const auto before
@@ -216,7 +216,7 @@ private:
                 onLines.emplace(point.number, point.place);
         std::unordered_map<std::size_t, double> offs;
         for (const Earlier &point : m_earlier)
-            offs.emplace(point.number, point.above);
+            offs.emplace(point.number, point.isAtWall ? 0 : point.above);
         const auto aboveAt = [&offs](std::size_t number) {
             const auto found = offs.find(number);
             return found == offs.end() ? 0 : found->second;

@@ -466,6 +466,35 @@ TEST(FormerGround, IsALineAcrossAPitButNotOneBesideHillsThatAreMeasuredMoreClose
     EXPECT_THAT(piecesOf(pit), ElementsAre(Pair(75, 100)));
 }
 
+TEST(FormerGround, IsTheTopEdgeOfACutTakenFartherBackButNotItsCornersInTheSlopesBeside)
+{
+    const auto slope = [](double north) { return 100 + 0.2 * north; };
+    for (const double back : {4, 5}) { // the new lines are open and begin beside the former corners
+        SCOPED_TRACE(back);
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        for (const double north : {0, 6, 24, 30})
+            for (const double east : {0, 7, 14, 21, 28})
+                points.push_back({{east, north, slope(north)}, secondsOfDay});
+        const auto join = [&](int day, const std::vector<std::pair<double, double>> &places, bool isFloor) {
+            for (const auto &[east, north] : places) {
+                if (&east != &places.front().first)
+                    lines.pieces.push_back({points.size() - 1, points.size()});
+                points.push_back({{east, north, isFloor ? slope(7) : slope(north)}, secondsOfDay * day});
+            }
+        };
+        const std::size_t edge = points.size() + 1;
+        join(5, {{5.5, 6.6}, {5.5, 15.9}, {22.5, 15.9}, {22.5, 6.6}, {5.5, 6.6}}, false);
+        join(5, {{6, 7}, {6, 15}, {22, 15}, {22, 7}, {6, 7}}, true);
+        const double top = 15.9 + 1.11 * back, foot = 15 + back, begin = 0.15 * back;
+        join(12, {{5.5, 15.9 + 1.11 * begin}, {5.5, top}, {14, top}, {22.5, top}, {22.5, 15.9 + 1.11 * begin}}, false);
+        join(12, {{6, 15 + begin}, {6, foot}, {14, foot}, {22, foot}, {22, 15 + begin}}, true);
+        const FormerGround former = formerGround(points, lines, 1);
+        EXPECT_THAT(former.points, testing::IsEmpty());
+        EXPECT_THAT(former.pieces, testing::ElementsAre(std::array{edge, edge + 1}));
+    }
+}
+
 TEST(FormerGround, IsFoundByTheDaysOfItsMeasuring)
 {
     // A pond of 20 m with a flat floor, dug in a flat meadow.
