@@ -96,7 +96,9 @@ public:
                     m_floor.emplace(corner.x, corner.y);
             }
             m_earlier.push_back({number, place, stand->triangle, stand->above, isBeyondFloor || hasMovedFrom(*stand),
-                isAtEdge, !outline.reachesAround(place, edge / 5) && goesOnBehind(place, stand->above, outline)});
+                isAtEdge,
+                (!outline.reachesAround(place, edge / 5) && goesOnBehind(place, stand->above, outline))
+                    || (!outline.reachesAround(place, 0) && liesFartherOffThanDug(*stand))});
         }
         findPieces(before, measured, outline);
         for (const int side : {-1, 1})
@@ -150,6 +152,7 @@ private:
                 former.insert(point->number);
         addEnds(former, m_least, 1);
         addMeasuredAgain(former);
+        addBetweenLines(former);
         return former;
     }
     /// The old foot of a slope may lie on the new one by chance. Between two sections it would still stand before the
@@ -171,6 +174,25 @@ private:
                     former.insert(point.number);
             }
         }
+    }
+    /// In a narrow trench, old ground lies so close to an edge that it may belong there. Where several points between
+    /// the same closed lines are former ones, it doesn't.
+    void addBetweenLines(std::set<std::size_t> &former)
+    {
+        constexpr std::ptrdiff_t fewest = 3;
+        std::map<std::pair<std::set<std::size_t>, bool>, std::vector<std::size_t>> between; // or below the new ground
+        for (const Earlier &point : m_earlier) {
+            const auto [above, triangle] = m_is.standOf(point.place);
+            if (!(std::abs(above) > m_least))
+                continue;
+            std::set<std::size_t> lines = linesAround(triangle);
+            if (lines.size() == 2
+                && std::ranges::none_of(lines, [this](std::size_t line) { return m_openLines.contains(line); }))
+                between[{std::move(lines), above > 0}].push_back(point.number);
+        }
+        for (const auto &[lines, points] : between)
+            if (std::ranges::count_if(points, [&](std::size_t number) { return former.contains(number); }) >= fewest)
+                former.insert(points.begin(), points.end());
     }
     /// Without lines, the old ground may seem to span a narrow trench between its rims. It was filled where the new one
     /// lies between the edges of its floor, and would rise there like a wall on either side. With a side of 1, a dam
@@ -351,16 +373,18 @@ private:
                 if (!present.contains(number) || !m_lines.emplace(number, begin).second)
                     continue;
                 const auto [from, to] = m_survey.pieces.equal_range(number);
+                if (std::distance(from, to) < 2)
+                    m_openLines.insert(begin);
                 for (auto piece = from; piece != to; ++piece)
                     reached.push_back(piece->second);
             }
         }
     }
-    /// The lines between which it lies, or none where it lies between other points as well.
-    std::set<std::size_t> linesAround(const Earlier &point) const
+    /// The lines between which this triangle lies, or none where it lies between other points as well.
+    std::set<std::size_t> linesAround(TinIndex triangle) const
     {
         std::set<std::size_t> lines;
-        for (const PntXYZ &corner : m_is.corners(point.triangle)) {
+        for (const PntXYZ &corner : m_is.corners(triangle)) {
             const auto number = m_numbers.find({corner.x, corner.y});
             const auto line = number == m_numbers.end() ? m_lines.end() : m_lines.find(number->second);
             if (line == m_lines.end())
@@ -390,7 +414,7 @@ private:
         std::map<std::size_t, std::set<std::size_t>> beside; // with it around such points
         std::set<std::size_t> dug; // beside which it was
         for (const Earlier *point : sure) {
-            const std::set<std::size_t> lines = linesAround(*point);
+            const std::set<std::size_t> lines = linesAround(point->triangle);
             if (!lines.empty() && wouldRiseLikeWall(*point))
                 dug.insert(lines.begin(), lines.end());
             else
@@ -398,7 +422,7 @@ private:
                     beside[line].insert(lines.begin(), lines.end());
         }
         std::erase_if(sure, [&](const Earlier *point) {
-            const std::set<std::size_t> lines = linesAround(*point);
+            const std::set<std::size_t> lines = linesAround(point->triangle);
             if (lines.size() != 2 || wouldRiseLikeWall(*point))
                 return false;
             return std::ranges::all_of(lines, [&](std::size_t line) {
@@ -424,6 +448,16 @@ private:
             if (!isDefined(there))
                 there = m_was.at(outline.farther(place, behind * m_survey.metre));
         return std::abs(there - place.z) <= std::max(m_least, part * std::abs(above));
+    }
+    /// What stands far above a floor that was only dug a little deeper was above the former one, too, such as the rim of
+    /// a lift pit amid a larger one.
+    bool liesFartherOffThanDug(const GroundSheet::Stand &stand)
+    {
+        constexpr double most = 0.75; // of the difference
+        return std::ranges::all_of(m_is.corners(stand.triangle), [&](const PntXYZ &corner) {
+            const double dug = m_was.at(corner) - corner.z;
+            return dug > m_least && dug < most * stand.above;
+        });
     }
     /// Rough ground lies above its points on hills and below them in hollows, whichever were measured first. Then few
     /// of the points around seem to be former ones, and none lies much farther off than the others.
@@ -604,6 +638,7 @@ private:
     NearestPlaces m_measured;
     std::map<std::pair<double, double>, std::size_t> m_numbers; // of what was measured since, by place
     std::map<std::size_t, std::size_t> m_lines; // on which they lie
+    std::set<std::size_t> m_openLines; // of these
     std::map<std::pair<double, double>, std::size_t> m_wholeIn; // for each earlier place
     std::map<std::size_t, std::size_t> m_wholeOf; // for the former points of a pit or heap that is still there in part
     std::set<std::pair<double, double>> m_floor; // that this has now

@@ -179,6 +179,46 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasFilledInPartButNotOneWhoseSlopesWereOn
     }
 }
 
+TEST(FormerGround, IsAllThatStandsInATrenchAroundAHouseAndTheFloorOfADeepenedLiftPitButNotItsRim)
+{
+    struct Ring {
+        int day;
+        double half, height;
+    };
+    using Places = std::vector<std::pair<double, double>>;
+    const struct {
+        const char *name;
+        Places former; // of the ground
+        std::vector<Ring> rings;
+        std::vector<std::size_t> formerRings;
+    } rows[] = {
+        {"trench", {{3.5, -2}, {3.5, 1}, {-3.5, 0}, {0.5, 3.5}, {-1, -3.5}, {1, 3.85}, {-3.85, 2}},
+            {{3, 4, 0}, {3, 3.9, -1}, {3, 3.1, -1}, {3, 3, 0}}, {}},
+        {"lift pit", {}, {{3, 3, 0}, {3, 2.4, -2}, {3, 1.8, -2}, {3, 1.6, -3}, {9, 1.55, -3.5}}, {3}},
+    };
+    for (const auto &[name, old, rings, formerRings] : rows) {
+        SCOPED_TRACE(name);
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        for (const auto &[x, y] : old)
+            points.push_back({{x, y, 100}, secondsOfDay});
+        std::vector<std::size_t> expected(points.size());
+        std::iota(expected.begin(), expected.end(), std::size_t(0));
+        for (const auto &[x, y] : {std::pair(-7, -7), {0, -7}, {7, -7}, {7, 0}, {7, 7}, {0, 7}, {-7, 7}, {-7, 0}})
+            points.push_back({{double(x), double(y), 100}, secondsOfDay});
+        for (const std::size_t ring : formerRings)
+            for (std::size_t corner = 0; corner < 4; ++corner)
+                expected.push_back(points.size() + 4 * ring + corner);
+        for (const auto &[day, half, height] : rings) {
+            for (std::size_t corner = 0; corner < 4; ++corner)
+                lines.pieces.push_back({points.size() + corner, points.size() + (corner + 1) % 4});
+            for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+                points.push_back({{half * x, half * y, 100 + height}, secondsOfDay * day});
+        }
+        EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAreArray(expected));
+    }
+}
+
 TEST(FormerGround, IsTheFormationBelowGravelButNotTheRimOfItsBox)
 {
     for (const bool isJoined : {true, false}) {
