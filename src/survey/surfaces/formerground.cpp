@@ -95,10 +95,10 @@ public:
                 for (const PntXYZ &corner : m_is.corners(stand->triangle))
                     m_floor.emplace(corner.x, corner.y);
             }
-            m_earlier.push_back({number, place, stand->triangle, stand->above, isBeyondFloor || hasMovedFrom(*stand),
-                isAtEdge,
-                (!outline.reachesAround(place, edge / 5) && goesOnBehind(place, stand->above, outline))
-                    || (!outline.reachesAround(place, 0) && liesFartherOffThanDug(*stand))});
+            m_earlier.push_back(
+                {number, place, stand->triangle, stand->above, isBeyondFloor || hasMovedFrom(*stand), isAtEdge,
+                    (!outline.reachesAround(place, edge / 5) && goesOnBehind(place, stand->above, outline))
+                        || (!outline.reachesAround(place, 0) && liesFartherOffThanDug(*stand))});
         }
         findPieces(before, measured, outline);
         for (const int side : {-1, 1})
@@ -449,8 +449,8 @@ private:
                 there = m_was.at(outline.farther(place, behind * m_survey.metre));
         return std::abs(there - place.z) <= std::max(m_least, part * std::abs(above));
     }
-    /// What stands far above a floor that was only dug a little deeper was above the former one, too, such as the rim of
-    /// a lift pit amid a larger one.
+    /// What stands far above a floor that was only dug a little deeper was above the former one, too, such as the rim
+    /// of a lift pit amid a larger one.
     bool liesFartherOffThanDug(const GroundSheet::Stand &stand)
     {
         constexpr double most = 0.75; // of the difference
