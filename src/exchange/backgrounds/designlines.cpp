@@ -138,12 +138,16 @@ std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &st
     return found;
 }
 
-std::vector<PntXYZ> mostlyOn(const Path &line, const std::vector<PntXYZ> &straight)
+std::vector<PntXYZ> mostlyOn(const Path &line, const std::vector<PntXYZ> &straight, const std::vector<PntXYZ> &onward)
 {
     const PntXYZ &from = straight.front(), &to = straight.back();
     const auto goesBeyond = [&](const PntXYZ &former, const PntXYZ &begin, const PntXYZ &end) {
+        const PntXYZ middle{std::midpoint(begin.x, end.x), std::midpoint(begin.y, end.y)};
+        const auto isOnNext
+            = [&](const PntXYZ &last) { return distanceToSegment(middle, former, last) < besideStraight; };
         return distanceToSegment(begin, from, to) < besideStraight
-            && distanceToSegment(former, begin, end) < besideStraight && dist(former, end) < dist(former, begin);
+            && distanceToSegment(former, begin, end) < besideStraight
+            && (dist(former, end) < dist(former, begin) || std::ranges::any_of(onward, isOnNext));
     };
     for (std::size_t i = 0; i + 1 < line.vertices.size(); ++i) {
         if (isArcKind(line.vertices[i].kind) || isArcKind(line.vertices[i + 1].kind))

@@ -23,8 +23,9 @@ inline constexpr double besideStraight = 0.01;
 /// between them. Empty where the line has none.
 std::vector<PntXYZ> lengthenedOn(const Path &line, const std::vector<PntXYZ> &straight);
 /// The side that goes on beyond one end of a straight, but has most of its length on it: what an opening has left of a
-/// wall that became longer, too. Empty where the line has none.
-std::vector<PntXYZ> mostlyOn(const Path &line, const std::vector<PntXYZ> &straight);
+/// wall that became longer, too. The next straights up to `onward` count as well. Empty where the line has none.
+std::vector<PntXYZ> mostlyOn(
+    const Path &line, const std::vector<PntXYZ> &straight, const std::vector<PntXYZ> &onward = {});
 /// The nearest side that goes on straight behind the end of one, at once or after a gap, and away from it. Empty where
 /// the line has none.
 std::vector<PntXYZ> sideBehind(const Path &line, const PntXYZ &from, const PntXYZ &to);

@@ -342,6 +342,18 @@ std::vector<PntXYZ> DrawnLines::lengthened(
     });
     if (!nearest.empty() && least.first > 0)
         takeNearest([&](const Line &line) { return mostlyOn(pathOf(line), straight); });
+    const auto isBetweenEnds = [&] { // an end goes with its own wall
+        return std::max(dist(place, straight.front()), dist(place, straight.back()))
+            < dist(straight.front(), straight.back()) - besideStraight;
+    };
+    if (!nearest.empty() && least.first > 0 && isBetweenEnds()) {
+        takeNearest([&](const Line &line) {
+            const auto joined = mostlyOn(pathOf(line), straight, level.onward);
+            const bool isThere
+                = !joined.empty() && distanceToSegment(place, joined.front(), joined.back()) < besideStraight;
+            return isThere ? joined : std::vector<PntXYZ>();
+        });
+    }
     return nearest;
 }
 

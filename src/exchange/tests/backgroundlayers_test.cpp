@@ -501,15 +501,21 @@ TEST_F(Layers, OfAWallThatGotGatesThePieceBesideTheStakeCounts)
         const char *name;
         QByteArray pieces;
         std::vector<std::pair<double, double>> begins; ///< by the stake
+        std::vector<PntXYZ> onward = {};
     } rows[] = {{"in their order", first + second + third, {{1002, 1000}, {1014, 1011}, {1025, 1020}}},
         {"in another one", third + second + first, {{1002, 1000}, {1014, 1011}, {1025, 1020}}},
         {"longer, too", first + wall("1030.3", "1020"), {{1002, 1000}, {1025, 1020}, {1030, 1020}}},
-        {"shorter, and the next wall longer", wall("1000", "1028") + wall("1028", "1045"), {{1030, 1000}}}};
-    for (const auto &[name, pieces, begins] : rows) {
+        {"shorter, and the next wall longer", wall("1000", "1028") + wall("1028", "1045"),
+            {{1030, 1000}, {1030.5, 1000}}, {{1045, 2000}}},
+        {"joined with the next one", first + wall("1055", "1011"), {{1002, 1000}, {1010.6, 1000}, {1025, 1011}},
+            {{1055, 2000}}},
+        {"and that much longer", first + wall("1011", "1110"), {{1025, 1000}}, {{1055, 2000}}}};
+    for (const auto &[name, pieces, begins, onward] : rows) {
         SCOPED_TRACE(name);
         added("plan.dxf", drawingOf(pieces));
         for (const auto &[stake, begin] : begins) {
-            const auto now = layers.drawn().lengthened({{1000, 2000}, {1030, 2000}}, PntXYZ(stake, 2000), "WALL");
+            const auto now = layers.drawn().lengthened(
+                {{1000, 2000}, {1030, 2000}}, PntXYZ(stake, 2000), "WALL", {.onward = onward});
             ASSERT_EQ(now.size(), 2);
             EXPECT_EQ(now[0].x, begin);
         }

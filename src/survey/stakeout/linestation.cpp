@@ -166,7 +166,7 @@ QString LineStation::recipe() const
     if (!layer.isEmpty())
         written["layer"] = layer;
     level.write(written);
-    if (!onward.isEmpty() && goesWithCorner())
+    if (!onward.isEmpty())
         written["onward"] = onward;
     if (hasOtherSegments)
         written["partOfLine"] = true;
