@@ -4,11 +4,13 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
+#include "job/footing/savedsurfaces.h"
 #include "job/notes/replaynote.h"
 #include "job/points/formerpoints.h"
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
 #include "job/replay/designednotes.h"
+#include "project/groundrule.h"
 #include "survey/stakeout/countedstakes.h"
 #include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/designpoints.h"
@@ -209,8 +211,14 @@ void StakeWatch::note(const std::vector<PointNews> &news)
     const auto isOtherName = [](const PointNews &point) { return point.kind >= PointNews::Renamed; };
     if (news.empty() || hasMoved || std::ranges::any_of(news, isOtherName))
         m_leftBehind.reset();
+    // A revised list may only add a gully to the design that a staked surface was saved from.
+    const auto isNewDesign = [](const PointNews &point) {
+        return point.kind == PointNews::Added
+            && (settledKind(point.role) == SettledKnown || point.role == EnumSurveyRoleType::toStakeOut);
+    };
     // Recomputing that moves no point may still move stakes that were only recorded.
-    if (news.empty() || hasMoved)
+    if (news.empty() || hasMoved
+        || (std::ranges::any_of(news, isNewDesign) && hasSavedSurfaces(m_project.points.raw())))
         checkSoon();
 }
 

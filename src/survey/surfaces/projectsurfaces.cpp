@@ -594,27 +594,69 @@ std::function<std::optional<double>(const StakedGround &, const PntXYZ &)> Proje
     };
 }
 
+/// What a revised list adds to the design that a file was saved from: gullies amid the yard, with its code.
+static std::vector<PntXYZ> addedToDesign(const nv_surface &saved, CQuillmarkDoc &project, StakingListQM &list)
+{
+    std::vector<PntXYZ> added;
+    const QString savedOn = saved.saved_on.toString(Qt::ISODate);
+    const QSet<QString> names(saved.point_names.begin(), saved.point_names.end());
+    QSet<QString> kinds;
+    for (const QString &name : saved.point_names)
+        if (const CgPoint *point = project.points().FindPoint(name))
+            kinds << groundKind(*point, list);
+    const auto *all = project.points().collection();
+    if (!all || savedOn.isEmpty())
+        return added;
+    for (const CgPoint *point : all->points())
+        if (const QString kind = groundKind(*point, list); kind.startsWith(u'+') && kinds.contains(kind)
+            && !names.contains(point->getName()) && isDefined(point->getElevation())
+            && static_cast<const CgPointQM *>(point)->getTimeStamp() > savedOn)
+            added.emplace_back(point->getEasting(), point->getNorthing(), point->getElevation());
+    return added;
+}
+
 std::function<double(const QString &, const PntXYZ &)> ProjectSurfaces::riseSinceSaved()
 {
-    using Moves = std::map<std::pair<double, double>, PntXYZ>;
-    return [this, kept = std::make_shared<QHash<QString, Moves>>()](const QString &name, const PntXYZ &place) {
-        if (!kept->contains(name)) {
-            Moves &moves = (*kept)[name];
-            if (const SurfaceQM *saved = savedSurface(name))
-                for (const auto &[before, now] : ofPoints().pointsAlsoIn(*saved).moves)
-                    moves.emplace(std::pair(before.x, before.y), now);
+    struct Since {
+        std::map<std::pair<double, double>, PntXYZ> moves;
+        nv_surface withAdded = {}; // built where there is more in it
+        TinWalker walker = {};
+    };
+    return [this, kept = std::make_shared<std::map<QString, Since>>()](const QString &name, const PntXYZ &place) {
+        const auto [found, isNew] = kept->try_emplace(name);
+        auto &[moves, withAdded, walker] = found->second;
+        const SurfaceQM *saved = isNew ? savedSurface(name) : nullptr;
+        const nv_surface *file = saved ? m_module->store().nv_surface_find(saved->name()) : nullptr;
+        if (file) {
+            for (const auto &[before, now] : ofPoints().pointsAlsoIn(*saved).moves)
+                moves.emplace(std::pair(before.x, before.y), now);
+            if (const auto added = addedToDesign(*file, m_sources.project, m_sources.coding.stakingList());
+                !added.empty()) {
+                withAdded.points = file->points;
+                withAdded.break_vertices = file->break_vertices;
+                withAdded.break_line_starts = file->break_line_starts;
+                for (PntXYZ &point : withAdded.points)
+                    if (const auto moved = moves.find({point.x, point.y}); moved != moves.end())
+                        point = moved->second;
+                withAdded.points.insert(withAdded.points.end(), added.begin(), added.end());
+                nv_tin_build(withAdded, {}, m_module->store().keepGoing());
+            }
         }
-        const Moves &moves = (*kept)[name];
-        if (moves.empty() || !isDefined(elevationAt(name, place.x, place.y))) // which builds it
+        if ((moves.empty() && !withAdded.tin()) || !isDefined(elevationAt(name, place.x, place.y))) // which builds it
             return 0.0;
         const auto before = cornersAround(name, place.x, place.y);
         if (!before)
             return 0.0;
+        const double then = TrendPlane(*before)(place.x, place.y);
+        if (withAdded.tin()) {
+            const double now = walker.elevationAt(*withAdded.tin(), place.x, place.y);
+            return isDefined(now) ? now - then : 0.0;
+        }
         auto now = *before;
         for (PntXYZ &corner : now)
             if (const auto moved = moves.find({corner.x, corner.y}); moved != moves.end())
                 corner = moved->second;
-        return TrendPlane(now)(place.x, place.y) - TrendPlane(*before)(place.x, place.y);
+        return TrendPlane(now)(place.x, place.y) - then;
     };
 }
 

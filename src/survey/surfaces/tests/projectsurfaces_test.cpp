@@ -1921,6 +1921,28 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceTellsHowFarItsPointsHaveLeftIt)
     EXPECT_THAT(surveyor.told.last().toStdString(), isNamed) << "the heights are as old in the copy";
 }
 
+TEST_F(ProjectSurfacesTest, ASavedDesignTellsWhatWasAddedToItSince)
+{
+    const auto import = [this](const Pnt &point, const char *day) {
+        EXPECT_FALSE(project.points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint)}));
+        EXPECT_FALSE(project.points().EditPoints({point.name}, [day](CgPointQM &stored) { stored.setTimeStamp(day); }));
+    };
+    for (const Pnt &corner : {named("Y1", 100, 0, 5, "YARD"), named("Y2", 120, 0, 5, "YARD"),
+             named("Y3", 120, 20, 5, "YARD"), named("Y4", 100, 20, 5, "YARD")})
+        import(corner, "2001-01-01T08:00:00");
+    ASSERT_FALSE(surfaces->write(ofPoints, file("YARD.nvb"), "Yard"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(file("YARD.nvb")));
+    surfaces->toggle("YARD");
+    const auto riseAt = [this](double x, double y) {
+        return surfaces->riseSinceSaved()("YARD", {east + x, north + y, 0});
+    };
+    import(named("sill", 110, 8, 7, "DOOR"), "2999-01-01T08:00:00");
+    EXPECT_EQ(riseAt(110, 5), 0) << "no part of it";
+    import(named("gully", 110, 10, 4, "YARD"), "2999-01-01T08:00:00");
+    EXPECT_NEAR(riseAt(110, 5), -0.5, 1e-6) << "half-way from the edge to the gully";
+}
+
 TEST_F(ProjectSurfacesTest, ASurfaceFileThatTheOfficeReplacesIsReadAgain)
 {
     const QString pad = file("PAD.nvb"), next = folder.filePath("PAD.nvb");
