@@ -3,6 +3,7 @@
 #include "datamodel/units.h"
 #include "foundation/freememory.h"
 #include "foundation/somenames.h"
+#include "job/footing/savedsurfaces.h"
 #include "job/renamedpoint.h"
 #include "project/formerlines.h"
 #include "project/projectcoding.h"
@@ -146,6 +147,7 @@ ProjectSurfaces::ProjectSurfaces(
             m_sources.project.SaveProjectIni();
         if (isEarlierGround(news))
             emit earlierGroundChanged();
+        tellOfRecoded(news);
     });
     connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
     connect(this, &ProjectSurfaces::changed, this, &ProjectSurfaces::tellOfGround);
@@ -544,6 +546,33 @@ bool ProjectSurfaces::isEarlierGround(const std::vector<PointNews> &news) const
         };
         return each.kind == PointNews::Deleted || std::ranges::any_of(grounds, hasPoint);
     });
+}
+
+/// A wall's top was stored with the ground's code, and surface files have it still.
+void ProjectSurfaces::tellOfRecoded(const std::vector<PointNews> &news)
+{
+    QStringList names;
+    std::optional<GroundRule> rule;
+    for (const PointNews &each : news) {
+        const CgPoint *point = each.kind == PointNews::Changed && each.lookChanged && !each.isUndo
+            ? m_sources.project.points().FindPoint(each.name)
+            : nullptr;
+        if (!point || codeKey(point->getCode()) == codeKey(each.before->code))
+            continue;
+        if (!rule)
+            rule.emplace(m_sources.project, m_sources.coding);
+        if (rule->isGround(point->getRole(), each.before->code) && !rule->includes(*point))
+            names << each.name;
+    }
+    if (const QString remark = remarkOnSavedSurfaces(savedSurfacesWith(m_sources.project.rawFile(), names));
+        !remark.isEmpty())
+        QMetaObject::invokeMethod(
+            this,
+            [this, remark] {
+                const Work work(*this);
+                m_host->cad_alert(remark);
+            },
+            Qt::QueuedConnection);
 }
 
 std::function<std::optional<double>(const StakedGround &, const PntXYZ &)> ProjectSurfaces::earlierGround()

@@ -185,6 +185,7 @@ private:
     bool isOnOtherGround(
         const CgPoint &point, const QStringList &points, const QString &time, bool isSameSurface) const;
     bool isEarlierGround(const std::vector<PointNews> &news) const;
+    void tellOfRecoded(const std::vector<PointNews> &news);
     struct EarlierSurface;
     const EarlierSurface &earlierSurface(std::size_t number, const EarlierGround &ground);
     void tellOfGround();

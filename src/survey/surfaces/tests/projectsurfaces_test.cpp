@@ -296,7 +296,12 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceWithAPostInItIsNamedOnceThatHasItsCode)
     leaveOut("MEADOW");
     const auto isNamed = HasSubstr("ground in MAY, but have got a code since that is none: 1.");
     EXPECT_THAT(report({"MAY"}), testing::Not(isNamed)) << "June's ground has other codes";
+    leaveOut("POST");
+    surveyor.told.clear();
     ASSERT_FALSE(project.points().EditPoints({"P1"}, [](CgPointQM &point) { point.setCode("POST"); }));
+    QCoreApplication::processEvents();
+    EXPECT_THAT(surveyor.told.join(u'|').toStdString(), HasSubstr("may.nvb")) << "at once, too";
+    leaveOut("MEADOW");
     EXPECT_THAT(report({"MAY"}), isNamed);
     // Its meadow was measured anew under the old names, and the other post is meadow now.
     ASSERT_FALSE(project.points().EditPoints({"P1", "P2"}, [](CgPointQM &point) { point.setCode("MEADOW"); }));
