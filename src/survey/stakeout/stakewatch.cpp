@@ -468,7 +468,9 @@ bool StakeWatch::judge(LastStake &stake, const QHash<QString, Former> &moved, Ad
     const double tolerance = m_project.tolerance();
     ToldStake told = m_told.value(keyOf(stake));
     stake.toldRaisedBy = told.raisedBy;
-    const bool isConcerned = concerns(stake, moved);
+    // Computed from points that lie elsewhere now, its design tells nothing until it is computed again.
+    const bool isConcerned = concerns(stake, moved)
+        && !((stake.isOff(tolerance) || stake.isOffInHeight(tolerance)) && isLeftBehind(stake.design));
     const QStringList typed = isConcerned ? takeTyped(stake) : QStringList();
     advice.typed << typed;
     // Until now both were the same, or it had none.

@@ -1915,6 +1915,28 @@ TEST_F(Watch, CutSheetsNameStakesOfPointsComputedFromWhereAnotherLay)
     }
 }
 
+// The pole was longer than typed on the axis and on the peg beside it.
+TEST_F(Watch, AStakeIsNotMarkedWrongWhileItsDesignIsToBeComputedAnew)
+{
+    const auto computeEdge = [this] {
+        Pnt edge = *points.pointRecord("axis");
+        edge.name = "edge";
+        edge.x += 0.6;
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = edge, .origin = PointOrigin::laidOut({"axis"}, PointOrigin::OfOther), .replace = true}));
+    };
+    measure("axis", {1500, 2000, 100});
+    computeEdge();
+    stake(StakeTarget::ofPoint(*points.pointRecord("edge")), *points.pointRecord("edge"), "peg");
+    takeTold();
+    correct({"axis", "peg"}, {0, 0, -0.2});
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "");
+    computeEdge();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "") << "both are right";
+}
+
 TEST_F(Watch, APlanThatIsYetToBeLaidOntoTheSiteTellsNoHeights)
 {
     add("drain", 1500, 2000, 312.6);
