@@ -644,48 +644,66 @@ static std::vector<PntXYZ> addedToDesign(const nv_surface &saved, CQuillmarkDoc 
     return added;
 }
 
+namespace {
+
+/// The ground of a surface file as it is now: with its points where they lie, and with what was added.
+class GroundSinceSaved {
+public:
+    void move(const PntXYZ &before, const PntXYZ &now) { m_moves.emplace(std::pair(before.x, before.y), now); }
+    void add(const nv_surface &file, const std::vector<PntXYZ> &added, const KeepGoing &keepGoing)
+    {
+        if (added.empty())
+            return;
+        m_withAdded.points = file.points;
+        m_withAdded.break_vertices = file.break_vertices;
+        m_withAdded.break_line_starts = file.break_line_starts;
+        std::ranges::transform(
+            m_withAdded.points, m_withAdded.points.begin(), [this](const PntXYZ &point) { return placeNow(point); });
+        m_withAdded.points.insert(m_withAdded.points.end(), added.begin(), added.end());
+        nv_tin_build(m_withAdded, {}, keepGoing);
+    }
+    bool hasChanged() const { return !m_moves.empty() || m_withAdded.tin(); }
+    /// Within what was this triangle.
+    double elevationAt(const PntXYZ &place, std::array<PntXYZ, 3> corners)
+    {
+        if (m_withAdded.tin())
+            return m_walker.elevationAt(*m_withAdded.tin(), place.x, place.y);
+        std::ranges::transform(corners, corners.begin(), [this](const PntXYZ &corner) { return placeNow(corner); });
+        return TrendPlane(corners)(place.x, place.y);
+    }
+
+private:
+    PntXYZ placeNow(const PntXYZ &point) const
+    {
+        const auto moved = m_moves.find({point.x, point.y});
+        return moved == m_moves.end() ? point : moved->second;
+    }
+
+    std::map<std::pair<double, double>, PntXYZ> m_moves;
+    nv_surface m_withAdded; // built where there is more in it
+    TinWalker m_walker;
+};
+
+} // namespace
+
 std::function<double(const QString &, const PntXYZ &)> ProjectSurfaces::riseSinceSaved()
 {
-    struct Since {
-        std::map<std::pair<double, double>, PntXYZ> moves;
-        nv_surface withAdded = {}; // built where there is more in it
-        TinWalker walker = {};
-    };
-    return [this, kept = std::make_shared<std::map<QString, Since>>()](const QString &name, const PntXYZ &place) {
+    return [this, kept = std::make_shared<std::map<QString, GroundSinceSaved>>()](
+               const QString &name, const PntXYZ &place) {
         const auto [found, isNew] = kept->try_emplace(name);
-        auto &[moves, withAdded, walker] = found->second;
+        GroundSinceSaved &ground = found->second;
         const SurfaceQM *saved = isNew ? savedSurface(name) : nullptr;
-        const nv_surface *file = saved ? m_module->store().nv_surface_find(saved->name()) : nullptr;
-        if (file) {
+        if (const nv_surface *file = saved ? m_module->store().nv_surface_find(name) : nullptr) {
             for (const auto &[before, now] : ofPoints().pointsAlsoIn(*saved).moves)
-                moves.emplace(std::pair(before.x, before.y), now);
-            if (const auto added = addedToDesign(*file, m_sources.project, m_sources.coding.stakingList());
-                !added.empty()) {
-                withAdded.points = file->points;
-                withAdded.break_vertices = file->break_vertices;
-                withAdded.break_line_starts = file->break_line_starts;
-                for (PntXYZ &point : withAdded.points)
-                    if (const auto moved = moves.find({point.x, point.y}); moved != moves.end())
-                        point = moved->second;
-                withAdded.points.insert(withAdded.points.end(), added.begin(), added.end());
-                nv_tin_build(withAdded, {}, m_module->store().keepGoing());
-            }
+                ground.move(before, now);
+            ground.add(*file, addedToDesign(*file, m_sources.project, m_sources.coding.stakingList()),
+                m_module->store().keepGoing());
         }
-        if ((moves.empty() && !withAdded.tin()) || !isDefined(elevationAt(name, place.x, place.y))) // which builds it
+        if (!ground.hasChanged() || !isDefined(elevationAt(name, place.x, place.y))) // which builds it
             return 0.0;
         const auto before = cornersAround(name, place.x, place.y);
-        if (!before)
-            return 0.0;
-        const double then = TrendPlane(*before)(place.x, place.y);
-        if (withAdded.tin()) {
-            const double now = walker.elevationAt(*withAdded.tin(), place.x, place.y);
-            return isDefined(now) ? now - then : 0.0;
-        }
-        auto now = *before;
-        for (PntXYZ &corner : now)
-            if (const auto moved = moves.find({corner.x, corner.y}); moved != moves.end())
-                corner = moved->second;
-        return TrendPlane(now)(place.x, place.y) - then;
+        const double now = before ? ground.elevationAt(place, *before) : undefined;
+        return isDefined(now) ? now - TrendPlane(*before)(place.x, place.y) : 0.0;
     };
 }
 

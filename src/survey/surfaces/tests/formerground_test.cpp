@@ -144,12 +144,24 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
     }
 }
 
+/// A closed line around the middle, above or below 100.
+struct Ring {
+    int day;
+    double half, height;
+};
+
+void measure(const std::vector<Ring> &rings, std::vector<DatedGround> &points, GroundLines &lines)
+{
+    for (const auto &[day, half, height] : rings) {
+        for (std::size_t corner = 0; corner < 4; ++corner)
+            lines.pieces.push_back({points.size() + corner, points.size() + (corner + 1) % 4});
+        for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+            points.push_back({{half * x, half * y, 100 + height}, secondsOfDay * day});
+    }
+}
+
 TEST(FormerGround, IsTheFloorOfAPitThatWasFilledInPartButNotOneWhoseSlopesWereOnlyMeasuredMoreClosely)
 {
-    struct Ring {
-        int day;
-        double half, height;
-    };
     const struct {
         const char *name;
         std::vector<Ring> rings;
@@ -169,22 +181,13 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasFilledInPartButNotOneWhoseSlopesWereOn
             points.push_back({{double(x), double(y), 100}, secondsOfDay});
         std::vector<std::size_t> expected(4 * former);
         std::iota(expected.begin(), expected.end(), points.size() + 4);
-        for (const auto &[day, half, height] : rings) {
-            for (std::size_t corner = 0; corner < 4; ++corner)
-                lines.pieces.push_back({points.size() + corner, points.size() + (corner + 1) % 4});
-            for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
-                points.push_back({{half * x, half * y, 100 + height}, secondsOfDay * day});
-        }
+        measure(rings, points, lines);
         EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAreArray(expected));
     }
 }
 
 TEST(FormerGround, IsAllThatStandsInATrenchAroundAHouseAndTheFloorOfADeepenedLiftPitButNotItsRim)
 {
-    struct Ring {
-        int day;
-        double half, height;
-    };
     using Places = std::vector<std::pair<double, double>>;
     const struct {
         const char *name;
@@ -209,12 +212,7 @@ TEST(FormerGround, IsAllThatStandsInATrenchAroundAHouseAndTheFloorOfADeepenedLif
         for (const std::size_t ring : formerRings)
             for (std::size_t corner = 0; corner < 4; ++corner)
                 expected.push_back(points.size() + 4 * ring + corner);
-        for (const auto &[day, half, height] : rings) {
-            for (std::size_t corner = 0; corner < 4; ++corner)
-                lines.pieces.push_back({points.size() + corner, points.size() + (corner + 1) % 4});
-            for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
-                points.push_back({{half * x, half * y, 100 + height}, secondsOfDay * day});
-        }
+        measure(rings, points, lines);
         EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAreArray(expected));
     }
 }
