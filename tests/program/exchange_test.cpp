@@ -396,7 +396,10 @@ TEST_P(Exchange, ARevisedListOfASmallSiteIsReadAsItsPointsLie)
         QString names;
         double factor;
         bool isEastingFirst;
-    } rows[] = {{"A", 1, true}, {"B", other, false}, {"C", other, true}};
+        double movedBy = 0;
+        QString told = "were chosen by points";
+    } rows[] = {{"A", 1, true}, {"B", other, false}, {"C", 1, true, 0.3, "Chosen by where the points lie"},
+        {"D", other, false}, {"E", other, true}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.names.toStdString());
         QByteArray list;
@@ -408,15 +411,15 @@ TEST_P(Exchange, ARevisedListOfASmallSiteIsReadAsItsPointsLie)
             list += row.names.toLatin1() + number + ',' + QByteArray::number(numbers.first, 'f', 3) + ','
                 + QByteArray::number(numbers.second, 'f', 3) + ",,PEG\n";
         };
-        add("1", 110, 105, 0);
-        add("2", 130, 105, 0);
+        add("1", 110, 105, row.movedBy);
+        add("2", 130, 105, row.movedBy);
         add("3", 130, 145, 0.5);
         hand.menu(exchangePage, "Import points").at("Import points").tap("Choose a file");
         choose("Import points", given("revised.csv", list));
-        hand.at("Import points").see("were chosen by points").tap("Replace points of the same name");
+        hand.at("Import points").see(row.told).tap("Replace points of the same name");
         hand.tap("Import").see("imported").tap("1").backToMap();
         ASSERT_TRUE(program.run());
-        EXPECT_TRUE(bench.points.pointRecord(row.names + "2")->IsNearXYZ(105, 130, 100, 1e-9));
+        EXPECT_TRUE(bench.points.pointRecord(row.names + "2")->IsNearXYZ(105 + row.movedBy, 130, 100, 1e-9));
         EXPECT_TRUE(bench.points.pointRecord(row.names + "3")->IsNearXYZ(145.5, 130, 100, 0.002));
     }
 }

@@ -278,6 +278,10 @@ void CoordinateImport::noteReadings(const CoordinateLine &line, ImportPlan &plan
         const double rounding = m_roundingInPlan * factor + noise;
         return std::abs(known.x - east * factor) <= rounding && std::abs(known.y - north * factor) <= rounding;
     };
+    if (crds_xyDefined(known) && crds_xyDefined(line.point)) {
+        plan.sumOfMoves += std::hypot(known.x - line.point.x, known.y - line.point.y);
+        plan.sumIfExchanged += std::hypot(known.x - line.point.y, known.y - line.point.x);
+    }
     if (liesAt(line.point.x, line.point.y, 1)) {
         ++plan.unmoved;
         return;
@@ -291,6 +295,12 @@ std::optional<ImportPlan::Reading> ImportPlan::betterReading() const
 {
     const auto best = std::ranges::max_element(otherReadings, {}, &Reading::points);
     return best != otherReadings.end() && best->points > unmoved ? std::optional(*best) : std::nullopt;
+}
+
+bool ImportPlan::isNearerExchanged() const
+{
+    constexpr double byFar = 10;
+    return existing > 1 && byFar * sumIfExchanged < sumOfMoves;
 }
 
 void CoordinateImport::notePosition(const CoordinateLine &line, ImportPlan &plan) const

@@ -61,6 +61,7 @@ struct ImportPlan {
     };
     qint64 unmoved = 0; // as the file is read now
     std::vector<Reading> otherReadings = {};
+    double sumOfMoves = 0, sumIfExchanged = 0; // of existing points, as the file is read now and the other way round
     std::vector<double> metresBeside = {}; // how far the first points lie from their latitudes and longitudes
     QStringList ambiguous = {}; // names that the file gives to several places, of which the last one would hold
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
@@ -70,6 +71,9 @@ struct ImportPlan {
     double metresOff() const;
     /// The other reading by which more of them stay where they are.
     std::optional<Reading> betterReading() const;
+    /// Existing points have moved by far the least if northings and eastings are exchanged. A single one may lie so by
+    /// chance.
+    bool isNearerExchanged() const;
 };
 
 /// Brings the points of a text file into the project, as one step of the point store.

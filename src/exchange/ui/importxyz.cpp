@@ -190,6 +190,8 @@ bool CDlgImportXYZ::liesOnlyTheOtherWayRound(const scene::Box &area) const
 {
     const scene::Box turned = FileAxes{.isExchanged = true}.inProject(area);
     const ProjectCoordSys &system = m_desk.coordSys;
+    if (m_plan.isNearerExchanged() && !m_import.headings().isNorthingFirst)
+        return true;
     if (system.doubtAbout(area).isEmpty())
         return false;
     return system.doubtAbout(turned).isEmpty() ? m_desk.points.GetCount() > 0
