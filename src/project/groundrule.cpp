@@ -23,8 +23,8 @@ int settledKind(int role)
     }
 }
 
-/// Such as ",.heap,.,-tree,+gr,*,": points with the first code and those without any, no trees, typed points of the
-/// code GR, points to be staked out of the code SLAB ("/slab"), and all codes to come.
+/// Such as ",.heap,.,-tree,?toe,+gr,*,": points with the first code and those without any, no trees, no toes as nobody
+/// ticked them, typed points of the code GR, points to be staked out of the code SLAB ("/slab"), and all codes to come.
 std::optional<GroundCodes> GroundCodes::fromText(const QString &text)
 {
     if (text.isEmpty())
@@ -40,6 +40,8 @@ std::optional<GroundCodes> GroundCodes::fromText(const QString &text)
             codes.ofDesign << code;
         else
             codes.isIn[code] |= entry.startsWith(u'.');
+        if (entry.startsWith(u'?'))
+            codes.passedOver << code;
     }
     return codes;
 }
@@ -47,8 +49,10 @@ std::optional<GroundCodes> GroundCodes::fromText(const QString &text)
 QString GroundCodes::text() const
 {
     QStringList entries;
-    for (const auto &[code, isGround] : isIn.asKeyValueRange())
-        entries << (isGround ? u'.' : u'-') + QString::fromLatin1(QUrl::toPercentEncoding(code));
+    for (const auto &[code, isGround] : isIn.asKeyValueRange()) {
+        const QChar mark = isGround ? u'.' : passedOver.contains(code) ? u'?' : u'-';
+        entries << mark + QString::fromLatin1(QUrl::toPercentEncoding(code));
+    }
     for (const auto &[mark, codes] : {std::pair(u'+', &ofTyped), {u'/', &ofDesign}})
         for (const QString &code : *codes)
             entries << mark + QString::fromLatin1(QUrl::toPercentEncoding(code));

@@ -31,6 +31,7 @@ int settledKind(int role);
 /// Which codes the surveyor has taken in.
 struct GroundCodes {
     QHash<QString, bool> isIn = {}; // of measured points, by codeKey
+    QSet<QString> passedOver = {}; // of these, new ones that stayed out as they were offered: he may not have looked
     bool takesLater = false; // those that no point had then
     QSet<QString> ofTyped = {}; // of typed and imported points; those without a code are chosen one by one
     QSet<QString> ofDesign = {}; // of points to be staked out, where the surface is made of such

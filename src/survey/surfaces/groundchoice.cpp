@@ -276,6 +276,8 @@ std::optional<Failure> chooseGround(
     for (const GroundGroup &group : groups) {
         if (group.role == Role::measured)
             codes.isIn[codeKey(group.code)] |= group.isIn;
+        if (group.isNew && !group.isIn)
+            codes.passedOver << codeKey(group.code);
         if (group.role != Role::userEnteredPoint || !group.isIn || group.code.isEmpty())
             continue;
         codes.ofTyped << codeKey(group.code);

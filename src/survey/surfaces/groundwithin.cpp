@@ -158,18 +158,23 @@ std::vector<Pnt> SurfaceQM::typedCorners(const Path &boundary) const
     return corners;
 }
 
-bool SurfaceQM::standsOffGround(const std::vector<Pnt> &corners) const
+std::pair<std::size_t, std::size_t> SurfaceQM::countOnAndOffGround(const std::vector<Pnt> &points) const
 {
     std::vector<PntXYZ> measured, known;
-    for (const CgPointQM *point : corners.empty() ? std::vector<const CgPointQM *>() : groundPoints()) {
+    for (const CgPointQM *point : points.empty() ? std::vector<const CgPointQM *>() : groundPoints()) {
         const bool isMeasured = m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::measured;
         if (isDefined(point->getElevation()))
             (isMeasured ? measured : known).push_back(point->NewPnt());
     }
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     const MeasuredGround ground(std::move(measured), std::move(known), metre);
-    return std::ranges::any_of(
-        corners, [&ground](const Pnt &corner) { return ground.standOf(corner) == MeasuredGround::Off; });
+    std::pair<std::size_t, std::size_t> onAndOff;
+    for (const Pnt &point : points) {
+        const MeasuredGround::Stand stand = ground.standOf(point);
+        onAndOff.first += stand == MeasuredGround::On;
+        onAndOff.second += stand == MeasuredGround::Off;
+    }
+    return onAndOff;
 }
 
 Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const

@@ -204,6 +204,9 @@ private:
     /// the surveyor has left out. Nothing where that is about the same.
     QStringList volumesOfOtherPoints(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;
+    /// What it is with the codes that nobody has ticked since they came, such as those of a pit's edge and bottom.
+    QString volumeWithPassedOver(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+        const GroundCounted &counted, const Volumes &shown) const;
     static constexpr double notablePart = 0.01;
     /// Empty where it is about the same as the one that is shown.
     QString remarkOnOther(int wording, const std::variant<Volumes, Failure> &other, const Volumes &shown,

@@ -34,6 +34,18 @@ QString fileTime(const std::vector<SurfacesQM> &sets, const SurfaceQM &surface)
         : QLocale::system().toString(QFileInfo(found->file).lastModified(), QLocale::ShortFormat);
 }
 
+/// Null where it is about the same as the one that is shown.
+const Volumes *notablyOther(
+    const std::variant<Volumes, Failure> &other, const Volumes &shown, double notable, const JobState &job)
+{
+    const auto *volumes = std::get_if<Volumes>(&other);
+    return volumes && cutAndFill(*volumes, job) != cutAndFill(shown, job)
+            && std::abs(volumes->positive - shown.positive) + std::abs(volumes->negative - shown.negative)
+                > notable * (shown.positive - shown.negative)
+        ? volumes
+        : nullptr;
+}
+
 } // namespace
 
 std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
@@ -323,14 +335,38 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
     return lines;
 }
 
+QString ProjectSurfaces::volumeWithPassedOver(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+    const GroundCounted &counted, const Volumes &shown) const
+{
+    constexpr double notable = 0.05; // ground that is only measured more closely makes less
+    const std::vector<Pnt> points = pointsNear(boundary, ofPoints().passedOver(), 0);
+    if (points.empty() || (question.top != ofPoints().name() && question.second != ofPoints().name()))
+        return {};
+    // Corners of walls and inverts of drains don't meet the ground anywhere.
+    if (const auto [on, off] = ofPoints().countOnAndOffGround(points); on == 0 && 2 * off >= points.size())
+        return {};
+    GroundCounted otherwise = counted;
+    for (const Pnt &point : points)
+        otherwise.otherwise.said.insert(point.name, true);
+    const VolumeGround ground(*m_module, *surface(question.top), surface(question.second), boundary, otherwise);
+    const auto result = ground.volumes(question.elevation);
+    const JobState &job = m_sources.project.job();
+    const Volumes *volumes = notablyOther(result, shown, notable, job);
+    if (!volumes)
+        return {};
+    QStringList codes;
+    for (const Pnt &point : points)
+        codes << point.code;
+    return CLoadStr(text::VolumeWithPassedOver)
+        .arg(cutAndFill(*volumes, job), countedCodes(codes, m_sources.coding.codes()));
+}
+
 QString ProjectSurfaces::remarkOnOther(int wording, const std::variant<Volumes, Failure> &other, const Volumes &shown,
     const OtherGround &points, const std::vector<PntXYZ> &boundary, double notable) const
 {
     const JobState &job = m_sources.project.job();
-    const auto *volumes = std::get_if<Volumes>(&other);
-    if (!volumes || cutAndFill(*volumes, job) == cutAndFill(shown, job)
-        || std::abs(volumes->positive - shown.positive) + std::abs(volumes->negative - shown.negative)
-            <= notable * (shown.positive - shown.negative))
+    const Volumes *volumes = notablyOther(other, shown, notable, job);
+    if (!volumes)
         return {};
     std::vector<Pnt> places;
     for (const QString &name : points.said.keys())
@@ -396,7 +432,7 @@ std::vector<PntXYZ> ProjectSurfaces::boundaryOf(const VolumeQuestion &question) 
 GroundCounted ProjectSurfaces::countedFor(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary) const
 {
     std::vector<Pnt> corners = question.boundary ? ofPoints().typedCorners(*question.boundary) : std::vector<Pnt>();
-    const bool areOff = ofPoints().standsOffGround(corners);
+    const bool areOff = ofPoints().countOnAndOffGround(corners).second > 0;
     return {.isInsideAlone = question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary),
         .settings = m_module->store().settings(),
         .typedCorners = std::move(corners),
@@ -477,6 +513,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     if (!question.isToFoot) {
         otherwise = volumesOfOtherPoints(question, boundary, counted, volumes)
             + otherVolumes(question, boundary, counted, volumes);
+        if (const QString other = volumeWithPassedOver(question, boundary, counted, volumes); !other.isEmpty())
+            otherwise.prepend(other);
     }
     QStringList lines
         = remarksOf(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + otherwise;

@@ -419,20 +419,18 @@ QStringList SurfaceQM::remarksOn(const Triangulation *counted) const
     return lines;
 }
 
-/// Such as "GRD 11, KERB 4": whoever compares two volumes sees what has joined.
-static QString countedCodes(const std::vector<const CgPointQM *> &points, const CEdFcfDoc &codes)
+QString countedCodes(const QStringList &ofPoints, const CEdFcfDoc &codes)
 {
     std::map<QString, int> counts;
     QHash<QString, QString> shown;
-    for (const CgPointQM *point : points) {
-        const QString key = codeKey(point->getCode());
-        counts[key] += isDefined(point->getElevation());
-        shown[key] = key.isEmpty() ? CLoadStr(text::SurfaceNoCode) : codes.asListed(point->getCode());
+    for (const QString &code : ofPoints) {
+        const QString key = codeKey(code);
+        ++counts[key];
+        shown[key] = key.isEmpty() ? CLoadStr(text::SurfaceNoCode) : codes.asListed(code);
     }
     std::vector<std::pair<int, QString>> byCount;
     for (const auto &[key, count] : counts)
-        if (count > 0)
-            byCount.emplace_back(-count, shown[key]);
+        byCount.emplace_back(-count, shown[key]);
     std::ranges::sort(byCount);
     QStringList texts;
     for (const auto &[count, code] : byCount)
@@ -462,8 +460,12 @@ QStringList SurfaceQM::contentRemarks(
             && m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::controlPoint;
     };
     const std::vector<const CgPointQM *> points = groundPoints();
+    QStringList codes;
+    for (const CgPointQM *point : points)
+        if (isDefined(point->getElevation()))
+            codes << point->getCode();
     if (!points.empty())
-        lines << CLoadStr(text::SurfaceCodesInIt).arg(countedCodes(points, m_sources.coding.codes()));
+        lines << CLoadStr(text::SurfaceCodesInIt).arg(countedCodes(codes, m_sources.coding.codes()));
     if (const auto count = std::ranges::count_if(points, isControl))
         lines << CLoadStr(text::SurfaceControlPoints).arg(m_name).arg(count);
     // Known points beside what was measured: their marks may stand on kerbs, pillars or far from the site.
@@ -504,6 +506,17 @@ std::vector<Pnt> SurfaceQM::codedOut() const
     });
     for (const QString &name : names)
         points.push_back(*m_sources.project.points().pointRecord(name));
+    return points;
+}
+
+std::vector<Pnt> SurfaceQM::passedOver() const
+{
+    const auto chosen = GroundCodes::fromText(m_sources.project.settings().surfaces.groundCodes);
+    std::vector<Pnt> points = chosen && !chosen->passedOver.isEmpty() ? codedOut() : std::vector<Pnt>();
+    std::erase_if(points, [&](const Pnt &point) {
+        return !chosen->passedOver.contains(codeKey(point.code))
+            || m_sources.coding.codes().staysOutOfSurfaces(point.code);
+    });
     return points;
 }
 

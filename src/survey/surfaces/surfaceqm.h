@@ -16,6 +16,7 @@
 #include <vector>
 
 class CQuillmarkDoc;
+class CEdFcfDoc;
 class CSurfaceXmlLogic;
 class Definition;
 class FormerLines;
@@ -59,6 +60,9 @@ struct FormerParts {
 
 /// Such as "points 3, 4, the line from 1 to 2".
 QString namedParts(const FormerParts &parts);
+
+/// Such as "GRD 11, KERB 4": whoever compares two volumes sees what has joined.
+QString countedCodes(const QStringList &ofPoints, const CEdFcfDoc &codes);
 
 /// What a comparison counts otherwise than the surface does.
 struct OtherGround {
@@ -147,8 +151,8 @@ public:
     /// Those of its points at the corners of this boundary that were typed or imported, though other ground was
     /// measured: a design may only outline an area with them.
     std::vector<Pnt> typedCorners(const Path &boundary) const;
-    /// Whether any of these lies above or below the ground that was measured all around it.
-    bool standsOffGround(const std::vector<Pnt> &corners) const;
+    /// How many of these lie on the ground that was measured all around them, and how many above or below it.
+    std::pair<std::size_t, std::size_t> countOnAndOffGround(const std::vector<Pnt> &points) const;
     /// Where the ground was measured again later, only the later points count; of a file all its edges do, too. Beside
     /// another file, what that has was not measured again before its last day.
     OtherGround laterGround(const KeepGoing &keepGoing = {}, const SurfaceQM *other = nullptr) const;
@@ -158,6 +162,8 @@ public:
     FormerParts leftOutLines() const;
     /// Measured points that the surveyor has left out one by one, though others with their codes are ground.
     QStringList leftOutAlone() const;
+    /// Measured points whose codes came after the ground was chosen, and stayed out of it as they were offered.
+    std::vector<Pnt> passedOver() const;
     /// All of it but the lines that run along this boundary, if there is one.
     Ground groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const;
     /// Its points within the foot of a heap, without those on the foot itself.

@@ -826,6 +826,40 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     EXPECT_EQ(std::pair(trees->used, trees->names), std::pair(2, QStringList{"22", "33"}));
 }
 
+TEST_F(ProjectSurfacesTest, AVolumeTellsOfNewCodesThatNobodyHasTicked)
+{
+    int count = 0;
+    const auto measure = [&](const QString &code, double x, double y, double z) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named(QString::number(++count + 10), x, y, z, code),
+            .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    };
+    const auto chooseAsOffered = [this] { ASSERT_FALSE(chooseGround(project, coding, groundGroups(project, coding))); };
+    for (const double x : {200., 213., 227., 240.})
+        for (const double y : {0., 13., 27., 40.})
+            measure("GR", x, y, 50);
+    chooseAsOffered();
+    VolumeQuestion question{.top = ofPoints, .elevation = 50, .boundary = Path()};
+    for (const auto &[east, north] : {std::pair(-6, -6), {-6, 6}, {6, 6}, {6, -6}})
+        question.boundary->vertices.push_back({named({}, 220 + east, 20 + north, 50)});
+    for (const double x : {216., 224.})
+        for (const double y : {16., 24.})
+            measure("HOUSE", x, y, 51.2);
+    chooseAsOffered();
+    EXPECT_THAT(report(question), testing::Not(HasSubstr("HOUSE 4."))) << "no ground anywhere";
+    chooseAsOffered();
+    measure("GR", 220, 20, 48);
+    for (const auto &[code, half, height] : {std::tuple("TOP", 5, 50), {"TOE", 3, 48}})
+        for (const auto &[east, north] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}})
+            measure(code, 220 + east * half, 20 + north * half, height);
+    chooseAsOffered();
+    const auto isTold = HasSubstr("130.7 m³ fill. That is: TOE 4, TOP 4."); // by the formula of a frustum
+    EXPECT_THAT(report(question), isTold);
+    reopen();
+    EXPECT_THAT(report(question), isTold);
+    chooseAsOffered();
+    EXPECT_THAT(report(question), testing::Not(isTold)) << "he has left them out twice";
+}
+
 TEST_F(ProjectSurfacesTest, ACodeThatIsTickedIsInTheSurfaceAtOnce)
 {
     for (const auto &[name, code, z] : {std::tuple("POST", "FENCE", 30.), {"BED", "DITCH", 1.}}) {
