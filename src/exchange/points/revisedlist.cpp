@@ -148,6 +148,12 @@ bool haveAlikeLetters(const QString &before, const QString &now)
     return one.startsWith(another, Qt::CaseInsensitive) || another.startsWith(one, Qt::CaseInsensitive);
 }
 
+/// B1 has become B1a.
+bool hasIndexBehind(const QString &before, const QString &now)
+{
+    return now.size() > before.size() && now.startsWith(before) && !now[before.size()].isDigit();
+}
+
 /// One that the new list lacks, and to whose earlier list it belongs.
 struct MissingPoint {
     const CgPointQM *point;
@@ -163,6 +169,7 @@ struct Successor {
     bool isOtherBeside; // of which neither code nor letters are known from the former one
     double away;
     bool hasLetters; // of the former one's name
+    bool hasIndex; // behind that, and about its height
 
     bool isKnown() const { return isAlike || isInPlace; }
 };
@@ -292,6 +299,21 @@ void leaveOthersInPlace(std::vector<Successor> &found, double metre, const Revis
     }
 }
 
+/// One of two houses was moved, and its points got an index. The other one came as it was.
+void takePartsWithIndex(std::vector<Successor> &found, const RevisedList::SamePlace &isSamePlace)
+{
+    QHash<const EarlierPoints *, std::vector<Successor *>> parts;
+    for (Successor &each : found)
+        if (each.hasIndex)
+            parts[each.former.list].push_back(&each);
+    for (const auto &[series, part] : parts.asKeyValueRange()) {
+        const bool isWhole = series->isMost(part.size()) && part.size() == series->missing.size();
+        if (isWhole && 2 * series->list->known >= series->list->count && hasMovedAsWhole(part, isSamePlace))
+            for (Successor *each : part)
+                each->isAlike = each->isInPlace = true;
+    }
+}
+
 /// The new points that lie beside missing ones, and are the same things for all that is known of them.
 std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
     const std::vector<const CgPointQM *> &added, const RevisedList::SamePlace &isSamePlace, double metre)
@@ -308,13 +330,15 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
             const bool isAlike = hasCode || (hasLetters && (hasNumber || (isThere && isDefined(higher))));
             const bool isInPlace = isThere || (hasCode && hasNumber && away <= little && higher <= little);
             const bool isNear = away <= roundly && !(higher > little), isOther = !hasCode && !hasLetters;
-            if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isNear))
+            const bool hasIndex = hasIndexBehind(before, after) && !(higher > little);
+            if (isSameCode(former.point->getCode(), now->getCode()) && (isAlike || isInPlace || isNear || hasIndex))
                 found.push_back({former, now, isAlike, isInPlace, isNear && !isOther, isNear && isOther && !isInPlace,
-                    away, hasLetters});
+                    away, hasLetters, hasIndex});
         });
     }
     leaveThoseAround(found, &Successor::isBeside);
     leaveThoseAround(found, &Successor::isOtherBeside);
+    takePartsWithIndex(found, isSamePlace);
     std::ranges::sort(found, {}, [](const Successor &each) {
         return std::tuple(!each.isInPlace, !each.isAlike, !each.isKnown() && !each.isBeside, each.away);
     });

@@ -2304,6 +2304,34 @@ TEST_F(RevisedLists, NameStakedPointsThatTheyLackThoughAllOthersAreNumberedAnew)
     EXPECT_THAT(take(list(401, 4)), testing::HasSubstr("which are staked: 305. "));
 }
 
+// One of two houses moves and gets new names: half of the earlier list says nothing by itself.
+TEST_F(RevisedLists, NameTheStakesOfAPartThatHasMovedUnderNamesWithAnIndex)
+{
+    const auto house = [](const char *letter, const char *index, double north, double east, double higher = 0) {
+        QByteArray text;
+        for (int i = 0; i < 4; ++i)
+            text += QString("%1%2%3,%4,%5,%6,FND\n")
+                        .arg(letter)
+                        .arg(i + 1)
+                        .arg(index)
+                        .arg(north + 5 * (i / 2))
+                        .arg(east + 4 * (i % 2))
+                        .arg(100 + higher)
+                        .toLatin1();
+        return text;
+    };
+    const QByteArray stays = house("A", "", 2100, 1400);
+    take(stays + house("B", "", 2100, 1420));
+    ASSERT_FALSE(points.EditPoints(
+        {"A1", "A2", "A3", "A4", "B1", "B2", "B3", "B4"}, [](CgPointQM &point) { point.setTimeStamp("2027-03-01"); }));
+    stake(StakeTarget::ofPoint(*points.pointRecord("B2")), *points.pointRecord("B2"), "SB2");
+    takeTold();
+    EXPECT_EQ(take(house("B", "x", 2101.5, 1420.8)), "") << "without the other house";
+    EXPECT_EQ(take(stays + house("B", "-1", 2101.5, 1420.8, 2.8)), "") << "its upper floor";
+    EXPECT_EQ(take(stays + house("B", "l", 2101.5, 1420.8) + house("B", "r", 2101.5, 1419.2)), "") << "things around";
+    EXPECT_THAT(take(stays + house("B", "a", 2101.5, 1420.8)), testing::HasSubstr("B2 by 1.700"));
+}
+
 // The middle of a paving stays there as a bump once the list has no more than its corners.
 TEST_F(RevisedLists, NameWhatTheyLackOfASurfaceWithStakes)
 {
