@@ -10,6 +10,7 @@
 #include <numeric>
 #include <ranges>
 #include <set>
+#include <span>
 #include <unordered_map>
 
 PlanBox withSurroundings(const PlanBox &box, double metre)
@@ -70,6 +71,7 @@ public:
           m_measured(placesOf(measured))
     {
         const double edge = 0.25 * survey.metre, beyond = 3 * edge; // sections never end quite alike
+        const double besideLine = 0.05 * survey.metre; // that closes, and tells more closely where it ends
         const GroundOutline outline(measured);
         for (const PresentGround &point : measured)
             m_numbers.emplace(std::pair(point.place.x, point.place.y), point.number);
@@ -84,7 +86,8 @@ public:
             const auto &[number, session, place] = before[i];
             if (!outline.reachesAround(place, -beyond))
                 continue;
-            const bool isAtEdge = !outline.reachesAround(place, edge);
+            const bool isAtEdge
+                = !outline.reachesAround(place, isOnClosedLine(outline.nearestSide(place)) ? besideLine : edge);
             const auto stand = isAtEdge ? m_is.standAtEdge(place, outline.reachesAround(place, -edge) ? edge : beyond)
                                         : m_is.standOf(place);
             if (!stand || !isDefined(stand->above))
@@ -97,7 +100,7 @@ public:
             }
             m_earlier.push_back(
                 {number, place, stand->triangle, stand->above, isBeyondFloor || hasMovedFrom(*stand), isAtEdge,
-                    (!outline.reachesAround(place, edge / 5) && goesOnBehind(place, stand->above, outline))
+                    (!outline.reachesAround(place, besideLine) && goesOnBehind(place, stand->above, outline))
                         || (!outline.reachesAround(place, 0) && liesFartherOffThanDug(*stand))});
         }
         findPieces(before, measured, outline);
@@ -380,11 +383,17 @@ private:
             }
         }
     }
+    bool isOnClosedLine(const std::array<PntXYZ, 2> &side) const
+    {
+        const std::set<std::size_t> lines = linesOf(side);
+        return lines.size() == 1 && !m_openLines.contains(*lines.begin());
+    }
     /// The lines between which this triangle lies, or none where it lies between other points as well.
-    std::set<std::size_t> linesAround(TinIndex triangle) const
+    std::set<std::size_t> linesAround(TinIndex triangle) const { return linesOf(m_is.corners(triangle)); }
+    std::set<std::size_t> linesOf(std::span<const PntXYZ> corners) const
     {
         std::set<std::size_t> lines;
-        for (const PntXYZ &corner : m_is.corners(triangle)) {
+        for (const PntXYZ &corner : corners) {
             const auto number = m_numbers.find({corner.x, corner.y});
             const auto line = number == m_numbers.end() ? m_lines.end() : m_lines.find(number->second);
             if (line == m_lines.end())

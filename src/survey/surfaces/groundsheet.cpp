@@ -164,19 +164,27 @@ bool GroundOutline::reachesAround(const PntXYZ &place, double far) const
     }) == m_corners.end();
 }
 
-PntXYZ GroundOutline::farther(const PntXYZ &place, double far) const
+std::array<PntXYZ, 2> GroundOutline::nearestSide(const PntXYZ &place) const
 {
     double least = std::numeric_limits<double>::infinity();
-    PntXYZ there = place;
+    std::array<PntXYZ, 2> nearest{place, place};
     for (std::size_t i = 1; i < m_corners.size(); ++i) {
         const PntXYZ &from = m_corners[i - 1], &to = m_corners[i];
-        const double side = std::sqrt(planDistanceSquared(from, to)), inside = orientation(from, to, place) / side;
+        const double inside = orientation(from, to, place) / std::sqrt(planDistanceSquared(from, to));
         if (inside < least) {
             least = inside;
-            there = {place.x + far * (to.y - from.y) / side, place.y - far * (to.x - from.x) / side, place.z};
+            nearest = {from, to};
         }
     }
-    return there;
+    return nearest;
+}
+
+PntXYZ GroundOutline::farther(const PntXYZ &place, double far) const
+{
+    const auto [from, to] = nearestSide(place);
+    const double side = std::sqrt(planDistanceSquared(from, to));
+    return side > 0 ? PntXYZ{place.x + far * (to.y - from.y) / side, place.y - far * (to.x - from.x) / side, place.z}
+                    : place;
 }
 
 std::optional<std::pair<double, double>> GroundOutline::partInside(

@@ -148,15 +148,16 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
 struct Ring {
     int day;
     double half, height;
+    double halfAcross = half;
 };
 
 void measure(const std::vector<Ring> &rings, std::vector<DatedGround> &points, GroundLines &lines)
 {
-    for (const auto &[day, half, height] : rings) {
+    for (const auto &[day, half, height, halfAcross] : rings) {
         for (std::size_t corner = 0; corner < 4; ++corner)
             lines.pieces.push_back({points.size() + corner, points.size() + (corner + 1) % 4});
         for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
-            points.push_back({{half * x, half * y, 100 + height}, secondsOfDay * day});
+            points.push_back({{half * x, halfAcross * y, 100 + height}, secondsOfDay * day});
     }
 }
 
@@ -186,7 +187,7 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasFilledInPartButNotOneWhoseSlopesWereOn
     }
 }
 
-TEST(FormerGround, IsAllThatStandsInATrenchAroundAHouseAndTheFloorOfADeepenedLiftPitButNotItsRim)
+TEST(FormerGround, IsAllThatStandsInATrenchAndTheFloorOfADeepenedLiftPitButNotItsRim)
 {
     using Places = std::vector<std::pair<double, double>>;
     const struct {
@@ -195,7 +196,8 @@ TEST(FormerGround, IsAllThatStandsInATrenchAroundAHouseAndTheFloorOfADeepenedLif
         std::vector<Ring> rings;
         std::vector<std::size_t> formerRings;
     } rows[] = {
-        {"trench", {{3.5, -2}, {3.5, 1}, {-3.5, 0}, {0.5, 3.5}, {-1, -3.5}, {1, 3.85}, {-3.85, 2}},
+        {"drain", {{-3, 0.18}, {2, -0.24}}, {{3, 6, 0, 0.4}, {3, 5.95, -0.6, 0.35}}, {}},
+        {"trench around a house", {{3.5, -2}, {3.5, 1}, {-3.5, 0}, {0.5, 3.5}, {-1, -3.5}, {1, 3.85}, {-3.85, 2}},
             {{3, 4, 0}, {3, 3.9, -1}, {3, 3.1, -1}, {3, 3, 0}}, {}},
         {"lift pit", {}, {{3, 3, 0}, {3, 2.4, -2}, {3, 1.8, -2}, {3, 1.6, -3}, {9, 1.55, -3.5}}, {3}},
     };
