@@ -499,6 +499,7 @@ bool CFigures::isSameCorner(const QString &point, int role)
 CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, const figure_rec *joined)
 {
     m_cornerAgain = {};
+    const QStringList lacking = linesWithout(point);
     const auto lineIn = [&](const Deletion &deletion) -> std::optional<CornerAgain> {
         if (!deletion.gone.contains(point))
             return std::nullopt;
@@ -512,8 +513,11 @@ CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, cons
             if (!line->hasPoint(point) || std::ranges::none_of(line->vertices, isLeft))
                 continue;
             if (isPieceJoined && std::ranges::any_of(joined->vertices, isOfLine)) {
-                const bool goesOn
-                    = !line->isClosed() && isBehindLast(point, *line, isPresent, joined->last()->point.name);
+                // Unless another one has lost it, too, and all can come back as they were.
+                const bool isCommon
+                    = lacking.size() > 1 && deletion.gone.size() == 1 && packed(present) == deletion.after;
+                const bool goesOn = !isCommon && !line->isClosed()
+                    && isBehindLast(point, *line, isPresent, joined->last()->point.name);
                 return CornerAgain{goesOn ? 0 : joined->id};
             }
             if (!other && !(joined && isOfLine(*joined->last()))) // else it is measured anew
@@ -525,10 +529,10 @@ CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, cons
     for (auto deletion = m_deletions.begin(); !answer && deletion != m_deletions.end(); ++deletion)
         answer = lineIn(*deletion);
     const CornerAgain found = answer.value_or(CornerAgain());
-    if (found.line == 0 || m_points.PointExists(point) || linesWithout(point).isEmpty())
+    if (found.line == 0 || m_points.PointExists(point) || lacking.isEmpty())
         return {};
     const bool isSame = isSameCorner(point, role);
-    if (isSame || !found.label.isEmpty()) // another one that joins a line isn't asked for again
+    if (isSame || !found.label.isEmpty() || lacking.size() > 1) // another one that joins a line isn't asked for again
         m_cornerAgain = {point, isSame};
     return isSame ? found : CornerAgain();
 }

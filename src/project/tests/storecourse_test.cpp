@@ -879,3 +879,36 @@ TEST_F(StoreCourses, TheLastCornerOfAnOutlineClosesItAgain)
     ASSERT_TRUE(measure("KERB") && measure("KERB"));
     EXPECT_EQ(lines(), "KERB:1 1-2-3-4-1|KERB:2 5-6");
 }
+
+TEST_F(StoreCourses, TheLastCornerOfALineGoesBackIntoTheOutlineThatHasItToo)
+{
+    const auto measureAs
+        = [&](const QString &name) { return measure("KERB", [&](StoreCourse &course) { course.enterName(name); }); };
+    for (const bool isSame : {true, false}) {
+        SCOPED_TRACE(isSame);
+        topo.SetDescription("KERB");
+        topo.SetSelectionMode(DrawLine);
+        for (const char *name : {"1", "2", "3", "4"})
+            ASSERT_TRUE(measureAs(name));
+        ASSERT_TRUE(figures.CloseFigure(*figures.activeFigure()));
+        topo.SelectFigure(nullptr);
+        topo.SetSelectionMode(DrawLine);
+        answers.yes = false; // it lies beside the outline
+        ASSERT_TRUE(measureAs("11") && measureAs("12"));
+        figures.AddPointToFigure(*desk.points.pointRecord("3"), DrawLine, nullptr, figures.activeFigure());
+        ASSERT_TRUE(desk.points.DeletePoint("3", false));
+        surveyor.asked.clear();
+        surveyor.yes = isSame;
+        ASSERT_TRUE(measureAs("3"));
+        EXPECT_EQ(figures.followAnew({*desk.points.pointRecord("3")}), "");
+        EXPECT_EQ(surveyor.asked.size(), 1);
+        ASSERT_TRUE(measureAs("13"));
+        EXPECT_EQ(lines(), isSame ? "KERB:1 1-2-3-4-1|KERB:2 11-12-3-13" : "KERB:1 4-1-2|KERB:2 11-12-3-13");
+        surveyor.yes = answers.yes = true;
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+        topo.SetSelectionMode(NoLineCommand);
+        for (const char *name : {"1", "2", "3", "4", "11", "12", "13"})
+            desk.points.DeletePoint(name, false);
+    }
+}
