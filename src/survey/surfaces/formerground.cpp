@@ -24,6 +24,7 @@ namespace {
 
 constexpr double leastMetres = 0.15; // by which the ground has changed: more than a kerb is high
 constexpr double thinnestLayer = 0.05; // metres
+constexpr double besideLine = 0.05; // metres: so closely is it known where one runs
 constexpr qint64 longestPause = 40 * 60; // seconds. In a longer one, a trench can be dug or a layer filled.
 
 struct Survey {
@@ -71,7 +72,7 @@ public:
           m_measured(placesOf(measured))
     {
         const double edge = 0.25 * survey.metre, beyond = 3 * edge; // sections never end quite alike
-        const double besideLine = 0.05 * survey.metre; // that closes, and tells more closely where it ends
+        const double line = besideLine * survey.metre; // that closes, and tells more closely where it ends
         const GroundOutline outline(measured);
         for (const PresentGround &point : measured)
             m_numbers.emplace(std::pair(point.place.x, point.place.y), point.number);
@@ -87,7 +88,7 @@ public:
             if (!outline.reachesAround(place, -beyond))
                 continue;
             const bool isAtEdge
-                = !outline.reachesAround(place, isOnClosedLine(outline.nearestSide(place)) ? besideLine : edge);
+                = !outline.reachesAround(place, isOnClosedLine(outline.nearestSide(place)) ? line : edge);
             const auto stand = isAtEdge ? m_is.standAtEdge(place, outline.reachesAround(place, -edge) ? edge : beyond)
                                         : m_is.standOf(place);
             if (!stand || !isDefined(stand->above))
@@ -100,8 +101,8 @@ public:
             }
             m_earlier.push_back(
                 {number, place, stand->triangle, stand->above, isBeyondFloor || hasMovedFrom(*stand), isAtEdge,
-                    (!outline.reachesAround(place, besideLine) && goesOnBehind(place, stand->above, outline))
-                        || (!outline.reachesAround(place, 0) && liesFartherOffThanDug(*stand))});
+                    (!outline.reachesAround(place, line) && goesOnBehind(place, stand->above, outline))
+                        || liesFartherOffThanDug(place, *stand, outline)});
         }
         findPieces(before, measured, outline);
         for (const int side : {-1, 1})
@@ -267,7 +268,7 @@ private:
         const std::array<double, 2> &endsAbove, const GroundOutline &outline)
     {
         constexpr double steepestBend = 0.25;
-        constexpr double besideEdge = 0.05, apart = 0.5; // metres
+        constexpr double apart = 0.5; // metres
         constexpr double fewestLooks = 16, mostLooks = 256;
         std::vector<PntXYZ> course = m_survey.lines.courseOf(from.number, to.first);
         if (course.empty())
@@ -282,7 +283,7 @@ private:
         double before = 0; // along the course
         for (std::size_t i = 1; i < course.size(); ++i) {
             const double length = std::sqrt(planDistanceSquared(course[i - 1], course[i]));
-            const auto inside = outline.partInside(course[i - 1], course[i], besideEdge * m_survey.metre);
+            const auto inside = outline.partInside(course[i - 1], course[i], besideLine * m_survey.metre);
             const auto [begin, end] = inside.value_or(std::pair(0., 0.));
             const double needed = std::clamp((end - begin) * length / (apart * m_survey.metre),
                 std::max(2., fewestLooks / double(course.size() - 1)), mostLooks);
@@ -303,7 +304,7 @@ private:
             if (!breaksOff || (farthest && std::abs(stand.above) <= std::abs(farthest->above)))
                 continue;
             const Earlier there{from.number, place, stand.triangle, stand.above, hasMovedFrom(stand), false, false};
-            if (there.hasMoved && standsOut(there))
+            if (there.hasMoved && standsOut(there) && !liesFartherOffThanDug(place, stand, outline))
                 farthest = there;
         }
         return farthest;
@@ -383,9 +384,9 @@ private:
             }
         }
     }
-    bool isOnClosedLine(const std::array<PntXYZ, 2> &side) const
+    bool isOnClosedLine(std::span<const PntXYZ> corners) const
     {
-        const std::set<std::size_t> lines = linesOf(side);
+        const std::set<std::size_t> lines = linesOf(corners);
         return lines.size() == 1 && !m_openLines.contains(*lines.begin());
     }
     /// The lines between which this triangle lies, or none where it lies between other points as well.
@@ -459,14 +460,19 @@ private:
         return std::abs(there - place.z) <= std::max(m_least, part * std::abs(above));
     }
     /// What stands far above a floor that was only dug a little deeper was above the former one, too, such as the rim
-    /// of a lift pit amid a larger one.
-    bool liesFartherOffThanDug(const GroundSheet::Stand &stand)
+    /// of a lift pit amid a larger one, and all that lies within a trench or ditch.
+    bool liesFartherOffThanDug(const PntXYZ &place, const GroundSheet::Stand &stand, const GroundOutline &outline)
     {
         constexpr double most = 0.75; // of the difference
-        return std::ranges::all_of(m_is.corners(stand.triangle), [&](const PntXYZ &corner) {
-            const double dug = m_was.at(corner) - corner.z;
-            return dug > m_least && dug < most * stand.above;
-        });
+        const double beside = besideLine * m_survey.metre; // what was measured since may lie in the former slope
+        const Corners is = m_is.corners(stand.triangle);
+        const bool liesWithinRing = isOnClosedLine(is)
+            && std::ranges::all_of(is, [&](const PntXYZ &corner) { return outline.reachesAround(corner, beside); });
+        return (liesWithinRing || !outline.reachesAround(place, 0))
+            && std::ranges::all_of(is, [&](const PntXYZ &corner) {
+                   const auto was = m_was.standAtEdge(corner, beside);
+                   return was && -was->above > m_least && -was->above < most * stand.above;
+               });
     }
     /// Rough ground lies above its points on hills and below them in hollows, whichever were measured first. Then few
     /// of the points around seem to be former ones, and none lies much farther off than the others.
@@ -486,7 +492,8 @@ private:
             double others = 0, squares = 0;
             const auto around = all.to({point.place.x, point.place.y, double(i)}, enough);
             for (const NearestPlaces::Near &near : around)
-                if (const Earlier &other = m_earlier[std::size_t(near.place.z)]; !other.hasMoved && !other.isAtEdge) {
+                if (const Earlier &other = m_earlier[std::size_t(near.place.z)];
+                    !other.hasMoved && !other.isAtEdge && !other.isAtWall) {
                     ++others;
                     squares += other.above * other.above;
                 }

@@ -187,7 +187,7 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasFilledInPartButNotOneWhoseSlopesWereOn
     }
 }
 
-TEST(FormerGround, IsAllThatStandsInATrenchAndTheFloorOfADeepenedLiftPitButNotItsRim)
+TEST(FormerGround, IsAllThatStandsInATrenchAndTheFormerFloorOfADeepenedOneOrOfALiftPitButNoRim)
 {
     using Places = std::vector<std::pair<double, double>>;
     const struct {
@@ -199,6 +199,8 @@ TEST(FormerGround, IsAllThatStandsInATrenchAndTheFloorOfADeepenedLiftPitButNotIt
         {"drain", {{-3, 0.18}, {2, -0.24}}, {{3, 6, 0, 0.4}, {3, 5.95, -0.6, 0.35}}, {}},
         {"trench around a house", {{3.5, -2}, {3.5, 1}, {-3.5, 0}, {0.5, 3.5}, {-1, -3.5}, {1, 3.85}, {-3.85, 2}},
             {{3, 4, 0}, {3, 3.9, -1}, {3, 3.1, -1}, {3, 3, 0}}, {}},
+        {"trench that only became deeper", {},
+            {{3, 4, 0}, {3, 3.95, -0.8}, {3, 3.45, -0.8}, {3, 3.4, 0}, {9, 3.96, -1.1}, {9, 3.44, -1.1}}, {1, 2}},
         {"lift pit", {}, {{3, 3, 0}, {3, 2.4, -2}, {3, 1.8, -2}, {3, 1.6, -3}, {9, 1.55, -3.5}}, {3}},
     };
     for (const auto &[name, old, rings, formerRings] : rows) {
