@@ -5,6 +5,7 @@
 #include "job/raw/rawmemory.h"
 #include "survey/stakeout/countedstakes.h"
 #include "survey/stakeout/designedpoints.h"
+#include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakereader.h"
 #include "survey/stakeout/stakeresult.h"
 #include "survey/stakeout/staketarget.h"
@@ -253,6 +254,9 @@ LastStake lastStakeOf(const RecordedStake &stake)
         .isStillByLine = stake.stillByLine.has_value(),
         .station = stake.station,
         .wording = stake.design.code.isEmpty() ? stake.design.name.trimmed() : stake.design.code};
+    if (const auto onLine = LineStation::read(stake.recipe);
+        onLine && onLine->drawn.empty() && !isArcKind(onLine->kind) && stake.kind < SlopeStake)
+        last.besideStraight = stake.design;
     if (stake.typedAbove) {
         last.typedAndRevised = stake.kind >= SlopeStake ? stake.wanted.z : stake.design.z;
         last.typedAbove = *stake.typedAbove;

@@ -112,6 +112,7 @@ struct LastStake {
     double toldRaisedBy = 0; ///< the same when that was told last, and for which it may have been marked anew since
     bool standsAsSet = false; ///< beside its design, even if both lie elsewhere now
     QStringList linePoints = {}; ///< that it stands on a line through
+    std::optional<PntXYZ> besideStraight = {}; ///< its design, where that is beside a straight between two of these
     bool followsLine = false; ///< it is compared with that line as its points lie by now
     bool isRedesigned = false; ///< its road has been changed since
     /// That has this elevation where the stake stands by now.

@@ -216,8 +216,9 @@ void StakeWatch::note(const std::vector<PointNews> &news)
         return point.kind == PointNews::Added
             && (settledKind(point.role) == SettledKnown || point.role == EnumSurveyRoleType::toStakeOut);
     };
+    m_passed.note(news, m_project.points);
     // Recomputing that moves no point may still move stakes that were only recorded.
-    if (news.empty() || hasMoved
+    if (news.empty() || hasMoved || !m_passed.isEmpty()
         || (std::ranges::any_of(news, isNewDesign) && hasSavedSurfaces(m_project.points.raw())))
         checkSoon();
 }
@@ -368,6 +369,21 @@ void StakeWatch::takeLeftPoints(const std::vector<LastStake> &stakes, Advice &ad
             advice.leftInGround << point.name;
         m_told.insert(key, now);
     }
+}
+
+void StakeWatch::takePassedPoints(const std::vector<LastStake> &stakes, Advice &advice)
+{
+    const PassedPoints passed = std::exchange(m_passed, {});
+    for (const LastStake &stake : passed.isEmpty() ? std::vector<LastStake>() : stakes) {
+        const auto change = passed.changeAt(stake, m_project.points, m_project.units);
+        if (!change)
+            continue;
+        advice.passed << change->passed;
+        advice.besidePassed << (std::abs(change->aside) > leastRevised(m_project.units)
+                ? entryOf(stake, change->aside, m_project.units)
+                : CLoadStr(text::StkInHeightEntry).arg(entryOf(stake, change->up, m_project.units)));
+    }
+    advice.passed.removeDuplicates();
 }
 
 std::optional<LeftPoint> StakeWatch::leftPoint(const QString &name) const
@@ -633,6 +649,7 @@ void StakeWatch::check()
     for (const QString &name : std::as_const(stillLeft))
         m_told.insert(ofPoint + name, toldBefore[name]);
     takeLeftPoints(stakes, advice);
+    takePassedPoints(stakes, advice);
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);
     m_hasNewDesigns = false;
@@ -648,6 +665,9 @@ void StakeWatch::check()
         told << CLoadStr(text::StkLeftPoints).arg(shortList(advice.leftPoints, mostToDo));
     if (!advice.leftOut.isEmpty())
         told << CLoadStr(text::StkUnlisted).arg(shortList(advice.leftOut, mostToDo));
+    if (!advice.passed.isEmpty())
+        told << CLoadStr(text::StkPassedPoints)
+                    .arg(shortList(advice.passed, mostToDo), shortList(advice.besidePassed, mostToDo));
     if (!advice.leftInGround.isEmpty())
         told << CLoadStr(text::StkUnlistedGround).arg(shortList(advice.leftInGround, mostToDo));
     if (!unmarked.isEmpty())

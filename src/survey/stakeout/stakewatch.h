@@ -2,6 +2,7 @@
 
 #include "job/points/pointnews.h"
 #include "survey/stakeout/designedpoints.h"
+#include "survey/stakeout/passedpoints.h"
 #include "survey/stakeout/toldstakes.h"
 
 class CSurveyUtility;
@@ -72,7 +73,7 @@ private:
         std::vector<LastStake> wrong, toldBefore;
         std::vector<LastStake> stillWithoutDesign, onSaved;
         bool isDesignBack = false; ///< of another one
-        QStringList within, typed, aboveSurface, markedRight, leftPoints, leftOut, leftInGround;
+        QStringList within, typed, aboveSurface, markedRight, leftPoints, leftOut, leftInGround, passed, besidePassed;
         QSet<QString> pointsTold; ///< whose stakes are among these
     };
 
@@ -92,6 +93,7 @@ private:
     bool readStakes(std::vector<LastStake> &stakes, QHash<QString, Former> &moved);
     QStringList askForOtherMarks(const std::vector<LastStake> &stakes, const QHash<QString, Former> &moved);
     QStringList takeUnmarked();
+    void takePassedPoints(const std::vector<LastStake> &stakes, Advice &advice);
     void takeLeftPoints(const std::vector<LastStake> &stakes, Advice &advice);
     bool hasStakesOnGround();
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
@@ -99,6 +101,7 @@ private:
     Project m_project;
     QHash<QString, Former> m_moved; // since the last check
     QHash<QString, Former> m_deleted;
+    PassedPoints m_passed; // since the last check
     QSet<QString> m_deletedStakes, m_returnedStakes; // since the last check
     std::optional<std::vector<SurfacePlace>> m_onGround; // the stakes there, unless others have been set since
     bool m_recallsDeleted = false; // also those of earlier days

@@ -2332,6 +2332,40 @@ TEST_F(RevisedLists, NameTheStakesOfAPartThatHasMovedUnderNamesWithAnIndex)
     EXPECT_THAT(take(stays + house("B", "a", 2101.5, 1420.8)), testing::HasSubstr("B2 by 1.700"));
 }
 
+// A kerb is lowered at an entrance, and a boundary gets another mark. Their lines run past them.
+TEST_F(RevisedLists, NameStakesWhoseLinePassesTheirNewPoints)
+{
+    const QByteArray kerb = "K1,2100,1400,100,KERB\nK2,2100,1410,100,KERB\nK3,2100,1420,100,KERB\n",
+                     back = "K4,2100.15,1400,100,KERB\nK5,2100.15,1410,100,KERB\n";
+    take(kerb);
+    stakeAt(5, 0.5, "K1", "K2", "peg");
+    takeTold();
+    const auto told = [](const std::string &names, const std::string &by) {
+        return testing::AllOf(
+            testing::HasSubstr("between those of a line: " + names + ". "), testing::HasSubstr("stake peg by " + by));
+    };
+    const struct {
+        const char *what;
+        QByteArray again, added;
+        testing::Matcher<std::string> told;
+    } rows[] = {{"its back edge", kerb, back, ""},
+        {"a part of the next one", kerb + back, "K6,2100.3,1403,100,KERB\nK7,2100.3,1413,100,KERB\n", ""},
+        {"its upper edge", kerb, "K8,2100,1400,100.12,KERB\nK9,2100,1410,100.12,KERB\n", ""},
+        {"where it runs already", kerb, "K10,2100,1405,100,KERB\n", ""},
+        {"another thing", kerb, "G1,2100.3,1405,100,GULLY\nP1,2100.3,1406,100,KERB\n", ""},
+        {"another list", "", "K11,2100.3,1405,100,KERB\n", ""},
+        {"a lowered stone", kerb, "K1a,2100,1404,99.9,KERB\nK1b,2100,1406,99.9,KERB\n",
+            told("K1a, K1b", "0.100m in height")},
+        {"the same again", kerb, "K1a,2100,1404,99.9,KERB\nK1b,2100,1406,99.9,KERB\n", ""},
+        {"a kink, from the other end", kerb, "K12,2100.2,1408,100,KERB\nK13,2100.2,1402,100,KERB\n",
+            told("K13, K12", "0.200m")},
+        {"a bay", kerb,
+            "K14,2100,1404,100,KERB\nK15,2100.8,1404,100,KERB\nK16,2100.8,1404.5,100,KERB\nK17,2100,1404.5,100,KERB\n",
+            ""}};
+    for (const auto &[what, again, added, expected] : rows)
+        EXPECT_THAT(take(again + added), expected) << what;
+}
+
 // The middle of a paving stays there as a bump once the list has no more than its corners.
 TEST_F(RevisedLists, NameWhatTheyLackOfASurfaceWithStakes)
 {

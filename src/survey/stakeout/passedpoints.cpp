@@ -1,0 +1,129 @@
+#include "survey/stakeout/passedpoints.h"
+
+#include "datamodel/samecode.h"
+#include "foundation/geometry/cogocalc.h"
+#include "job/points/pointstore.h"
+#include "project/groundrule.h"
+#include "survey/stakeout/stakereport.h"
+#include "units/surveyutility.h"
+
+#include <cmath>
+
+namespace {
+
+using Place = PassedPoints::Place;
+
+double distanceTo(const PntXYZ &place, const PntXYZ &from, const PntXYZ &to)
+{
+    const StationOffset beside = stacalc_lineDistOff(from, to, place);
+    const double beyond = std::max({0.0, -beside.station, beside.station - dist(from, to)});
+    return std::hypot(beyond, beside.offset);
+}
+
+/// The neighbours on its line between which the stake stands; nothing where one is missing.
+std::optional<std::pair<Pnt, Pnt>> neighboursOf(const LastStake &stake, const CSvPnts &points)
+{
+    std::optional<std::pair<Pnt, Pnt>> nearest;
+    for (qsizetype i = 1; i < stake.linePoints.size(); ++i) {
+        const auto from = points.pointRecord(stake.linePoints[i - 1]), to = points.pointRecord(stake.linePoints[i]);
+        const auto away = [&](const Pnt &a, const Pnt &b) { return distanceTo(*stake.besideStraight, a, b); };
+        if (from && to && dist(*from, *to) > 0
+            && (!nearest || away(*from, *to) < away(nearest->first, nearest->second)))
+            nearest = {*from, *to};
+    }
+    return nearest;
+}
+
+/// The kerb's other edge has points beside those of the line, or runs on beyond them as far aside.
+bool isOtherEdge(const std::vector<Place> &added, double length, double centimetre)
+{
+    const auto isBetween = [length](const Place &each) { return each.along > 0 && each.along < length; };
+    return std::ranges::any_of(added, [&](const Place &each) {
+        const double toEnd = std::min(std::abs(each.along), std::abs(length - each.along)),
+                     aside = std::abs(each.aside);
+        const auto isAsFarAside
+            = [&](const Place &other) { return isBetween(other) && std::abs(other.aside - each.aside) < centimetre; };
+        return toEnd <= std::max(aside, centimetre)
+            || (!isBetween(each) && aside > centimetre && std::ranges::any_of(added, isAsFarAside));
+    });
+}
+
+/// From one neighbour to the other. The line may run against the list.
+void putInOrder(std::vector<Place> &line, double centimetre)
+{
+    const auto isBefore = [centimetre](const Place &a, const Place &b) { return a.along < b.along - centimetre; };
+    if (!std::ranges::is_sorted(line, isBefore))
+        std::ranges::reverse(line);
+    if (!std::ranges::is_sorted(line, isBefore))
+        std::ranges::sort(line, {}, &Place::along);
+}
+
+} // namespace
+
+void PassedPoints::note(const std::vector<PointNews> &news, const CSvPnts &points)
+{
+    const auto isOfList = [](const PointNews &point) { return !point.isTyped && !point.isUndo && point.step == 0; };
+    const auto isAgain = [&](const PointNews &point) { return point.kind == PointNews::Changed && isOfList(point); };
+    if (std::ranges::none_of(news, isAgain))
+        return;
+    for (const PointNews &each : news) {
+        const bool isOfDesign = settledKind(each.role) == SettledKnown || each.role == EnumSurveyRoleType::toStakeOut;
+        const bool isNew = each.kind == PointNews::Added && isOfDesign && isOfList(each);
+        if (const auto point = isNew ? points.pointRecord(each.name) : std::nullopt)
+            m_added[codeKey(point->code)].push_back(*point);
+    }
+    for (const PointNews &each : news) {
+        if (const CgPointQM *point = m_added.isEmpty() || !isAgain(each) ? nullptr : points.FindPoint(each.name);
+            point && m_added.contains(codeKey(point->getCode())))
+            m_again << each.name;
+    }
+}
+
+/// Those that may be of one line with both, up to so far beside the straight between them. Some plans have one code for
+/// all.
+std::vector<PassedPoints::Place> PassedPoints::addedBeside(const Pnt &from, const Pnt &to, double farthest) const
+{
+    const auto added = m_added.constFind(codeKey(from.code));
+    const auto digits = std::ranges::find_if(from.name, [](QChar c) { return c.isDigit(); });
+    const QString series = from.name.first(digits - from.name.begin());
+    if (added == m_added.cend() || !isSameCode(from.code, to.code) || !m_again.contains(from.name)
+        || !m_again.contains(to.name) || (from.code.isEmpty() && series.isEmpty()))
+        return {};
+    std::vector<Place> places;
+    for (const Pnt &each : *added) {
+        const auto [along, aside] = stacalc_lineDistOff(from, to, each);
+        if (std::abs(aside) <= farthest && each.name.startsWith(series))
+            places.push_back({each.name, along, aside, each.z - std::lerp(from.z, to.z, along / dist(from, to))});
+    }
+    return places;
+}
+
+std::optional<PassedPoints::Change> PassedPoints::changeAt(
+    const LastStake &stake, const CSvPnts &points, const CSurveyUtility &units) const
+{
+    const auto neighbours = stake.besideStraight ? neighboursOf(stake, points) : std::nullopt;
+    if (!neighbours)
+        return std::nullopt;
+    const auto &[from, to] = *neighbours;
+    const double length = dist(from, to), centimetre = centimetreIn(units);
+    std::vector<Place> line = addedBeside(from, to, 100 * centimetre);
+    if (isOtherEdge(line, length, centimetre))
+        return std::nullopt;
+    std::erase_if(line, [length](const Place &each) { return each.along < 0 || each.along > length; });
+    putInOrder(line, centimetre);
+    Change change;
+    for (const Place &each : line)
+        change.passed << each.name;
+    line.insert(line.begin(), {from.name, 0, 0, 0});
+    line.push_back({to.name, length, 0, 0});
+    const double station = stacalc_lineDistOff(from, to, *stake.besideStraight).station;
+    const auto next = std::ranges::find_if(line, [station](const Place &each) { return each.along > station; });
+    if (next == line.begin() || next == line.end())
+        return std::nullopt;
+    const Place &before = *std::prev(next);
+    const double share = (station - before.along) / (next->along - before.along);
+    change.aside = std::lerp(before.aside, next->aside, share);
+    change.up = std::lerp(before.up, next->up, share);
+    const bool isElsewhere = std::abs(change.aside) > leastRevised(units) || std::abs(change.up) > leastMarked(units);
+    return isElsewhere ? std::optional(change) : std::nullopt;
+}
