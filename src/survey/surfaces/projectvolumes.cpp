@@ -399,6 +399,17 @@ QString ProjectSurfaces::volumeOnGround(
     return CLoadStr(text::VolumeOnGround).arg(here, 0, 'f', 6).arg(projects, 0, 'f', 6).arg(cutAndFill(onGround, job));
 }
 
+/// Ground that was saved before a pit was dug mostly reaches beyond the pit, but a heap may have grown beyond what was
+/// saved of it.
+bool ProjectSurfaces::isLaterThan(const SurfaceQM &surface, const SurfaceQM &saved) const
+{
+    if (saved.source() != SurfaceQM::SurfaceFile || surface.source() == SurfaceQM::LandXml)
+        return false;
+    SurfaceStore &store = m_module->store();
+    return surface.source() == SurfaceQM::PointDatabase
+        || store.nv_surface_find(surface.name())->saved_on > store.nv_surface_find(saved.name())->saved_on;
+}
+
 /// Of one of its surfaces, as it was counted.
 QStringList ProjectSurfaces::remarksOnSurface(const SurfaceQM &used, const VolumeQuestion &question,
     const std::vector<PntXYZ> &boundary, const std::shared_ptr<const Triangulation> &counted) const
@@ -523,8 +534,9 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     for (const SurfaceQM *used : {&top, second}) {
         const auto counts = ground.triangulation(used == second);
         QStringList remarks = used ? remarksOnSurface(*used, question, boundary, counts) : QStringList();
-        if (second && used->source() == SurfaceQM::LandXml && boundary.empty() && counts)
-            remarks << remarkOnRest(*counts, volumes, m_sources.project.job());
+        const bool isDesign = used && used->source() == SurfaceQM::LandXml;
+        if (second && boundary.empty() && counts && (isDesign || isLaterThan(*used, used == second ? top : *second)))
+            remarks << remarkOnRest(*counts, !isDesign, volumes, m_sources.project.job());
         remarks.removeAll(QString());
         if (!remarks.isEmpty())
             lines << QString() << used->name() << remarks;

@@ -179,11 +179,13 @@ QString remarkOnUpright(const Triangulation &surface, double slopeArea, const Jo
                                          : QString();
 }
 
-QString remarkOnRest(const Triangulation &design, const Volumes &volumes, const JobState &job)
+QString remarkOnRest(const Triangulation &surface, bool isMeasured, const Volumes &volumes, const JobState &job)
 {
-    constexpr double notable = 0.01;
-    const double rest = statisticsOf(design.tin).planArea - volumes.area;
-    return rest > notable * volumes.area ? line(text::VolumeBeyondOther, GroundFormat(job).area(rest)) : QString();
+    const double notable = isMeasured ? 0.03 : 0.01; // the next layer never ends quite where the last one did
+    const double rest = statisticsOf(surface.tin).planArea - volumes.area;
+    return rest > notable * volumes.area
+        ? line(isMeasured ? text::VolumeBeyondEarlier : text::VolumeBeyondOther, GroundFormat(job).area(rest))
+        : QString();
 }
 
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job)

@@ -74,8 +74,9 @@ QStringList statisticsLines(const QString &name, const SurfaceStats &stats, cons
 /// Empty where that is less than a hundredth of the sloped area.
 QString remarkOnUpright(const Triangulation &surface, double slopeArea, const JobState &job);
 
-/// A design may reach beyond the measured ground. Empty where it does so by less than a hundredth.
-QString remarkOnRest(const Triangulation &design, const Volumes &volumes, const JobState &job);
+/// By how much a design reaches beyond the measured ground, or that beyond what was saved of it earlier. Empty where
+/// that is about nothing.
+QString remarkOnRest(const Triangulation &surface, bool isMeasured, const Volumes &volumes, const JobState &job);
 /// `boundary` is empty for the whole surface.
 QStringList volumeLines(
     const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job);

@@ -1566,6 +1566,27 @@ TEST_F(ProjectSurfacesTest, ADesignThatReachesBeyondTheGroundIsNotCountedThereAn
     EXPECT_THAT(report({ofPoints, "Pad"}), HasSubstr("the other surface does not reach there: 200.000"));
 }
 
+TEST_F(ProjectSurfacesTest, AHeapThatGrewBeyondWhatWasSavedOfItIsNotCountedThereAndThatIsSaid)
+{
+    const auto save = [this](const QString &name) {
+        ASSERT_FALSE(surfaces->write(ofPoints, folder.filePath(name + ".nvb"), name));
+        ASSERT_FALSE(surfaces->AddSurfaceSet(folder.filePath(name + ".nvb")));
+        surfaces->toggle(name);
+    };
+    const auto unreached = HasSubstr("the other surface does not reach there: 180.000");
+    save("MAY");
+    store(named("6", 21, 0, 0));
+    EXPECT_THAT(report({ofPoints, "MAY"}), Not(HasSubstr("does not reach"))) << "as edges are measured";
+    store(named("7", 38, 0, 0));
+    EXPECT_THAT(report({ofPoints, "MAY"}), unreached);
+    EXPECT_THAT(report({"MAY", ofPoints}), unreached);
+    QTest::qSleep(1000); // a file knows its second
+    save("JUNE");
+    EXPECT_THAT(report({"MAY", "JUNE"}), unreached);
+    ASSERT_FALSE(takeOutOfGround(project, {"3", "6", "7"}));
+    EXPECT_THAT(report({"JUNE", ofPoints}), Not(HasSubstr("does not reach"))) << "a pit in the ground as it was";
+}
+
 TEST_F(ProjectSurfacesTest, TheGroundStaysOnTopOfADesignAlsoAfterARestart)
 {
     DesignLayer layer(project, model, surveyor);
