@@ -514,13 +514,16 @@ CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, cons
                 continue;
             if (isPieceJoined && std::ranges::any_of(joined->vertices, isOfLine)) {
                 // Unless another one has lost it, too, and all can come back as they were.
-                const bool isCommon
-                    = lacking.size() > 1 && deletion.gone.size() == 1 && packed(present) == deletion.after;
+                const bool isCommon = lacking.size() > 1 && packed(present) == deletion.after;
                 const bool goesOn = !isCommon && !line->isClosed()
                     && isBehindLast(point, *line, isPresent, joined->last()->point.name);
                 return CornerAgain{goesOn ? 0 : joined->id};
             }
-            if (!other && !(joined && isOfLine(*joined->last()))) // else it is measured anew
+            const auto stands = [&](const figure_rec *piece) {
+                return piece != joined && piece->hasPoint(joined->last()->point.name);
+            };
+            const bool isAnew = joined && isOfLine(*joined->last()) && std::ranges::none_of(present, stands);
+            if (!other && !isAnew)
                 other = {line->id, GetFigureLabel(line.get())};
         }
         return other;

@@ -880,12 +880,26 @@ TEST_F(StoreCourses, TheLastCornerOfAnOutlineClosesItAgain)
     EXPECT_EQ(lines(), "KERB:1 1-2-3-4-1|KERB:2 5-6");
 }
 
-TEST_F(StoreCourses, TheLastCornerOfALineGoesBackIntoTheOutlineThatHasItToo)
+TEST_F(StoreCourses, CornersGoBackIntoAnOutlineWhileALineEndsAtIt)
 {
-    const auto measureAs
-        = [&](const QString &name) { return measure("KERB", [&](StoreCourse &course) { course.enterName(name); }); };
-    for (const bool isSame : {true, false}) {
-        SCOPED_TRACE(isSame);
+    const char *const whole = "KERB:1 1-2-3-4-1|KERB:2 11-12-3-13";
+    const struct {
+        const char *name;
+        QStringList deleted;
+        bool isSame;
+        const char *lines;
+    } rows[] = {
+        {"where it ends", {"3"}, true, whole},
+        {"another point", {"3"}, false, "KERB:1 4-1-2|KERB:2 11-12-3-13"},
+        {"beside that", {"2"}, true, whole},
+        {"both", {"3", "2"}, true, whole},
+        {"both, the other way round", {"2", "3"}, true, whole},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const auto measureAs = [&](const QString &name) {
+            return measure("KERB", [&](StoreCourse &course) { course.enterName(name); });
+        };
         topo.SetDescription("KERB");
         topo.SetSelectionMode(DrawLine);
         for (const char *name : {"1", "2", "3", "4"})
@@ -896,14 +910,20 @@ TEST_F(StoreCourses, TheLastCornerOfALineGoesBackIntoTheOutlineThatHasItToo)
         answers.yes = false; // it lies beside the outline
         ASSERT_TRUE(measureAs("11") && measureAs("12"));
         figures.AddPointToFigure(*desk.points.pointRecord("3"), DrawLine, nullptr, figures.activeFigure());
-        ASSERT_TRUE(desk.points.DeletePoint("3", false));
+        ASSERT_FALSE(desk.points.DeletePoints(row.deleted, desk.points.raw().records()));
         surveyor.asked.clear();
-        surveyor.yes = isSame;
-        ASSERT_TRUE(measureAs("3"));
-        EXPECT_EQ(figures.followAnew({*desk.points.pointRecord("3")}), "");
-        EXPECT_EQ(surveyor.asked.size(), 1);
+        surveyor.yes = row.isSame;
+        answers.yes = true;
+        for (const QString &name : row.deleted) {
+            ASSERT_TRUE(measureAs(name));
+            EXPECT_EQ(figures.followAnew({*desk.points.pointRecord(name)}), "");
+        }
+        EXPECT_EQ(surveyor.asked.size(), row.deleted.size()) << "once for each";
+        answers.yes = false;
         ASSERT_TRUE(measureAs("13"));
-        EXPECT_EQ(lines(), isSame ? "KERB:1 1-2-3-4-1|KERB:2 11-12-3-13" : "KERB:1 4-1-2|KERB:2 11-12-3-13");
+        QStringList found = QString::fromStdString(lines()).split(u'|');
+        found.sort();
+        EXPECT_EQ(found.join(u'|').toStdString(), row.lines);
         surveyor.yes = answers.yes = true;
         while (!figures.figures().empty())
             figures.DeleteFigure(*figures.figures().front());
