@@ -2,6 +2,7 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "exchange/points/movesbeside.h"
+#include "exchange/points/renumbered.h"
 #include "exchange/points/revisedlist.h"
 #include "foundation/pointnames.h"
 #include "foundation/somenames.h"
@@ -399,6 +400,33 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
         edits.points << added[i].name;
     }
     sortNames(edits.points);
+}
+
+QHash<QString, QString> CoordinateImport::findRenumbered(const ImportPlan &plan, const ImportOptions &options)
+{
+    const bool isPlain = options.kept.isEmpty() && options.merged.isEmpty() && options.added.isEmpty()
+        && options.settled.isEmpty() && plan.repeated == 0;
+    const auto isSame = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); };
+    const double metre = m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
+    RenumberedPoints moved(m_points, metre, isSame);
+    for (const auto &[name, place] : plan.moved.asKeyValueRange())
+        if (auto point = isPlain ? m_points.pointRecord(name) : std::nullopt) {
+            static_cast<PntXYZ &>(*point) = place;
+            moved.take(*point);
+        }
+    if (!moved.isAnyThere()) // as in most lists
+        return {};
+    RenumberedPoints all(m_points, metre, isSame);
+    LinesAhead lines(m_file, options.layout);
+    while (CoordinateLine *line = lines.next()) {
+        restoreName(*line, options);
+        const CgPointQM *known = m_points.FindPoint(line->point.name);
+        if (!problemOf(*line, known, options).isEmpty() || !convert(*line, options.isZeroMissing))
+            continue;
+        keepUntold(known, *line);
+        all.take(line->point);
+    }
+    return all.names();
 }
 
 QStringList CoordinateImport::findUnmoved(const QSet<QString> &names, const CoordinateLayout &layout)

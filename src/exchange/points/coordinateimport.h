@@ -104,6 +104,10 @@ public:
     /// done here: it may be older.
     SiteEdits::Outcome findPutBack(const ImportPlan &plan, const ImportOptions &options);
 
+    /// The names that points have in a revised list which numbers them anew, by those that they have now. The plan is
+    /// that of the file as it is.
+    QHash<QString, QString> findRenumbered(const ImportPlan &plan, const ImportOptions &options);
+
     struct Result {
         int stored = 0;
         QString lastName;

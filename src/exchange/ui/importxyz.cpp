@@ -4,6 +4,7 @@
 #include "corrections/formerplaces.h"
 #include "exchange/fileunit.h"
 #include "exchange/outcome.h"
+#include "exchange/points/renumbered.h"
 #include "exchange/ui/axesquestion.h"
 #include "exchange/ui/pointlayouts.h"
 #include "foundation/somenames.h"
@@ -387,8 +388,23 @@ void CDlgImportXYZ::OnOK()
     DialogQuestions questions;
     chosen.isZeroMissing = m_plan.heights.areMissing(questions, title());
     askWhatStays(chosen);
-    if (isMoveSettled(chosen))
+    if (isMoveSettled(chosen) && (upToLine || takeNames(chosen)))
         ImportFile(upToLine, chosen);
+}
+
+/// The surveyor hears of them first: all that the list changes is told with its names.
+bool CDlgImportXYZ::takeNames(const ImportOptions &chosen)
+{
+    const QHash<QString, QString> names = m_import.findRenumbered(m_plan, chosen);
+    QStringList entries;
+    for (const auto &[before, now] : names.asKeyValueRange())
+        entries << CLoadStr(text::ImportRenumberedEntry).arg(before, now);
+    sortNames(entries);
+    const auto failure = renamePoints(m_desk.points, names);
+    if (failure || !entries.isEmpty())
+        CPrompt(title()).ShowMessage(
+            failure ? failure->text : CLoadStr(text::ImportRenumbered).arg(shortList(entries, mostToDo)));
+    return !failure;
 }
 
 /// Control that has moved, and whose names a spreadsheet has made numbers of. What was measured from there is to

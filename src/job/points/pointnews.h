@@ -23,6 +23,7 @@ struct PointNews {
     bool lookChanged : 1 = false; // code or surface attribute
     bool isMoveOpen : 1 = false; // it lies elsewhere now, and nobody has told what rests on its old place
     bool isMoveSettled : 1 = false; // it lies elsewhere now, and the surveyor was asked before
+    bool isRenumbered : 1 = false; // a list names it so; whatever had that name before is another point
     bool isUndo : 1 = false; // the step of that number is taken back: all is to be as it was before
     std::uint8_t roleBefore : 4 = 0; // of a changed point
     std::uint16_t step = 0; // the number of a step that "undo last point" can take back; else 0

@@ -869,7 +869,7 @@ std::optional<Failure> CSvPnts::EditPoints(const QStringList &names, const std::
         &records);
 }
 
-std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QString &newName)
+std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QString &newName, bool isRenumbered)
 {
     CgPointQM *point = FindPoint(oldName);
     if (!point)
@@ -885,8 +885,11 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
     writeRename(records, oldName, after.NewPnt());
     const auto failure = change(
         [&](std::vector<PointNews> &news) {
-            news.push_back(
-                {.name = newName, .before = stateOf(*point), .role = point->getRole(), .kind = PointNews::Renamed});
+            news.push_back({.name = newName,
+                .before = stateOf(*point),
+                .role = point->getRole(),
+                .kind = PointNews::Renamed,
+                .isRenumbered = isRenumbered});
             return m_points->ReplacePoint(*point, after);
         },
         &records);

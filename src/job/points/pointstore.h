@@ -110,7 +110,9 @@ public:
     /// records. Other changes are refused until there is none.
     using PointSupply = std::function<std::optional<PointToStore>(RawRecords &records)>;
     [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next, qsizetype expected = 0);
-    [[nodiscard]] std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
+    /// `isRenumbered`: as a list has it, which exchanges the names of its points.
+    [[nodiscard]] std::optional<Failure> RenamePoint(
+        const QString &oldName, const QString &newName, bool isRenumbered = false);
     /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
     /// was told.
     bool DeletePoint(const QString &name, bool warn);

@@ -39,6 +39,10 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
     const bool takesName = news.kind == PointNews::Added || isRenamed;
     if (takesName)
         recall();
+    if (news.isRenumbered) {
+        m_former.remove(news.oldName());
+        m_former.remove(news.name);
+    }
     // It may have been corrected since, with all that rests on it.
     if (isRenamed && (m_names.isBack(news.name) || m_names.areExchanged(news.name)))
         m_former.remove(news.name);

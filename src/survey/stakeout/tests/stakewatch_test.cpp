@@ -1,6 +1,7 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
 #include "exchange/points/coordinateimport.h"
+#include "exchange/points/renumbered.h"
 #include "instrument/readingrecords.h"
 #include "job/notes/designnote.h"
 #include "job/notes/sitemove.h"
@@ -2233,11 +2234,21 @@ struct RevisedLists : Watch {
         CoordinateImport import(points, job);
         CoordinateImport::Result result;
         EXPECT_FALSE(import.open(write("in.csv", list)));
-        EXPECT_FALSE(import.run({.replaces = true, .settled = settled}, result));
+        const ImportOptions options{.replaces = true, .settled = settled};
+        EXPECT_FALSE(renamePoints(points, import.findRenumbered(import.plan(options), options)));
+        EXPECT_FALSE(import.run(options, result));
         if (result.isRevision)
             watch.checkDesigns();
         QCoreApplication::processEvents();
         return takeTold();
+    }
+    /// What the design point of a stake is called by now.
+    std::string designOf(const QString &peg)
+    {
+        std::vector<LastStake> stakes;
+        EXPECT_FALSE(readLastStakes(points, job.units, sources(), stakes));
+        const auto found = std::ranges::find(stakes, peg, &LastStake::name);
+        return found == stakes.end() ? "" : found->design.toStdString();
     }
 };
 
@@ -2330,6 +2341,47 @@ TEST_F(RevisedLists, NameTheStakesOfAPartThatHasMovedUnderNamesWithAnIndex)
     EXPECT_EQ(take(stays + house("B", "-1", 2101.5, 1420.8, 2.8)), "") << "its upper floor";
     EXPECT_EQ(take(stays + house("B", "l", 2101.5, 1420.8) + house("B", "r", 2101.5, 1419.2)), "") << "things around";
     EXPECT_THAT(take(stays + house("B", "a", 2101.5, 1420.8)), testing::HasSubstr("B2 by 1.700"));
+}
+
+// A house's corners are numbered from another one, or an added one has the others count on.
+TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
+{
+    const std::vector<PntXYZ> house{{1400, 2100}, {1412, 2100}, {1412, 2109}, {1407, 2109}, {1407, 2117}, {1400, 2117}};
+    const auto list = [](const std::vector<PntXYZ> &corners, double height = 100) {
+        QByteArray text;
+        for (std::size_t i = 0; i < corners.size(); ++i)
+            text += QString("H%1,%2,%3,%4,HOUSE\n")
+                        .arg(i + 1)
+                        .arg(corners[i].y)
+                        .arg(corners[i].x)
+                        .arg(height)
+                        .toLatin1();
+        return text;
+    };
+    const auto from = [&](int first, double longer) {
+        std::vector<PntXYZ> corners = house;
+        corners[4].y += longer, corners[5].y += longer;
+        std::ranges::rotate(corners, corners.begin() + first);
+        return corners;
+    };
+    take(list(house));
+    ASSERT_FALSE(points.EditPoints(
+        {"H1", "H2", "H3", "H4", "H5", "H6"}, [](CgPointQM &point) { point.setTimeStamp("2027-03-01"); }));
+    for (const char *corner : {"H1", "H3", "H6"})
+        stake(StakeTarget::ofPoint(*points.pointRecord(corner)), *points.pointRecord(corner), u'S' + QString(corner));
+    takeTold();
+    using testing::HasSubstr;
+    EXPECT_EQ(take(list(from(2, 0))), "");
+    EXPECT_EQ(designOf("SH1"), "H5");
+    EXPECT_THAT(take(list(from(5, 0.5))), HasSubstr("off their design: H1 by 0.500m. Stake again"));
+    EXPECT_THAT(take(list(from(5, 0))), testing::Not(HasSubstr("off")));
+    std::vector<PntXYZ> withBay = from(0, 0);
+    withBay.insert(withBay.begin() + 2, {{1412, 2104}, {1413, 2104}});
+    EXPECT_EQ(take(list(withBay)), "") << "the others count on";
+    EXPECT_EQ(designOf("SH6"), "H8");
+    withBay.erase(withBay.begin() + 4);
+    EXPECT_THAT(take(list(withBay)), HasSubstr("are staked: H8. ")) << "and back, without one that was staked";
+    EXPECT_THAT(take(list(from(2, 0), 103)), HasSubstr("off their design")) << "the next floor";
 }
 
 // A kerb is lowered at an entrance, and a boundary gets another mark. Their lines run past them.

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "foundation/geometry/cogorecords.h"
+
+#include <QHash>
+#include <QSet>
+
+#include <functional>
+#include <vector>
+
+class CSvPnts;
+
+/// A revised list that begins to number a house at another corner, or has one more and counts on, exchanges the names
+/// of its points: most corners are still there, under the names of others. Whatever rests on a corner is to stay with
+/// it.
+class RenumberedPoints {
+public:
+    using IsSamePlace = std::function<bool(const PntXYZ &, const PntXYZ &)>;
+    /// The points are borrowed.
+    RenumberedPoints(const CSvPnts &points, double metre, IsSamePlace isSamePlace)
+        : m_points(points),
+          m_metre(metre),
+          m_isSamePlace(std::move(isSamePlace))
+    {
+    }
+
+    /// The next point of the list.
+    void take(const Pnt &point);
+    bool isAnyThere() const { return !findThere().isEmpty(); }
+    /// The names that the project's points have in it, by those that they have now. Empty where most have really moved.
+    QHash<QString, QString> names() const;
+
+private:
+    /// By what they are called in the list: what they are called now.
+    using Former = QHash<QString, QString>;
+    Former findThere() const;
+    bool areExchanged(const Former &there) const;
+    void addNearest(Former &former) const;
+
+    const CSvPnts &m_points;
+    double m_metre;
+    IsSamePlace m_isSamePlace;
+    std::vector<Pnt> m_listed; // new ones, and those that would move
+    QSet<QString> m_moved, m_staying;
+    bool m_hasOthers = false; // it takes the names of other things
+};
+
+/// One after the other: each takes a name that is free, or becomes so.
+[[nodiscard]] std::optional<Failure> renamePoints(CSvPnts &points, QHash<QString, QString> names);
