@@ -99,10 +99,11 @@ public:
                 for (const PntXYZ &corner : m_is.corners(stand->triangle))
                     m_floor.emplace(corner.x, corner.y);
             }
-            m_earlier.push_back(
-                {number, place, stand->triangle, stand->above, isBeyondFloor || hasMovedFrom(*stand), isAtEdge,
-                    (!outline.reachesAround(place, line) && goesOnBehind(place, stand->above, outline))
-                        || liesFartherOffThanDug(place, *stand, outline)});
+            const bool hasMoved
+                = isBeyondFloor || hasMovedFrom(*stand) || liesBesideOwnWall(place, stand->above, outline);
+            m_earlier.push_back({number, place, stand->triangle, stand->above, hasMoved, isAtEdge,
+                (!outline.reachesAround(place, line) && goesOnBehind(place, stand->above, outline))
+                    || liesFartherOffThanDug(place, *stand, outline)});
         }
         findPieces(before, measured, outline);
         for (const int side : {-1, 1})
@@ -459,6 +460,17 @@ private:
                 there = m_was.at(outline.farther(place, behind * m_survey.metre));
         return std::abs(there - place.z) <= std::max(m_least, part * std::abs(above));
     }
+    /// What was measured on the gravel in an upright box may lie on its rim, where nothing has changed. The former
+    /// floor lies off it, right beside its own wall.
+    bool liesBesideOwnWall(const PntXYZ &place, double above, const GroundOutline &outline)
+    {
+        constexpr double part = 0.75; // of what has changed
+        constexpr double widestWall = 0.1; // metres
+        const double wall = widestWall * m_survey.metre;
+        return std::abs(above) > m_least && outline.reachesAround(place, -wall) && !outline.reachesAround(place, wall)
+            && isOnClosedLine(outline.nearestSide(place)) && !goesOnBehind(place, above, outline)
+            && std::abs(m_was.at(outline.farther(place, wall)) - place.z) > part * std::abs(above);
+    }
     /// What stands far above a floor that was only dug a little deeper was above the former one, too, such as the rim
     /// of a lift pit amid a larger one, and all that lies within a trench or ditch.
     bool liesFartherOffThanDug(const PntXYZ &place, const GroundSheet::Stand &stand, const GroundOutline &outline)
@@ -546,7 +558,7 @@ private:
         const auto fallOf = [&](const PntXYZ &corner) { return side * (m_was.at(corner) - corner.z); };
         const auto hasChanged = [&](const PntXYZ &corner) { return fallOf(corner) > least; };
         const auto isOff = [&](const Earlier &point) {
-            return side * point.above > least && side * point.above < thickest * m_survey.metre;
+            return !point.isAtWall && side * point.above > least && side * point.above < thickest * m_survey.metre;
         };
         std::vector<TinIndex> begins;
         for (const Earlier &point : m_earlier)

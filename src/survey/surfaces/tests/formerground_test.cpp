@@ -169,9 +169,11 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasFilledInPartButNotOneWhoseSlopesWereOn
         std::size_t former; // of them
     } rows[] = {
         {"half full", {{3, 4, 0}, {3, 3, -2}, {9, 3.5, -1}}, 1},
+        {"upright, and measured on its rim", {{3, 4, 0}, {3, 3.95, -0.6}, {9, 4.01, -0.2}}, 1},
         {"in two layers", {{3, 4, 0}, {3, 3, -2}, {9, 3.3, -1.4}, {10, 3.7, -0.6}}, 2},
         {"what is left of a heap", {{3, 4, 0}, {3, 3, 2}, {9, 3.5, 1}}, 1},
         {"a bend of its slopes", {{3, 4, 0}, {3, 3, -2}, {4, 3.7, -1.2}}, 0},
+        {"upright, floor first", {{3, 3.95, -0.6}, {4, 4, 0}}, 0},
         {"floor first", {{3, 3, -2}, {4, 3.5, -1}, {5, 4, 0}}, 0},
     };
     for (const auto &[name, rings, former] : rows) {
