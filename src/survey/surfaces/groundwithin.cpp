@@ -5,6 +5,7 @@
 #include "project/projectcoding.h"
 #include "surface/engine/boundary.h"
 #include "surface/engine/predicates.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/heap.h"
 #include "survey/surfaces/measuredground.h"
@@ -204,6 +205,41 @@ std::vector<Pnt> SurfaceQM::pointsOnHeap(const std::vector<PntXYZ> &foot) const
             isDefined(place.z) && (standsOnSide(place) || (inside.has(place) && !inside.isOnSide(place))))
             points.push_back(place);
     return points;
+}
+
+bool SurfaceQM::isOutgrown(const Path &boundary) const
+{
+    constexpr double alike = 0.25; // metres: the same edge is never measured twice at the same places
+    const CSvPnts &points = m_sources.project.points();
+    const auto secondOfPoint = [&points](const PathVertex &vertex) {
+        const CgPointQM *point = points.FindPoint(vertex.point.name);
+        return point ? secondOf(point->getTimeStamp()) : 0;
+    };
+    const auto present = withPresentPoints(boundary, points);
+    QSet<QString> codes;
+    qint64 last = 0;
+    PntXYZ middle{0, 0, undefined};
+    for (const PathVertex &corner : present.value_or(Path()).vertices) {
+        codes << codeKey(corner.point.code);
+        last = std::max(last, secondOfPoint(corner));
+        middle.x += corner.point.x / double(present->vertices.size());
+        middle.y += corner.point.y / double(present->vertices.size());
+    }
+    if (last == 0 || boundary.pointCount() < 3) // of a drawing, or a corner is gone
+        return false;
+    const Inside inside(figureVertices(m_sources, *present, breakLinePieces));
+    const double beside = m_sources.project.job().units.ConvertDistance(alike, unit::Metre, unit::Display);
+    const auto isLater = [&](const PathVertex &vertex) {
+        return codes.contains(codeKey(vertex.point.code)) && secondOfPoint(vertex) > last + secondsOfHour;
+    };
+    return std::ranges::any_of(m_sources.coding.figures().figures(), [&](const auto &line) {
+        if (!line->isClosed() || std::ranges::none_of(line->vertices, isLater))
+            return false;
+        const std::vector<PntXYZ> ring = figureVertices(m_sources, *line, breakLinePieces);
+        return ring.size() > 3 && Inside(ring).has(middle) && std::ranges::any_of(ring, [&](const PntXYZ &place) {
+            return !inside.has(place) && !inside.isOnSide(place, beside);
+        });
+    });
 }
 
 QStringList SurfaceQM::takenOutOfHeap(const std::vector<PntXYZ> &foot) const

@@ -101,6 +101,10 @@ ProjectSurfaces::Doubts ProjectSurfaces::doubtsOf(const VolumeQuestion &question
     if (question.boundary && question.boundary->isClosed()
         && hasLostLine(*question.boundary, m_sources.coding.figures()))
         found.perhaps << CLoadStr(text::VolumeLineGone);
+    const QString &present = ofPoints().name();
+    if (question.boundary && (question.top == present || question.second == present)
+        && (question.isToFoot || question.boundary->isClosed()) && ofPoints().isOutgrown(*question.boundary))
+        found.perhaps << CLoadStr(text::VolumeLaterEdge);
     for (const SurfaceQM *saved : {savedSurface(question.top), savedSurface(question.second)}) {
         if (!saved)
             continue;

@@ -168,6 +168,8 @@ public:
     Ground groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const;
     /// Its points within the foot of a heap, without those on the foot itself.
     std::vector<Pnt> pointsOnHeap(const std::vector<PntXYZ> &foot) const;
+    /// Whether a closed line with its code was measured around or across this boundary since, and reaches beyond it.
+    bool isOutgrown(const Path &boundary) const;
     /// Names of the measured points there that the surveyor has taken out of it one by one.
     QStringList takenOutOfHeap(const std::vector<PntXYZ> &foot) const;
     /// Measured on it with a code that the surveyor has left out, such as a peak that was shot after a fence post.

@@ -1402,6 +1402,38 @@ TEST_F(ProjectSurfacesTest, AThinLayerIsNamedWithItsWholeVolume)
     EXPECT_THAT(report(question), HasSubstr("later: points G2.10.10, G2.10.20, G2.20.10, G2.20.20\n"));
 }
 
+TEST_F(ProjectSurfacesTest, ABoundaryThatTheHeapHasOutgrownIsToldOf)
+{
+    const auto measure = [this](const QString &day, const QString &code, double west, double east, double north) {
+        std::vector<std::pair<Pnt, int>> foot;
+        for (const auto &[x, y] : {std::pair(west, 0.), {west, north}, {east, north}, {east, 0.}}) {
+            const Pnt corner = store(named(QString("%1.%2").arg(day).arg(foot.size()), 100 + x, y, 50, code));
+            EXPECT_FALSE(project.points().EditPoints(
+                {corner.name}, [&](CgPointQM &point) { point.setTimeStamp("2001-05-" + day + "T08:30:00"); }));
+            foot.emplace_back(corner, Straight);
+        }
+        foot.push_back(foot.front());
+        addFigure(code, foot);
+        return lastFigure();
+    };
+    const Path boundary = measure("10", "HEAP", 0, 6, 10);
+    const struct {
+        const char *day, *code;
+        double west, east, north;
+        bool isTold;
+    } lines[] = {{"17", "heap", -0.5, 6.5, 12, true}, {"18", "HEAP", 2, 8, 10, true}, {"19", "HEAP", 0, 6.2, 9, false},
+        {"20", "HEAP", 5, 11, 10, false}, {"21", "YARD", -20, 20, 40, false}, {"03", "HEAP", -1, 7, 12, false}};
+    for (const auto &[day, code, west, east, north, isTold] : lines) {
+        measure(day, code, west, east, north);
+        for (const bool isToFoot : {false, true}) {
+            const QStringList remarks
+                = surfaces->remarksOf({.top = ofPoints, .boundary = boundary, .isToFoot = isToFoot});
+            EXPECT_EQ(remarks.join(u'|').contains("around or across this boundary"), isTold) << day;
+        }
+        ASSERT_TRUE(coding.figures().DeleteFigure(*coding.figures().figures().back()));
+    }
+}
+
 TEST_F(ProjectSurfacesTest, APeakThatWasMeasuredWithACodeLeftOutIsNamedWithItsHeap)
 {
     VolumeQuestion foot{.top = ofPoints, .boundary = Path(), .isToFoot = true};
