@@ -306,7 +306,8 @@ TEST(Grid, PairsAreCollectedWithoutAWordAboutComputing)
     EXPECT_EQ(program.bench().job.localizationPoints.size(), 2u);
 }
 
-TEST(Grid, NoPointIsTransformedTwice)
+// The fit was made without a geoid model, and the list has elevations.
+TEST(Grid, NoPointIsTransformedTwiceNorLoweredToTheEllipsoid)
 {
     Program program;
     GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
@@ -315,6 +316,7 @@ TEST(Grid, NoPointIsTransformedTwice)
     program.newProject("Site");
     rover.useSystem();
     bench.job.station.localization.shiftEast = 0.25;
+    bench.job.station.localization.heightShift = -47;
     rover.connectByTaps();
     hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
     hand.until("the point", [&] { return bench.points.PointExists("7"); }).then([&] {
@@ -322,6 +324,8 @@ TEST(Grid, NoPointIsTransformedTwice)
     });
     hand.menu("Data", "Points").at("Points").tap("Several").row("7").row("GRID").tap("More").tap("To site");
     hand.see("Apply the local")
+        .see("elevations by -47.000")
+        .tap("Keep their elevations")
         .tap("Apply")
         .at("Transform points")
         .see("stay as they are: 7")
@@ -330,7 +334,7 @@ TEST(Grid, NoPointIsTransformedTwice)
         .tap("Done");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
-    expectAt(program, "7", {614924.5794 + 0.25, 5661002.8674, 1308});
+    expectAt(program, "7", {614924.5794 + 0.25, 5661002.8674, 1261});
     expectAt(program, "GRID", {614900.25, 5661000, 1308});
 }
 

@@ -1004,11 +1004,14 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
     RawRecords records = m_raw.records();
     records.WriteComment(CLoadStr(text::TransformNote));
     std::vector<Pnt> places;
+    bool isInPlan = true;
     for (const QString &name : names) {
         auto point = pointRecord(name);
         if (!point)
             continue;
-        static_cast<PntXYZ &>(*point) = transform(*point);
+        const PntXYZ before = *point;
+        static_cast<PntXYZ &>(*point) = transform(before);
+        isInPlan &= isAtElevation(before, *point);
         records.WriteAddPoint(*point);
         places.push_back(*point);
     }
@@ -1017,7 +1020,10 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         if (pair.usage != PairNotUsed)
             onto << pair.point.name;
     }
-    if (const auto failure = places.empty() ? std::nullopt : MovePoints(places, records, true, onto)) {
+    const auto failure = places.empty() ? std::nullopt
+        : isInPlan                      ? MovePoints(places, records, true, {}, onto)
+                                        : MovePoints(places, records, true, onto);
+    if (failure) {
         m_questions.tell(CLoadStr(text::TransformTitle), failure->text);
         return 0;
     }

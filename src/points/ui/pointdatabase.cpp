@@ -462,14 +462,24 @@ void CCgPointDBFDlg::transform()
         CPrompt(title()).ShowMessage(CLoadStr(text::NoLocalTransformation));
         return;
     }
-    if (CPrompt(title()).AskYesNo(
-            CLoadStr(text::TransformQuestion), 0, {}, CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel))
+    // Without a geoid model it was computed from heights above the ellipsoid, and lists have elevations.
+    const CSurveyUtility &units = m_desk.job.units;
+    const bool liftsFar = std::abs(units.ConvertDistance(parameters.heightShift, unit::Display, unit::Metre)) > 1;
+    CPrompt prompt(title());
+    if (prompt.AskYesNo(liftsFar
+                ? CLoadStr(text::TransformQuestionLifts).arg(units.FormatDistance(parameters.heightShift))
+                : CLoadStr(text::TransformQuestion),
+            0, liftsFar ? CLoadStr(text::TransformKeepsElevations) : QString(), CLoadStr(text::AnswerApply),
+            CLoadStr(text::AnswerCancel))
         != 1)
         return;
+    const bool keepsElevations = liftsFar && prompt.isChecked();
     QStringList names = selectedNames();
     const QStringList before = takeTransformed(names);
-    const int count = m_desk.points.TransformSelected(
-        names, [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
+    const int count = m_desk.points.TransformSelected(names, [&](const PntXYZ &place) {
+        const PntXYZ now = TransformPoint(parameters, place);
+        return keepsElevations ? PntXYZ{now.x, now.y, place.z} : now;
+    });
     QString result = count == 0 ? CLoadStr(text::NoPointTransformed)
         : count == 1            ? CLoadStr(text::OnePointTransformed)
                                 : CLoadStr(text::PointsTransformed).arg(count);
