@@ -1,5 +1,6 @@
 #include "survey/stakeout/passedpoints.h"
 
+#include "coding/figures.h"
 #include "datamodel/samecode.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/points/pointstore.h"
@@ -58,6 +59,12 @@ void putInOrder(std::vector<Place> &line, double centimetre)
         std::ranges::sort(line, {}, &Place::along);
 }
 
+/// By more than lists round.
+bool isElsewhere(double aside, double up, const CSurveyUtility &units)
+{
+    return std::abs(aside) > leastRevised(units) || std::abs(up) > leastMarked(units);
+}
+
 } // namespace
 
 void PassedPoints::note(const std::vector<PointNews> &news, const CSvPnts &points)
@@ -98,6 +105,19 @@ std::vector<PassedPoints::Place> PassedPoints::addedBeside(const Pnt &from, cons
     return places;
 }
 
+/// In the order of the line. None where they are of another one.
+std::vector<PassedPoints::Place> PassedPoints::addedBetween(
+    const Pnt &from, const Pnt &to, const CSurveyUtility &units) const
+{
+    const double length = dist(from, to), centimetre = centimetreIn(units);
+    std::vector<Place> line = addedBeside(from, to, 100 * centimetre);
+    if (isOtherEdge(line, length, centimetre))
+        return {};
+    std::erase_if(line, [length](const Place &each) { return each.along < 0 || each.along > length; });
+    putInOrder(line, centimetre);
+    return line;
+}
+
 std::optional<PassedPoints::Change> PassedPoints::changeAt(
     const LastStake &stake, const CSvPnts &points, const CSurveyUtility &units) const
 {
@@ -105,17 +125,12 @@ std::optional<PassedPoints::Change> PassedPoints::changeAt(
     if (!neighbours)
         return std::nullopt;
     const auto &[from, to] = *neighbours;
-    const double length = dist(from, to), centimetre = centimetreIn(units);
-    std::vector<Place> line = addedBeside(from, to, 100 * centimetre);
-    if (isOtherEdge(line, length, centimetre))
-        return std::nullopt;
-    std::erase_if(line, [length](const Place &each) { return each.along < 0 || each.along > length; });
-    putInOrder(line, centimetre);
+    std::vector<Place> line = addedBetween(from, to, units);
     Change change;
     for (const Place &each : line)
         change.passed << each.name;
     line.insert(line.begin(), {from.name, 0, 0, 0});
-    line.push_back({to.name, length, 0, 0});
+    line.push_back({to.name, dist(from, to), 0, 0});
     const double station = stacalc_lineDistOff(from, to, *stake.besideStraight).station;
     const auto next = std::ranges::find_if(line, [station](const Place &each) { return each.along > station; });
     if (next == line.begin() || next == line.end())
@@ -124,6 +139,25 @@ std::optional<PassedPoints::Change> PassedPoints::changeAt(
     const double share = (station - before.along) / (next->along - before.along);
     change.aside = std::lerp(before.aside, next->aside, share);
     change.up = std::lerp(before.up, next->up, share);
-    const bool isElsewhere = std::abs(change.aside) > leastRevised(units) || std::abs(change.up) > leastMarked(units);
-    return isElsewhere ? std::optional(change) : std::nullopt;
+    return isElsewhere(change.aside, change.up, units) ? std::optional(change) : std::nullopt;
+}
+
+QStringList PassedPoints::besideLines(const CFigures &figures, const CSurveyUtility &units) const
+{
+    QStringList passed;
+    for (const auto &figure : figures.figures()) {
+        const std::vector<PathVertex> &vertices = figure->vertices;
+        for (std::size_t i = 1; i < vertices.size(); ++i) {
+            const Pnt &from = vertices[i - 1].point, &to = vertices[i].point;
+            if (vertices[i].kind != Straight || isAboutCentre(vertices[i - 1].kind) || !(dist(from, to) > 0))
+                continue;
+            const std::vector<Place> added = addedBetween(from, to, units);
+            if (std::ranges::any_of(added, [&](const Place &each) { return isElsewhere(each.aside, each.up, units); }))
+                for (const Place &each : added)
+                    passed << each.name;
+        }
+    }
+    passed.removeIf([&figures](const QString &name) { return !figures.linesThrough(name).empty(); });
+    passed.removeDuplicates();
+    return passed;
 }

@@ -6,6 +6,7 @@
 #include <QHash>
 #include <QSet>
 
+class CFigures;
 class CSurveyUtility;
 class CSvPnts;
 struct LastStake;
@@ -25,6 +26,9 @@ public:
     /// Nothing where that is no more than what lists round.
     std::optional<Change> changeAt(const LastStake &stake, const CSvPnts &points, const CSurveyUtility &units) const;
 
+    /// Those past which the lines run.
+    QStringList besideLines(const CFigures &figures, const CSurveyUtility &units) const;
+
     /// Beside the straight between two neighbours.
     struct Place {
         QString name;
@@ -33,6 +37,7 @@ public:
 
 private:
     std::vector<Place> addedBeside(const Pnt &from, const Pnt &to, double farthest) const;
+    std::vector<Place> addedBetween(const Pnt &from, const Pnt &to, const CSurveyUtility &units) const;
 
     QHash<QString, std::vector<Pnt>> m_added; // by codeKey, in the order of the list
     QSet<QString> m_again; // points of these codes that the list has as well

@@ -384,6 +384,9 @@ void StakeWatch::takePassedPoints(const std::vector<LastStake> &stakes, Advice &
                 : CLoadStr(text::StkInHeightEntry).arg(entryOf(stake, change->up, m_project.units)));
     }
     advice.passed.removeDuplicates();
+    if (m_project.figures && !passed.isEmpty())
+        advice.passedByLines = passed.besideLines(*m_project.figures, m_project.units);
+    advice.passedByLines.removeIf([&advice](const QString &name) { return advice.passed.contains(name); });
 }
 
 std::optional<LeftPoint> StakeWatch::leftPoint(const QString &name) const
@@ -668,6 +671,8 @@ void StakeWatch::check()
     if (!advice.passed.isEmpty())
         told << CLoadStr(text::StkPassedPoints)
                     .arg(shortList(advice.passed, mostToDo), shortList(advice.besidePassed, mostToDo));
+    if (!advice.passedByLines.isEmpty())
+        told << CLoadStr(text::StkPassedByLines).arg(shortList(advice.passedByLines, mostToDo));
     if (!advice.leftInGround.isEmpty())
         told << CLoadStr(text::StkUnlistedGround).arg(shortList(advice.leftInGround, mostToDo));
     if (!unmarked.isEmpty())

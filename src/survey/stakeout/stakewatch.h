@@ -5,6 +5,7 @@
 #include "survey/stakeout/passedpoints.h"
 #include "survey/stakeout/toldstakes.h"
 
+class CFigures;
 class CSurveyUtility;
 class CSvPnts;
 class JobQuestions;
@@ -37,6 +38,7 @@ public:
         /// Tells apart the versions of the files from which designs were read, by letters and digits. Empty where there
         /// are none, or one is missing.
         QString files = {};
+        const CFigures *figures = nullptr; ///< whose lines may run past new points of a list
         /// Stakes that another crew's file has brought while the project was opened. It knew the designs of then.
         QStringList joined = {};
         std::function<bool()> isBeingBuilt = {}; ///< what stakes are compared with; `goOn` follows
@@ -73,7 +75,8 @@ private:
         std::vector<LastStake> wrong, toldBefore;
         std::vector<LastStake> stillWithoutDesign, onSaved;
         bool isDesignBack = false; ///< of another one
-        QStringList within, typed, aboveSurface, markedRight, leftPoints, leftOut, leftInGround, passed, besidePassed;
+        QStringList within, typed, aboveSurface, markedRight, leftPoints, leftOut, leftInGround, passed, besidePassed,
+            passedByLines;
         QSet<QString> pointsTold; ///< whose stakes are among these
     };
 

@@ -2418,6 +2418,31 @@ TEST_F(RevisedLists, NameStakesWhoseLinePassesTheirNewPoints)
         EXPECT_THAT(take(again + added), expected) << what;
 }
 
+// Nothing is staked along the kerb yet.
+TEST(PassedPoints, AreKnownByTheLinesThatRunPastThem)
+{
+    OpenProject office;
+    CSvPnts &points = office.project.points();
+    const auto take = [&](const QByteArray &list) {
+        PassedPoints passed;
+        const auto listening = QObject::connect(
+            &points, &CSvPnts::pointsChanged, [&](const std::vector<PointNews> &news) { passed.note(news, points); });
+        CoordinateImport import(points, office.project.job());
+        CoordinateImport::Result result;
+        EXPECT_FALSE(import.open(office.given("in.csv", list)));
+        EXPECT_FALSE(import.run({.replaces = true}, result));
+        QObject::disconnect(listening);
+        return passed.besideLines(office.coding.figures(), office.project.job().units).join(u' ').toStdString();
+    };
+    const QByteArray kerb = "K1,2100,1400,100,KERB\nK2,2100,1410,100,KERB\nK3,2110,1410,100,KERB\n";
+    EXPECT_EQ(take(kerb), "");
+    office.addFigure("KERB",
+        {{*points.pointRecord("K1"), Straight}, {*points.pointRecord("K2"), Straight},
+            {*points.pointRecord("K3"), Straight}});
+    EXPECT_EQ(take("K4,2100,1405,99.9,KERB\n"), "") << "another list";
+    EXPECT_EQ(take(kerb + "K5,2100,1405,100,KERB\nK6,2104,1410.2,100,KERB\n"), "K6");
+}
+
 // The middle of a paving stays there as a bump once the list has no more than its corners.
 TEST_F(RevisedLists, NameWhatTheyLackOfASurfaceWithStakes)
 {

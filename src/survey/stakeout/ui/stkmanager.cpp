@@ -107,6 +107,7 @@ struct StkManager::Memory : QObject {
                       bench.project.SaveProjectIni();
                   },
               .files = designFilesOf(bench.project.settings()),
+              .figures = &bench.coding.figures(),
               .joined = bench.project.report().joinedStakes,
               .isBeingBuilt = [&bench] { return surfacesOf(bench) && surfacesOf(bench)->isWorking(); }}),
           scale(bench.project, [this] { watch.checkDesigns(); })
