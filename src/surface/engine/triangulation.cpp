@@ -216,10 +216,22 @@ public:
             return (m_tin.vertices[other].z > middle) == (vertex == crown) && !m_pieces.contains(vertex, other);
         };
         return !hasNeighbour(foot, isCrossing) && !hasNeighbour(crown, isCrossing)
-            && (hasNeighbour(foot, isGround) || hasNeighbour(crown, isGround));
+            && (hasNeighbour(foot, isGround) || hasNeighbour(crown, isGround) || hasCorner(foot, middle)
+                || hasCorner(crown, middle));
     }
 
 private:
+    /// Whether a triangle there lies on one side of that height, such as in the corner of a floor.
+    bool hasCorner(TinIndex vertex, double middle) const
+    {
+        const auto isHigh = [&](TinIndex other) { return m_tin.vertices[other].z > middle; };
+        const TinIndex first = vertex == 0 ? 0 : m_lists.ends[vertex - 1], end = m_lists.ends[vertex];
+        for (TinIndex i = first; i < end; ++i)
+            if (const TinIndex triangle = m_lists.triangles[i]; triangle != noTinIndex)
+                if (const auto [a, b, c] = m_tin.face(triangle); isHigh(a) == isHigh(b) && isHigh(b) == isHigh(c))
+                    return true;
+        return false;
+    }
     bool hasNeighbour(TinIndex vertex, const auto &isWanted)
     {
         if (m_lists.ends.empty())

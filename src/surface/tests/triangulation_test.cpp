@@ -382,6 +382,28 @@ TEST(Triangulation, APitKeepsItsVolumeWhereItsFootLiesBehindItsEdge)
     }
 }
 
+// Of the ground around it nothing was measured.
+TEST(Triangulation, ATrenchMeasuredByItsCornersAloneIsNowhereFilled)
+{
+    constexpr double length = 12, width = 1.2, wall = 0.05, depth = 1;
+    for (int degrees = 0; degrees < 180; degrees += 10) {
+        const double turn = degrees * std::numbers::pi / 180;
+        std::vector<PntXYZ> points;
+        for (const double inside : {0., wall})
+            for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}}) {
+                const double along = x * (length / 2 - inside), across = y * (width / 2 - inside);
+                points.push_back({along * std::cos(turn) - across * std::sin(turn),
+                    along * std::sin(turn) + across * std::cos(turn), inside > 0 ? 100 - depth : 100});
+            }
+        const std::array<TinIndex, 10> lines{0, 1, 2, 3, 0, 4, 5, 6, 7, 4};
+        const std::array<TinIndex, 2> starts{0, 5};
+        const auto result = triangulate({.points = onSite(points), .breakVertices = lines, .breakLineStarts = starts});
+        EXPECT_NEAR(-std::get<Volumes>(volumesOf({.top = result->tin, .elevation = 100})).net(),
+            depth * (length - wall) * (width - wall), 0.01)
+            << "turned by " << degrees;
+    }
+}
+
 TEST(Triangulation, MaximumSideHidesLongTriangles)
 {
     std::vector<PntXYZ> points = pyramid();
