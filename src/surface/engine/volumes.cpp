@@ -370,9 +370,10 @@ private:
 
 } // namespace
 
-Tin withoutBridges(const Tin &tin, const BreakPieces &lines)
+Tin withoutBridges(const Tin &tin, const BreakPieces &lines) { return withoutBridges(tin, lines, longestSide(tin)); }
+
+Tin withoutBridges(const Tin &tin, const BreakPieces &lines, double longest)
 {
-    const double longest = longestSide(tin);
     const auto isMeasured = [&](TinIndex edge) {
         const double side = sideOf(tin, edge);
         const auto [from, to, apex]

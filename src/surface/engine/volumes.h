@@ -34,6 +34,8 @@ double longTrianglesArea(const Tin &tin, std::span<const PntXYZ> boundary);
 /// several times as long as the points usually lie apart. They are hidden for that. Where a line was measured from
 /// corner to corner, the ground beside it is known as far as it is between other points.
 Tin withoutBridges(const Tin &tin, const BreakPieces &lines = {});
+/// A longer outer side is one.
+Tin withoutBridges(const Tin &tin, const BreakPieces &lines, double longest);
 /// Several times as long as the points usually lie apart.
 double longestSide(const Tin &tin);
 /// The edges at which the shown triangles end.

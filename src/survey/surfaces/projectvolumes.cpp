@@ -206,7 +206,9 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
     };
     const PassingSurface ground(*m_module, make(groundBelow(foot)));
     const auto volumeOf = [&](const OtherGround &otherwise) {
-        const PassingSurface heap(*m_module, make(ofPoints.groundWithin(foot, otherwise)));
+        nv_surface counted = make(ofPoints.groundWithin(foot, otherwise));
+        layOver(counted, otherwise.triangles);
+        const PassingSurface heap(*m_module, std::move(counted));
         return volumesInside(*m_module, heap.name(), ground.name(), undefined, foot);
     };
 
@@ -325,13 +327,11 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
         const SurfaceQM *top = savedSurface(question.top), *second = savedSurface(question.second);
         for (const auto &[saved, other] : {std::pair(top, second), {second, top}})
             if (saved)
-                compare(text::VolumeLaterOnly, saved->laterGround(m_module->store().keepGoing(), other), saved->name());
+                compare(text::VolumeLaterOnly, saved->laterGroundBeside(other, m_module->store().keepGoing()),
+                    saved->name());
         return lines;
     }
-    OtherGround later = ofPoints.laterGround(m_module->store().keepGoing());
-    if (m_sources.project.settings().surfaces.keptGround != 0) // else none is left
-        later.formerLines = ofPoints.formerParts(0, m_module->store().keepGoing()).lines;
-    compare(text::VolumeLaterOnly, later);
+    compare(text::VolumeLaterOnly, ofPoints.laterGround(m_module->store().keepGoing()));
     OtherGround withAll;
     for (const QString &name : ofPoints.leftOutAlone())
         withAll.said.insert(name, true);

@@ -9,7 +9,7 @@
 #include "surface/surfacemodule.h"
 #include "survey/surfaces/formerground.h"
 #include "survey/surfaces/groundchoice.h"
-#include "survey/surfaces/supersededground.h"
+#include "survey/surfaces/newestground.h"
 #include "survey/surfaces/surfaceqm.h"
 
 #include <map>
@@ -189,21 +189,40 @@ static void joinDaysOf(const std::vector<DatedGround> &earlier, std::vector<Date
         point = {point.place, last, isMeasured};
 }
 
-OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing, const SurfaceQM *other) const
+NewestGround SurfaceQM::newestOf(const DatedPoints &dated, const KeepGoing &keepGoing) const
 {
-    DatedPoints dated = m_source == SurfaceFile ? datedPointsOfFile() : datedPoints(keepGoing);
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    return newestGround(dated.ground, dated.lines, metre, m_sources.module.store().settings(), keepGoing);
+}
+
+OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
+{
+    const DatedPoints dated = datedPoints(keepGoing);
+    const auto nameOf = [&dated](std::size_t number) { return dated.points[number]->getName(); };
+    const NewestGround newest = newestOf(dated, keepGoing);
+    OtherGround later{.triangles = newest.triangles};
+    for (const auto &[number, above] : newest.points)
+        later.said.insert(nameOf(number), false);
+    for (const auto &[from, to] : newest.pieces)
+        later.formerLines.push_back({nameOf(from), nameOf(to)});
+    return later;
+}
+
+OtherGround SurfaceQM::laterGroundBeside(const SurfaceQM *other, const KeepGoing &keepGoing) const
+{
+    DatedPoints dated = datedPointsOfFile();
     if (other)
         joinDaysOf(other->datedPointsOfFile().ground, dated.ground);
-    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    OtherGround later;
-    const auto superseded = supersededGround(dated.ground, metre, keepGoing);
-    const std::set<std::size_t> all(superseded.begin(), superseded.end());
+    std::set<std::size_t> all;
+    for (const auto &[number, above] : newestOf(dated, keepGoing).points)
+        all.insert(number);
     // The top of a heap, or the floor of a pit, is measured again whole.
     for (const std::vector<std::size_t> &edge : dated.closedEdges)
         if (std::ranges::all_of(edge, [&](std::size_t number) { return all.contains(number); }))
             for (const std::size_t number : edge)
                 dated.onEdges.erase(number);
-    for (const std::size_t number : superseded)
+    OtherGround later;
+    for (const std::size_t number : all)
         if (!dated.onEdges.contains(number))
             later.said.insert(dated.points[number]->getName(), false);
     return later;
@@ -211,24 +230,11 @@ OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing, const SurfaceQM *
 
 QStringList SurfaceQM::pointsOffLaterGround(double far, const KeepGoing &keepGoing) const
 {
-    const OtherGround later = laterGround(keepGoing);
+    const DatedPoints dated = datedPoints(keepGoing);
     QStringList names;
-    if (later.said.isEmpty())
-        return names;
-    std::vector<Pnt> points;
-    PlanBox box;
-    for (const QString &name : later.said.keys())
-        box.add(points.emplace_back(*m_sources.project.points().pointRecord(name)));
-    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const auto isNear = [near = withSurroundings(box, metre)](const PntXYZ &place) {
-        return near.meets(PlanBox::around({&place, 1}));
-    };
-    nv_surface ground = this->ground(later).where(isNear).toSurface(m_name);
-    nv_tin_build(ground, {}, keepGoing);
-    TinWalker walker;
-    for (const Pnt &point : points)
-        if (ground.tin() && std::abs(point.z - walker.elevationAt(*ground.tin(), point.x, point.y)) > far)
-            names << point.name;
+    for (const auto &[number, above] : newestOf(dated, keepGoing).points)
+        if (std::abs(above) > far)
+            names << dated.points[number]->getName();
     sortNames(names);
     return names;
 }

@@ -28,6 +28,7 @@ class SurfaceModule;
 class CgPoint;
 class CgPointQM;
 struct Path;
+struct NewestGround;
 struct PlanBox;
 struct figure_rec;
 
@@ -68,6 +69,7 @@ QString countedCodes(const QStringList &ofPoints, const CEdFcfDoc &codes);
 struct OtherGround {
     QHash<QString, bool> said = {}; // of points by name, whether they are ground
     std::vector<std::array<QString, 2>> formerLines = {}; // pieces of its lines, by their points, that are none then
+    std::vector<std::array<PntXYZ, 3>> triangles = {}; // over all that the rest makes
     bool isEmpty() const { return said.isEmpty() && formerLines.empty(); }
 };
 
@@ -153,9 +155,11 @@ public:
     std::vector<Pnt> typedCorners(const Path &boundary) const;
     /// How many of these lie on the ground that was measured all around them, and how many above or below it.
     std::pair<std::size_t, std::size_t> countOnAndOffGround(const std::vector<Pnt> &points) const;
-    /// Where the ground was measured again later, only the later points count; of a file all its edges do, too. Beside
-    /// another file, what that has was not measured again before its last day.
-    OtherGround laterGround(const KeepGoing &keepGoing = {}, const SurfaceQM *other = nullptr) const;
+    /// Where the ground was measured again later, only that counts.
+    OtherGround laterGround(const KeepGoing &keepGoing = {}) const;
+    /// So of a file, but all its edges count. Beside another file, what that has was not measured again before its last
+    /// day.
+    OtherGround laterGroundBeside(const SurfaceQM *other, const KeepGoing &keepGoing = {}) const;
     /// Names of the points that don't count then, and lie so far above or below what does.
     QStringList pointsOffLaterGround(double far, const KeepGoing &keepGoing = {}) const;
     /// Pieces of its lines that the surveyor has left out as former ground.
@@ -202,6 +206,7 @@ private:
     DatedPoints datedPoints(
         const KeepGoing &keepGoing, const QHash<QString, bool> &said = {}, qint64 settled = 0) const;
     DatedPoints datedPointsOfFile() const;
+    NewestGround newestOf(const DatedPoints &dated, const KeepGoing &keepGoing) const;
     bool isMeasured(const CgPoint &point) const;
     struct LinePiece;
     std::vector<LinePiece> piecesWithin(const PlanBox &reach, const QHash<QString, bool> &said) const;

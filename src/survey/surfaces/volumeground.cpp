@@ -1,5 +1,7 @@
 #include "survey/surfaces/volumeground.h"
 
+#include "surface/engine/cutout.h"
+
 namespace {
 
 bool isSameModel(const SurfaceSettings &one, const SurfaceSettings &other)
@@ -37,6 +39,15 @@ void levelIn(nv_surface &saved, const OtherGround &leftOut, const KeepGoing &kee
 }
 
 } // namespace
+
+void layOver(nv_surface &ground, const std::vector<std::array<PntXYZ, 3>> &triangles)
+{
+    if (triangles.empty() || !ground.tin())
+        return;
+    auto laid = std::make_shared<Triangulation>(*ground.triangulation);
+    laid->tin = laidOver(laid->tin, triangles);
+    ground.triangulation = std::move(laid);
+}
 
 PassingSurface::PassingSurface(SurfaceModule &module, nv_surface surface)
     : m_module(module),
@@ -95,6 +106,7 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
         bare->tin = withoutBridges(bare->tin, other.breakPieces());
         other.triangulation = std::move(bare);
     }
+    layOver(other, counted.otherwise.triangles);
     m_passing.push_back(std::make_unique<PassingSurface>(m_module, std::move(other)));
     return m_passing.back()->name();
 }

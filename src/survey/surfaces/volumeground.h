@@ -18,6 +18,9 @@ private:
     QString m_name;
 };
 
+/// Its volumes are then those with these triangles in place of what is there.
+void layOver(nv_surface &ground, const std::vector<std::array<PntXYZ, 3>> &triangles);
+
 /// What a volume counts as ground. Each of these may make it another number than the one that the surveyor expects.
 struct GroundCounted {
     bool isInsideAlone = false; ///< of points outside the boundary nothing

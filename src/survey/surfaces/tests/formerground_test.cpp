@@ -1,5 +1,5 @@
 #include "survey/surfaces/formerground.h"
-#include "survey/surfaces/supersededground.h"
+#include "survey/surfaces/newestground.h"
 
 #include <gmock/gmock.h>
 
@@ -139,7 +139,7 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasDeepenedButNotItsRim)
         std::vector<std::size_t> expected(deeper - floor);
         std::iota(expected.begin(), expected.end(), floor);
         EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(expected));
-        for (const std::size_t number : ground == wide ? supersededGround(points, 1) : std::vector<std::size_t>())
+        for (const auto &[number, above] : newestGround(points, {}, 1).points)
             EXPECT_TRUE(number < rim || number >= floor) << "its volume would be that of a pit without a rim";
     }
 }

@@ -1375,11 +1375,11 @@ TEST_F(ProjectSurfacesTest, ASavedPitWithFormerGroundInItsSlopesHasTheRightVolum
         question.boundary->vertices.push_back({named({}, x, y, 50)});
     EXPECT_THAT(report(question), testing::Not(HasSubstr("meanwhile"))) << "nobody measures a crest twice";
 
-    measureSquare(5.1, 50, 9); // filled in part, and measured whole
+    measureSquare(5.01, 50, 9); // filled in part, and measured whole
     measureSquare(3, 49.5, 9);
     save("FILLED");
     question = {.top = "MEADOW", .second = "FILLED", .boundary = aroundPit};
-    EXPECT_THAT(report(question), testing::AllOf(HasSubstr("meanwhile: 33.5 m³"), HasSubstr("P1.5.-1.-1")))
+    EXPECT_THAT(report(question), testing::AllOf(HasSubstr("meanwhile: 32.7 m³"), HasSubstr("P1.5.-1.-1")))
         << "by the formula of a frustum, without the former floor";
 }
 

@@ -77,6 +77,21 @@ public:
         return points;
     }
 
+    /// Closed lines around the middle of the site, by their half sides.
+    static Day squares(int day, const std::vector<std::pair<double, double>> &heights)
+    {
+        Day measured{day, {}};
+        for (const auto &[half, height] : heights) {
+            std::vector<std::size_t> &line = measured.lines.emplace_back();
+            for (const auto &[x, y] : {std::pair(-1, -1), {0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}}) {
+                line.push_back(measured.points.size());
+                measured.points.push_back({50 + half * x, 50 + half * y, height});
+            }
+            line.push_back(line.front());
+        }
+        return measured;
+    }
+
 private:
     PntXYZ at(const Heights &heights, double x, double y) { return {x, y, heights(x, y) + m_error(m_dice)}; }
     static std::vector<double> steps(double from, double to, double apart)
@@ -117,6 +132,12 @@ Heights profile(const std::vector<std::pair<double, double>> &corners)
     };
 }
 
+/// Straight between these half sides of squares around the middle.
+Heights squares(const std::vector<std::pair<double, double>> &heights)
+{
+    return [at = profile(heights)](double x, double y) { return at(0, std::max(std::abs(x - 50), std::abs(y - 50))); };
+}
+
 constexpr Area whole{0, 0, 100, 100}, middle{35, 35, 65, 65};
 
 std::vector<Site> changedSites()
@@ -148,6 +169,8 @@ std::vector<Site> changedSites()
     const Heights quarry = profile({{20, 60}, {23, 52}, {40, 52}, {43, 44}}),
                   advanced = profile({{12, 60}, {15, 52}, {32, 52}, {35, 44}});
     const Heights subgrade = profile({{-4, 49.9}, {0, 50}, {4, 49.9}}), base = profile({{-4, 50}, {0, 50.1}, {4, 50}});
+    const Points yard = crew.walk(level(50), {38, 38, 62, 62}, 6);
+    const std::vector<std::pair<double, double>> box{{2.95, 49.65}, {3, 50}};
     Day list = crew.sections(1, subgrade, {-4, 0, 4}, 0, 80);
     list.isList = true;
     return {
@@ -177,6 +200,13 @@ std::vector<Site> changedSites()
             {crew.sections(1, quarry, {0, 20, 23, 40, 43, 60}, 0, 80),
                 crew.sections(30, advanced, {12, 15, 32, 35, 50}, 1, 79)},
             advanced, 44, {0, 12, 80, 50}},
+        {"a house's trench deepened, and only its floor measured",
+            {{1, yard}, Crew::squares(5, {{5, 50}, {5.05, 49.2}, {5.55, 49.2}, {5.6, 50}}),
+                Crew::squares(9, {{5.04, 48.9}, {5.56, 48.9}})},
+            squares({{5, 50}, {5.04, 48.9}, {5.56, 48.9}, {5.6, 50}}), 50, {44, 44, 56, 56}},
+        {"gravel in an upright box, measured a centimetre beyond its edge",
+            {{1, yard}, Crew::squares(5, box), Crew::squares(9, {{3.01, 49.9}})}, squares({{3, 49.9}, {3.001, 50}}), 50,
+            {46, 46, 54, 54}},
         {"gravel of 10 cm", {{1, crew.walk(level(50), whole, 6)}, {5, crew.walk(level(50.1), whole, 6)}}, level(50.1),
             50, middle},
         {"topsoil taken off", {{1, crew.walk(swells, whole, 5)}, {5, crew.walk(topsoilOff, whole, 5)}}, topsoilOff, 49,

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "survey/surfaces/formerground.h"
+#include "survey/surfaces/groundsheet.h"
+
+/// The ground where at each place only what was measured last counts.
+struct NewestGround {
+    struct Former {
+        std::size_t number; // of a point
+        double above; // what was measured there later
+    };
+    std::vector<Former> points; // they don't count
+    std::vector<std::array<std::size_t, 2>> pieces; // of lines between other points: they lie off it, too
+    /// Where the other points don't tell it.
+    std::vector<Corners> triangles;
+};
+
+/// `metre` is one in the unit of the places.
+NewestGround newestGround(const std::vector<DatedGround> &points, const GroundLines &lines, double metre,
+    const SurfaceSettings &settings = {}, const KeepGoing &keepGoing = {});
