@@ -62,20 +62,22 @@ RenumberedPoints::Former RenumberedPoints::findThere() const
     return former;
 }
 
-/// Piles that were all moved by one bay lie where others were, too.
-bool RenumberedPoints::areExchanged(const Former &there) const
+/// So many of those that would move.
+qsizetype RenumberedPoints::countMoved(const Former &former) const
 {
-    const auto stays = [this](const QString &name) { return m_moved.contains(name); };
-    const auto count = std::ranges::count_if(there, stays);
+    return std::ranges::count_if(former, [this](const QString &name) { return m_moved.contains(name); });
+}
+
+/// Piles that were all moved by one bay lie where others were, too.
+bool RenumberedPoints::haveMovedAlike() const
+{
     std::vector<PntXYZ> moves;
     for (const Pnt &now : m_listed) {
         if (const CgPointQM *before = m_moved.contains(now.name) ? m_points.FindPoint(now.name) : nullptr)
             moves.emplace_back(now.x - before->getEasting(), now.y - before->getNorthing(), 0);
     }
-    constexpr qsizetype mostRenamed = 1000; // each is a step of its own
     const auto isAsFirst = [&moves](const PntXYZ &each) { return dist(each, moves.front()) < 0.01; };
-    return count >= 2 && 2 * count > m_moved.size() && m_moved.size() <= mostRenamed
-        && !std::ranges::all_of(moves, isAsFirst);
+    return std::ranges::all_of(moves, isAsFirst);
 }
 
 /// Of the others, each is the corner that has moved least.
@@ -111,9 +113,13 @@ void RenumberedPoints::addNearest(Former &former) const
 QHash<QString, QString> RenumberedPoints::names() const
 {
     Former former = findThere();
-    if (m_hasOthers || !areExchanged(former))
+    constexpr qsizetype mostRenamed = 1000; // each is a step of its own
+    const qsizetype moved = m_moved.size(), there = countMoved(former);
+    if (m_hasOthers || there < 2 || 2 * there < moved || moved > mostRenamed || haveMovedAlike())
         return {};
     addNearest(former);
+    if (2 * there == moved && countMoved(former) < moved) // of a house that is longer, the others are near
+        return {};
     QHash<QString, QString> names;
     for (const auto &[now, before] : former.asKeyValueRange())
         names.insert(before, now);

@@ -35,7 +35,8 @@ private:
     /// By what they are called in the list: what they are called now.
     using Former = QHash<QString, QString>;
     Former findThere() const;
-    bool areExchanged(const Former &there) const;
+    qsizetype countMoved(const Former &former) const;
+    bool haveMovedAlike() const;
     void addNearest(Former &former) const;
 
     const CSvPnts &m_points;

@@ -2382,6 +2382,13 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     withBay.erase(withBay.begin() + 4);
     EXPECT_THAT(take(list(withBay)), HasSubstr("are staked: H8. ")) << "and back, without one that was staked";
     EXPECT_THAT(take(list(from(2, 0), 103)), HasSubstr("off their design")) << "the next floor";
+
+    take("G1,2200,1400,100\nG2,2200,1412,100\nG3,2209,1412,100\nG4,2209,1400,100\n");
+    stake(StakeTarget::ofPoint(*points.pointRecord("G1")), *points.pointRecord("G1"), "SG1");
+    EXPECT_EQ(take("G3,2200,1400,100\nG4,2200,1412,100\nG1,2209.4,1412,100\nG2,2209.4,1400,100\n"), "") << "half of it";
+    EXPECT_THAT(take("G3,2200,1412,100\nG4,2200,1424.4,100\nG1,2209.4,1424.4,100\nG2,2209.4,1412,100\n"),
+        HasSubstr("G3 by 12.000m"))
+        << "moved by its width";
 }
 
 // A kerb is lowered at an entrance, and a boundary gets another mark. Their lines run past them.
