@@ -68,7 +68,7 @@ qsizetype RenumberedPoints::countMoved(const Former &former) const
     return std::ranges::count_if(former, [this](const QString &name) { return m_moved.contains(name); });
 }
 
-/// Piles that were all moved by one bay lie where others were, too.
+/// Piles that were all moved by one bay lie where others were, too, but for the last ones.
 bool RenumberedPoints::haveMovedAlike() const
 {
     std::vector<PntXYZ> moves;
@@ -115,7 +115,7 @@ QHash<QString, QString> RenumberedPoints::names() const
     Former former = findThere();
     constexpr qsizetype mostRenamed = 1000; // each is a step of its own
     const qsizetype moved = m_moved.size(), there = countMoved(former);
-    if (m_hasOthers || there < 2 || 2 * there < moved || moved > mostRenamed || haveMovedAlike())
+    if (m_hasOthers || there < 2 || 2 * there < moved || moved > mostRenamed || (there < moved && haveMovedAlike()))
         return {};
     addNearest(former);
     if (2 * there == moved && countMoved(former) < moved) // of a house that is longer, the others are near

@@ -2389,6 +2389,14 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     EXPECT_THAT(take("G3,2200,1412,100\nG4,2200,1424.4,100\nG1,2209.4,1424.4,100\nG2,2209.4,1412,100\n"),
         HasSubstr("G3 by 12.000m"))
         << "moved by its width";
+
+    take("P1,2300,1400,100\nP2,2300,1404,100\nP3,2300,1408,100\n");
+    stake(StakeTarget::ofPoint(*points.pointRecord("P2")), *points.pointRecord("P2"), "SP2");
+    EXPECT_EQ(take("P1,2300,1396,100\nP2,2300,1400,100\nP3,2300,1404,100\nP4,2300,1408,100\n"), "")
+        << "one more before them";
+    EXPECT_THAT(
+        take("P1,2300,1400,100\nP2,2300,1404,100\nP3,2300,1408,100\nP4,2300,1412,100\n"), HasSubstr("P3 by 4.000m"))
+        << "moved by one bay";
 }
 
 // A kerb is lowered at an entrance, and a boundary gets another mark. Their lines run past them.
