@@ -398,8 +398,8 @@ TEST_P(Exchange, ARevisedListOfASmallSiteIsReadAsItsPointsLie)
         bool isEastingFirst;
         double movedBy = 0;
         QString told = "were chosen by points";
-    } rows[] = {{"A", 1, true}, {"B", other, false}, {"C", 1, true, 0.3, "Chosen by where the points lie"},
-        {"D", other, false}, {"E", other, true}};
+    } rows[] = {{"A", 1, true}, {"B", other, false}, {"C", 1, false, 0.3, "Chosen by where the points lie"},
+        {"D", other, true}, {"E", other, false}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.names.toStdString());
         QByteArray list;
@@ -422,6 +422,11 @@ TEST_P(Exchange, ARevisedListOfASmallSiteIsReadAsItsPointsLie)
         EXPECT_TRUE(bench.points.pointRecord(row.names + "2")->IsNearXYZ(105 + row.movedBy, 130, 100, 1e-9));
         EXPECT_TRUE(bench.points.pointRecord(row.names + "3")->IsNearXYZ(145.5, 130, 100, 0.002));
     }
+    hand.menu(exchangePage, "Import points").at("Import points").tap("Choose a file");
+    choose("Import points", given("new.csv", "N1,145,130,100,PEG\n"));
+    hand.at("Import points").tap("Import").see("imported").tap("1").backToMap();
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(bench.points.pointRecord("N1")->IsNearXYZ(145, 130, 100, 1e-9)) << "in the order of the first list";
 }
 
 TEST_P(Exchange, TheUnitInTheHeadingsOfOneListIsNotThatOfTheNext)

@@ -484,8 +484,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const ImportOptions &chosen)
         CPrompt(title()).ShowMessage(failure->text);
         return;
     }
-    if (m_stored)
-        m_habits.ofProject.orderIn = m_order->currentIndex();
+    if (std::optional<int> &order = m_habits.ofProject.orderIn; m_stored)
+        order = order ? m_chosenOrder : m_order->currentIndex();
     QString ownName = m_desk.nextName.GetNextPointIdString();
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);

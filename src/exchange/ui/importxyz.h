@@ -68,7 +68,7 @@ private:
     CEditEx *m_file;
     CComboEx *m_format;
     CComboEx *m_order;
-    int m_chosenOrder = 0; // by the surveyor; headings of one file do not stand for the next
+    int m_chosenOrder = 0; // by the surveyor; what is found in one file does not stand for the next
     QLabel *m_orderNote;
     bool m_isOrderByPlace = false;
     bool m_isOrderByNames = false; // that the project has, too
