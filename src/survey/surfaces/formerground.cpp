@@ -269,7 +269,7 @@ private:
         const std::array<double, 2> &endsAbove, const GroundOutline &outline)
     {
         constexpr double steepestBend = 0.25;
-        constexpr double apart = 0.5; // metres
+        constexpr double apart = 0.5, onBorder = 0.001; // metres
         constexpr double fewestLooks = 16, mostLooks = 256;
         std::vector<PntXYZ> course = m_survey.lines.courseOf(from.number, to.first);
         if (course.empty())
@@ -284,6 +284,15 @@ private:
         double before = 0; // along the course
         for (std::size_t i = 1; i < course.size(); ++i) {
             const double length = std::sqrt(planDistanceSquared(course[i - 1], course[i]));
+            const auto [enters, leaves]
+                = outline.partInside(course[i - 1], course[i], onBorder * m_survey.metre).value_or(std::pair(0., 0.));
+            const auto lookAtBorder = [&](double part) { // the edge of a trench tells how the ground lies beside it
+                const PntXYZ place = pointBetween(course[i - 1], course[i], part);
+                const double above = part > 0 && part < 1 ? m_is.standOf(place).above : undefined;
+                if (isDefined(above) && isOnClosedLine(outline.nearestSide(place)))
+                    reach(before + part * length, above);
+            };
+            lookAtBorder(enters);
             const auto inside = outline.partInside(course[i - 1], course[i], besideLine * m_survey.metre);
             const auto [begin, end] = inside.value_or(std::pair(0., 0.));
             const double needed = std::clamp((end - begin) * length / (apart * m_survey.metre),
@@ -297,6 +306,7 @@ private:
                 if (std::abs(stand.above) > m_least)
                     farOff.emplace_back(place, stand);
             }
+            lookAtBorder(leaves);
             before += length;
         }
         reach(before, endsAbove[1]);

@@ -510,6 +510,35 @@ TEST(FormerGround, IsALineAcrossAPitButNotOneBesideHillsThatAreMeasuredMoreClose
     EXPECT_THAT(piecesOf(pit), ElementsAre(Pair(75, 100)));
 }
 
+TEST(FormerGround, IsThePitsRimAndFootAcrossATrenchDugOutOfIt)
+{
+    const std::vector<std::pair<int, std::vector<PntXYZ>>> closedLines{
+        {3, {{0, 0, 100}, {12, 0, 100}, {12, 7, 100}, {0, 7, 100}}},
+        {3, {{0.4, 0.4, 99.4}, {11.6, 0.4, 99.4}, {11.6, 6.6, 99.4}, {0.4, 6.6, 99.4}}},
+        {9,
+            {{11, 3, 99.4}, {11.6, 3, 99.4}, {12, 3, 100}, {28, 3, 100}, {28, 4, 100}, {12, 4, 100}, {11.6, 4, 99.4},
+                {11, 4, 99.4}}},
+        {9, {{11.1, 3.1, 98.8}, {27.9, 3.1, 98.8}, {27.9, 3.9, 98.8}, {11.1, 3.9, 98.8}}},
+    };
+    std::vector<DatedGround> points;
+    GroundLines lines;
+    for (const double x : {-3, 5, 14, 22, 31})
+        for (const double y : {-3, 10})
+            points.push_back({{x, y, 100}, secondsOfDay});
+    const std::size_t rim = points.size(), foot = rim + 4;
+    for (const auto &[day, corners] : closedLines) {
+        const std::size_t first = points.size();
+        for (std::size_t i = 0; i < corners.size(); ++i) {
+            lines.pieces.push_back({first + i, first + (i + 1) % corners.size()});
+            points.push_back({corners[i], secondsOfDay * day});
+        }
+    }
+    const FormerGround former = formerGround(points, lines, 1);
+    EXPECT_THAT(former.points, testing::IsEmpty());
+    EXPECT_THAT(former.pieces,
+        testing::ElementsAre(testing::ElementsAre(rim + 1, rim + 2), testing::ElementsAre(foot + 1, foot + 2)));
+}
+
 TEST(FormerGround, IsTheTopEdgeOfACutTakenFartherBackButNotItsCornersInTheSlopesBeside)
 {
     const auto slope = [](double north) { return 100 + 0.2 * north; };
