@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "datamodel/samecode.h"
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/pointnames.h"
 #include "job/points/pointstore.h"
 #include "project/groundrule.h"
 #include "survey/stakeout/stakereport.h"
@@ -35,18 +36,29 @@ std::optional<std::pair<Pnt, Pnt>> neighboursOf(const LastStake &stake, const CS
     return nearest;
 }
 
-/// The kerb's other edge has points beside those of the line, or runs on beyond them as far aside.
-bool isOtherEdge(const std::vector<Place> &added, double length, double centimetre)
+/// K3a, or K4 between K3 and K5.
+bool isNamedBetween(const QString &name, const QString &from, const QString &to)
 {
-    const auto isBetween = [length](const Place &each) { return each.along > 0 && each.along < length; };
-    return std::ranges::any_of(added, [&](const Place &each) {
-        const double toEnd = std::min(std::abs(each.along), std::abs(length - each.along)),
-                     aside = std::abs(each.aside);
-        const auto isAsFarAside
-            = [&](const Place &other) { return isBetween(other) && std::abs(other.aside - each.aside) < centimetre; };
-        return toEnd <= std::max(aside, centimetre)
-            || (!isBetween(each) && aside > centimetre && std::ranges::any_of(added, isAsFarAside));
-    });
+    const auto hasIndexBehind = [&name](const QString &neighbour) {
+        return name.size() > neighbour.size() && name.startsWith(neighbour) && !name[neighbour.size()].isDigit();
+    };
+    return hasIndexBehind(from) || hasIndexBehind(to) || CPntNames().IsNameInRange(name, from, to);
+}
+
+/// The kerb's other edge has points beside those of the line. That, inner walls and columns run along with it, and have
+/// several as far aside. Another thing may stand beside a wall alone; the next boundary mark is hardly off the line.
+bool isOtherThing(const Place &each, const std::vector<Place> &added, const Pnt &from, const Pnt &to, double centimetre)
+{
+    constexpr double hardly = 0.02; // of the way to the nearer neighbour
+    const double length = dist(from, to), aside = std::abs(each.aside),
+                 toEnd = std::min(std::abs(each.along), std::abs(length - each.along));
+    if (toEnd <= std::max(aside, centimetre))
+        return true;
+    if (each.along < 0 || each.along > length || aside <= centimetre)
+        return false;
+    const auto isAsFarAside = [&](const Place &other) { return std::abs(other.aside - each.aside) < centimetre; };
+    return std::ranges::count_if(added, isAsFarAside) > 1
+        || (aside > std::max(5 * centimetre, hardly * toEnd) && !isNamedBetween(each.name, from.name, to.name));
 }
 
 /// From one neighbour to the other. The line may run against the list.
@@ -111,10 +123,14 @@ std::vector<PassedPoints::Place> PassedPoints::addedBetween(
 {
     const double length = dist(from, to), centimetre = centimetreIn(units);
     std::vector<Place> line = addedBeside(from, to, 100 * centimetre);
-    if (isOtherEdge(line, length, centimetre))
+    if (std::ranges::any_of(line, [&](const Place &each) { return isOtherThing(each, line, from, to, centimetre); }))
         return {};
     std::erase_if(line, [length](const Place &each) { return each.along < 0 || each.along > length; });
     putInOrder(line, centimetre);
+    // A boundary mark lies on the ground, and a lintel above its wall.
+    if (std::ranges::any_of(line, [&](const Place &each) { return std::abs(each.up) > 30 * centimetre; }))
+        for (Place &each : line)
+            each.up = 0;
     return line;
 }
 

@@ -2424,8 +2424,11 @@ TEST_F(RevisedLists, NameStakesWhoseLinePassesTheirNewPoints)
         {"a lowered stone", kerb, "K1a,2100,1404,99.9,KERB\nK1b,2100,1406,99.9,KERB\n",
             told("K1a, K1b", "0.100m in height")},
         {"the same again", kerb, "K1a,2100,1404,99.9,KERB\nK1b,2100,1406,99.9,KERB\n", ""},
-        {"a kink, from the other end", kerb, "K12,2100.2,1408,100,KERB\nK13,2100.2,1402,100,KERB\n",
-            told("K13, K12", "0.200m")},
+        {"a kink, from the other end", kerb, "K1d,2100.2,1408,100,KERB\nK1c,2100.1,1402,100,KERB\n",
+            told("K1c, K1d", "0.150m")},
+        {"a lintel", kerb, "K21,2100,1404,102.1,KERB\nK22,2100,1406,102.1,KERB\n", ""},
+        {"a column", kerb, "K20,2100.4,1405,100,KERB\n", ""},
+        {"a column, and another one", kerb, "K18,2100.4,1404,100,KERB\nK19,2100.4,1407,100,KERB\n", ""},
         {"a bay", kerb,
             "K14,2100,1404,100,KERB\nK15,2100.8,1404,100,KERB\nK16,2100.8,1404.5,100,KERB\nK17,2100,1404.5,100,KERB\n",
             ""}};
@@ -2455,7 +2458,19 @@ TEST(PassedPoints, AreKnownByTheLinesThatRunPastThem)
         {{*points.pointRecord("K1"), Straight}, {*points.pointRecord("K2"), Straight},
             {*points.pointRecord("K3"), Straight}});
     EXPECT_EQ(take("K4,2100,1405,99.9,KERB\n"), "") << "another list";
-    EXPECT_EQ(take(kerb + "K5,2100,1405,100,KERB\nK6,2104,1410.2,100,KERB\n"), "K6");
+    EXPECT_EQ(take(kerb + "K5,2100,1405,100,KERB\nK2a,2104,1410.2,100,KERB\n"), "K2a");
+    const QByteArray marks = "B1,2300,1400,100,BOUNDARY\nB2,2300,1440,100,BOUNDARY\n";
+    take(marks);
+    office.addFigure("BOUNDARY", {{*points.pointRecord("B1"), Straight}, {*points.pointRecord("B2"), Straight}});
+    EXPECT_EQ(take(marks + "B3,2300.25,1420,100,BOUNDARY\n"), "B3");
+    const QByteArray bend
+        = "R1,2200,1400,100,KERB\nR2,2200.5,1405,100,KERB\nR3,2202,1410,100,KERB\nR4,2204.5,1415,100,KERB\n";
+    take(bend);
+    office.addFigure("KERB",
+        {{*points.pointRecord("R1"), Straight}, {*points.pointRecord("R2"), Straight},
+            {*points.pointRecord("R3"), Straight}, {*points.pointRecord("R4"), Straight}});
+    EXPECT_EQ(take(bend + "R1a,2200.125,1402.5,100,KERB\nR2a,2201.125,1407.5,100,KERB\nR3a,2203.125,1412.5,100,KERB\n"),
+        "R1a R2a R3a");
 }
 
 // The middle of a paving stays there as a bump once the list has no more than its corners.
