@@ -5,6 +5,8 @@
 #include "project/projectcoding.h"
 #include "surface/engine/boundary.h"
 #include "surface/engine/predicates.h"
+#include "surface/engine/spatialorder.h"
+#include "surface/surfacemodule.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/heap.h"
@@ -176,6 +178,93 @@ std::pair<std::size_t, std::size_t> SurfaceQM::countOnAndOffGround(const std::ve
         onAndOff.second += stand == MeasuredGround::Off;
     }
     return onAndOff;
+}
+
+static constexpr double besideWall = 0.5; // metres
+
+static PntXYZ placeOf(const CgPoint &point) { return {point.getEasting(), point.getNorthing(), point.getElevation()}; }
+
+/// As whoever measures a yard goes round its buildings: along the walls, but not within them. What was built since on
+/// the bottom of a pit is no such building.
+static bool isGoneRound(const std::vector<const CgPointQM *> &corners, const Inside &building,
+    const std::vector<const CgPointQM *> &ground, double metre)
+{
+    constexpr qint64 dayOfWork = 12 * secondsOfHour;
+    PlanBox reach = PlanBox::around(building.sides());
+    reach = {reach.west - metre, reach.south - metre, reach.east + metre, reach.north + metre};
+    std::set<const CgPointQM *> reached;
+    QString last;
+    for (const CgPointQM *point : ground) {
+        const PntXYZ place = placeOf(*point);
+        if (!reach.meets(PlanBox::around({&place, 1})))
+            continue;
+        if (!building.isOnSide(place, besideWall * metre)) {
+            if (building.has(place) && isDefined(place.z))
+                return false;
+            continue;
+        }
+        last = std::max(last, point->getTimeStamp());
+        for (const CgPointQM *corner : corners)
+            if (dist(place, placeOf(*corner)) <= besideWall * metre)
+                reached.insert(corner);
+    }
+    const QString built = (*std::ranges::min_element(corners, {}, &CgPointQM::getTimeStamp))->getTimeStamp();
+    return 4 * reached.size() >= 3 * corners.size() // not everywhere is room for a pole
+        && secondOf(built) <= secondOf(last) + dayOfWork;
+}
+
+/// That of the layer below runs where the present one has its own edge, or ends.
+static bool isEdgeOfLayer(const Inside &line, const std::vector<const figure_rec *> &edges,
+    const std::function<double(const PntXYZ &)> &heightAt, double metre)
+{
+    const std::vector<PntXYZ> &corners = line.sides();
+    const PntXYZ middle = pointBetween(corners.front(), corners[corners.size() / 2], 0.5);
+    const auto isAlong = [&](const figure_rec *edge) {
+        return std::ranges::all_of(
+            edge->vertices, [&](const PathVertex &vertex) { return line.isOnSide(vertex.point, besideWall * metre); });
+    };
+    return std::ranges::any_of(edges, isAlong) || std::ranges::any_of(corners, [&](const PntXYZ &corner) {
+        return !isDefined(heightAt(pointBetween(corner, middle, -metre / dist(corner, middle))));
+    });
+}
+
+std::vector<Path> SurfaceQM::linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea) const
+{
+    const GroundRule rule(m_sources.project, m_sources.coding);
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const std::optional<Inside> area = boundary.empty() ? std::nullopt : std::optional<Inside>(boundary);
+    // One that was left out for itself was ground before that was dug, filled or carried away.
+    const auto isCorner = [&](const CgPointQM *point) {
+        return point && isGroundByCode(*point)
+            && m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::measured
+            && (!area || (area->has(placeOf(*point)) && !area->isOnSide(placeOf(*point))));
+    };
+    std::vector<const figure_rec *> figures, ofGround;
+    for (const auto &figure : m_sources.coding.figures().figures())
+        if (figure->isClosed() && figure->area().area > leastArea)
+            (runsOnGround(*figure, rule) ? ofGround : figures).push_back(figure.get());
+    const auto heightAt = [this](const PntXYZ &place) { return m_sources.module.nvGetZ(m_name, place.x, place.y); };
+    std::ranges::sort(figures, std::greater(), [](const figure_rec *figure) { return figure->area().area; });
+    const std::vector<const CgPointQM *> ground = figures.empty() ? std::vector<const CgPointQM *>() : groundPoints();
+    std::vector<Path> lines;
+    std::vector<Inside> buildings;
+    for (const figure_rec *figure : figures) {
+        std::vector<const CgPointQM *> corners;
+        for (const PathVertex &vertex : figure->vertices)
+            corners.push_back(m_sources.project.points().FindPoint(vertex.point.name));
+        corners.pop_back(); // the first one again
+        const Inside building(figureVertices(m_sources, *figure, breakLinePieces));
+        const bool isCounted = std::ranges::any_of(buildings, [&](const Inside &larger) {
+            return std::ranges::all_of(building.sides(),
+                [&larger](const PntXYZ &corner) { return larger.has(corner) || larger.isOnSide(corner); });
+        });
+        if (isCounted || !std::ranges::all_of(corners, isCorner) || !isGoneRound(corners, building, ground, metre)
+            || isEdgeOfLayer(building, ofGround, heightAt, metre))
+            continue;
+        buildings.push_back(building);
+        lines.push_back(Path::of(*figure));
+    }
+    return lines;
 }
 
 Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring, const OtherGround &otherwise) const

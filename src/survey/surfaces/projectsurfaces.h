@@ -19,6 +19,7 @@
 
 class DrawnDesign;
 class EarlierGround;
+class VolumeGround;
 struct GroundCounted;
 struct StakedGround;
 
@@ -207,6 +208,9 @@ private:
     /// What it is with the codes that nobody has ticked since they came, such as those of a pit's edge and bottom.
     QString volumeWithPassedOver(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;
+    /// What it is without the buildings that stand in it.
+    QString volumeWithoutBuildings(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+        const VolumeGround &ground, const Volumes &shown) const;
     static constexpr double notablePart = 0.01;
     /// Empty where it is about the same as the one that is shown.
     QString remarkOnOther(int wording, const std::variant<Volumes, Failure> &other, const Volumes &shown,

@@ -343,8 +343,9 @@ QString ProjectSurfaces::volumeWithPassedOver(const VolumeQuestion &question, co
     const GroundCounted &counted, const Volumes &shown) const
 {
     constexpr double notable = 0.05; // ground that is only measured more closely makes less
+    constexpr std::size_t fewest = 3; // of an edge or a bottom
     const std::vector<Pnt> points = pointsNear(boundary, ofPoints().passedOver(), 0);
-    if (points.empty() || (question.top != ofPoints().name() && question.second != ofPoints().name()))
+    if (points.size() < fewest || (question.top != ofPoints().name() && question.second != ofPoints().name()))
         return {};
     // Corners of walls and inverts of drains don't meet the ground anywhere.
     if (const auto [on, off] = ofPoints().countOnAndOffGround(points); on == 0 && 2 * off >= points.size())
@@ -363,6 +364,35 @@ QString ProjectSurfaces::volumeWithPassedOver(const VolumeQuestion &question, co
         codes << point.code;
     return CLoadStr(text::VolumeWithPassedOver)
         .arg(cutAndFill(*volumes, job), countedCodes(codes, m_sources.coding.codes()));
+}
+
+QString ProjectSurfaces::volumeWithoutBuildings(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+    const VolumeGround &ground, const Volumes &shown) const
+{
+    constexpr double notable = 0.05, leastPart = 0.005; // of the area
+    const JobState &job = m_sources.project.job();
+    if (question.top != ofPoints().name() && question.second != ofPoints().name())
+        return {};
+    const auto isIn = [this](const QString &saved, const Path &line) {
+        const nv_surface *its = savedSurface(saved) ? m_module->store().nv_surface_find(saved) : nullptr;
+        return its && its->point_names.contains(line.vertices.front().point.name);
+    };
+    Volumes inside, rest = shown;
+    QStringList corners;
+    for (const Path &line : ofPoints().linesGoneRound(boundary, leastPart * shown.area)) {
+        if (isIn(question.top, line) || isIn(question.second, line)) // the edge of a layer
+            continue;
+        const auto result = ground.volumes(question.elevation, ringOf(line));
+        const auto *volumes = std::get_if<Volumes>(&result);
+        if (!volumes)
+            continue;
+        inside.area += volumes->area;
+        rest.positive -= volumes->positive;
+        rest.negative -= volumes->negative;
+        for (std::size_t i = 0; i < line.pointCount(); ++i)
+            corners << line.vertices[i].point.name;
+    }
+    return notablyOther(rest, shown, notable, job) ? remarkOnGoneRound(inside, corners, rest, job) : QString();
 }
 
 QString ProjectSurfaces::remarkOnOther(int wording, const std::variant<Volumes, Failure> &other, const Volumes &shown,
@@ -528,7 +558,10 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     if (!question.isToFoot) {
         otherwise = volumesOfOtherPoints(question, boundary, counted, volumes)
             + otherVolumes(question, boundary, counted, volumes);
-        if (const QString other = volumeWithPassedOver(question, boundary, counted, volumes); !other.isEmpty())
+        QString other = volumeWithPassedOver(question, boundary, counted, volumes);
+        if (other.isEmpty()) // else that may lie inside such a line
+            other = volumeWithoutBuildings(question, boundary, ground, volumes);
+        if (!other.isEmpty())
             otherwise.prepend(other);
     }
     QStringList lines

@@ -155,6 +155,9 @@ public:
     std::vector<Pnt> typedCorners(const Path &boundary) const;
     /// How many of these lie on the ground that was measured all around them, and how many above or below it.
     std::pair<std::size_t, std::size_t> countOnAndOffGround(const std::vector<Pnt> &points) const;
+    /// Closed lines within the boundary, if there is one, that are no ground, and that this was measured around but not
+    /// in: its triangles close the hole. They are larger than this area.
+    std::vector<Path> linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea) const;
     /// Where the ground was measured again later, only that counts.
     OtherGround laterGround(const KeepGoing &keepGoing = {}) const;
     /// So of a file, but all its edges count. Beside another file, what that has was not measured again before its last

@@ -1,5 +1,6 @@
 #include "survey/surfaces/surfacereports.h"
 
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "surface/engine/predicates.h"
@@ -169,6 +170,12 @@ QString remarkOnBridges(double area, const JobState &job)
 {
     const GroundFormat format(job);
     return format.area(area) == format.area(0) ? QString() : line(text::SurfaceBridges, format.area(area));
+}
+
+QString remarkOnGoneRound(const Volumes &inside, const QStringList &corners, const Volumes &rest, const JobState &job)
+{
+    return CLoadStr(text::VolumeGoneRound)
+        .arg(GroundFormat(job).area(inside.area), namedPoints(corners), cutAndFill(rest, job));
 }
 
 QString remarkOnUpright(const Triangulation &surface, double slopeArea, const JobState &job)

@@ -111,9 +111,9 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
     return m_passing.back()->name();
 }
 
-SurfaceModule::VolumesOrFailure VolumeGround::volumes(double elevation) const
+SurfaceModule::VolumesOrFailure VolumeGround::volumes(double elevation, const std::vector<PntXYZ> &boundary) const
 {
-    return volumesInside(m_module, m_top, m_second, elevation, m_boundary);
+    return volumesInside(m_module, m_top, m_second, elevation, boundary);
 }
 
 std::shared_ptr<const Triangulation> VolumeGround::triangulation(bool ofSecond) const

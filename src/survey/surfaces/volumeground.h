@@ -40,7 +40,9 @@ public:
     VolumeGround(SurfaceModule &module, const SurfaceQM &top, const SurfaceQM *second,
         const std::vector<PntXYZ> &boundary, const GroundCounted &counted);
 
-    SurfaceModule::VolumesOrFailure volumes(double elevation) const;
+    SurfaceModule::VolumesOrFailure volumes(double elevation) const { return volumes(elevation, m_boundary); }
+    /// Of the same surfaces, inside another boundary.
+    SurfaceModule::VolumesOrFailure volumes(double elevation, const std::vector<PntXYZ> &boundary) const;
     /// What stands in for the top or the second surface.
     std::shared_ptr<const Triangulation> triangulation(bool ofSecond) const;
 

@@ -860,6 +860,59 @@ TEST_F(ProjectSurfacesTest, AVolumeTellsOfNewCodesThatNobodyHasTicked)
     EXPECT_THAT(report(question), testing::Not(isTold)) << "he has left them out twice";
 }
 
+TEST_F(ProjectSurfacesTest, AVolumeTellsWhatBuildingsTheGroundWasMeasuredAround)
+{
+    const struct {
+        const char *name, *code, *day; // of the line
+        bool hasGroundInside, hasGroundAsEdge, isTold;
+    } rows[] = {{"a hall in the yard", "HALL", "02", false, false, true},
+        {"a basement, built in the pit", "WALL", "12", false, false, false},
+        {"a plot, measured all over", "PLOT", "02", true, false, false},
+        {"a plan's house, yet to be built", "PLAN", "02", false, false, false},
+        {"the bottom of a pit", "GR", "02", false, false, false}, {"the layer below", "SUB", "02", false, true, false}};
+    double east = 0;
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        east += 100;
+        int count = 0;
+        const auto put = [&](const QString &code, const QString &day, double x, double y, double z) {
+            const Pnt point = named(QString("%1%2.%3").arg(row.code).arg(east).arg(++count), east + x, y, z, code);
+            const PointOrigin origin
+                = code == "PLAN" ? PointOrigin::typed() : PointOrigin::measured(PointOrigin::OfGround);
+            EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = origin}));
+            EXPECT_FALSE(project.points().EditPoints(
+                {point.name}, [&day](CgPointQM &its) { its.setTimeStamp("2001-05-" + day + "T08:30:00"); }));
+            return point;
+        };
+        Path edge, line;
+        for (const auto &[x, y] : {std::pair(10, 10), {10, 30}, {30, 30}, {30, 10}})
+            edge.vertices.push_back({put("GR", "02", x, y, 2)});
+        edge.vertices.push_back(edge.vertices.front());
+        if (row.hasGroundAsEdge)
+            coding.figures().InsertFigure(edge.toFigure());
+        for (const auto &[x, y] : {std::pair(0, 0), {0, 20}, {0, 40}, {20, 40}, {40, 40}, {40, 20}, {40, 0}, {20, 0}})
+            put("GR", "02", x, y, 2);
+        if (row.hasGroundInside)
+            put("GR", "02", 20, 20, 2);
+        for (const auto &[x, y] : {std::pair(10.1, 10.1), {10.1, 29.9}, {29.9, 29.9}, {29.9, 10.1}})
+            line.vertices.push_back({put(row.code, row.day, x, y, 2)});
+        line.vertices.push_back(line.vertices.front());
+        for (int twice = 0; twice < 2; ++twice) // the roof above the walls
+            coding.figures().InsertFigure(line.toFigure());
+        std::vector<GroundGroup> groups = groundGroups(project, coding);
+        for (GroundGroup &group : groups)
+            group.isIn = group.code == "GR";
+        ASSERT_FALSE(chooseGround(project, coding, groups));
+        VolumeQuestion question{.top = ofPoints, .elevation = 1, .boundary = Path()};
+        for (const auto &[x, y] : {std::pair(0, 0), {0, 40}, {40, 40}, {40, 0}})
+            question.boundary->vertices.push_back({named({}, east + x, y, 0)});
+        const std::string told = report(question);
+        EXPECT_THAT(told, HasSubstr("Net: 1600.0 m³ cut"));
+        EXPECT_EQ(told.find("measured around: 392.040") != told.npos, row.isTold);
+        EXPECT_EQ(told.find("Without that: 1208.0 m³ cut") != told.npos, row.isTold) << told;
+    }
+}
+
 TEST_F(ProjectSurfacesTest, ACodeThatIsTickedIsInTheSurfaceAtOnce)
 {
     for (const auto &[name, code, z] : {std::tuple("POST", "FENCE", 30.), {"BED", "DITCH", 1.}}) {
