@@ -456,6 +456,9 @@ QStringList ProjectSurfaces::remarksOnSurface(const SurfaceQM &used, const Volum
         remarks.prepend(hasDay
                 ? CLoadStr(text::SurfaceSavedOn).arg(QLocale::system().toString(saved->saved_on, QLocale::ShortFormat))
                 : CLoadStr(text::SurfaceFileOf).arg(fileTime(m_sets, used)));
+        if (const auto [lines, most] = ofPoints().linesOff(used); !lines.isEmpty())
+            remarks << CLoadStr(text::VolumeLinesOff)
+                           .arg(m_sources.project.job().units.FormatDistance(most), namedParts(lines));
     }
     if (question.boundary && !question.isToFoot && !question.usesInsideAlone && used.hasEdgeOn(*question.boundary))
         remarks << CLoadStr(text::VolumeBoundaryIsEdge);

@@ -6,6 +6,7 @@
 #include "job/raw/rawmemory.h"
 #include "project/formerlines.h"
 #include "project/projectcoding.h"
+#include "surface/engine/predicates.h"
 #include "surface/surfacemodule.h"
 #include "survey/surfaces/formerground.h"
 #include "survey/surfaces/groundchoice.h"
@@ -393,6 +394,39 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
         common.mostInHeight = std::max(common.mostInHeight, move.inHeight());
     }
     return common;
+}
+
+SurfaceQM::LinesOff SurfaceQM::linesOff(const SurfaceQM &other) const
+{
+    constexpr double rounding = 2 * recordedPrecision, leastMetres = 0.15; // more than a kerb is high
+    constexpr double far = std::numeric_limits<double>::infinity();
+    LinesOff found;
+    const nv_surface *theirs = m_sources.module.store().nv_surface_find(other.name());
+    if (m_source != PointDatabase || !theirs)
+        return found;
+    const SavedPoints saved(*theirs);
+    const auto hasStayed = [&saved](const CgPointQM *end) {
+        const Pnt now = end->NewPnt();
+        const auto before = saved.named(now.name);
+        return before && dist(*before, now) <= rounding && std::abs(before->z - now.z) <= rounding;
+    };
+    const double least = m_sources.project.job().units.ConvertDistance(leastMetres, unit::Metre, unit::Display);
+    const FormerLines former = formerLines();
+    for (const LinePiece &piece : piecesWithin({-far, -far, far, far}, {})) {
+        const QString from = piece.ends[0]->getName(), to = piece.ends[1]->getName();
+        if (piece.isBent() || former.contains(from, to) || !std::ranges::all_of(piece.ends, hasStayed))
+            continue;
+        double off = 0;
+        for (const double part : {0.25, 0.5, 0.75}) {
+            const PntXYZ place = pointBetween(piece.ends[0]->NewPnt(), piece.ends[1]->NewPnt(), part);
+            if (const double z = m_sources.module.nvGetZ(other.name(), place.x, place.y); isDefined(z))
+                off = std::max(off, std::abs(place.z - z));
+        }
+        if (off > least)
+            found.parts.lines.push_back({from, to});
+        found.most = std::max(found.most, off);
+    }
+    return found;
 }
 
 void SurfaceQM::namePoints()

@@ -192,6 +192,12 @@ public:
         std::vector<std::array<PntXYZ, 2>> moves = {}; // of those that were changed, from their place in the other one
     };
     CommonPoints pointsAlsoIn(const SurfaceQM &other) const;
+    /// Its lines between points that the other surface has, too, though that runs far above or below them.
+    struct LinesOff {
+        FormerParts parts = {};
+        double most = 0;
+    };
+    LinesOff linesOff(const SurfaceQM &other) const;
     /// A file tells of its points by name. To be called before it is written.
     void namePoints();
     /// Empty unless it is built.

@@ -197,6 +197,25 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
         testing::AllOf(HasSubstr("No volume was computed"), HasSubstr("Left out by Limit triangle sides: 400.000")));
 }
 
+TEST_F(ProjectSurfacesTest, AVolumeTellsOfLinesThatASavedSurfaceLacks)
+{
+    const auto join = [this](const char *from, const char *to) {
+        const auto vertex = [this](const char *name) { return PathVertex{*project.points().pointRecord(name)}; };
+        coding.figures().InsertFigure(Path{{vertex(from), vertex(to)}}.toFigure());
+    };
+    store(named("6", 30, 10, 6));
+    join("2", "3"); // across the ridge from 5 to 6
+    ASSERT_FALSE(surfaces->write(ofPoints, project.place().folder + "may.nvb", "May"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(project.place().folder + "may.nvb"));
+    surfaces->toggle("MAY");
+    join("1", "2"); // along its edge
+    EXPECT_THAT(report({"MAY", ofPoints}), testing::Not(HasSubstr("Lines joined since")));
+    ASSERT_TRUE(coding.figures().DeleteFigure(*coding.figures().figures().front()));
+    join("5", "6");
+    EXPECT_THAT(report({"MAY", ofPoints}),
+        HasSubstr("Lines joined since, up to 6.000m above or below it: the line from 5 to 6."));
+}
+
 TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
 {
     const QString may = project.place().folder + "may.nvb", copy = folder.filePath("copy.nvb");
