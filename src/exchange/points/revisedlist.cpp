@@ -14,16 +14,27 @@
 
 namespace {
 
+const PntXYZ &farthestFromFirst(const std::vector<PntXYZ> &places)
+{
+    return *std::ranges::max_element(places, {}, [&](const PntXYZ &each) { return dist(places.front(), each); });
+}
+
+bool isRow(const std::vector<PntXYZ> &places)
+{
+    const PntXYZ &first = places.front(), &last = farthestFromFirst(places);
+    const double x = last.x - first.x, y = last.y - first.y;
+    return std::ranges::all_of(places, [&](const PntXYZ &each) {
+        return 10 * std::abs((each.x - first.x) * y - (each.y - first.y) * x) <= x * x + y * y;
+    });
+}
+
 /// A kerb's front edge, or a fence: another row beside it is mostly its back edge, or the next fence.
 bool isRowBeside(const std::vector<PntXYZ> &places, const PntXYZ &by)
 {
-    const PntXYZ &first = places.front();
-    const PntXYZ &last = *std::ranges::max_element(places, {}, [&](const PntXYZ &each) { return dist(first, each); });
+    const PntXYZ &first = places.front(), &last = farthestFromFirst(places);
     const double x = last.x - first.x, y = last.y - first.y, roughlySquare = 0.3; // 17 degrees
     const bool isSquare = std::abs(by.x * x + by.y * y) <= roughlySquare * std::hypot(by.x, by.y) * std::hypot(x, y);
-    return isSquare && std::ranges::all_of(places, [&](const PntXYZ &each) {
-        return 10 * std::abs((each.x - first.x) * y - (each.y - first.y) * x) <= x * x + y * y;
-    });
+    return isSquare && isRow(places);
 }
 
 constexpr double farthestPile = 0.1, farthestAsBuilt = 0.05, leastMoved = 0.01; // in metres
@@ -204,6 +215,14 @@ PntXYZ shiftOf(const Successor &each)
     return {to.x - from.x, to.y - from.y};
 }
 
+std::vector<PntXYZ> formerPlaces(std::span<const Successor *const> part)
+{
+    std::vector<PntXYZ> places;
+    for (const Successor *each : part)
+        places.push_back(each->former.point->NewPnt());
+    return places;
+}
+
 bool haveMovedAlike(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
 {
     const PntXYZ by = shiftOf(*row.front());
@@ -213,10 +232,7 @@ bool haveMovedAlike(std::span<const Successor *const> row, const RevisedList::Sa
 /// A house, or a row that wasn't pushed square to itself: no edge lies so beside another one.
 bool hasMovedAsWhole(std::span<const Successor *const> row, const RevisedList::SamePlace &isSamePlace)
 {
-    std::vector<PntXYZ> places;
-    for (const Successor *each : row)
-        places.push_back(each->former.point->NewPnt());
-    return haveMovedAlike(row, isSamePlace) && !isRowBeside(places, shiftOf(*row.front()));
+    return haveMovedAlike(row, isSamePlace) && !isRowBeside(formerPlaces(row), shiftOf(*row.front()));
 }
 
 /// It was moved, maybe turned: its points are as far apart as before.
@@ -299,16 +315,47 @@ void leaveOthersInPlace(std::vector<Successor> &found, double metre, const Revis
     }
 }
 
-/// One of two houses was moved, and its points got an index. The other one came as it was.
-void takePartsWithIndex(std::vector<Successor> &found, const RevisedList::SamePlace &isSamePlace)
+/// Another one of the same shape adjoins it, or lies farther off.
+bool liesPartlyWhereItWas(std::span<const Successor *const> part)
+{
+    const PntXYZ by = shiftOf(*part.front());
+    const auto along = [&by](const PntXYZ &place) { return place.x * by.x + place.y * by.y; };
+    const auto [first, last] = std::ranges::minmax(formerPlaces(part), {}, along);
+    return along(by) <= 0.9 * (along(last) - along(first));
+}
+
+/// Neither a row, where the next one may be staggered, nor piles of which others came in the middle. A metre aside, the
+/// place alone tells of it.
+bool isMovedHouse(std::span<const Successor *const> part, double metre, const RevisedList::SamePlace &isSamePlace)
+{
+    const std::vector<PntXYZ> places = formerPlaces(part);
+    const auto isInMiddle = [&](const Successor *each) {
+        const PntXYZ from = each->former.point->NewPnt(), by = shiftOf(*each);
+        const PntXYZ next{from.x + 2 * by.x, from.y + 2 * by.y};
+        return std::ranges::any_of(places, [&](const PntXYZ &other) { return 2 * dist(next, other) < each->away; });
+    };
+    return std::ranges::max(part, {}, &Successor::away)->away > metre && !isRow(places)
+        && 2 * std::size_t(std::ranges::count_if(part, isInMiddle)) < part.size() && keepsItsShape(part, isSamePlace);
+}
+
+/// A house was moved, and its points got an index. Others came as they were, or it is most of the list by itself.
+void takePartsWithIndex(std::vector<Successor> &found, double metre, const RevisedList::SamePlace &isSamePlace)
 {
     QHash<const EarlierPoints *, std::vector<Successor *>> parts;
     for (Successor &each : found)
         if (each.hasIndex)
             parts[each.former.list].push_back(&each);
+    parts.removeIf([](const auto &part) {
+        return !part.key()->isMost(part->size()) || part->size() != part.key()->missing.size()
+            || !liesPartlyWhereItWas(*part);
+    });
+    QHash<const EarlierList *, std::size_t> withIndex;
+    for (const auto &[series, part] : parts.asKeyValueRange())
+        withIndex[series->list] += part.size();
     for (const auto &[series, part] : parts.asKeyValueRange()) {
-        const bool isWhole = series->isMost(part.size()) && part.size() == series->missing.size();
-        if (isWhole && 2 * series->list->known >= series->list->count && hasMovedAsWhole(part, isSamePlace))
+        const EarlierList &list = *series->list;
+        if ((2 * list.known >= list.count && hasMovedAsWhole(part, isSamePlace))
+            || (2 * (list.known + withIndex[&list]) > list.count && isMovedHouse(part, metre, isSamePlace)))
             for (Successor *each : part)
                 each->isAlike = each->isInPlace = true;
     }
@@ -338,7 +385,7 @@ std::vector<Successor> findSuccessors(const PointCells<MissingPoint> &missing,
     }
     leaveThoseAround(found, &Successor::isBeside);
     leaveThoseAround(found, &Successor::isOtherBeside);
-    takePartsWithIndex(found, isSamePlace);
+    takePartsWithIndex(found, roundly, isSamePlace);
     std::ranges::sort(found, {}, [](const Successor &each) {
         return std::tuple(!each.isInPlace, !each.isAlike, !each.isKnown() && !each.isBeside, each.away);
     });

@@ -2343,6 +2343,57 @@ TEST_F(RevisedLists, NameTheStakesOfAPartThatHasMovedUnderNamesWithAnIndex)
     EXPECT_THAT(take(stays + house("B", "a", 2101.5, 1420.8)), testing::HasSubstr("B2 by 1.700"));
 }
 
+TEST_F(RevisedLists, NameTheStakesOfAHouseThatHasMovedAloneUnderNamesWithAnIndex)
+{
+    using Places = std::vector<PntXYZ>;
+    const Places house{{0, 0}, {12, 0}, {12, 9}, {7, 9}, {7, 17}, {0, 17}}, pad{{0, 0}, {2, 0}, {2, 2}, {0, 2}},
+        row{{0, 0}, {3, 0}, {6, 0}, {9, 0}}, piles{{0, 0}, {3, 0}, {6, 0}, {0, 3}, {3, 3}, {6, 3}};
+    const struct {
+        const char *name;
+        const Places &before;
+        PntXYZ by; // with the height
+        double turn = 0; // in radians
+        double longer = 1;
+        bool isTold = false;
+    } rows[] = {{"moved", house, {0.8, 1.5, 0}, 0, 1, true}, {"turned, too", house, {0.8, 1.5, 0}, 0.05, 1, true},
+        {"larger", house, {-0.8, -1.5, 0}, 0, 1.2}, {"upper floor", house, {0.8, 1.5, 2.8}},
+        {"another pad beside it", pad, {2.5, 0, 0}}, {"staggered row", row, {1.5, 1.5, 0}},
+        {"piles between", piles, {1.5, 0, 0}}};
+    double north = 2100;
+    for (const auto &[name, before, by, turn, longer, isTold] : rows) {
+        SCOPED_TRACE(name);
+        north += 100;
+        const QString series = QString::number(north) + "-H";
+        QByteArray first, next;
+        for (std::size_t i = 0; i < before.size(); ++i) {
+            const auto add = [&](QByteArray &list, const char *index, double x, double y, double z) {
+                list += QString("%1%2%3,%4,%5,%6,FND\n")
+                            .arg(series)
+                            .arg(i + 1)
+                            .arg(index)
+                            .arg(north + y, 0, 'f', 3)
+                            .arg(1400 + x, 0, 'f', 3)
+                            .arg(100 + z)
+                            .toLatin1();
+            };
+            const double x = longer * before[i].x, y = longer * before[i].y;
+            add(first, "", before[i].x, before[i].y, 0);
+            add(next, "a", by.x + x * std::cos(turn) - y * std::sin(turn),
+                by.y + x * std::sin(turn) + y * std::cos(turn), by.z);
+        }
+        take(first);
+        for (const CgPoint *point : points.collection()->points()) {
+            if (point->getName().startsWith(series))
+                ASSERT_FALSE(points.EditPoint(
+                    point->getName(), [&series](CgPointQM &each) { each.setTimeStamp("list of " + series); }));
+        }
+        const Pnt corner = *points.pointRecord(series + "2");
+        stake(StakeTarget::ofPoint(corner), corner, "S" + corner.name);
+        takeTold();
+        EXPECT_EQ(take(next) != "", isTold);
+    }
+}
+
 // A house's corners are numbered from another one, or an added one has the others count on.
 TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
 {
