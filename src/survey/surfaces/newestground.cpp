@@ -28,7 +28,7 @@ bool isGentle(const Corners &triangle)
 
 bool haveSameSlope(const Corners &one, const Corners &other)
 {
-    constexpr double alike = 0.15;
+    constexpr double alike = 0.08;
     const auto [east, north] = slopeOf(one);
     const auto [otherEast, otherNorth] = slopeOf(other);
     return std::hypot(east - otherEast, north - otherNorth) < alike;
@@ -64,16 +64,41 @@ double longestOpenSide(const Tin &tin, const BreakPieces &lines)
 
 /// Between what was measured, the older ground just goes on: where a part between lines and banks lies on that, and
 /// where a closed line runs around nothing, at the height of the ground on its other side. So does a house inside its
-/// trench, and a lawn inside its path.
-void hideIslands(Tin &tin, const BreakPieces &lines, const std::function<bool(const Corners &)> &liesOnGround)
+/// trench, a lawn inside its path, and what lies between pads.
+void hideIslands(
+    Tin &tin, const BreakPieces &lines, double metre, const std::function<bool(const Corners &)> &liesOnGround)
 {
-    std::vector<bool> isSeen(tin.triangleCount());
+    // Nobody measures a side quite straight: beside it, a sliver may be left of what was measured.
+    const auto isSliver = [&](TinIndex triangle) {
+        const auto [a, b, c] = tin.triangle(triangle);
+        return std::min({distanceToSegment(a, b, c), distanceToSegment(b, c, a), distanceToSegment(c, a, b)})
+            < sameEdge * metre;
+    };
+    const auto isLine = [&](TinIndex edge) { return lines.contains(tin.corners[edge], tin.corners[nextEdge(edge)]); };
+    std::vector<bool> isSeen(tin.triangleCount()), isOutside = isSeen;
+    for (std::vector<TinIndex> open = outlineOf(tin); !open.empty();) {
+        const TinIndex edge = open.back();
+        open.pop_back();
+        if (isOutside[edge / 3] || isLine(edge) || !isSliver(edge / 3))
+            continue;
+        isOutside[edge / 3] = true;
+        for (const TinIndex inner : {tin.twins[nextEdge(edge)], tin.twins[previousEdge(edge)]})
+            if (inner != noTinIndex)
+                open.push_back(inner);
+    }
+    for (TinIndex triangle = 0; triangle < tin.triangleCount(); ++triangle)
+        isOutside[triangle] = isOutside[triangle] || tin.hidden[triangle];
+    std::vector<int> linesFrom(tin.vertices.size());
+    for (TinIndex edge = 0; edge < tin.corners.size(); ++edge)
+        if (isLine(edge) && (tin.twins[edge] == noTinIndex || edge < tin.twins[edge]))
+            for (const TinIndex end : {edge, nextEdge(edge)})
+                ++linesFrom[tin.corners[end]];
     std::vector<TinIndex> islands;
     for (TinIndex first = 0; first < tin.triangleCount(); ++first) {
-        if (tin.hidden[first] || isSeen[first])
+        if (isOutside[first] || isSeen[first])
             continue;
         const bool isFlat = isGentle(tin.triangle(first));
-        bool isClosed = isFlat, isOnGround = true;
+        bool isClosed = isFlat, isOnGround = true, isOpen = false, hasOwnPoints = false;
         std::size_t sides = 0;
         std::vector<TinIndex> part{first};
         isSeen[first] = true;
@@ -82,18 +107,19 @@ void hideIslands(Tin &tin, const BreakPieces &lines, const std::function<bool(co
             isOnGround = isOnGround && liesOnGround(triangle);
             for (TinIndex edge = 3 * part[i]; edge < 3 * part[i] + 3; ++edge) {
                 const TinIndex next = tin.twins[edge] == noTinIndex ? noTinIndex : tin.twins[edge] / 3;
-                const bool isLine = lines.contains(tin.corners[edge], tin.corners[nextEdge(edge)]);
-                const bool goesOn = next != noTinIndex && !tin.hidden[next] && isGentle(tin.triangle(next)) == isFlat;
-                if (isLine || !goesOn) {
+                hasOwnPoints = hasOwnPoints || linesFrom[tin.corners[edge]] < 2;
+                isOpen = isOpen || ((next == noTinIndex || isOutside[next]) && !isLine(edge));
+                const bool goesOn = next != noTinIndex && !isOutside[next] && isGentle(tin.triangle(next)) == isFlat;
+                if (isLine(edge) || !goesOn) {
                     ++sides;
-                    isClosed = isClosed && isLine && goesOn && haveSameSlope(triangle, tin.triangle(next));
+                    isClosed = isClosed && isLine(edge) && goesOn && haveSameSlope(triangle, tin.triangle(next));
                 } else if (!isSeen[next]) {
                     isSeen[next] = true;
                     part.push_back(next);
                 }
             }
         }
-        if (isOnGround || (isClosed && part.size() + 2 == sides))
+        if (isOnGround || (isOpen && !hasOwnPoints) || (isClosed && part.size() + 2 == sides))
             islands.insert(islands.end(), part.begin(), part.end());
     }
     for (const TinIndex triangle : islands)
@@ -297,7 +323,7 @@ private:
         const nv_surface before = surfaceOf(around);
         m_before = before.tin();
         m_laid.emplace(indexOf(found.triangles));
-        hideIslands(tin, lines, [this](const Corners &triangle) { return liesOnGround(triangle); });
+        hideIslands(tin, lines, m_metre, [this](const Corners &triangle) { return liesOnGround(triangle); });
         if (tin.shownCount() > 0)
             lay(Patch(std::move(tin), m_metre));
         m_before = nullptr;

@@ -309,33 +309,52 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
 {
     // A file was mostly right when it was saved, and ground that is only measured more closely makes less than this.
     constexpr double notableOfFile = 0.05;
+    const JobState &job = m_sources.project.job();
+    const KeepGoing keepGoing = m_module->store().keepGoing();
     const SurfaceQM &ofPoints = this->ofPoints();
-    QStringList lines;
-    const auto compare = [&](int wording, const OtherGround &points, const QString &file = {}) {
-        if (points.isEmpty())
-            return;
-        GroundCounted otherwise = counted;
-        otherwise.otherwise = points;
-        otherwise.otherFile = file;
-        const VolumeGround ground(*m_module, *surface(question.top), surface(question.second), boundary, otherwise);
-        const QString remark = remarkOnOther(wording, ground.volumes(question.elevation), shown, points, boundary,
-            file.isEmpty() ? notablePart : notableOfFile);
-        if (!remark.isEmpty())
-            lines << remark;
+    const auto volumesOf = [&](const GroundCounted &otherwise) {
+        return VolumeGround(*m_module, *surface(question.top), surface(question.second), boundary, otherwise)
+            .volumes(question.elevation);
     };
-    if (question.top != ofPoints.name() && question.second != ofPoints.name()) {
-        const SurfaceQM *top = savedSurface(question.top), *second = savedSurface(question.second);
-        for (const auto &[saved, other] : {std::pair(top, second), {second, top}})
-            if (saved)
-                compare(text::VolumeLaterOnly, saved->laterGroundBeside(other, m_module->store().keepGoing()),
-                    saved->name());
+    const SurfaceQM *top = savedSurface(question.top), *second = savedSurface(question.second);
+    const bool hasPoints = question.top == ofPoints.name() || question.second == ofPoints.name();
+    QStringList lines;
+    GroundCounted otherwise = counted;
+    OtherGround later = hasPoints ? ofPoints.laterGround(keepGoing) : OtherGround();
+    std::variant<Volumes, Failure> ofLater = shown;
+    if (!later.isEmpty()) {
+        otherwise.otherwise = later;
+        ofLater = volumesOf(otherwise);
+    }
+    for (const auto &[saved, other] : {std::pair(top, second), {second, top}}) {
+        const OtherGround ofFile = saved ? saved->laterGroundBeside(other, keepGoing) : OtherGround();
+        if (ofFile.isEmpty())
+            continue;
+        otherwise.ofFile = ofFile;
+        otherwise.otherFile = saved->name();
+        const auto withFile = volumesOf(otherwise);
+        const auto *before = std::get_if<Volumes>(&ofLater);
+        if (!hasPoints)
+            lines << remarkOnOther(text::VolumeLaterOnly, withFile, shown, ofFile, boundary, notableOfFile);
+        else if (before && notablyOther(withFile, *before, notableOfFile, job)) {
+            ofLater = withFile;
+            later.said.insert(ofFile.said);
+        }
+    }
+    if (!hasPoints) {
+        lines.removeAll(QString());
         return lines;
     }
-    compare(text::VolumeLaterOnly, ofPoints.laterGround(m_module->store().keepGoing()));
+    lines << remarkOnOther(text::VolumeLaterOnly, ofLater, shown, later, boundary);
     OtherGround withAll;
     for (const QString &name : ofPoints.leftOutAlone())
         withAll.said.insert(name, true);
-    compare(text::VolumeWithLeftOut, withAll);
+    if (!withAll.isEmpty()) {
+        otherwise = counted;
+        otherwise.otherwise = withAll;
+        lines << remarkOnOther(text::VolumeWithLeftOut, volumesOf(otherwise), shown, withAll, boundary);
+    }
+    lines.removeAll(QString());
     return lines;
 }
 
@@ -403,7 +422,7 @@ QString ProjectSurfaces::remarkOnOther(int wording, const std::variant<Volumes, 
     if (!volumes)
         return {};
     std::vector<Pnt> places;
-    for (const QString &name : points.said.keys())
+    for (const QString &name : points.said.keys(points.isWithoutAny() ? false : true))
         places.push_back(*m_sources.project.points().pointRecord(name));
     QStringList names;
     const double beside = job.units.ConvertDistance(1, unit::Metre, unit::Display);

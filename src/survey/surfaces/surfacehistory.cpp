@@ -168,6 +168,9 @@ SurfaceQM::DatedPoints SurfaceQM::datedPointsOfFile() const
         const auto end = line + 1 < saved->break_line_starts.size()
             ? saved->break_vertices.begin() + saved->break_line_starts[line + 1]
             : saved->break_vertices.end();
+        for (auto vertex = begin; end - vertex > 1; ++vertex)
+            if (numbers.contains(*vertex) && numbers.contains(*(vertex + 1)))
+                dated.lines.pieces.push_back({numbers.at(*vertex), numbers.at(*(vertex + 1))});
         if (end - begin < 4 || *begin != *(end - 1)
             || !std::all_of(begin, end, [&](TinIndex vertex) { return numbers.contains(vertex); }))
             continue;
@@ -196,12 +199,30 @@ NewestGround SurfaceQM::newestOf(const DatedPoints &dated, const KeepGoing &keep
     return newestGround(dated.ground, dated.lines, metre, m_sources.module.store().settings(), keepGoing);
 }
 
+QHash<QString, bool> SurfaceQM::leftOutAsFormer(const KeepGoing &keepGoing) const
+{
+    QHash<QString, bool> leftOut, asFormer;
+    for (const QString &name : leftOutAlone())
+        leftOut.insert(name, true);
+    if (leftOut.isEmpty())
+        return asFormer;
+    const DatedPoints dated = datedPoints(keepGoing, leftOut);
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    for (const std::size_t number : formerGround(dated.ground, dated.lines, metre, 0, keepGoing).points)
+        if (const QString name = dated.points[number]->getName(); leftOut.contains(name))
+            asFormer.insert(name, true);
+    return asFormer;
+}
+
 OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
 {
-    const DatedPoints dated = datedPoints(keepGoing);
+    const QHash<QString, bool> asFormer = leftOutAsFormer(keepGoing);
+    const DatedPoints dated = datedPoints(keepGoing, asFormer);
     const auto nameOf = [&dated](std::size_t number) { return dated.points[number]->getName(); };
     const NewestGround newest = newestOf(dated, keepGoing);
-    OtherGround later{.triangles = newest.triangles};
+    if (newest.points.empty() && newest.pieces.empty())
+        return {};
+    OtherGround later{.said = asFormer, .triangles = newest.triangles};
     for (const auto &[number, above] : newest.points)
         later.said.insert(nameOf(number), false);
     for (const auto &[from, to] : newest.pieces)

@@ -10,6 +10,7 @@
 #include <QHash>
 #include <QStringList>
 
+#include <algorithm>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -71,6 +72,7 @@ struct OtherGround {
     std::vector<std::array<QString, 2>> formerLines = {}; // pieces of its lines, by their points, that are none then
     std::vector<std::array<PntXYZ, 3>> triangles = {}; // over all that the rest makes
     bool isEmpty() const { return said.isEmpty() && formerLines.empty(); }
+    bool isWithoutAny() const { return std::ranges::find(said, false) != said.end(); }
 };
 
 /// Those inside a boundary or just beside it; without one all, and also where none lies there.
@@ -215,6 +217,8 @@ private:
     DatedPoints datedPoints(
         const KeepGoing &keepGoing, const QHash<QString, bool> &said = {}, qint64 settled = 0) const;
     DatedPoints datedPointsOfFile() const;
+    /// Those that were left out as former ground, not because they were measured wrongly.
+    QHash<QString, bool> leftOutAsFormer(const KeepGoing &keepGoing) const;
     NewestGround newestOf(const DatedPoints &dated, const KeepGoing &keepGoing) const;
     bool isMeasured(const CgPoint &point) const;
     struct LinePiece;

@@ -97,7 +97,7 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
         return surface.name();
     nv_surface other = isOther && isOfPoints ? groundOf(surface, counted).toSurface(surface.name()) : *shown;
     if (isOtherFile)
-        levelIn(other, counted.otherwise, m_module.store().keepGoing());
+        levelIn(other, counted.ofFile, m_module.store().keepGoing());
     if (!isBuilt)
         nv_surface_free_model(other);
     nv_tin_build(other, counted.settings, m_module.store().keepGoing());
@@ -106,7 +106,7 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
         bare->tin = withoutBridges(bare->tin, other.breakPieces());
         other.triangulation = std::move(bare);
     }
-    layOver(other, counted.otherwise.triangles);
+    layOver(other, (isOtherFile ? counted.ofFile : counted.otherwise).triangles);
     m_passing.push_back(std::make_unique<PassingSurface>(m_module, std::move(other)));
     return m_passing.back()->name();
 }

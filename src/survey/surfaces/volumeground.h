@@ -29,8 +29,9 @@ struct GroundCounted {
     SurfaceSettings settings = {};
     std::vector<Pnt> typedCorners = {};
     bool hasCornersOff = false; ///< above or below the ground that was measured around them
-    OtherGround otherwise = {};
-    QString otherFile = {}; ///< whose points are counted otherwise, not the project's
+    OtherGround otherwise = {}; ///< of the project's points
+    QString otherFile = {}; ///< whose points are counted otherwise, too
+    OtherGround ofFile = {};
 };
 
 /// The two surfaces of a volume. Where they are not counted as they are shown, others stand in for them.

@@ -1423,11 +1423,11 @@ TEST_F(ProjectSurfacesTest, ASavedPitWithFormerGroundInItsSlopesHasTheRightVolum
         ring.push_back(ring.front());
         addFigure("PIT", ring);
     };
-    measureSquare(5, 50, 8);
-    measureSquare(1.5, 49, 8);
+    measureSquare(5, 50, 6);
+    measureSquare(1.5, 49, 6);
     for (const double x : {236, 264}) // on both sides of the crest
         for (const double y : {58, 66})
-            measure(QString("N%1.%2").arg(x).arg(y), x, y, 50, 8);
+            measure(QString("N%1.%2").arg(x).arg(y), x, y, 50, 6);
     save("PIT");
 
     Path aroundPit;
@@ -1447,12 +1447,17 @@ TEST_F(ProjectSurfacesTest, ASavedPitWithFormerGroundInItsSlopesHasTheRightVolum
         question.boundary->vertices.push_back({named({}, x, y, 50)});
     EXPECT_THAT(report(question), testing::Not(HasSubstr("meanwhile"))) << "nobody measures a crest twice";
 
-    measureSquare(5.01, 50, 9); // filled in part, and measured whole
-    measureSquare(3, 49.5, 9);
+    measureSquare(5.01, 50, 8); // filled in part, and measured whole
+    measureSquare(3, 49.5, 8);
     save("FILLED");
     question = {.top = "MEADOW", .second = "FILLED", .boundary = aroundPit};
     EXPECT_THAT(report(question), testing::AllOf(HasSubstr("meanwhile: 32.7 m³"), HasSubstr("P1.5.-1.-1")))
         << "by the formula of a frustum, without the former floor";
+    measureSquare(5.02, 50, 9);
+    measureSquare(2.5, 49.7, 9);
+    question.top = "PIT", question.second = ofPoints;
+    EXPECT_THAT(report(question), HasSubstr("meanwhile: 28.7 m³"))
+        << "the ground before it was dug stands in that file";
 }
 
 TEST_F(ProjectSurfacesTest, AThinLayerIsNamedWithItsWholeVolume)

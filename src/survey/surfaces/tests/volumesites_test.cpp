@@ -83,7 +83,7 @@ public:
         Day measured{day, {}};
         for (const auto &[half, height] : heights) {
             std::vector<std::size_t> &line = measured.lines.emplace_back();
-            for (const auto &[x, y] : {std::pair(-1, -1), {0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}}) {
+            for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}}) {
                 line.push_back(measured.points.size());
                 measured.points.push_back({50 + half * x, 50 + half * y, height});
             }
@@ -169,7 +169,7 @@ std::vector<Site> changedSites()
     const Heights quarry = profile({{20, 60}, {23, 52}, {40, 52}, {43, 44}}),
                   advanced = profile({{12, 60}, {15, 52}, {32, 52}, {35, 44}});
     const Heights subgrade = profile({{-4, 49.9}, {0, 50}, {4, 49.9}}), base = profile({{-4, 50}, {0, 50.1}, {4, 50}});
-    const Points yard = crew.walk(level(50), {38, 38, 62, 62}, 6);
+    const Points yard = crew.walk(level(50), {40, 40, 60, 60}, 4);
     const std::vector<std::pair<double, double>> box{{2.95, 49.65}, {3, 50}};
     Day list = crew.sections(1, subgrade, {-4, 0, 4}, 0, 80);
     list.isList = true;
