@@ -15,7 +15,7 @@
 namespace {
 
 // In metres. Nobody measures an edge, or a section, again at quite the same place.
-constexpr double sameHeight = 0.08, sameEdge = 0.1, sectionsApart = 1.25;
+constexpr double sameHeight = 0.08, thinnestLayer = 0.02, sameEdge = 0.1, sectionsApart = 1.25;
 
 using Triangles = std::vector<Corners>;
 
@@ -129,9 +129,11 @@ void hideIslands(
 /// Ground that was measured anew.
 class Patch {
 public:
-    Patch(Tin tin, double metre)
+    /// Heights that differ by less than this tell of no change.
+    Patch(Tin tin, double metre, double sameHeight)
         : m_tin(std::move(tin)),
           m_metre(metre),
+          m_sameHeight(sameHeight),
           m_triangles(shownTriangles(m_tin)),
           m_area(indexOf(m_triangles)),
           m_edges(edgesOf(m_tin, m_outline, sectionsApart * metre))
@@ -140,7 +142,7 @@ public:
     const Triangles &triangles() const { return m_triangles; }
     /// Undefined beside it.
     double at(const PntXYZ &place) { return m_walker.elevationAt(m_tin, place.x, place.y); }
-    bool isOff(double height, const PntXYZ &place) const { return std::abs(height - place.z) > sameHeight * m_metre; }
+    bool isOff(double height, const PntXYZ &place) const { return std::abs(height - place.z) > m_sameHeight; }
 
     struct Beside {
         PntXYZ edge;
@@ -222,7 +224,7 @@ private:
     }
 
     Tin m_tin;
-    double m_metre;
+    double m_metre, m_sameHeight;
     Triangles m_triangles;
     BoxIndex m_area;
     Edges m_outline;
@@ -323,10 +325,26 @@ private:
         const nv_surface before = surfaceOf(around);
         m_before = before.tin();
         m_laid.emplace(indexOf(found.triangles));
+        m_sameHeight = (isThinLayer(tin, around) ? thinnestLayer : sameHeight) * m_metre;
         hideIslands(tin, lines, m_metre, [this](const Corners &triangle) { return liesOnGround(triangle); });
         if (tin.shownCount() > 0)
-            lay(Patch(std::move(tin), m_metre));
+            lay(Patch(std::move(tin), m_metre, m_sameHeight));
         m_before = nullptr;
+    }
+    /// Sand or asphalt lies a little above nearly all that was measured before.
+    bool isThinLayer(const Tin &tin, const std::vector<std::size_t> &before) const
+    {
+        constexpr double nearlyAll = 0.9;
+        TinWalker walker;
+        double above = 0, below = 0, all = 0;
+        for (const std::size_t number : before) {
+            const PntXYZ &place = m_points[number].place;
+            const double rise = (walker.elevationAt(tin, place.x, place.y) - place.z) / m_metre;
+            all += isDefined(rise);
+            above += rise > thinnestLayer && rise <= sameHeight;
+            below += rise < -thinnestLayer && rise >= -sameHeight;
+        }
+        return std::max(above, below) > nearlyAll * all;
     }
     void lay(Patch patch)
     {
@@ -385,7 +403,7 @@ private:
         double height = patch.at(place);
         if (!isDefined(height)) {
             const auto beside = patch.beside(place, sectionsApart);
-            if (!beside || std::abs(at(beside->behind) - place.z) <= sameHeight * m_metre) // the top of a wall
+            if (!beside || std::abs(at(beside->behind) - place.z) <= m_sameHeight) // the top of a wall
                 return std::nullopt;
             height = beside->edge.z;
         }
@@ -407,7 +425,7 @@ private:
         const PntXYZ middle = middleOf(triangle);
         return std::ranges::all_of(triangle, [&](const PntXYZ &corner) {
             const PntXYZ place = pointBetween(corner, middle, std::min(1., inside * m_metre / dist(corner, middle)));
-            return std::abs(at(place) - place.z) <= sameHeight * m_metre;
+            return std::abs(at(place) - place.z) <= m_sameHeight;
         });
     }
 
@@ -416,6 +434,7 @@ private:
     double m_metre;
     const SurfaceSettings &m_settings;
     const KeepGoing &m_keepGoing;
+    double m_sameHeight = 0; // of the patch in hand
     std::vector<std::size_t> m_present, m_newer; // and of these, what was measured since anything has changed
     std::set<std::pair<std::size_t, std::size_t>> m_formerPieces;
     const Tin *m_before = nullptr; // below what was laid over it

@@ -209,6 +209,8 @@ std::vector<Site> changedSites()
             {46, 46, 54, 54}},
         {"gravel of 10 cm", {{1, crew.walk(level(50), whole, 6)}, {5, crew.walk(level(50.1), whole, 6)}}, level(50.1),
             50, middle},
+        {"asphalt of 5 cm", {{1, crew.walk(level(50), whole, 6)}, {5, crew.walk(level(50.05), whole, 6)}}, level(50.05),
+            49.9, middle},
         {"topsoil taken off", {{1, crew.walk(swells, whole, 5)}, {5, crew.walk(topsoilOff, whole, 5)}}, topsoilOff, 49,
             {10, 10, 90, 90}},
         {"a base course on a list of the subgrade", {list, crew.sections(5, base, {-3.9, 0.1, 3.9}, 0, 80)}, base, 49.9,
