@@ -519,10 +519,10 @@ CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, cons
                     && isBehindLast(point, *line, isPresent, joined->last()->point.name);
                 return CornerAgain{goesOn ? 0 : joined->id};
             }
-            const auto stands = [&](const figure_rec *piece) {
-                return piece != joined && piece->hasPoint(joined->last()->point.name);
-            };
-            const bool isAnew = joined && isOfLine(*joined->last()) && std::ranges::none_of(present, stands);
+            const FigureVertex end = GetLastVertex(joined); // none where it waits for its first point
+            const auto stands
+                = [&](const figure_rec *piece) { return piece != joined && piece->hasPoint(end->point.name); };
+            const bool isAnew = end && isOfLine(*end) && std::ranges::none_of(present, stands);
             if (!other && !isAnew)
                 other = {line->id, GetFigureLabel(line.get())};
         }
@@ -535,8 +535,7 @@ CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, cons
     if (found.line == 0 || m_points.PointExists(point) || lacking.isEmpty())
         return {};
     const bool isSame = isSameCorner(point, role);
-    if (isSame || !found.label.isEmpty() || lacking.size() > 1) // another one that joins a line isn't asked for again
-        m_cornerAgain = {point, isSame};
+    m_cornerAgain = {point, isSame};
     return isSame ? found : CornerAgain();
 }
 
@@ -552,7 +551,8 @@ bool CFigures::isToRejoin(const QString &point)
     if (!now || m_back.contains(point))
         return false;
     const auto [corner, isSameAsSaid] = std::exchange(m_cornerAgain, {});
-    const bool isSame = corner == point ? isSameAsSaid : isSameCorner(point, now->getRole());
+    const bool isSaid = corner == point && !linesWithout(point).isEmpty(); // else it has joined the line that lacked it
+    const bool isSame = isSaid ? isSameAsSaid : isSameCorner(point, now->getRole());
     for (Deletion &deletion : m_deletions) {
         if (isSame && deletion.gone.contains(formerName(point)))
             deletion.rename(formerName(point), point);

@@ -435,13 +435,15 @@ const figure_rec *StoreCourse::lineMeasuredAgain()
 /// The line to which a deleted corner goes back that would else join one, or begin one; 0 for none.
 int StoreCourse::lineOfCornerAgain()
 {
-    if (!isNewPoint || !m_line.command)
+    const figure_rec *open = m_line.command ? nullptr : lineLeftOpen();
+    if (!isNewPoint || !(m_line.command || open))
         return 0;
-    const figure_rec *joined = figures().FindFigureById(m_line.figure), *again = topo().lineMeasuredAgain();
+    const figure_rec *joined = open ? open : figures().FindFigureById(m_line.figure),
+                     *again = topo().lineMeasuredAgain();
     if (again && topo().takesNewAgain() && figures().takesBeside(*again, entry.point, m_desk.points.lastStored()))
         return 0; // also if it was taken back
     const auto [line, label] = figures().cornerAgain(m_name, entry.origin.role(), joined);
-    const bool isKnown = label.isEmpty() || (again && again->id == line);
+    const bool isKnown = open || label.isEmpty() || (again && again->id == line);
     return isKnown || m_questions.isOnlyAgain(CLoadStr(text::LineAgainQuestion).arg(label, m_name)) ? line : 0;
 }
 

@@ -864,6 +864,59 @@ TEST_F(StoreCourses, DeletedCornersGoBackIntoTheirLineWithLineOn)
     }
 }
 
+TEST_F(StoreCourses, ADeletedCornerIsAskedForBeforeALineThatWasLeftOpenGoesOn)
+{
+    const char *const whole = "KERB:1 1-2-3-4-5";
+    const struct {
+        const char *name, *deleted;
+        int command; // with which the last but one was measured
+        bool isSame, goesOn;
+        int asked; // for the corner
+        const char *lines;
+        bool isNextBegun = false; // and waits for its first point
+    } rows[] = {
+        {"the first", "1", DrawLine, true, true, 1, whole},
+        {"an inner one", "3", DrawLine, true, true, 1, whole},
+        {"on an arc", "4", DrawArcThrough, true, true, 1, whole},
+        {"an arc's end", "5", DrawArcThrough, true, true, 1, whole},
+        {"the last", "5", DrawLine, true, true, 0, whole},
+        {"another point, with which it goes on", "3", DrawLine, false, true, 1, "KERB:1 1-2|KERB:2 4-5-3"},
+        {"another point beside it", "3", DrawLine, false, false, 1, "KERB:1 1-2|KERB:2 4-5"},
+        {"beside a new line", "3", DrawLine, true, true, 1, "KERB:2 |KERB:1 1-2-3-4-5", true},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const auto measureAs = [&](const QString &name, const char *code = "KERB") {
+            return measure(code, [&](StoreCourse &course) { course.enterName(name); });
+        };
+        topo.SetDescription("KERB");
+        for (const char *name : {"1", "2", "3", "4", "5"}) {
+            topo.SetSelectionMode(*name == '4' ? row.command : int(DrawLine));
+            ASSERT_TRUE(measureAs(name));
+        }
+        topo.SetSelectionMode(NoLineCommand);
+        ASSERT_TRUE(!row.isNextBegun || figures.BeginFigure("KERB", {}));
+        topo.SetSelectionMode(NoLineCommand);
+        ASSERT_TRUE(measureAs("6", "TREE"));
+        ASSERT_TRUE(desk.points.DeletePoint(row.deleted, false));
+        surveyor.asked.clear();
+        asked();
+        surveyor.yes = row.isSame;
+        answers.yes = row.goesOn;
+        ASSERT_TRUE(measureAs(row.deleted));
+        EXPECT_EQ(figures.followAnew({*desk.points.pointRecord(row.deleted)}), "");
+        EXPECT_EQ(surveyor.asked.size(), row.asked);
+        EXPECT_EQ(asked().empty(), row.isSame && row.asked) << "whether the line goes on";
+        EXPECT_EQ(lines(), row.lines);
+        surveyor.yes = answers.yes = true;
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+        topo.SetSelectionMode(NoLineCommand);
+        for (const char *name : {"1", "2", "3", "4", "5", "6"})
+            desk.points.DeletePoint(name, false);
+    }
+}
+
 TEST_F(StoreCourses, TheLastCornerOfAnOutlineClosesItAgain)
 {
     topo.SetDescription("KERB");
