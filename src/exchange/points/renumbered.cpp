@@ -80,30 +80,28 @@ bool RenumberedPoints::haveMovedAlike() const
     return std::ranges::all_of(moves, isAsFirst);
 }
 
-/// Of the others, each is the corner that has moved least.
+/// Of the others, each is the corner that has moved least. Where one that is still there lies nearer, it is a new one.
 void RenumberedPoints::addNearest(Former &former) const
 {
     const QSet<QString> there(former.cbegin(), former.cend());
     PointCells<QString> cells(3 * m_metre);
-    for (const QString &name : m_moved)
-        if (!there.contains(name))
-            cells.add(m_points.FindPoint(name)->NewPnt(), name);
+    for (const QString &name : there + m_moved + m_staying)
+        cells.add(m_points.FindPoint(name)->NewPnt(), name);
     struct Pair {
         double away;
         QString now, before;
     };
     std::vector<Pair> pairs;
     for (const Pnt &now : m_listed) {
-        if (!former.contains(now.name))
-            cells.eachNear(now, [&](const QString &before, double away) {
-                if (isSameCode(m_points.FindPoint(before)->getCode(), now.code))
-                    pairs.push_back({away, now.name, before});
-            });
+        const auto before = former.contains(now.name) ? std::nullopt : cells.nearest(now);
+        const CgPointQM *point = before && !there.contains(*before) ? m_points.FindPoint(*before) : nullptr;
+        if (point && m_moved.contains(*before) && isSameCode(point->getCode(), now.code))
+            pairs.push_back({dist(point->NewPnt(), now), now.name, *before});
     }
     std::ranges::sort(pairs, {}, &Pair::away);
     QSet<QString> taken;
     for (const auto &[away, now, before] : pairs) {
-        if (former.contains(now) || taken.contains(before))
+        if (taken.contains(before))
             continue;
         former.insert(now, before);
         taken << before;
@@ -118,20 +116,13 @@ QHash<QString, QString> RenumberedPoints::names() const
     if (m_hasOthers || there < 2 || 2 * there < moved || moved > mostRenamed || (there < moved && haveMovedAlike()))
         return {};
     addNearest(former);
-    if (2 * there == moved && countMoved(former) < moved) // of a house that is longer, the others are near
+    // One that the list drops would keep its place in the lines, under the name of a new one.
+    if (countMoved(former) < moved)
         return {};
     QHash<QString, QString> names;
     for (const auto &[now, before] : former.asKeyValueRange())
-        names.insert(before, now);
-    // Whoever has lost his name to another one gets the one that is left in the end.
-    for (const QString &name : m_moved) {
-        QString left = name;
-        while (!names.contains(name) && former.contains(left))
-            left = former[left];
-        if (!names.contains(name))
-            names.insert(name, left);
-    }
-    names.removeIf([](const auto &name) { return name.key() == *name; });
+        if (now != before)
+            names.insert(before, now);
     return names;
 }
 

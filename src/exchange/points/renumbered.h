@@ -28,7 +28,8 @@ public:
     /// The next point of the list.
     void take(const Pnt &point);
     bool isAnyThere() const { return !findThere().isEmpty(); }
-    /// The names that the project's points have in it, by those that they have now. Empty where most have really moved.
+    /// The names that the project's points have in it, by those that they have now. Empty where most have really moved,
+    /// or one is missing: its lines are to run as the list numbers them.
     QHash<QString, QString> names() const;
 
 private:

@@ -2431,7 +2431,8 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     EXPECT_EQ(take(list(withBay)), "") << "the others count on";
     EXPECT_EQ(designOf("SH6"), "H8");
     withBay.erase(withBay.begin() + 4);
-    EXPECT_THAT(take(list(withBay)), HasSubstr("are staked: H8. ")) << "and back, without one that was staked";
+    EXPECT_THAT(take(list(withBay)), HasSubstr("are staked: H8. ")) << "without one of them";
+    EXPECT_EQ(designOf("SH6"), "H8") << "lines would run on over the one that is left out";
     EXPECT_THAT(take(list(from(2, 0), 103)), HasSubstr("off their design")) << "the next floor";
 
     take("G1,2200,1400,100\nG2,2200,1412,100\nG3,2209,1412,100\nG4,2209,1400,100\n");
@@ -2448,6 +2449,11 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     EXPECT_THAT(
         take("P1,2300,1400,100\nP2,2300,1404,100\nP3,2300,1408,100\nP4,2300,1412,100\n"), HasSubstr("P3 by 4.000m"))
         << "moved by one bay";
+
+    take("K1,2400,1400,100\nK2,2400,1401,100\nK3,2400,1402.2,100\n");
+    stake(StakeTarget::ofPoint(*points.pointRecord("K1")), *points.pointRecord("K1"), "SK1");
+    EXPECT_THAT(take("K1,2400,1401,100\nK2,2400,1402.2,100\nK3,2400,1402.8,100\n"), HasSubstr("K1 by 1.000m"))
+        << "it begins and ends farther on";
 }
 
 // A kerb is lowered at an entrance, and a boundary gets another mark. Their lines run past them.
