@@ -10,6 +10,7 @@
 #include "surface/surfacemodule.h"
 #include "survey/surfaces/formerground.h"
 #include "survey/surfaces/groundchoice.h"
+#include "survey/surfaces/nearestplaces.h"
 #include "survey/surfaces/newestground.h"
 #include "survey/surfaces/surfaceqm.h"
 
@@ -370,7 +371,22 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
     std::vector<const CgPointQM *> all;
     for (const CgPoint *point : m_sources.project.points().collection()->points())
         all.push_back(static_cast<const CgPointQM *>(point));
-    for (const CgPointQM *point : inOrderOfRecords(std::move(all))) {
+    // A crown and its foot, measured a little beside each other, were set upright midway: nobody moved them.
+    std::optional<NearestPlaces> places;
+    const auto isSetUpright = [&](const PointMove &move) {
+        constexpr double half = 4, beside = 0.3; // centimetres
+        if (move.inPlan() > half * centimetre || move.inHeight() > rounding)
+            return false;
+        if (!places) {
+            std::vector<PntXYZ> present;
+            std::ranges::transform(all, std::back_inserter(present), &CgPointQM::NewPnt);
+            places.emplace(std::move(present));
+        }
+        const PntXYZ opposite = pointBetween(move.now, move.before, 2);
+        return std::ranges::any_of(
+            places->to(opposite, 1), [&](const auto &near) { return near.away < beside * centimetre; });
+    };
+    for (const CgPointQM *point : inOrderOfRecords(all)) {
         const Pnt place = point->NewPnt();
         if (!isDefined(place.z))
             continue;
@@ -399,8 +415,9 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
             ++common.changed;
             common.moves.push_back({*same, place});
             common.mostInHeight = std::max(common.mostInHeight, rise);
-        } else if (!isLater && before && isDefined(before->z)) {
-            moves.push_back({*before, place});
+        } else if (const PointMove move{before.value_or(place), place};
+            !isLater && before && isDefined(before->z) && !isSetUpright(move)) {
+            moves.push_back(move);
         }
     }
     for (const CodedOut &code : std::as_const(codedOut))

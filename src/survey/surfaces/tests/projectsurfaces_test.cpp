@@ -2090,6 +2090,19 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceTellsHowFarItsPointsHaveLeftIt)
     EXPECT_THAT(surveyor.told.last().toStdString(), isNamed) << "the heights are as old in the copy";
 }
 
+// A thin layer is often measured where the ground below was: the upper point is set above the lower one.
+TEST_F(ProjectSurfacesTest, APointMeasuredAboveAnotherHasNotLeftItsSavedSurface)
+{
+    for (const Pnt &point : {named("W1", 10, 6, 5, "YARD"), named("W2", 10.006, 6, 5.07, "YARD")})
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint)}));
+    ASSERT_FALSE(surfaces->write(ofPoints, file("PAD.nvb"), "Pad"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(file("PAD.nvb")));
+    surfaces->toggle("PAD");
+    surfaces->selectForStaking("PAD");
+    EXPECT_EQ(surveyor.told, QStringList());
+}
+
 TEST_F(ProjectSurfacesTest, ASavedDesignTellsWhatWasAddedToItSince)
 {
     const auto import = [this](const Pnt &point, const char *day) {
