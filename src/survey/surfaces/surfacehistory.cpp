@@ -416,7 +416,7 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
             common.moves.push_back({*same, place});
             common.mostInHeight = std::max(common.mostInHeight, rise);
         } else if (const PointMove move{before.value_or(place), place};
-            !isLater && before && isDefined(before->z) && !isSetUpright(move)) {
+                   !isLater && before && isDefined(before->z) && !isSetUpright(move)) {
             moves.push_back(move);
         }
     }
