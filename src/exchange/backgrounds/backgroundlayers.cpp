@@ -739,8 +739,10 @@ std::list<RecTree>::iterator BackgroundLayers::namesakeOf(const RecTree &drawing
 static bool mayBeNextOf(const DrawnCorners &before, const DrawnCorners &present, double metre)
 {
     constexpr double most = 0.75, atLeast = 0.5;
-    const bool isMostlyThere = before.shareNear(present, metre) >= most && present.shareNear(before, metre) >= atLeast;
-    return isMostlyThere || present.hasLayersOf(before, metre, farthestMoved * metre);
+    if (before.shareNear(present, metre) >= most && present.shareNear(before, metre) >= atLeast)
+        return true;
+    const std::size_t shared = present.countOnLayersOf(before, metre, farthestMoved * metre);
+    return shared > 0 && 2 * shared >= present.count();
 }
 
 /// The more, the more corners each has in the other's places or near them.
@@ -822,12 +824,34 @@ void BackgroundLayers::takeShown(RecTree &drawing, const RecTree &earlier)
         layer.isVisible = layer.isVisible && (!hidden.contains(layer.name) || shown.contains(layer.name));
 }
 
+/// The architect may send only the house again, of which the first drawing had all the site. That has to stay for the
+/// rest.
+void BackgroundLayers::tellRevisedPart(const RecTree &drawing) const
+{
+    if (drawing.kind != RecTree::DxfFile)
+        return;
+    const double metre = besideInNextVersion(m_project.job().units);
+    const DrawnLines present = linesOf(drawing);
+    const auto hasFormerPart = [&](const RecTree &each) {
+        if (&each == &drawing || each.kind != RecTree::DxfFile)
+            return false;
+        const DrawnLines before = linesOf(each);
+        return before.corners().countOnLayersOf(present.corners(), metre, farthestMoved * metre) > 0
+            && present.corners().shareNear(before.corners(), sameCorner) < 1;
+    };
+    const auto whole = std::ranges::find_if(m_layers, hasFormerPart);
+    if (whole != m_layers.end())
+        m_questions.tell(CLoadStr(text::LayersTitle), CLoadStr(text::DxfPartRevised).arg(drawing.name, whole->name));
+}
+
 /// Two versions of a drawing, one over the other, would leave it to the finger which of them is staked.
 bool BackgroundLayers::replaceEarlier(RecTree &drawing)
 {
     const std::vector<RecTree *> formers = formersOf(drawing);
-    if (formers.empty())
+    if (formers.empty()) {
+        tellRevisedPart(drawing);
         return false;
+    }
     RecTree *earlier = formers.front();
     const bool isNamesake = earlier->name.compare(drawing.name, Qt::CaseInsensitive) == 0;
     const QStringList left = pointsLeftBy(drawing, *earlier);

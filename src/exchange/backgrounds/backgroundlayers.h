@@ -145,6 +145,7 @@ private:
     /// The points that were taken from one drawing, and lie on no corner of the other.
     QStringList pointsLeftBy(const RecTree &drawing, const RecTree &earlier) const;
     void takeShown(RecTree &drawing, const RecTree &earlier);
+    void tellRevisedPart(const RecTree &drawing) const;
     /// True when it has taken its place.
     bool replaceEarlier(RecTree &drawing);
     void tellRevised(const RecTree &layer);

@@ -172,17 +172,17 @@ std::vector<DrawingSize> DrawnCorners::layerSizes() const
     return sizes;
 }
 
-bool DrawnCorners::hasLayersOf(const DrawnCorners &former, double little, double farthest) const
+std::size_t DrawnCorners::countOnLayersOf(const DrawnCorners &other, double little, double farthest) const
 {
     constexpr double alikeInNumber = 0.25, alikeInSize = 0.1;
     constexpr std::size_t some = 100; // most of a larger one stay in their places
-    if (former.m_corners.size() > some)
-        return false;
-    const std::vector<DrawingSize> sizes = layerSizes(), before = former.layerSizes();
-    int shared = 0;
+    if (other.m_corners.size() > some)
+        return 0;
+    const std::vector<DrawingSize> sizes = layerSizes(), before = other.layerSizes();
+    std::size_t shared = 0;
     bool isNamed = false; // everybody draws on layer 0
     for (std::size_t i = 0; i < before.size(); ++i) {
-        const QString &name = former.m_layers[qsizetype(i)];
+        const QString &name = other.m_layers[qsizetype(i)];
         const int layer = numberOf(name);
         const DrawingSize &was = before[i], is = layer < 0 ? DrawingSize() : sizes[std::size_t(layer)];
         if (was.corners == 0) // it has only texts
@@ -190,9 +190,9 @@ bool DrawnCorners::hasLayersOf(const DrawnCorners &former, double little, double
         if (is.corners == 0 || std::abs(is.corners - was.corners) > std::max(1.0, alikeInNumber * was.corners)
             || std::abs(is.across - was.across) > std::max(little, alikeInSize * was.across)
             || dist(is.middle, was.middle) > farthest)
-            return false;
-        shared += is.corners;
+            return 0;
+        shared += std::size_t(is.corners);
         isNamed |= name != u"0";
     }
-    return isNamed && 2 * std::size_t(shared) >= m_corners.size();
+    return isNamed ? shared : 0;
 }

@@ -35,9 +35,9 @@ public:
     double shareNear(const DrawnCorners &others, double reach) const;
     DrawingSize size() const;
     std::size_t count() const { return m_corners.size(); }
-    /// Whether it has each layer of a former drawing about as large, and not farther from where that was. A handful of
-    /// lines may all have moved.
-    bool hasLayersOf(const DrawnCorners &former, double little, double farthest) const;
+    /// How many lie on the layers of another version, if it has each of these about as large, and not farther from
+    /// where that was; else none. A handful of lines may all have moved.
+    std::size_t countOnLayersOf(const DrawnCorners &other, double little, double farthest) const;
 
 private:
     std::vector<DrawingSize> layerSizes() const;

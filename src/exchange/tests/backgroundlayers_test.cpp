@@ -1144,6 +1144,38 @@ TEST_F(Layers, TheNextVersionOfAHandfulOfLinesIsKnownThoughAllHaveMoved)
     EXPECT_TRUE(surveyor.asked.isEmpty()) << "everybody draws on layer 0";
 }
 
+TEST_F(Layers, APartOfADrawingThatComesAgainAloneIsToldWhereItChanged)
+{
+    const auto house = [](double east, double north, double length, double width, const QByteArray &layer = "HOUSE") {
+        const PntXYZ corners[] = {{east, north}, {east + length, north}, {east + length, north + width},
+            {east, north + width}, {east, north}};
+        QByteArray lines;
+        for (int i = 0; i < 4; ++i)
+            lines += "0\nLINE\n8\n" + layer + "\n10\n" + QByteArray::number(corners[i].x) + "\n20\n"
+                + QByteArray::number(corners[i].y) + "\n11\n" + QByteArray::number(corners[i + 1].x) + "\n21\n"
+                + QByteArray::number(corners[i + 1].y) + '\n';
+        return lines;
+    };
+    QByteArray site = house(1033, 2016, 14, 9) + house(1000, 2000, 80, 60, "PLOT");
+    for (const char *north : {"2003", "2004", "2006", "2007"})
+        site += kerb("0", "KERB", north);
+    added("site.dxf", drawingOf(site));
+    const struct {
+        const char *name;
+        QByteArray lines;
+        bool isTold;
+    } rows[] = {{"longer", house(1033, 2016, 14.5, 9), true}, {"moved", house(1033, 2018, 14, 9), true},
+        {"as it was", house(1033, 2016, 14, 9), false}, {"the neighbour's", house(1053, 2016, 14, 9), false},
+        {"a room", house(1033.4, 2016.4, 5, 4), false},
+        {"pipes in the same plot", house(1000, 2000, 80, 60, "PLOT") + kerb("0", "PIPE", "2010"), false},
+        {"other things", house(1033, 2016, 14.5, 9, "SCAFFOLD"), false}};
+    for (const auto &[name, lines, isTold] : rows) {
+        surveyor.told.clear();
+        EXPECT_FALSE(isTakenForNext(drawingOf(lines))) << name;
+        EXPECT_EQ(surveyor.told.join(' ').contains(QStringLiteral("a part of site.dxf")), isTold) << name;
+    }
+}
+
 TEST_F(Layers, AKerbWithALargerBellMouthIsTheNextVersion)
 {
     const auto kerb = [](std::initializer_list<PntXYZ> corners, const QByteArray &layer = "KERB") {
