@@ -233,7 +233,14 @@ private:
     TinWalker m_walker;
 };
 
-class Layers {
+/// What is known after some sessions.
+struct Ground {
+    NewestGround found;
+    std::vector<std::size_t> m_present, m_newer; // and of these, what was measured since anything has changed
+    std::set<std::pair<std::size_t, std::size_t>> m_formerPieces;
+};
+
+class Layers : public Ground {
 public:
     Layers(const std::vector<DatedGround> &points, const GroundLines &lines, double metre,
         const SurfaceSettings &settings, const KeepGoing &keepGoing)
@@ -244,8 +251,14 @@ public:
           m_keepGoing(keepGoing)
     {
     }
-    void add(const std::vector<std::size_t> &session)
+    void add(std::vector<std::size_t> session)
     {
+        if (completesLast(session)) {
+            static_cast<Ground &>(*this) = m_beforeLast;
+            session.insert(session.begin(), m_last.begin(), m_last.end());
+        }
+        m_beforeLast = *this;
+        m_last = session;
         if (const nv_surface measured = m_present.empty() ? nv_surface() : surfaceOf(session); measured.tin()) {
             const BreakPieces lines = measured.breakPieces();
             Tin own = withoutBridges(*measured.tin(), lines, longestOpenSide(*measured.tin(), lines));
@@ -256,9 +269,67 @@ public:
         }
         m_present.insert(m_present.end(), session.begin(), session.end());
     }
-    NewestGround found;
 
 private:
+    /// Whether both tell of the same ground: a line goes on the next day, a corner is measured again, or only what lies
+    /// around the last session is measured, as it was before that.
+    bool completesLast(const std::vector<std::size_t> &session)
+    {
+        constexpr qint64 untilNextDay = 36 * 60 * 60; // seconds
+        constexpr std::size_t fewestOfArea = 3;
+        const auto timeOf = [&](std::size_t number) { return m_points[number].second; };
+        const qint64 begin = timeOf(session.front());
+        // A list comes in one second, and may tell of any day.
+        const bool isList = session.size() >= fewestOfArea && begin == timeOf(session.back());
+        if (m_last.empty() || isList || begin - timeOf(m_last.front()) > untilNextDay)
+            return false;
+        const std::set<std::size_t> now(session.begin(), session.end()), last(m_last.begin(), m_last.end());
+        const auto joinsBoth = [&](const std::array<std::size_t, 2> &piece) {
+            const auto [from, to] = piece;
+            return (now.contains(from) && last.contains(to)) || (now.contains(to) && last.contains(from));
+        };
+        const bool isJoined = std::ranges::any_of(m_lines.pieces, joinsBoth);
+        if (isJoined && session.size() < fewestOfArea)
+            return true;
+        const nv_surface measured = boxOf(session).meets(boxOf(m_last)) ? surfaceOf(m_last) : nv_surface();
+        if (!measured.tin())
+            return false;
+        TinWalker walker;
+        if (isJoined || session.size() < fewestOfArea) { // most of a pit that is dug longer lies beside the last one
+            const auto isAmongLast = [&](std::size_t number) {
+                const PntXYZ &place = m_points[number].place;
+                return isDefined(walker.elevationAt(*measured.tin(), place.x, place.y));
+            };
+            return 2 * std::ranges::count_if(session, isAmongLast) >= std::ptrdiff_t(session.size());
+        }
+        const BreakPieces lines = measured.breakPieces();
+        Patch area(withoutBridges(*measured.tin(), lines, longestOpenSide(*measured.tin(), lines)), m_metre,
+            sameHeight * m_metre);
+        const auto isWithin = [&](std::size_t number) { return isDefined(area.at(m_points[number].place)); };
+        const auto isEdgeAgain = [&](std::size_t number) {
+            const PntXYZ &place = m_points[number].place;
+            const auto beside = area.beside(place, sameEdge);
+            return beside && !area.isOff(beside->edge.z, place);
+        };
+        if (std::ranges::any_of(session, isWithin) || std::ranges::any_of(session, isEdgeAgain))
+            return false;
+        const nv_surface before = surfaceOf(m_beforeLast.m_present);
+        walker = {};
+        return std::ranges::all_of(session, [&](std::size_t number) {
+            const PntXYZ &place = m_points[number].place;
+            const double height = before.tin() ? walker.elevationAt(*before.tin(), place.x, place.y) : undefined;
+            // A layer ends on the banks of the pit that it fills.
+            return !isDefined(height)
+                || (!area.isOff(height, place) && isGentle(before.tin()->triangle(walker.triangle())));
+        });
+    }
+    PlanBox boxOf(const std::vector<std::size_t> &numbers) const
+    {
+        std::vector<PntXYZ> places;
+        for (const std::size_t number : numbers)
+            places.push_back(m_points[number].place);
+        return PlanBox::around(places);
+    }
     nv_surface surfaceOf(const std::vector<std::size_t> &numbers) const
     {
         nv_surface surface;
@@ -435,8 +506,8 @@ private:
     const SurfaceSettings &m_settings;
     const KeepGoing &m_keepGoing;
     double m_sameHeight = 0; // of the patch in hand
-    std::vector<std::size_t> m_present, m_newer; // and of these, what was measured since anything has changed
-    std::set<std::pair<std::size_t, std::size_t>> m_formerPieces;
+    Ground m_beforeLast;
+    std::vector<std::size_t> m_last; // session
     const Tin *m_before = nullptr; // below what was laid over it
     std::optional<BoxIndex> m_laid;
     std::vector<TinIndex> m_found;

@@ -189,6 +189,41 @@ TEST(FormerGround, IsTheFloorOfAPitThatWasFilledInPartButNotOneWhoseSlopesWereOn
     }
 }
 
+TEST(NewestGround, ReplacesNothingWhereTheNextDayOnlyCompletesTheLast)
+{
+    const struct {
+        const char *name;
+        std::vector<Ring> rings;
+        std::vector<std::size_t> former; // rings
+        bool goesOn = false; // the last one, from the one before
+    } rows[] = {
+        {"the ground around a heap", {{3, 4, 0}, {3, 3, 2}, {4, 6, 0}}, {}},
+        {"a pit's rim after its floor", {{3, 3, -2}, {4, 4, 0}}, {}},
+        {"a line that goes on", {{3, 4, 0}, {3, 3, 2}, {4, 2, 3}}, {}, true},
+        {"a heap that was carried away", {{3, 4, 0}, {3, 3, 2}, {4, 3.9, 0}}, {1}},
+        {"a layer in a pit", {{3, 4, 0}, {3, 3, -2}, {4, 3.3, -1.4}, {5, 3.7, -0.6}}, {1, 2}},
+    };
+    for (const auto &[name, rings, former, goesOn] : rows) {
+        SCOPED_TRACE(name);
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        for (const auto &[x, y] : {std::pair(-7, -7), {0, -7}, {7, -7}, {7, 0}, {7, 7}, {0, 7}, {-7, 7}, {-7, 0}})
+            points.push_back({{double(x), double(y), 100}, secondsOfDay});
+        std::vector<std::size_t> expected, found;
+        for (const std::size_t ring : former)
+            for (std::size_t corner = 0; corner < 4; ++corner)
+                expected.push_back(points.size() + 4 * ring + corner);
+        measure(rings, points, lines);
+        if (goesOn)
+            lines.pieces.push_back({points.size() - 5, points.size() - 4});
+        for (std::size_t i = 0; i < points.size(); ++i)
+            points[i].second += qint64(20 * i);
+        for (const auto &[number, above] : newestGround(points, lines, 1).points)
+            found.push_back(number);
+        EXPECT_THAT(found, testing::UnorderedElementsAreArray(expected));
+    }
+}
+
 TEST(FormerGround, IsAllThatStandsInATrenchAndTheFormerFloorOfADeepenedOneOrOfALiftPitButNoRim)
 {
     using Places = std::vector<std::pair<double, double>>;
