@@ -238,7 +238,9 @@ void TopoState::takeCode(const QString &code)
 void TopoState::chooseCode(const QString &code)
 {
     const LineJoin join = joinWith(code);
-    const bool goesOver = join.command != NoLineCommand && join.figure != idOf(m_figures.activeFigure());
+    // Whether one that was left goes on is asked with its next point.
+    const bool goesOver
+        = join.command != NoLineCommand && join.figure != idOf(m_figures.activeFigure()) && !isLeft(join.figure);
     if (goesOver)
         m_figures.SetActiveFigure(join.figure);
     SetDescription(code);
@@ -316,7 +318,7 @@ void TopoState::takeInterruptedLines(const QList<int> &figures, const QList<int>
     m_typed.takeUp(typed);
     m_drawnLines.clear();
     for (const int figure : figures)
-        m_drawnLines.push_front({figure});
+        m_drawnLines.push_front({figure, {}, figures.front() == 0});
     m_isInterrupted = figures.value(0) != 0;
     m_interrupted = m_isInterrupted ? m_drawnLines.back() : DrawnLine();
     followDrawnLines();
@@ -338,6 +340,12 @@ QList<int> TopoState::linesToRemember() const
         }
     }
     return lines == QList{0} ? QList<int>() : lines;
+}
+
+bool TopoState::isLeft(int figure) const
+{
+    return std::ranges::any_of(
+        m_drawnLines, [figure](const DrawnLine &line) { return line.figure == figure && line.isLeft; });
 }
 
 void TopoState::leaveLine(const figure_rec &figure)
@@ -482,6 +490,9 @@ void TopoState::SetSelectionMode(int mode)
     const bool draws = mode == DrawLine || mode == DrawSpline || mode == DrawArcThrough;
     m_mode = draws ? mode : int(NoLineCommand);
     m_again = {};
+    if (!draws && m_figures.activeFigure())
+        for (DrawnLine &line : m_drawnLines)
+            line.isLeft = line.end != VertexId(); // else it waits for its first point
     if (!draws)
         m_figures.leaveFigure();
     m_figures.ShowActiveFigure(currentVertex());
@@ -496,7 +507,7 @@ void TopoState::followDrawnLines()
             return;
         if (const FigureVertex end = m_figures.vertex(line.end))
             same = end.figure;
-        line = same && same->last() ? DrawnLine{same->id, same->last()->id} : DrawnLine();
+        line = same && same->last() ? DrawnLine{same->id, same->last()->id, line.isLeft} : DrawnLine();
     };
     follow(m_interrupted);
     std::ranges::for_each(m_drawnLines, follow);
@@ -510,6 +521,9 @@ void TopoState::followFigures()
     if (m_figures.activeFigure())
         m_isInterrupted = false;
     if (const figure_rec *drawn = m_figures.activeFigure()) {
+        if (isLeft(drawn->id)) // those that were measured beside it go on, too
+            for (DrawnLine &line : m_drawnLines)
+                line.isLeft = false;
         leaveLine(*drawn);
         m_drawnLines.push_back({drawn->id, endOf(*drawn)});
         // What was said of points of this code before it had a line.

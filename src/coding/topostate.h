@@ -84,6 +84,8 @@ public:
     /// The latest line of this code that was drawn on since the project opened, or when it was closed, and is neither
     /// closed nor finished.
     const figure_rec *openLineOf(const QString &code) const;
+    /// Drawing was switched off behind it, and no line from before that has gone on since.
+    bool isLeft(int figure) const;
     /// Goes on with a line that was left, in the way in which it was drawn.
     void goOnWith(const figure_rec &figure);
     /// It does not go on, and openLineOf gives it no more, unless the surveyor chooses it again.
@@ -176,6 +178,7 @@ private:
     struct DrawnLine {
         int figure = 0;
         VertexId end = 0; // by which it is known after it was cut or turned round
+        bool isLeft = false; // drawing has been switched off since
     };
     QList<DrawnLine> m_drawnLines; // since the project opened, the latest last
     DrawnLine m_interrupted; // when the project was closed

@@ -354,6 +354,9 @@ bool StoreCourse::isLineSettled() const
 const figure_rec *StoreCourse::lineLeftOpen() const
 {
     const QString &code = entry.point.code;
+    const bool joins = isNewPoint && entry.origin.joinsLine() && !m_codeOfLine && m_line.command;
+    if (joins && topo().isLeft(m_line.figure)) // beside another one that has begun since
+        return figures().FindFigureById(m_line.figure);
     if (isLineSettled() || topo().joinWith(code).figure)
         return nullptr;
     const figure_rec *again = m_line.command ? topo().lineMeasuredAgain() : nullptr;
@@ -398,6 +401,8 @@ void StoreCourse::settleOpenLine()
     if (!m_questions.goesOn({question, isLikely, isJoining})) {
         if (!isLikely)
             topo().leaveLine(*line);
+        if (m_line.figure)
+            chooseLine({m_line.command});
         return;
     }
     if (entry.point.code.isEmpty())

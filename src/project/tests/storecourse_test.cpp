@@ -917,6 +917,55 @@ TEST_F(StoreCourses, ADeletedCornerIsAskedForBeforeALineThatWasLeftOpenGoesOn)
     }
 }
 
+TEST_F(StoreCourses, EachLineThatWasLeftIsAskedForBeforeItGoesOnBesideAnother)
+{
+    const std::string ofEdge = "The line EDGE:1 was left open. Does it go on here?",
+                      ofKerb = "The line KERB:1 was left open. Does it go on here?";
+    const struct {
+        const char *name;
+        bool hasEdge, goesOn, takesBack; // the last point, after the line was switched off
+        std::string asked;
+        const char *lines;
+    } rows[] = {
+        {"the other side", true, false, false, ofEdge + " | " + ofKerb, "EDGE:1 1-3|KERB:1 2-4|EDGE:2 5-7|KERB:2 6-8"},
+        {"the same side", true, true, false, ofEdge, "EDGE:1 1-3-5-7|KERB:1 2-4-6-8"},
+        {"an edge on the other side alone", false, false, false, ofKerb, "KERB:1 1-2|EDGE:1 3-5|KERB:2 4-6"},
+        {"switched off too early", true, false, true, "", "EDGE:1 1-3-5-7|KERB:1 2-4-6-8"},
+    };
+    answers.way = StoreQuestions::IsNewLine;
+    for (const bool isChosenInBar : {false, true})
+        for (const auto &row : rows) {
+            SCOPED_TRACE(row.name + std::string(isChosenInBar ? ", in the bar" : ""));
+            topo.SetDescription("KERB");
+            topo.SetSelectionMode(DrawLine);
+            for (const char *code : {"EDGE", "KERB", "EDGE", "KERB"})
+                ASSERT_TRUE((!row.hasEdge && *code == 'E') || measure(code));
+            topo.ToggleSelectionMode(DrawLine);
+            asked();
+            if (row.takesBack) {
+                desk.points.UndoLastPoint();
+                ASSERT_TRUE(measure("KERB"));
+            } else {
+                topo.ToggleSelectionMode(DrawLine);
+            }
+            answers.yes = row.goesOn;
+            for (const char *code : {"EDGE", "KERB", "EDGE", "KERB"}) {
+                if (isChosenInBar && *code == 'K')
+                    topo.chooseCode(code);
+                ASSERT_TRUE(measure(isChosenInBar && *code == 'K' ? "" : code));
+            }
+            EXPECT_EQ(asked(), row.asked);
+            EXPECT_EQ(lines(), row.lines);
+            answers.yes = true;
+            while (!figures.figures().empty())
+                figures.DeleteFigure(*figures.figures().front());
+            topo.SetSelectionMode(NoLineCommand);
+            for (int i = 1; i < 9; ++i)
+                desk.points.DeletePoint(QString::number(i), false);
+            topo.SetPointId("1");
+        }
+}
+
 TEST_F(StoreCourses, TheLastCornerOfAnOutlineClosesItAgain)
 {
     topo.SetDescription("KERB");
