@@ -2,6 +2,7 @@
 
 #include "datamodel/samecode.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/geometry/segmentdistance.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -237,16 +238,51 @@ void SurfaceQM::AddFigureBreakLines(
     std::vector<PntXYZ> run;
     eachPiece(line, [&](std::size_t from, std::size_t to) {
         const Pnt &start = line.vertices[from].point, &end = line.vertices[to].point;
+        std::vector<PntXYZ> course = courseOf(m_sources, line, from, to, breakLinePieces);
         if (former.contains(start.name, end.name)) {
+            const auto mouth = course.empty() ? mouthIn(start, end, rule) : std::nullopt;
+            if (mouth && run.empty())
+                run.push_back(start);
+            if (mouth)
+                run.push_back(mouth->front());
             ground.lines.emplace_back(figure.id, std::exchange(run, {}));
+            if (mouth)
+                run = {mouth->back(), end};
             return;
         }
-        std::vector<PntXYZ> course = courseOf(m_sources, line, from, to, breakLinePieces);
         if (course.empty())
             course = {start, end};
         run.insert(run.end(), course.begin() + !run.empty(), course.end());
     });
     ground.lines.emplace_back(figure.id, std::move(run));
+}
+
+std::optional<std::array<PntXYZ, 2>> SurfaceQM::mouthIn(const Pnt &start, const Pnt &end, const GroundRule &rule) const
+{
+    constexpr double beside = 0.05, narrowest = 0.1; // metres
+    const CgPointsQM *all = m_sources.project.points().collection();
+    const CgPoint *first = m_sources.project.points().FindPoint(start.name);
+    const CgPoint *second = m_sources.project.points().FindPoint(end.name);
+    if (!all || !first || !second)
+        return std::nullopt;
+    const qint64 since = std::max(secondOf(first->getTimeStamp()), secondOf(second->getTimeStamp()));
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    std::map<double, PntXYZ> onPiece; // by the part of its length
+    for (const CgPoint *point : all->points()) {
+        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
+        if (!(distanceToSegment(place, start, end) < beside * metre))
+            continue;
+        const double part = std::sqrt(
+            planDistanceSquared(start, nearestOnSegment(place, start, end)) / planDistanceSquared(start, end));
+        if (std::abs(pointBetween(start, end, part).z - place.z) < beside * metre && rule.includes(*point)
+            && secondOf(point->getTimeStamp()) > since)
+            onPiece.emplace(part, place);
+    }
+    if (onPiece.empty())
+        return std::nullopt;
+    const std::array mouth{onPiece.begin()->second, onPiece.rbegin()->second};
+    return planDistanceSquared(mouth[0], mouth[1]) > std::pow(narrowest * metre, 2) ? std::optional(mouth)
+                                                                                    : std::nullopt;
 }
 
 FormerLines SurfaceQM::formerLines() const

@@ -234,6 +234,9 @@ private:
     QStringList strayCodes() const;
     void AddFigureBreakLines(
         Ground &ground, const figure_rec &figure, const GroundRule &rule, const FormerLines &former) const;
+    /// Where a branch was dug out of the side of a trench, the old edge goes on beside it: between which places,
+    /// measured on this piece since, it has gone. Nothing where they don't tell.
+    std::optional<std::array<PntXYZ, 2>> mouthIn(const Pnt &start, const Pnt &end, const GroundRule &rule) const;
     bool runsOnGround(const figure_rec &figure, const GroundRule &rule) const;
     /// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
     /// through.

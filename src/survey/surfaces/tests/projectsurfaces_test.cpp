@@ -4,6 +4,7 @@
 #include "job/jobstate.h"
 #include "project/basischange.h"
 #include "project/cogohistory.h"
+#include "project/formerlines.h"
 #include "project/perproject.h"
 #include "project/projectdesign.h"
 #include "project/tests/openproject.h"
@@ -1267,6 +1268,37 @@ TEST_F(ProjectSurfacesTest, ALineAcrossAPitStaysOutOfTheGroundUntilThatIsChosenA
     ASSERT_FALSE(
         project.points().EditPoints({"T12"}, [](CgPointQM &point) { point.setTimeStamp("2001-05-09T08:30:00"); }));
     EXPECT_FALSE(isDug()) << "measured anew, when the pit may be full again";
+}
+
+TEST_F(ProjectSurfacesTest, ABranchDugOutOfATrenchOpensItsEdgeOnlyAtTheMouth)
+{
+    const auto measure = [this](const char *day, const QString &name, double height,
+                             const std::vector<std::pair<double, double>> &places, bool closes) {
+        std::vector<std::pair<Pnt, int>> line;
+        for (const auto &[x, y] : places) {
+            const Pnt point = named(name + QString::number(line.size()), 200 + x, y, height);
+            ASSERT_FALSE(project.points().AddOrReplacePoint(
+                {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+            ASSERT_FALSE(project.points().EditPoints(
+                {point.name}, [&day](CgPointQM &stored) { stored.setTimeStamp(QString(day) + "T08:30:00"); }));
+            line.push_back({point, Straight});
+        }
+        if (closes)
+            line.push_back(line.front());
+        if (name != "G")
+            addFigure(name, line);
+    };
+    measure("2001-05-02", "G", 50, {{-3, -3}, {6, -3}, {15, -3}, {-3, 3}, {6, 3}, {15, 3}, {-3, 9}, {15, 9}}, false);
+    measure("2001-05-08", "E", 50, {{0, 0}, {12, 0}, {12, 0.6}, {0, 0.6}}, true);
+    measure("2001-05-08", "B", 49.2, {{0.1, 0.1}, {11.9, 0.1}, {11.9, 0.5}, {0.1, 0.5}}, true);
+    measure("2001-05-09", "V", 50, {{3.7, 0.61}, {3.7, 4}, {4.3, 4}, {4.3, 0.59}}, false);
+    measure("2001-05-09", "W", 49.2, {{3.8, 0.49}, {3.8, 3.9}, {4.2, 3.9}, {4.2, 0.49}}, false);
+    FormerLines leftOut;
+    leftOut.add("E2", "E3");
+    project.settings().surfaces.formerLines = leftOut.text(project.points());
+    EXPECT_NEAR(at(204, 0.6), 49.2, 0.01);
+    for (const double x : {1., 2.5, 5.5, 8., 11.})
+        EXPECT_NEAR(at(200 + x, 0.65), 50, 0.01) << x;
 }
 
 TEST_F(ProjectSurfacesTest, AnArcAcrossAPitIsLeftOutAloneWhileTheRestOfItsLineStaysAsItIs)
