@@ -19,9 +19,10 @@ constexpr double sameHeight = 0.08, thinnestLayer = 0.02, sameEdge = 0.1, sectio
 
 using Triangles = std::vector<Corners>;
 
+constexpr double steepest = 0.35; // of what isn't a bank
+
 bool isGentle(const Corners &triangle)
 {
-    constexpr double steepest = 0.35;
     const auto [east, north] = slopeOf(triangle);
     return std::hypot(east, north) < steepest;
 }
@@ -474,7 +475,12 @@ private:
         double height = patch.at(place);
         if (!isDefined(height)) {
             const auto beside = patch.beside(place, sectionsApart);
-            if (!beside || std::abs(at(beside->behind) - place.z) <= m_sameHeight) // the top of a wall
+            if (!beside)
+                return std::nullopt;
+            // Where no ground is known behind a wall's top, the wall itself tells.
+            const double behind = at(beside->behind);
+            if (isDefined(behind) ? std::abs(behind - place.z) <= m_sameHeight
+                                  : std::abs(at(beside->edge) - place.z) > dist(beside->edge, place) * steepest)
                 return std::nullopt;
             height = beside->edge.z;
         }

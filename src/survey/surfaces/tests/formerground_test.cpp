@@ -202,6 +202,7 @@ TEST(NewestGround, ReplacesNothingWhereTheNextDayOnlyCompletesTheLast)
         {"a line that goes on", {{3, 4, 0}, {3, 3, 2}, {4, 2, 3}}, {}, true},
         {"a heap that was carried away", {{3, 4, 0}, {3, 3, 2}, {4, 3.9, 0}}, {1}},
         {"a layer in a pit", {{3, 4, 0}, {3, 3, -2}, {4, 3.3, -1.4}, {5, 3.7, -0.6}}, {1, 2}},
+        {"a deeper pit where the known ground ends", {{3, 6.9, 0}, {3, 6.4, -2}, {9, 6.35, -2.3}}, {1}},
     };
     for (const auto &[name, rings, former, goesOn] : rows) {
         SCOPED_TRACE(name);
