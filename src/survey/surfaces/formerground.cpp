@@ -706,6 +706,67 @@ std::vector<PresentGround> around(
     return found;
 }
 
+/// Where a part of the ground was taken off or filled, its edge is measured. The next day it may go on from there, and
+/// what is measured then begins somewhat behind the edge. That is gone, and would stay as a ridge or ditch.
+class PassedEdges {
+public:
+    explicit PassedEdges(const Survey &survey) : m_survey(survey) { }
+    std::vector<std::size_t> find(const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured,
+        const std::vector<bool> &isFormer)
+    {
+        constexpr double farthest = 2, highest = 0.75, beside = 0.25; // metres
+        constexpr double part = 0.6; // of what the edge stands out, by which the ground has changed on either side
+        const double metre = m_survey.metre, least = leastMetres * metre;
+        GroundSheet was(before, m_survey.pieces, m_survey.keepGoing);
+        std::map<std::pair<double, double>, double> falls; // of the ground, by place
+        std::vector<PresentGround> both = measured;
+        for (const auto &[point, fall] : m_changed) {
+            falls[{point.place.x, point.place.y}] = fall;
+            both.push_back(point);
+        }
+        std::set<std::pair<double, double>> now;
+        bool hasOwnEdge = false; // whoever measures that would have measured one here, too
+        for (const PresentGround &point : measured) {
+            const double fall = was.at(point.place) - point.place.z;
+            falls[{point.place.x, point.place.y}] = fall;
+            if (!isOnLine(point.number))
+                now.emplace(point.place.x, point.place.y);
+            if (std::abs(fall) > least)
+                m_changed.emplace_back(point, fall);
+            hasOwnEdge |= isOnLine(point.number) && std::abs(fall) < least / 3;
+        }
+        std::vector<std::size_t> passed;
+        if (!hasOwnEdge || both.size() == measured.size())
+            return passed;
+        const GroundOutline outline(measured);
+        GroundSheet is(both, m_survey.pieces, m_survey.keepGoing);
+        for (const auto &[number, session, place] : before) {
+            if (isFormer[number] || falls.contains({place.x, place.y}) || outline.reachesAround(place, 0)
+                || !outline.reachesAround(place, -farthest * metre))
+                continue;
+            const auto stand = is.standAtEdge(place, beside * metre);
+            if (!stand || !(std::abs(stand->above) > least) || std::abs(stand->above) > highest * metre)
+                continue;
+            const Corners around = is.corners(stand->triangle);
+            const auto isNow = [&](const PntXYZ &corner) { return now.contains({corner.x, corner.y}); };
+            const auto hasChanged = [&](const PntXYZ &corner) {
+                const auto fall = falls.find({corner.x, corner.y}); // not where lines cross
+                return fall != falls.end() && fall->second / stand->above > part;
+            };
+            if (std::ranges::any_of(around, isNow) && !std::ranges::all_of(around, isNow)
+                && std::ranges::all_of(around, hasChanged))
+                passed.push_back(number);
+        }
+        return passed;
+    }
+
+private:
+    bool isOnLine(std::size_t number) const { return m_survey.pieces.contains(number); }
+
+    const Survey &m_survey;
+    std::vector<std::pair<PresentGround, double>> m_changed; // and by how much the ground fell there
+};
+
 } // namespace
 
 std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points)
@@ -776,6 +837,10 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
     std::vector<bool> isFormer(points.size());
     std::vector<PresentGround> ground, changed; // and what was measured of it since it changed
     std::set<std::size_t> onSlopes; // what stands above those of pits, with all other former points
+    const auto eraseFormer = [&] {
+        for (std::vector<PresentGround> *each : {&ground, &changed})
+            std::erase_if(*each, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
+    };
     const auto compareOnce = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
@@ -794,8 +859,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
             part(survey.pieces, ends[0], ends[1]);
             part(survey.pieces, ends[1], ends[0]);
         }
-        for (std::vector<PresentGround> *each : {&ground, &changed})
-            std::erase_if(*each, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
+        eraseFormer();
     };
     // That a pit was filled again may show only with the old points above its slopes, or only without them.
     const auto compare = [&](std::vector<PresentGround> before, const std::vector<PresentGround> &measured) {
@@ -818,6 +882,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
         std::erase_if(older, [&](const PresentGround &point) { return point.session >= changed.front().session; });
         compare(older, std::vector(changed));
     };
+    PassedEdges edges(survey);
     for (const std::vector<std::size_t> &session : sessions) {
         std::vector<PresentGround> measured, listed;
         for (const std::size_t i : session)
@@ -825,9 +890,16 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
                 .push_back({i, std::size_t(&session - sessions.data()), points[i].place});
         if (!ground.empty() && points[session.front()].second > settled) {
             const std::size_t before = former.points.size();
-            compare(around(measured, ground, metre), measured);
-            if (former.points.size() > before)
+            const std::vector<PresentGround> near = around(measured, ground, metre);
+            compare(near, measured);
+            if (former.points.size() > before) {
                 compareTogether(measured);
+                for (const std::size_t number : edges.find(near, measured, isFormer)) {
+                    isFormer[number] = true;
+                    former.points.push_back(number);
+                }
+                eraseFormer();
+            }
             std::vector<PresentGround> lists; // what else was measured may be younger than this one
             std::ranges::copy_if(around(listed, ground, metre), std::back_inserter(lists),
                 [&points](const PresentGround &point) { return !points[point.number].isMeasured; });

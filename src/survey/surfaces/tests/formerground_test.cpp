@@ -604,6 +604,40 @@ TEST(FormerGround, IsTheTopEdgeOfACutTakenFartherBackButNotItsCornersInTheSlopes
     }
 }
 
+TEST(FormerGround, IsTheEdgeFromWhichTopsoilWasTakenOffFarther)
+{
+    for (const bool isRidgeLeft : {false, true}) {
+        SCOPED_TRACE(isRidgeLeft);
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        const auto measure = [&](int day, double north, double height, bool isLine = true) {
+            for (int east = 0; east <= 24; east += 4) {
+                if (isLine && east > 0)
+                    lines.pieces.push_back({points.size() - 1, points.size()});
+                points.push_back({{double(east), north, height}, secondsOfDay * day});
+            }
+        };
+        for (const int north : {-8, -4, 0, 4, 8, 12, 16, 20})
+            measure(1, north, 100, false);
+        for (const int north : {-8, -4})
+            measure(8, north, 99.7, false);
+        measure(8, 0.8, 99.7);
+        const std::size_t edge = points.size();
+        measure(8, 1, 100);
+        if (isRidgeLeft) {
+            measure(9, 2.3, 100);
+            measure(9, 2.5, 99.7);
+        }
+        for (const double north : {2.5, 6.5})
+            measure(9, north + isRidgeLeft, 99.7, false);
+        measure(9, 9.8, 99.7);
+        measure(9, 10, 100);
+        const std::vector<std::size_t> former = formerGround(points, lines, 1).points;
+        for (std::size_t i = edge + 1; i < edge + 6; ++i)
+            EXPECT_EQ(std::ranges::count(former, i), !isRidgeLeft) << i - edge;
+    }
+}
+
 TEST(FormerGround, IsFoundByTheDaysOfItsMeasuring)
 {
     // A pond of 20 m with a flat floor, dug in a flat meadow.
