@@ -406,15 +406,15 @@ private:
     /// Sand or asphalt lies a little above nearly all that was measured before.
     bool isThinLayer(const Tin &tin, const std::vector<std::size_t> &before) const
     {
-        constexpr double nearlyAll = 0.9;
+        constexpr double nearlyAll = 0.9, thickest = 2 * sameHeight; // between a gully and its edge, heights are guessed
         TinWalker walker;
         double above = 0, below = 0, all = 0;
         for (const std::size_t number : before) {
             const PntXYZ &place = m_points[number].place;
             const double rise = (walker.elevationAt(tin, place.x, place.y) - place.z) / m_metre;
             all += isDefined(rise);
-            above += rise > thinnestLayer && rise <= sameHeight;
-            below += rise < -thinnestLayer && rise >= -sameHeight;
+            above += rise > thinnestLayer && rise <= thickest;
+            below += rise < -thinnestLayer && rise >= -thickest;
         }
         return std::max(above, below) > nearlyAll * all;
     }
