@@ -406,7 +406,8 @@ private:
     /// Sand or asphalt lies a little above nearly all that was measured before.
     bool isThinLayer(const Tin &tin, const std::vector<std::size_t> &before) const
     {
-        constexpr double nearlyAll = 0.9, thickest = 2 * sameHeight; // between a gully and its edge, heights are guessed
+        constexpr double nearlyAll = 0.9,
+                         thickest = 2 * sameHeight; // between a gully and its edge, heights are guessed
         TinWalker walker;
         double above = 0, below = 0, all = 0;
         for (const std::size_t number : before) {
