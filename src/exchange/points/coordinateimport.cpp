@@ -374,24 +374,31 @@ SiteEdits::Outcome CoordinateImport::findPutBack(const ImportPlan &plan, const I
     return found;
 }
 
+void CoordinateImport::eachGood(
+    const ImportOptions &options, const std::function<void(CoordinateLine &, const CgPointQM *)> &take)
+{
+    LinesAhead lines(m_file, options.layout);
+    while (CoordinateLine *line = lines.next()) {
+        restoreName(*line, options);
+        const CgPointQM *known = m_points.FindPoint(line->point.name);
+        if (problemOf(*line, known, options).isEmpty() && convert(*line, options.isZeroMissing))
+            take(*line, known);
+    }
+}
+
 void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits)
 {
     MovesBeside beside(m_job.units.ConvertDistance(1, unit::Metre, unit::Display));
     std::vector<Pnt> added;
     const QSet<QString> deleted(plan.broughtBack.begin(), plan.broughtBack.end());
-    LinesAhead lines(m_file, options.layout);
-    while (CoordinateLine *line = lines.next()) {
-        restoreName(*line, options);
-        const CgPointQM *known = m_points.FindPoint(line->point.name);
-        if (!problemOf(*line, known, options).isEmpty() || !convert(*line, options.isZeroMissing))
-            continue;
-        if (!known && !deleted.contains(line->point.name))
-            added.push_back(line->point);
+    eachGood(options, [&](const CoordinateLine &line, const CgPointQM *known) {
+        if (!known && !deleted.contains(line.point.name))
+            added.push_back(line.point);
         if (!known || isOfTheField(*known))
-            continue;
+            return;
         const auto found = edits.moves.constFind(known->getName());
-        beside.add(line->point, found == edits.moves.cend() ? nullptr : &*found);
-    }
+        beside.add(line.point, found == edits.moves.cend() ? nullptr : &*found);
+    });
     const std::vector<MovesBeside::Move> moves = beside.movesOf(added);
     for (std::size_t i = 0; i < added.size(); ++i) {
         if (!moves[i])
@@ -417,15 +424,10 @@ QHash<QString, QString> CoordinateImport::findRenumbered(const ImportPlan &plan,
     if (!moved.isAnyThere()) // as in most lists
         return {};
     RenumberedPoints all(m_points, metre, isSame);
-    LinesAhead lines(m_file, options.layout);
-    while (CoordinateLine *line = lines.next()) {
-        restoreName(*line, options);
-        const CgPointQM *known = m_points.FindPoint(line->point.name);
-        if (!problemOf(*line, known, options).isEmpty() || !convert(*line, options.isZeroMissing))
-            continue;
-        keepUntold(known, *line);
-        all.take(line->point);
-    }
+    eachGood(options, [&](CoordinateLine &line, const CgPointQM *known) {
+        keepUntold(known, line);
+        all.take(line.point);
+    });
     return all.names();
 }
 

@@ -136,6 +136,8 @@ private:
     bool isBack(const Pnt &point) const;
     QStringList findAmbiguous(const QSet<QString> &repeated, const CoordinateLayout &layout);
     QStringList findUnmoved(const QSet<QString> &names, const CoordinateLayout &layout);
+    /// The lines that give a point, in the project's coordinates, with the one that has its name already.
+    void eachGood(const ImportOptions &options, const std::function<void(CoordinateLine &, const CgPointQM *)> &take);
     void findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits);
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line, bool isZeroMissing = false) const;

@@ -147,8 +147,9 @@ std::optional<Failure> renamePoints(CSvPnts &points, QHash<QString, QString> nam
     while (!takers.isEmpty()) { // the others go round
         const QString first = takers.cbegin().key();
         QString aside = first + u'~'; // a name that nobody else gives
-        if (!points.MakeUniqueName(aside))
-            return std::nullopt;
+        if (points.CheckPointName(aside)) // it may be too long, or all names are numbers
+            aside = first;
+        points.MakeUniqueName(aside); // a name that is taken is refused
         if (auto failure = points.RenamePoint(first, aside, true))
             return failure;
         takers.insert(names[first], aside);

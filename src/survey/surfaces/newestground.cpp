@@ -235,13 +235,13 @@ private:
 };
 
 /// What is known after some sessions.
-struct Ground {
+struct KnownGround {
     NewestGround found;
     std::vector<std::size_t> m_present, m_newer; // and of these, what was measured since anything has changed
     std::set<std::pair<std::size_t, std::size_t>> m_formerPieces;
 };
 
-class Layers : public Ground {
+class Layers : public KnownGround {
 public:
     Layers(const std::vector<DatedGround> &points, const GroundLines &lines, double metre,
         const SurfaceSettings &settings, const KeepGoing &keepGoing)
@@ -255,7 +255,7 @@ public:
     void add(std::vector<std::size_t> session)
     {
         if (completesLast(session)) {
-            static_cast<Ground &>(*this) = m_beforeLast;
+            static_cast<KnownGround &>(*this) = m_beforeLast;
             session.insert(session.begin(), m_last.begin(), m_last.end());
         }
         m_beforeLast = *this;
@@ -513,7 +513,7 @@ private:
     const SurfaceSettings &m_settings;
     const KeepGoing &m_keepGoing;
     double m_sameHeight = 0; // of the patch in hand
-    Ground m_beforeLast;
+    KnownGround m_beforeLast;
     std::vector<std::size_t> m_last; // session
     const Tin *m_before = nullptr; // below what was laid over it
     std::optional<BoxIndex> m_laid;

@@ -2454,6 +2454,12 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     stake(StakeTarget::ofPoint(*points.pointRecord("K1")), *points.pointRecord("K1"), "SK1");
     EXPECT_THAT(take("K1,2400,1401,100\nK2,2400,1402.2,100\nK3,2400,1402.8,100\n"), HasSubstr("K1 by 1.000m"))
         << "it begins and ends farther on";
+
+    points.setAlphaNumericIds(false);
+    take("1,2500,1400,100\n2,2500,1412,100\n3,2509,1412,100\n4,2507,1400,100\n");
+    stake(StakeTarget::ofPoint(*points.pointRecord("1")), *points.pointRecord("1"), "901");
+    EXPECT_EQ(take("2,2500,1400,100\n3,2500,1412,100\n4,2509,1412,100\n1,2507,1400,100\n"), "") << "numbers alone";
+    EXPECT_EQ(designOf("901"), "2");
 }
 
 // A kerb is lowered at an entrance, and a boundary gets another mark. Their lines run past them.
