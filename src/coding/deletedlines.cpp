@@ -343,8 +343,11 @@ void CFigures::retire(const QString &name)
 void CFigures::noteGone(const std::vector<PointNews> &news)
 {
     for (const PointNews &point : news) {
+        if (point.kind == PointNews::Added && !m_goneLast.contains(point.name))
+            m_goneLast.clear();
         if (point.kind != PointNews::Deleted)
             continue;
+        m_goneLast << point.name;
         m_back.remove(point.name);
         retire(point.name);
         for (Deletion &deletion : m_deletions) {
@@ -473,7 +476,6 @@ QStringList CFigures::rejoin(const QStringList &points)
     return lacking;
 }
 
-/// That had it before it was deleted, and have lost it for good.
 QStringList CFigures::linesWithout(const QString &point) const
 {
     QStringList labels;
@@ -496,7 +498,7 @@ bool CFigures::isSameCorner(const QString &point, int role)
             CLoadStr(text::LinesRejoinQuestion).arg(point, someNames(labels)), {text::LinesRejoin, text::LinesStay});
 }
 
-CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, const figure_rec *joined)
+CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, const figure_rec *joined, bool isDrawing)
 {
     m_cornerAgain = {};
     const QStringList lacking = linesWithout(point);
@@ -513,10 +515,11 @@ CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, cons
             if (!line->hasPoint(point) || std::ranges::none_of(line->vertices, isLeft))
                 continue;
             if (isPieceJoined && std::ranges::any_of(joined->vertices, isOfLine)) {
-                // Unless another one has lost it, too, and all can come back as they were.
-                const bool isCommon = lacking.size() > 1 && packed(present) == deletion.after;
-                const bool goesOn = !isCommon && !line->isClosed()
-                    && isBehindLast(point, *line, isPresent, joined->last()->point.name);
+                // Unless it is not the only corner that is lacking, and all can come back as they were.
+                const bool isOneOfMany
+                    = lacking.size() > 1 || present.size() > 1 || !joined->hasPoint(line->vertices.front().point.name);
+                const bool goesOn = isDrawing && !(isOneOfMany && packed(present) == deletion.after)
+                    && !line->isClosed() && isBehindLast(point, *line, isPresent, joined->last()->point.name);
                 return CornerAgain{goesOn ? 0 : joined->id};
             }
             const FigureVertex end = GetLastVertex(joined); // none where it waits for its first point
@@ -524,7 +527,7 @@ CFigures::CornerAgain CFigures::cornerAgain(const QString &point, int role, cons
                 = [&](const figure_rec *piece) { return piece != joined && piece->hasPoint(end->point.name); };
             const bool isAnew = end && isOfLine(*end) && std::ranges::none_of(present, stands);
             if (!other && !isAnew)
-                other = {line->id, GetFigureLabel(line.get())};
+                other = {line->id, m_goneLast.contains(point) ? QString() : GetFigureLabel(line.get())};
         }
         return other;
     };

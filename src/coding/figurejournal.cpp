@@ -74,8 +74,9 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
         return std::nullopt;
     QStringList gone;
     for (const PointNews &point : news) {
-        if (point.kind == PointNews::Deleted || point.kind == PointNews::Renamed)
-            gone << (point.kind == PointNews::Deleted ? point.name : point.oldName());
+        const bool isGone = point.kind == PointNews::Deleted || point.kind == PointNews::Renamed;
+        if (isGone && !m_points.PointExists(point.oldName())) // else another one has got its name
+            gone << point.oldName();
     }
     Figures before, after;
     for (const auto &[figure, change] : m_step) {

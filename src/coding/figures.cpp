@@ -9,6 +9,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "job/renamedpoint.h"
 #include "text_answers.h"
 #include "text_coding.h"
 
@@ -944,10 +945,9 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
             std::ranges::copy(usersOf(point.name), std::back_inserter(moving));
     }
     const std::vector<HalfCircle> halfCircles = halfCirclesIn(eachOnce(std::move(moving)));
+    eachRenamed(news, [this](const QString &from, const QString &to) { renamePoint(from, to); });
     for (const PointNews &point : news) {
         following->step(std::size_t(&point - news.data()), news.size());
-        if (point.kind == PointNews::Renamed)
-            renamePoint(point.oldName(), point.name);
         if (point.kind == PointNews::Deleted)
             continue;
         movePoint(point.name);

@@ -214,16 +214,18 @@ public:
     QStringList RejoinPoints(const QStringList &points);
     /// A deleted point of this name is back under another one. To be told before it rejoins its lines.
     void renameDeleted(const QString &name, const Pnt &now);
+    /// That had it before it was deleted, and have lost it for good.
+    QStringList linesWithout(const QString &point) const;
     /// These were deleted or renamed, and stored anew. They lay here. Answers what to tell of lines that do not run
     /// through them again by themselves; empty for none.
     QString followAnew(const std::vector<Pnt> &marks);
     struct CornerAgain {
         int line = 0; // that has it again as soon as it is stored and followed; 0 when it is none
-        QString label = {}; // of another line than the joined one
+        QString label = {}; // of another line than the joined one, which may run there, too
     };
     /// A point of this name is about to join this line, or to begin one. It may be a deleted corner, also of another
-    /// line. The last one of an open line is measured again by going on with that.
-    CornerAgain cornerAgain(const QString &point, int role, const figure_rec *joined);
+    /// line. The last one of an open line is measured again by going on with that, while lines are being drawn.
+    CornerAgain cornerAgain(const QString &point, int role, const figure_rec *joined, bool isDrawing);
     void followCorner(const Pnt &mark);
     /// Tells the surveyor that a figure needs a point which is not there.
     void ReportMissingPoint(const QString &name);
@@ -389,7 +391,6 @@ private:
     std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
     int formerIndex(const QString &code, int index) const;
     bool isToRejoin(const QString &point);
-    QStringList linesWithout(const QString &point) const;
     bool isSameCorner(const QString &point, int role);
     QStringList rejoin(const QStringList &points);
     /// The step of a deletion, or several that have changed the same lines.
@@ -473,6 +474,7 @@ private:
     std::deque<Deletion> m_deletions; // newest first
     bool m_hasNewDeletions = false; // which their file lacks
     std::pair<QString, bool> m_cornerAgain; // the one about to be stored, and whether it is the same corner
+    QSet<QString> m_goneLast; // since another point was stored: whoever measures these now only measures them again
     QSet<QString> m_back; // points that were deleted and are the same again, not others of their names
     struct TakenOut { // a point got another code, and left its line
         QString point;

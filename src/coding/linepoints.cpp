@@ -158,6 +158,8 @@ std::optional<Place> placeBeside(const Path &line, const Pnt &point, const QStri
             && !isArcKind(vertices[i].kind))
             consider(i, dist(from, point) + dist(point, to) - dist(from, to));
     }
+    if (best && line.isClosed() && best->detour > line.length() / 2) // it is one of the next house
+        return std::nullopt;
     if (!best || line.isClosed())
         return best;
     if (vertices.front().point.name == corner)

@@ -6,6 +6,7 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfile.h"
+#include "job/renamedpoint.h"
 #include "job/replay/rawreplay.h"
 #include "text_coding.h"
 
@@ -478,18 +479,20 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
 
 void StakingListQM::follow(const std::vector<PointNews> &news)
 {
+    eachRenamed(news, [this](const QString &from, const QString &to) {
+        forgetLeftOut(from, to);
+        if (m_before.contains(from))
+            m_before.insert(to, m_before.take(from));
+    });
     QHash<QString, QString> renamed;
     for (const PointNews &point : news) {
         const bool isListed = isOfStaking(point.role);
-        if (point.kind == PointNews::Renamed) {
-            forgetLeftOut(point.oldName(), point.name);
+        if (point.kind == PointNews::Renamed)
             renamed.insert(point.oldName(), point.name);
-        } else if (point.kind == PointNews::Deleted || point.role == EnumSurveyRoleType::stakedOut)
+        else if (point.kind == PointNews::Deleted || point.role == EnumSurveyRoleType::stakedOut)
             forgetLeftOut(point.name);
         if (point.kind == PointNews::Deleted) {
             m_before.remove(point.name);
-        } else if (point.kind == PointNews::Renamed && m_before.contains(point.oldName())) {
-            m_before.insert(point.name, m_before.take(point.oldName()));
         } else if (m_before.contains(point.name) && hasMoved(point, m_points)) {
             m_before.remove(point.name); // it may have been typed anew, and the records tell
             m_knowsMeasured = false;

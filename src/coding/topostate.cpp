@@ -58,6 +58,11 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
                 before = *std::exchange(m_left, std::nullopt);
             before.step = point.step;
             before.again = m_againBefore;
+            const bool isAside = m_mode == NoLineCommand && point.line.command == NoLineCommand;
+            if (isAside
+                && !(point.kind == PointNews::Changed ? m_figures.linesThrough(point.name).empty()
+                                                      : m_figures.linesWithout(point.name).isEmpty()))
+                before.cornerAside = point.kind;
             if (std::exchange(m_leavesInterrupted, false))
                 m_isInterrupted = false;
             m_before.push_front(before);
@@ -174,8 +179,13 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
         // The code of a line stays for the next point, that of another tree beside it does not.
         const bool isBesideAnother = isPassedBy() && joinWith(code).command == NoLineCommand;
         const bool isInterrupted = isAgain && interruptedLine(); // and goes on with the next point of its code
-        if (isDetail && !isInterrupted && (m_mode == NoLineCommand || isBesideAnother))
+        if (isDetail && !isInterrupted && (m_mode == NoLineCommand || isBesideAnother)) {
+            const auto before = isAgain ? std::optional(codeBeforeCorners()) : std::nullopt;
+            if (before && m_mode == NoLineCommand && !isSameCode(*before, code)) // as if it had been chosen
+                m_mode = modeOfCode(code);
             takeCode(code);
+            m_codeBeforeCorners = before;
+        }
         return {};
     }
     if (join.figure != idOf(drawn)) {
@@ -232,6 +242,7 @@ void TopoState::takeCode(const QString &code)
     if (isOfOtherLine(code))
         sayWay(code, wayOf(code)); // which may follow from the code before
     m_description = isNone ? QString() : code;
+    m_codeBeforeCorners.reset();
     emit changed();
 }
 
@@ -346,6 +357,23 @@ bool TopoState::isLeft(int figure) const
 {
     return std::ranges::any_of(
         m_drawnLines, [figure](const DrawnLine &line) { return line.figure == figure && line.isLeft; });
+}
+
+const figure_rec *TopoState::lineLeftForCorner(const QString &code) const
+{
+    const auto last
+        = std::ranges::find_if(m_before, [this](const Before &before) { return m_points.canBeTakenBack(before.step); });
+    const auto lines = last != m_before.end() && last->cornerAside && !code.isEmpty()
+        ? m_figures.linesThrough(m_points.lastStored())
+        : std::vector<const figure_rec *>();
+    const figure_rec *open = openLineOf(code);
+    // A short one was gone without the corner, and nothing tells any more that it had been drawn.
+    for (const figure_rec *line : lines) {
+        if (last->cornerAside == PointNews::Added && canGoOn(line) && isSameCode(line->code, code)
+            && (!open || open->index < line->index))
+            return line;
+    }
+    return !lines.empty() && open && isLeft(open->id) ? open : nullptr;
 }
 
 void TopoState::leaveLine(const figure_rec &figure)
@@ -518,9 +546,9 @@ void TopoState::followDrawnLines()
 void TopoState::followFigures()
 {
     followDrawnLines();
-    if (m_figures.activeFigure())
-        m_isInterrupted = false;
     if (const figure_rec *drawn = m_figures.activeFigure()) {
+        m_isInterrupted = false;
+        m_codeBeforeCorners.reset();
         if (isLeft(drawn->id)) // those that were measured beside it go on, too
             for (DrawnLine &line : m_drawnLines)
                 line.isLeft = false;

@@ -3,6 +3,7 @@
 #include "coding/typedlines.h"
 #include "datamodel/points/pointorigin.h"
 #include "job/points/linecommand.h"
+#include "job/points/pointnews.h"
 
 #include <QHash>
 #include <QObject>
@@ -11,7 +12,6 @@
 
 class CEdFcfDoc;
 class NextPointId;
-struct PointNews;
 
 /// What the next stored point gets: its name, its code, and the figure that it joins. When a point is taken back, all
 /// of it is as it was before that point. The topo toolbars show it, and every tool that measures or computes points
@@ -35,6 +35,8 @@ public:
     QString shownDescription() const;
     /// Empty when there is none.
     QString code() const { return m_description; }
+    /// That of the last point which was no corner measured again: these tell nothing of what comes next.
+    QString codeBeforeCorners() const { return m_codeBeforeCorners.value_or(m_description); }
     /// The surveyor has chosen it, and no point has it yet.
     bool isCodeFresh() const { return !m_isCodeUsed && !m_description.isEmpty(); }
     /// As points get it.
@@ -86,6 +88,9 @@ public:
     const figure_rec *openLineOf(const QString &code) const;
     /// Drawing was switched off behind it, and no line from before that has gone on since.
     bool isLeft(int figure) const;
+    /// The last point is a corner of some line, and was measured again while none was being drawn: the line of this
+    /// code that was left for it.
+    const figure_rec *lineLeftForCorner(const QString &code) const;
     /// Goes on with a line that was left, in the way in which it was drawn.
     void goOnWith(const figure_rec &figure);
     /// It does not go on, and openLineOf gives it no more, unless the surveyor chooses it again.
@@ -165,6 +170,7 @@ private:
     CEdFcfDoc &m_codes;
     CFigures &m_figures;
     QString m_description; // empty for none
+    std::optional<QString> m_codeBeforeCorners; // none: the same
     std::array<QString, PointOrigin::PurposeCount> m_otherCodes; // last ones, but of details
     QString m_takenName, m_nameInstead; // what was typed for the next point, and what it got
     TypedLines m_typed;
@@ -197,6 +203,8 @@ private:
         int line = 0; // that was left for another with this point
         bool isInterrupted = false;
         MeasuredAgain again = {};
+        /// A corner was measured again, perhaps, while no line was being drawn: Added where it had been deleted.
+        std::optional<PointNews::Kind> cornerAside = {};
     };
     std::optional<Before> m_left; // by the point that is about to be stored
     std::deque<Before> m_before; // the steps that can be taken back, newest first

@@ -70,6 +70,25 @@ void takePresentNames(Recorded &recorded, const QStringList &lines)
         *name = nameSince(lines, recorded.line, *name);
 }
 
+/// The note above an adjusted point whose elevation a benchmark has given; empty for others.
+QString benchmarkNoteAbove(const QStringList &lines, qsizetype point)
+{
+    while (point > 0 && isRemark(lines[point - 1])) {
+        const QString &remark = lines[--point];
+        const auto note = remark.startsWith(u"--QM:") ? ReplayNote::read(remark.toUtf8()) : std::nullopt;
+        if (note)
+            return note->kind == ReplayNote::Benchmark ? remark : QString();
+    }
+    return {};
+}
+
+/// What an adjustment gives by the records that there are.
+struct AdjustedThen {
+    Traverse measured;
+    QStringList closure;
+    std::vector<Pnt> points;
+};
+
 /// The points as they were when the next record was written, with what was corrected since.
 class PointsThen : public PointSource {
 public:
@@ -81,9 +100,13 @@ public:
         const auto point = m_points.constFind(name);
         return point == m_points.cend() ? std::nullopt : std::optional(point->record);
     }
-    Traverse traverse(const Recorded &recorded) const;
-    /// How it closes, as the file tells it.
-    QStringList closure(const Recorded &recorded) const;
+    Traverse traverse(const Recorded &recorded) const
+    {
+        return {legs(recorded), closing(recorded), isEndAdjusted(recorded)};
+    }
+    /// A benchmark that was measured on one of its points since is no misclosure: the point and those behind it go
+    /// along, and the corrections stay those of the measurements.
+    AdjustedThen adjusted(const Recorded &recorded) const;
 
 private:
     struct Point {
@@ -91,7 +114,18 @@ private:
         bool isAdjusted = false;
     };
     TraverseClosing closing(const Recorded &recorded) const;
+    std::vector<Pnt> legs(const Recorded &recorded) const;
+    QHash<QString, double> raisedSince(const Recorded &recorded, QStringList &linesWithout) const;
+    Traverse levelledBy(const QStringList &lines, const Recorded &recorded) const;
+    bool isEndAdjusted(const Recorded &recorded) const
+    {
+        return m_points.value(recorded.adjustment.traverse.last()).isAdjusted;
+    }
 
+    const CTDSRaw &m_raw;
+    const QStringList m_lines;
+    const decltype(RecordChange::inserted) m_inserted;
+    PositionConverter *const m_positions;
     CSurveyUtility m_units;
     double m_scale = 1;
     QHash<QString, Point> m_points;
@@ -100,6 +134,10 @@ private:
 
 PointsThen::PointsThen(const CTDSRaw &raw, const QStringList &lines, const decltype(RecordChange::inserted) &inserted,
     PositionConverter *positions)
+    : m_raw(raw),
+      m_lines(lines),
+      m_inserted(inserted),
+      m_positions(positions)
 {
     Progress::Part reading(raw.progress());
     RawReplay replay = raw.newReplay(ReplayMode::RecomputeAll, positions);
@@ -121,18 +159,65 @@ TraverseClosing PointsThen::closing(const Recorded &recorded) const
     return closing;
 }
 
-QStringList PointsThen::closure(const Recorded &recorded) const
-{
-    return ClosureReport(traverse(recorded), m_units, m_scale).lines(closing(recorded));
-}
-
-Traverse PointsThen::traverse(const Recorded &recorded) const
+std::vector<Pnt> PointsThen::legs(const Recorded &recorded) const
 {
     const QString &end = recorded.adjustment.traverse.last(), &lastStation = recorded.adjustment.traverse.first();
     Sights sights = m_sights;
     if (const auto last = sights.find(end); last != sights.end() && last->station != lastStation)
         last->occupied = std::exchange(last->station, lastStation);
-    return {pointsOf(traverseTo(end, sights), sights, *this), closing(recorded), m_points.value(end).isAdjusted};
+    return pointsOf(traverseTo(end, sights), sights, *this);
+}
+
+/// The elevations that benchmarks have given its points.
+QHash<QString, double> PointsThen::raisedSince(const Recorded &recorded, QStringList &linesWithout) const
+{
+    QStringList traverse;
+    for (const Pnt &point : legs(recorded))
+        traverse << point.name;
+    QHash<QString, double> raised;
+    for (qsizetype line = recorded.line; line < m_lines.size(); ++line) {
+        const QString &record = m_lines[line];
+        if (!isRecord(record, "AP") || benchmarkNoteAbove(m_lines, line).isEmpty())
+            continue;
+        const QString name = nameSince(m_lines, line, fieldOf(record, 1));
+        if (traverse.indexOf(name) < 1) // its start is known, and it closes otherwise from there
+            continue;
+        raised[name] = numberIn(record, elevationField);
+        linesWithout[line] = QStringLiteral("--");
+    }
+    return raised;
+}
+
+/// With the elevations that these records give. Those of adjustments in plan only tell them again.
+Traverse PointsThen::levelledBy(const QStringList &lines, const Recorded &recorded) const
+{
+    QStringList measured = lines;
+    for (qsizetype line = 0; line < recorded.line; ++line) {
+        const auto former = readNote(lines, line);
+        if (!former || former->adjustment.kind == TraverseAdjustment::Elevations)
+            continue;
+        for (const qsizetype point : former->points)
+            measured[point] = QStringLiteral("--");
+    }
+    std::vector<Pnt> points = legs(recorded);
+    const std::vector<Pnt> levels = PointsThen(m_raw, measured, m_inserted, m_positions).legs(recorded);
+    for (std::size_t point = 0; point < std::min(points.size(), levels.size()); ++point)
+        points[point].z = isDefined(levels[point].z) ? levels[point].z : points[point].z; // only a benchmark gives it
+    return {points, closing(recorded), isEndAdjusted(recorded)};
+}
+
+AdjustedThen PointsThen::adjusted(const Recorded &recorded) const
+{
+    QStringList lines = m_lines;
+    const QHash<QString, double> raised = raisedSince(recorded, lines);
+    const Traverse measured = raised.isEmpty() ? traverse(recorded) : levelledBy(lines, recorded);
+    std::vector<Pnt> adjusted = recorded.adjustment.adjust(measured);
+    double lift = 0;
+    for (Pnt &point : adjusted) {
+        lift = raised.contains(point.name) ? raised[point.name] - point.z : lift;
+        point.z += lift;
+    }
+    return {measured, ClosureReport(measured, m_units, m_scale).lines(closing(recorded)), adjusted};
 }
 
 /// Whether the file has the points as they were adjusted from this traverse.
@@ -339,7 +424,7 @@ std::optional<MeasuredTraverse> asMeasured(
     const PointsThen points(raw, lines, {}, positions);
     const auto nameOf = [](const std::optional<Pnt> &point) { return point.value_or(Pnt()).name; };
     const Recorded &first = adjustments.front();
-    std::vector<Pnt> adjusted = first.adjustment.adjust(points.traverse(first));
+    std::vector<Pnt> adjusted = points.adjusted(first).points;
     std::vector<qsizetype> stillThere = first.points;
     for (std::size_t point = std::min(adjusted.size(), stillThere.size()); point-- > 0;) {
         if (!isReplacedSince(recorded, stillThere[point]))
@@ -390,18 +475,6 @@ QStringList closedOnIn(QByteArrayView record)
     return names;
 }
 
-/// The note above an adjusted point whose elevation a benchmark has given; empty for others.
-static QString benchmarkNoteAbove(const QStringList &lines, qsizetype point)
-{
-    while (point > 0 && isRemark(lines[point - 1])) {
-        const QString &remark = lines[--point];
-        const auto note = remark.startsWith(u"--QM:") ? ReplayNote::read(remark.toUtf8()) : std::nullopt;
-        if (note)
-            return note->kind == ReplayNote::Benchmark ? remark : QString();
-    }
-    return {};
-}
-
 /// Where measured points lie since their base was corrected, the site fitted anew, or a benchmark measured from them:
 /// there from the start.
 static QStringList placesSince(const QStringList &lines, qsizetype line)
@@ -423,37 +496,55 @@ static QStringList placesSince(const QStringList &lines, qsizetype line)
 
 bool movesMeasuredPoints(const QStringList &records) { return !placesSince(records, 0).isEmpty(); }
 
-std::optional<AdjustedAgain> followAdjustment(
-    const CTDSRaw &raw, RecordChange &change, qsizetype line, const QStringList &coming, PositionConverter *positions)
+std::map<qsizetype, QString> raisedOtherwise(const RecordChange &change)
+{
+    std::map<qsizetype, QString> raised;
+    bool isAdjusted = false;
+    for (qsizetype line = 0; line < change.before.size(); ++line) {
+        const QString &record = change.before[line];
+        isAdjusted = isAdjusted || isAdjustment(record);
+        if (isAdjusted && isRecord(record, "AP")
+            && fieldOf(change.after[line], elevationField) != fieldOf(record, elevationField)
+            && !benchmarkNoteAbove(change.before, line).isEmpty())
+            raised.emplace(line, change.after[line]);
+    }
+    return raised;
+}
+
+std::optional<AdjustedAgain> followAdjustment(const CTDSRaw &raw, RecordChange &change, qsizetype line,
+    const QStringList &coming, const std::map<qsizetype, QString> &raised, PositionConverter *positions)
 {
     const auto recorded = readNote(change.after, line);
     const auto isUntouched = [&](qsizetype point) { return change.before[point] == change.after[point]; };
+    const auto firstRaised = raised.upper_bound(line);
     if (!recorded || !std::ranges::all_of(recorded->points, isUntouched)
-        || (coming.isEmpty() && !isReached(change, line)))
+        || (coming.isEmpty() && firstRaised == raised.end() && !isReached(change, line)))
         return std::nullopt;
     const TraverseAdjustment &adjustment = recorded->adjustment;
-    const QStringList since = placesSince(change.before, line);
-    const PointsThen pointsBefore(raw, change.before.first(line) + since, {}, positions);
-    const Traverse before = pointsBefore.traverse(*recorded);
-    const std::vector<Pnt> old = adjustment.adjust(before);
+    const AdjustedThen before
+        = PointsThen(raw, change.before.first(line) + placesSince(change.before, line), {}, positions)
+              .adjusted(*recorded);
     const bool isInPlan = adjustment.kind != TraverseAdjustment::Elevations;
-    if (!isAsRecorded(old, change.before, recorded->points, isInPlan)) // older files leave elevations behind
+    if (!isAsRecorded(before.points, change.before, recorded->points, isInPlan)) // older files leave elevations behind
         return std::nullopt;
     decltype(RecordChange::inserted) inserted = change.inserted;
     std::erase_if(inserted, [line](const auto &record) { return record.first > line; });
-    const PointsThen pointsNow(raw, change.after.first(line) + since + placesSince(coming, 0), inserted, positions);
-    const Traverse now = pointsNow.traverse(*recorded);
-    const std::vector<Pnt> adjusted = adjustment.adjust(now);
-    if (adjusted.size() != old.size())
+    QStringList later = change.before;
+    for (auto record = firstRaised; record != raised.end(); ++record)
+        later[record->first] = record->second;
+    const QStringList lines = change.after.first(line) + placesSince(later, line) + placesSince(coming, 0);
+    const AdjustedThen now = PointsThen(raw, lines, inserted, positions).adjusted(*recorded);
+    if (now.points.size() != before.points.size())
         return std::nullopt;
-    followClosure(change.after, line, pointsBefore.closure(*recorded), pointsNow.closure(*recorded));
-    for (std::size_t point = 0; point < adjusted.size(); ++point) {
-        followPlace(change.after[recorded->points[point]], old[point], adjusted[point]);
+    followClosure(change.after, line, before.closure, now.closure);
+    for (std::size_t point = 0; point < now.points.size(); ++point) {
+        followPlace(change.after[recorded->points[point]], before.points[point], now.points[point]);
         change.adjusted.insert(recorded->points[point]);
     }
     if (std::ranges::all_of(recorded->points, isUntouched))
         return std::nullopt;
     Recorded present = *recorded;
     takePresentNames(present, change.before);
-    return AdjustedAgain{present.adjustment, adjustment.misclosure(before), adjustment.misclosure(now)};
+    return AdjustedAgain{
+        present.adjustment, adjustment.misclosure(before.measured), adjustment.misclosure(now.measured)};
 }

@@ -3,6 +3,8 @@
 #include "corrections/traverse.h"
 #include "job/footing/consequences.h"
 
+#include <map>
+
 class CSurveyUtility;
 class RawRecords;
 
@@ -59,6 +61,8 @@ QStringList closedOnIn(QByteArrayView record);
 /// These records give measured points other places: their base was corrected, or the site is fitted anew.
 bool movesMeasuredPoints(const QStringList &records);
 /// Computes the adjustment that is noted in this line again. Nothing when it stays as it is. `coming` are the records
-/// at the end that give measured points other places.
-std::optional<AdjustedAgain> followAdjustment(
-    const CTDSRaw &raw, RecordChange &change, qsizetype line, const QStringList &coming, PositionConverter *positions);
+/// at the end that give measured points other places, `raised` those of benchmarks behind it that are corrected.
+std::optional<AdjustedAgain> followAdjustment(const CTDSRaw &raw, RecordChange &change, qsizetype line,
+    const QStringList &coming, const std::map<qsizetype, QString> &raised, PositionConverter *positions);
+/// Points that benchmarks have raised since a traverse was adjusted, with their corrected records.
+std::map<qsizetype, QString> raisedOtherwise(const RecordChange &change);

@@ -179,6 +179,7 @@ private:
     Corrected m_corrected;
     RecordChange &m_change = m_corrected.m_change;
     QHash<qsizetype, QString> m_toldPlaces; // in the first pass
+    std::map<qsizetype, QString> m_raised; // in the pass before
     QHash<QString, QString> m_newNames; // by the former ones, of points whose shots get them
     QHash<QString, std::pair<QString, QString>> m_wrongAntennas; // by what was measured, each with the right one
     QHash<QString, QString> m_wrong, m_wrongPlaces; // heights and places that were corrected, each with the right one
@@ -193,7 +194,7 @@ Corrected SideBySide::read()
     Progress::Part work(m_raw.progress(), 0.6); // what follows from it is asked afterwards
     readPass();
     const bool isOnceMore = m_job.needsSecondPass() || m_job.risesBack() != m_right.risesBack() || m_job.carriesPairs()
-        || m_job.awaitsStations();
+        || m_job.awaitsStations() || !raisedOtherwise(m_change).empty();
     if (m_right.needsSecondPass() || isOnceMore)
         readPass();
     constexpr int mostMarks = 8; // to which an elevation was carried on, one after the other
@@ -239,6 +240,7 @@ void SideBySide::noteSiteFit()
 void SideBySide::readPass()
 {
     Progress::Part reading(m_raw.progress(), 0.7); // nobody knows yet whether there will be another one
+    m_raised = raisedOtherwise(m_change);
     m_corrected = {};
     m_change = {.before = m_lines, .after = m_lines};
     m_areLifted = false;
@@ -458,7 +460,7 @@ void SideBySide::readLine(qsizetype line)
     const QString &record = m_lines[line];
     if (isAdjustment(record)) {
         if (auto traverse
-            = followAdjustment(m_raw, m_change, line, m_movesMeasured ? m_new : QStringList(), m_positions))
+            = followAdjustment(m_raw, m_change, line, m_movesMeasured ? m_new : QStringList(), m_raised, m_positions))
             m_corrected.m_traverses.push_back(*traverse);
     }
     const QString adjusted = m_change.after[line]; // with the points of its traverse
@@ -622,11 +624,19 @@ void SideBySide::standByFit()
         m_corrected.m_basesByFit = moved;
 }
 
-/// The instrument's height is wrong on one station, that of a pole wherever it was taken.
+/// The instrument's height is wrong on one station, that of a pole wherever it was taken. The point of a free station
+/// comes behind its sights.
 QString SideBySide::ofStation(qsizetype line) const
 {
     const HeightsFor next = m_ahead.heightsFor(line);
-    return next.kind == HeightsFor::Setup ? m_job.nameIn(fieldOf(next.setup, 1)) + u',' : QString();
+    if (next.kind == HeightsFor::Setup)
+        return m_job.nameIn(fieldOf(next.setup, 1)) + u',';
+    if (next.kind != HeightsFor::Sights)
+        return {};
+    while (line < m_lines.size() && isRecord(m_lines[line], {"LS", "RS"}))
+        line = m_ahead.next(line);
+    const bool isFound = line < m_lines.size() && isRecord(m_lines[line], "SP");
+    return isFound ? m_job.nameIn(fieldOf(m_lines[line], 1)) + u',' : QString();
 }
 
 void SideBySide::noteAllWrong()

@@ -3,6 +3,7 @@
 #include "foundation/pointnames.h"
 #include "job/jobstate.h"
 #include "job/notes/nextnamenote.h"
+#include "job/renamedpoint.h"
 #include "project/projectsession.h"
 
 NextNameRecord::NextNameRecord(CQuillmarkDoc &project) : QObject(&project), m_project(project)
@@ -26,11 +27,10 @@ void NextNameRecord::begin()
 
 void NextNameRecord::follow(const std::vector<PointNews> &news)
 {
+    eachRenamed(news, [this](const QString &from, const QString &to) { m_last = m_last == from ? to : m_last; });
     for (const PointNews &point : news) {
         const bool isGiven = point.kind == PointNews::Added || point.kind == PointNews::Changed;
-        if (point.kind == PointNews::Renamed && point.oldName() == m_last) {
-            m_last = point.name;
-        } else if (isGiven && PointOrigin::replayed(point.role).movesNextName()) {
+        if (isGiven && PointOrigin::replayed(point.role).movesNextName()) {
             m_last = point.name;
             m_noted.clear();
         }

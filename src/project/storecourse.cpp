@@ -364,8 +364,16 @@ const figure_rec *StoreCourse::lineLeftOpen() const
         return again;
     if (const figure_rec *interrupted = m_line.command ? topo().interruptedLineFor(code) : nullptr)
         return interrupted;
-    const figure_rec *open = code != topo().code() ? topo().openLineOf(code) : nullptr;
-    return open && open->hasPoint(m_name) ? nullptr : open; // it only got a better place there
+    const figure_rec *left = m_line.command ? topo().lineLeftForCorner(code) : nullptr;
+    if (left && !left->hasPoint(m_name))
+        return left;
+    const figure_rec *open = topo().openLineOf(code);
+    if (!open || open->hasPoint(m_name)) // it only got a better place there
+        return nullptr;
+    const QString last = m_desk.points.lastStored();
+    const bool isInterrupted = m_line.command && topo().isLeft(open->id) && open->hasPoint(last)
+        && open->last()->point.name != last; // for a corner that was measured again
+    return isInterrupted || code != topo().code() || code != topo().codeBeforeCorners() ? open : nullptr;
 }
 
 /// A corner that was forgotten yesterday, or is new since, is measured between others that are measured again. False
@@ -447,7 +455,7 @@ int StoreCourse::lineOfCornerAgain()
                      *again = topo().lineMeasuredAgain();
     if (again && topo().takesNewAgain() && figures().takesBeside(*again, entry.point, m_desk.points.lastStored()))
         return 0; // also if it was taken back
-    const auto [line, label] = figures().cornerAgain(m_name, entry.origin.role(), joined);
+    const auto [line, label] = figures().cornerAgain(m_name, entry.origin.role(), joined, !open);
     const bool isKnown = open || label.isEmpty() || (again && again->id == line);
     return isKnown || m_questions.isOnlyAgain(CLoadStr(text::LineAgainQuestion).arg(label, m_name)) ? line : 0;
 }

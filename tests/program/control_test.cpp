@@ -165,6 +165,29 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
     }
 }
 
+// Its page has the height by which it was found, and leads to the one that the instrument has there by now.
+TEST_F(ControlInTheProgram, AFreeStationIsCorrectedWhenTheInstrumentHasComeBack)
+{
+    begin("Back", Trial::Plain);
+    occupyFreeStation("50");
+    storeStandardShot("51");
+    chooseMode("Set up").at("Set up").enter("Instrument height", "1.6 m").tap("Accept").at("Instrument height");
+    hand.tap("New set-up");
+    measure({backsightMark.x, backsightMark.y, backsightMark.z - 0.1});
+    hand.at("Backsight summary").tap("Accept").at({});
+    hand.menu("Data", "Points")
+        .at("Points")
+        .row("50")
+        .tap("Edit")
+        .at("Edit point")
+        .tap("Instrument height " + worded(1.5));
+    hand.at("Instrument height").tap("Instrument on 50 at " + worded(1.6)).at("Instrument height").tap("Cancel");
+    hand.at("Instrument height").enter("Instrument height", "1.4 m").tap("Correct 1 point");
+    hand.at("Edit point").tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    expectForGood({{"50", {1000, 2000, 100.1}}, {"51", standardShot}});
+}
+
 // The station was computed from the old place of point 4, which is not the backsight.
 TEST_F(ControlInTheProgram, AFreeStationIsToBeFoundAnewOnceItsControlLiesElsewhere)
 {

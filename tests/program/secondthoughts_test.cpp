@@ -518,6 +518,51 @@ TEST_P(SecondThoughts, WhatWasMeasuredFollowsAStationThatWasTypedWrongly)
     expectForGood({{"3", lifted(3, 3)}, {"4", lifted(4, 3)}, {"5", lifted(5, 3)}}, 0.003);
 }
 
+// It numbers them anew, or they were exchanged in the first one. Only the surveyor knows.
+TEST_P(SecondThoughts, AListThatExchangesStationAndBacksightAsksWhetherTheyWereWrong)
+{
+    shootCorners(3, 3);
+    ASSERT_TRUE(run());
+    const Pnt station = *bench.points.pointRecord("1"), backsight = *bench.points.pointRecord("2");
+    const auto takeList = [this](const Pnt &first, const Pnt &second) {
+        const bool isNorthFirst = bench.units.coordinateOrder == 1;
+        QByteArray lines;
+        for (const auto &[name, point] : {std::pair("1", &first), {"2", &second}})
+            lines += QString("%1,%2,%3,%4\n")
+                         .arg(name)
+                         .arg(isNorthFirst ? point->y : point->x, 0, 'f', 6)
+                         .arg(isNorthFirst ? point->x : point->y, 0, 'f', 6)
+                         .arg(point->z, 0, 'f', 6)
+                         .toUtf8();
+        const QString list = bench.project.place().folder + "control.csv";
+        EXPECT_FALSE(writeWholeFile(list, lines));
+        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+        hand.at("Import points").then([this, list] { program.chooseFile(list); }).tap("Open");
+        hand.at("Import points").tap("Replace points of the same name").tap("Import");
+    };
+    const QString question = "Change the coordinates of points 1, 2?";
+    takeList(backsight, station);
+    hand.see(question).tap("Change").see("1 is 2, 2 is 1").tap("Continue").see("2 points").tap("Continue").backToMap();
+    shootCorners(4, 4); // the set-up holds
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(isAtPlace(*bench.points.pointRecord("2"), station));
+    expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
+
+    takeList(station, backsight);
+    hand.see("before they were")
+        .tap("Use anyway")
+        .see(question)
+        .tap("Correct all")
+        .see("2 points")
+        .tap("Continue")
+        .backToMap();
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(isAtPlace(*bench.points.pointRecord("2"), backsight));
+    const Pnt shot = *bench.points.pointRecord("3");
+    const double metre = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
+    EXPECT_GT(dist(shot, station), metre) << "it is turned round with them";
+}
+
 INSTANTIATE_TEST_SUITE_P(InAllProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
 
 } // namespace

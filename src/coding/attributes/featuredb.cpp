@@ -326,7 +326,8 @@ std::optional<Failure> CFeatureDB::followInUnlistedTables(const PointNews &point
         if (auto record = point.kind == PointNews::Renamed ? table->FindRecord(point.oldName()) : std::nullopt) {
             if (auto failure = table->setPoint(*record, point.name))
                 return failure;
-            m_coming.push_back({table->name(), point.oldName()});
+            if (!m_points.PointExists(point.oldName())) // else another one has got its name
+                m_coming.push_back({table->name(), point.oldName()});
             m_coming.push_back({table->name(), point.name, record->bytes()});
         }
     }
@@ -343,7 +344,7 @@ std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
     case PointNews::Renamed:
         if (auto failure = give(point.name, holdingOf(point.oldName())))
             return failure;
-        return give(point.oldName(), {});
+        return m_points.PointExists(point.oldName()) ? std::nullopt : give(point.oldName(), {});
     case PointNews::Added:
     case PointNews::Changed:
         break;

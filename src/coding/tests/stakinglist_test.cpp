@@ -91,6 +91,10 @@ TEST_F(Staking, TheOrderThatWasGivenComesBack)
     list.OrderByName();
     list.OrderAsGiven();
     EXPECT_EQ(order(), "9 2 X Z A") << "by hand";
+    list.OrderByName();
+    ASSERT_FALSE(points.RenumberPoints({{"9", "X"}, {"X", "2"}, {"2", "9"}}));
+    list.OrderAsGiven();
+    EXPECT_EQ(order(), "X 9 2 Z A");
 }
 
 TEST_F(Staking, NumbersInsideNamesSortBySizeToo)

@@ -840,8 +840,17 @@ void BackgroundLayers::tellRevisedPart(const RecTree &drawing) const
             && present.corners().shareNear(before.corners(), sameCorner) < 1;
     };
     const auto whole = std::ranges::find_if(m_layers, hasFormerPart);
-    if (whole != m_layers.end())
-        m_questions.tell(CLoadStr(text::LayersTitle), CLoadStr(text::DxfPartRevised).arg(drawing.name, whole->name));
+    if (whole == m_layers.end())
+        return;
+    const DrawnDesign before = designOf(linesOf(*whole)), now = designOf(present);
+    const auto hasLostLine = [&](const std::vector<PntXYZ> &piece, const PntXYZ &place, const QString &layer) {
+        return std::ranges::count(drawing.children, layer, &RecTree::name) > 0 && !before.present(piece, layer).empty()
+            && now.present(piece, layer).empty() && now.lengthened(piece, place, layer).empty();
+    };
+    QString told = CLoadStr(text::DxfPartRevised).arg(drawing.name, whole->name);
+    if (const QStringList stakes = findStakes(hasLostLine); !stakes.isEmpty())
+        told += QStringLiteral("\n\n") + CLoadStr(text::DxfPartStakes).arg(drawing.name, shortList(stakes));
+    m_questions.tell(CLoadStr(text::LayersTitle), told);
 }
 
 /// Two versions of a drawing, one over the other, would leave it to the finger which of them is staked.

@@ -93,6 +93,13 @@ public:
     /// As mayTake, without a question to the surveyor.
     AreaCheck fits = [](const scene::Box &) { return true; };
 
+    /// Whether something beside a line of a drawing has lost that: by its straight or arc, its place there and the
+    /// layer.
+    using HasLostLine
+        = std::function<bool(const std::vector<PntXYZ> &piece, const PntXYZ &place, const QString &layer)>;
+    /// The names of stakes for which it is true.
+    std::function<QStringList(const HasLostLine &hasLostLine)> findStakes = [](auto &) { return QStringList(); };
+
     /// The layer of what is being stored: of several that have a corner there, the surveyor has tapped this one.
     QString storedFrom;
 

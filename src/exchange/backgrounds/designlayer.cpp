@@ -16,6 +16,7 @@
 #include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "job/renamedpoint.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "text_answers.h"
@@ -623,9 +624,7 @@ std::optional<Failure> DesignLayer::remove()
 std::optional<Failure> DesignLayer::followPoints(const std::vector<PointNews> &news) const
 {
     std::vector<std::pair<QString, QString>> names;
-    for (const PointNews &each : news)
-        if (each.kind == PointNews::Renamed)
-            names.emplace_back(each.oldName(), each.name);
+    eachRenamed(news, [&names](const QString &from, const QString &to) { names.emplace_back(from, to); });
     return names.empty() || !QFile::exists(replacedFile()) ? std::nullopt
                                                            : renamePointsOfReplaced(replacedFile(), names);
 }

@@ -1,6 +1,7 @@
 #include "exchange/points/coordinateimport.h"
 
 #include "datamodel/points/pointorigin.h"
+#include "exchange/pointcells.h"
 #include "exchange/points/movesbeside.h"
 #include "exchange/points/renumbered.h"
 #include "exchange/points/revisedlist.h"
@@ -287,9 +288,39 @@ void CoordinateImport::noteReadings(const CoordinateLine &line, ImportPlan &plan
         ++plan.unmoved;
         return;
     }
+    constexpr std::size_t enough = 500;
+    if (plan.elsewhere.size() < enough)
+        plan.elsewhere.emplace_back(line.point.x, line.point.y, 0);
     for (ImportPlan::Reading &reading : plan.otherReadings)
         reading.points += reading.isExchanged ? liesAt(line.point.y, line.point.x, reading.factor)
                                               : liesAt(line.point.x, line.point.y, reading.factor);
+}
+
+/// Points that are numbered anew lie at the places of others, whichever coordinate comes first.
+void CoordinateImport::notePlacesOfOthers(ImportPlan &plan) const
+{
+    const qint64 asked = qint64(plan.elsewhere.size());
+    if (asked < 2 || plan.unmoved > 0 || plan.betterReading())
+        return;
+    constexpr double noise = 1e-7;
+    const double near = 2 * m_roundingInPlan + noise;
+    PointCells<qint64> asRead(near), exchanged(near);
+    for (qint64 i = 0; i < asked; ++i) {
+        const PntXYZ &place = plan.elsewhere[std::size_t(i)];
+        asRead.add(place, i);
+        exchanged.add({place.y, place.x, 0}, i);
+    }
+    QSet<qint64> there, thereExchanged;
+    for (const CgPoint *point : m_points.collection()->points()) {
+        const PntXYZ place{point->getEasting(), point->getNorthing(), 0};
+        asRead.eachNear(place, [&there](qint64 i, double) { there << i; });
+        exchanged.eachNear(place, [&thereExchanged](qint64 i, double) { thereExchanged << i; });
+    }
+    const auto isOnlyExchanged = [](const auto &reading) { return reading.isExchanged && reading.factor == 1; };
+    const auto reading = std::ranges::find_if(plan.otherReadings, isOnlyExchanged);
+    if (reading != plan.otherReadings.end() && 2 * thereExchanged.size() > asked
+        && there.size() < thereExchanged.size())
+        reading->points = thereExchanged.size();
 }
 
 std::optional<ImportPlan::Reading> ImportPlan::betterReading() const
@@ -412,21 +443,21 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
 QHash<QString, QString> CoordinateImport::findRenumbered(const ImportPlan &plan, const ImportOptions &options)
 {
     const bool isPlain = options.kept.isEmpty() && options.merged.isEmpty() && options.added.isEmpty()
-        && options.settled.isEmpty() && plan.repeated == 0;
+        && options.corrected.isEmpty() && plan.repeated == 0;
     const auto isSame = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); };
     const double metre = m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
     RenumberedPoints moved(m_points, metre, isSame);
     for (const auto &[name, place] : plan.moved.asKeyValueRange())
         if (auto point = isPlain ? m_points.pointRecord(name) : std::nullopt) {
             static_cast<PntXYZ &>(*point) = place;
-            moved.take(*point);
+            moved.take(*point, false);
         }
     if (!moved.isAnyThere()) // as in most lists
         return {};
     RenumberedPoints all(m_points, metre, isSame);
     eachGood(options, [&](CoordinateLine &line, const CgPointQM *known) {
         keepUntold(known, line);
-        all.take(line.point);
+        all.take(line.point, line.hasCode);
     });
     return all.names();
 }
@@ -520,6 +551,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
             plan.problems.push_back({line.number, problem});
     }
     lines.reset();
+    notePlacesOfOthers(plan);
     plan.nearlyNamed.removeIf([&names](const QString &name) { return !names.add(name); }); // the file has them, too
     if (!replaced.isEmpty() && !plan.isCancelled)
         plan.ambiguous = findAmbiguous(replaced, options.layout);

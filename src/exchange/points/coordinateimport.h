@@ -61,6 +61,7 @@ struct ImportPlan {
     };
     qint64 unmoved = 0; // as the file is read now
     std::vector<Reading> otherReadings = {};
+    std::vector<PntXYZ> elsewhere = {}; // where the file has the first existing points that do not lie there
     double sumOfMoves = 0, sumIfExchanged = 0; // of existing points, as the file is read now and the other way round
     std::vector<double> metresBeside = {}; // how far the first points lie from their latitudes and longitudes
     QStringList ambiguous = {}; // names that the file gives to several places, of which the last one would hold
@@ -131,6 +132,7 @@ private:
     void keepPlace(const CgPointQM &before, CoordinateLine &line) const;
     void keepCorrection(const CgPointQM &before, const ImportOptions &options, CoordinateLine &line) const;
     void noteReadings(const CoordinateLine &line, ImportPlan &plan) const;
+    void notePlacesOfOthers(ImportPlan &plan) const;
     void notePosition(const CoordinateLine &line, ImportPlan &plan) const;
     void noteMove(const Pnt &point, const PntXYZ &told, bool isRepeated, ImportPlan &plan) const;
     bool isBack(const Pnt &point) const;

@@ -3,6 +3,7 @@
 #include "datamodel/samecode.h"
 #include "datamodel/xml/enumerations.h"
 #include "exchange/pointcells.h"
+#include "foundation/somenames.h"
 #include "job/points/pointstore.h"
 #include "job/replay/designednotes.h"
 
@@ -17,18 +18,31 @@ bool isOfDesign(const CgPointQM &point)
 
 PntXYZ inPlan(const PntXYZ &place) { return {place.x, place.y, 0}; }
 
+/// The names on either side of each, as the corners of a house follow each other.
+QHash<QString, std::pair<QString, QString>> neighboursOf(const QStringList &names)
+{
+    QHash<QString, std::pair<QString, QString>> neighbours;
+    const qsizetype count = names.size();
+    for (qsizetype i = 0; i < count; ++i)
+        neighbours.insert(names[i], {names[(i + count - 1) % count], names[(i + 1) % count]});
+    return neighbours;
+}
+
 } // namespace
 
-void RenumberedPoints::take(const Pnt &point)
+void RenumberedPoints::take(const Pnt &point, bool hasCode)
 {
     const CgPointQM *known = m_points.FindPoint(point.name);
+    m_names << point.name;
     if (known && m_isSamePlace(inPlan(known->NewPnt()), inPlan(point))) {
         m_staying << point.name;
         return;
     }
-    m_hasOthers |= known && !(isOfDesign(*known) && isSameCode(known->getCode(), point.code));
+    m_hasOthers |= known && !isOfDesign(*known);
     if (known)
         m_moved << point.name;
+    if (known && hasCode && isSameCode(known->getCode(), point.code))
+        m_ofSameCode << point.name;
     m_listed.push_back(point);
 }
 
@@ -45,14 +59,17 @@ RenumberedPoints::Former RenumberedPoints::findThere() const
     QSet<const CgPointQM *> taken;
     for (const Pnt &now : m_listed) {
         const CgPointQM *there = nullptr;
-        double least = 0.3 * m_metre; // else it is another floor
+        const double otherFloor = 0.3 * m_metre;
+        double least = 2 * otherFloor;
         cells.eachNear(now, [&](const CgPointQM *point, double) {
             const double higher = std::abs(point->getElevation() - now.z);
-            if (higher > least || taken.contains(point) || !isSameCode(point->getCode(), now.code)
+            const double unlike
+                = (isDefined(higher) ? higher : 0) + (isSameCode(point->getCode(), now.code) ? 0 : otherFloor);
+            if (higher > otherFloor || unlike > least || taken.contains(point)
                 || !m_isSamePlace(inPlan(point->NewPnt()), inPlan(now)))
                 return;
             there = point;
-            least = isDefined(higher) ? higher : least;
+            least = unlike;
         });
         if (!there)
             continue;
@@ -68,6 +85,17 @@ qsizetype RenumberedPoints::countMoved(const Former &former) const
     return std::ranges::count_if(former, [this](const QString &name) { return m_moved.contains(name); });
 }
 
+/// A lamp and a tree that change places take their codes along: nothing is numbered anew.
+bool RenumberedPoints::haveTheirCodes(const Former &former) const
+{
+    const auto codeOf = [this](const QString &name) { return m_points.FindPoint(name)->getCode(); };
+    for (const auto &[now, before] : former.asKeyValueRange()) {
+        if (m_moved.contains(before) && (!m_ofSameCode.contains(now) || isSameCode(codeOf(now), codeOf(before))))
+            return false;
+    }
+    return true;
+}
+
 /// Piles that were all moved by one bay lie where others were, too, but for the last ones.
 bool RenumberedPoints::haveMovedAlike() const
 {
@@ -80,13 +108,24 @@ bool RenumberedPoints::haveMovedAlike() const
     return std::ranges::all_of(moves, isAsFirst);
 }
 
-/// Of the others, each is the corner that has moved least. Where one that is still there lies nearer, it is a new one.
+/// Of the others, each is the corner that has moved least. Where one that is still there lies nearer, it is a new one;
+/// and farther away, where neither neighbour is that of before.
 void RenumberedPoints::addNearest(Former &former) const
 {
-    const QSet<QString> there(former.cbegin(), former.cend());
-    PointCells<QString> cells(3 * m_metre);
-    for (const QString &name : there + m_moved + m_staying)
+    const QSet<QString> there(former.cbegin(), former.cend()), known = there + m_moved + m_staying;
+    const double near = 3 * m_metre, farthest = 10 * m_metre;
+    PointCells<QString> cells(farthest);
+    for (const QString &name : known)
         cells.add(m_points.FindPoint(name)->NewPnt(), name);
+    QStringList earlier = known.values();
+    sortNames(earlier);
+    const auto besideNow = neighboursOf(m_names), besideBefore = neighboursOf(earlier);
+    const auto formerOf = [&](const QString &now) { return m_staying.contains(now) ? now : former.value(now); };
+    const auto hasNeighbour = [&](const QString &now, const QString &before) {
+        const auto [last, next] = besideNow.value(now);
+        return besideBefore.value(before).first == formerOf(last)
+            || besideBefore.value(before).second == formerOf(next);
+    };
     struct Pair {
         double away;
         QString now, before;
@@ -95,13 +134,14 @@ void RenumberedPoints::addNearest(Former &former) const
     for (const Pnt &now : m_listed) {
         const auto before = former.contains(now.name) ? std::nullopt : cells.nearest(now);
         const CgPointQM *point = before && !there.contains(*before) ? m_points.FindPoint(*before) : nullptr;
-        if (point && m_moved.contains(*before) && isSameCode(point->getCode(), now.code))
+        if (point && m_moved.contains(*before)
+            && (point->getCode().isEmpty() || isSameCode(point->getCode(), now.code)))
             pairs.push_back({dist(point->NewPnt(), now), now.name, *before});
     }
     std::ranges::sort(pairs, {}, &Pair::away);
     QSet<QString> taken;
     for (const auto &[away, now, before] : pairs) {
-        if (taken.contains(before))
+        if (taken.contains(before) || (away > near && !hasNeighbour(now, before)))
             continue;
         former.insert(now, before);
         taken << before;
@@ -111,9 +151,8 @@ void RenumberedPoints::addNearest(Former &former) const
 QHash<QString, QString> RenumberedPoints::names() const
 {
     Former former = findThere();
-    constexpr qsizetype mostRenamed = 1000; // each is a step of its own
     const qsizetype moved = m_moved.size(), there = countMoved(former);
-    if (m_hasOthers || there < 2 || 2 * there < moved || moved > mostRenamed || (there < moved && haveMovedAlike()))
+    if (m_hasOthers || there < 2 || 2 * there < moved || (there < moved && haveMovedAlike()) || haveTheirCodes(former))
         return {};
     addNearest(former);
     // One that the list drops would keep its place in the lines, under the name of a new one.
@@ -124,37 +163,4 @@ QHash<QString, QString> RenumberedPoints::names() const
         if (now != before)
             names.insert(before, now);
     return names;
-}
-
-std::optional<Failure> renamePoints(CSvPnts &points, QHash<QString, QString> names)
-{
-    QHash<QString, QString> takers;
-    for (const auto &[before, now] : names.asKeyValueRange())
-        takers.insert(now, before);
-    const auto fill = [&](QString free) -> std::optional<Failure> {
-        while (takers.contains(free)) {
-            const QString taker = takers.take(free);
-            if (auto failure = points.RenamePoint(taker, free, true))
-                return failure;
-            free = taker;
-        }
-        return std::nullopt;
-    };
-    for (const QString &name : takers.keys())
-        if (!points.PointExists(name))
-            if (auto failure = fill(name))
-                return failure;
-    while (!takers.isEmpty()) { // the others go round
-        const QString first = takers.cbegin().key();
-        QString aside = first + u'~'; // a name that nobody else gives
-        if (points.CheckPointName(aside)) // it may be too long, or all names are numbers
-            aside = first;
-        points.MakeUniqueName(aside); // a name that is taken is refused
-        if (auto failure = points.RenamePoint(first, aside, true))
-            return failure;
-        takers.insert(names[first], aside);
-        if (auto failure = fill(first))
-            return failure;
-    }
-    return std::nullopt;
 }

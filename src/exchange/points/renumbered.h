@@ -5,6 +5,7 @@
 
 #include <QHash>
 #include <QSet>
+#include <QStringList>
 
 #include <functional>
 #include <vector>
@@ -25,8 +26,8 @@ public:
     {
     }
 
-    /// The next point of the list.
-    void take(const Pnt &point);
+    /// The next point of the list, which may say nothing of codes.
+    void take(const Pnt &point, bool hasCode);
     bool isAnyThere() const { return !findThere().isEmpty(); }
     /// The names that the project's points have in it, by those that they have now. Empty where most have really moved,
     /// or one is missing: its lines are to run as the list numbers them.
@@ -37,16 +38,15 @@ private:
     using Former = QHash<QString, QString>;
     Former findThere() const;
     qsizetype countMoved(const Former &former) const;
+    bool haveTheirCodes(const Former &former) const;
     bool haveMovedAlike() const;
     void addNearest(Former &former) const;
 
     const CSvPnts &m_points;
     double m_metre;
     IsSamePlace m_isSamePlace;
+    QStringList m_names; // of all, as they come
     std::vector<Pnt> m_listed; // new ones, and those that would move
-    QSet<QString> m_moved, m_staying;
+    QSet<QString> m_moved, m_staying, m_ofSameCode;
     bool m_hasOthers = false; // it takes the names of other things
 };
-
-/// One after the other: each takes a name that is free, or becomes so.
-[[nodiscard]] std::optional<Failure> renamePoints(CSvPnts &points, QHash<QString, QString> names);

@@ -159,10 +159,21 @@ bool haveAlikeLetters(const QString &before, const QString &now)
     return one.startsWith(another, Qt::CaseInsensitive) || another.startsWith(one, Qt::CaseInsensitive);
 }
 
-/// B1 has become B1a.
+/// What B1a is called in the next revision: B1b. Empty for names without an index.
+QString withNextIndex(QString name)
+{
+    const qsizetype last = name.size() - 1;
+    if (last < 1 || !name[last].isLetter() || !name[last - 1].isDigit())
+        return {};
+    name[last] = QChar(name[last].unicode() + 1);
+    return name;
+}
+
+/// B1 has become B1a, or that B1b.
 bool hasIndexBehind(const QString &before, const QString &now)
 {
-    return now.size() > before.size() && now.startsWith(before) && !now[before.size()].isDigit();
+    return now == withNextIndex(before)
+        || (now.size() > before.size() && now.startsWith(before) && !now[before.size()].isDigit());
 }
 
 /// One that the new list lacks, and to whose earlier list it belongs.
@@ -562,6 +573,10 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
             added.push_back(point);
     }
 
+    const auto seriesIn = [&](const QString &name) {
+        const CgPointQM *next = m_points.FindPoint(withNextIndex(name));
+        return next && !find(next) ? seriesOf(name.chopped(1)) + u'0' + name.back() : seriesOf(name);
+    };
     findLists();
     std::vector<EarlierList> wholeLists(m_sizes.size());
     std::map<std::pair<int, QString>, EarlierPoints> lists; // and by series
@@ -569,7 +584,7 @@ std::vector<DesignNote> RevisedList::compare(const CSurveyUtility &units, const 
         if (list == none)
             continue;
         const auto *point = static_cast<const CgPointQM *>(each);
-        EarlierPoints &series = lists[{list, seriesOf(point->getName())}];
+        EarlierPoints &series = lists[{list, seriesIn(point->getName())}];
         series.list = &wholeLists[std::size_t(list)];
         series.add(*point, state != Missing, state == Moved);
     }

@@ -1160,18 +1160,30 @@ TEST_F(Layers, APartOfADrawingThatComesAgainAloneIsToldWhereItChanged)
     for (const char *north : {"2003", "2004", "2006", "2007"})
         site += kerb("0", "KERB", north);
     added("site.dxf", drawingOf(site));
+    layers.findStakes = [](const BackgroundLayers::HasLostLine &hasLostLine) {
+        const PntXYZ southwest{1033, 2016}, southeast{1047, 2016}, northeast{1047, 2025}, northwest{1033, 2025};
+        QStringList found;
+        for (const auto &[name, from, to] : {std::tuple("S", southwest, southeast), {"E", southeast, northeast},
+                 {"N", northeast, northwest}, {"W", northwest, southwest}})
+            if (hasLostLine({from, to}, {(from.x + to.x) / 2, (from.y + to.y) / 2}, "HOUSE"))
+                found << name;
+        return found;
+    };
     const struct {
         const char *name;
         QByteArray lines;
         bool isTold;
-    } rows[] = {{"longer", house(1033, 2016, 14.5, 9), true}, {"moved", house(1033, 2018, 14, 9), true},
+        const char *stakes = "";
+    } rows[] = {{"longer", house(1033, 2016, 14.5, 9), true, "has elsewhere: E."},
+        {"moved", house(1033, 2018, 14, 9), true, "has elsewhere: S, E, N, W."},
         {"as it was", house(1033, 2016, 14, 9), false}, {"the neighbour's", house(1053, 2016, 14, 9), false},
         {"a room", house(1033.4, 2016.4, 5, 4), false},
         {"pipes in the same plot", house(1000, 2000, 80, 60, "PLOT") + kerb("0", "PIPE", "2010"), false},
         {"other things", house(1033, 2016, 14.5, 9, "SCAFFOLD"), false}};
-    for (const auto &[name, lines, isTold] : rows) {
+    for (const auto &[name, lines, isTold, stakes] : rows) {
         surveyor.told.clear();
         EXPECT_FALSE(isTakenForNext(drawingOf(lines))) << name;
+        EXPECT_THAT(surveyor.told.join(' ').toStdString(), HasSubstr(stakes)) << name;
         EXPECT_EQ(surveyor.told.join(' ').contains(QStringLiteral("a part of site.dxf")), isTold) << name;
     }
 }

@@ -356,6 +356,25 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
     }
 }
 
+TEST_F(CoordinateExchange, AListThatNumbersItsPointsAnewIsReadAsTheyLie)
+{
+    project.add("1", 1080, 1000, 9);
+    project.add("2", 1080, 1012, 9);
+    project.add("3", 1089, 1012, 9);
+    project.add("4", 1089, 1005, 9);
+    const struct {
+        const char *name, *list;
+        bool isExchanged;
+    } rows[] = {{"in their order", "1,1012,1080,9\n2,1012,1089,9\n3,1005,1089,9\n4,1000,1080,9\n", false},
+        {"in the other one", "1,1080,1012,9\n2,1089,1012,9\n3,1089,1005,9\n4,1080,1000,9\n", true},
+        {"another house", "1,1180,1012,9\n2,1189,1012,9\n3,1189,1005,9\n4,1180,1000,9\n", false}};
+    for (const auto &[name, list, isExchanged] : rows) {
+        open(list);
+        const auto better = import.plan({}).betterReading();
+        EXPECT_EQ(better && better->isExchanged && better->factor == 1, isExchanged) << name;
+    }
+}
+
 TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
 {
     project.add("STN", 6.0004, 5, 7);

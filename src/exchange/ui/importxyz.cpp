@@ -392,18 +392,23 @@ void CDlgImportXYZ::OnOK()
         ImportFile(upToLine, chosen);
 }
 
-/// The surveyor hears of them first: all that the list changes is told with its names.
-bool CDlgImportXYZ::takeNames(const ImportOptions &chosen)
+/// The surveyor hears of them first: all that the list changes is told with its names. Where he has said that stations
+/// were exchanged from the start, they lie in their right places by now, and keep their names.
+bool CDlgImportXYZ::takeNames(ImportOptions &chosen)
 {
     const QHash<QString, QString> names = m_import.findRenumbered(m_plan, chosen);
     QStringList entries;
     for (const auto &[before, now] : names.asKeyValueRange())
         entries << CLoadStr(text::ImportRenumberedEntry).arg(before, now);
     sortNames(entries);
-    const auto failure = renamePoints(m_desk.points, names);
+    const auto failure = m_desk.points.RenumberPoints(names);
     if (failure || !entries.isEmpty())
         CPrompt(title()).ShowMessage(
             failure ? failure->text : CLoadStr(text::ImportRenumbered).arg(shortList(entries, mostToDo)));
+    if (!names.isEmpty() && !chosen.settled.isEmpty()) {
+        makePlan(); // most have moved no more
+        chosen.settled = {m_plan.moved.keyBegin(), m_plan.moved.keyEnd()};
+    }
     return !failure;
 }
 

@@ -54,7 +54,7 @@ private:
     /// A list may correct control from which points were measured, and these follow if the surveyor says so. False: he
     /// does not want it.
     bool isMoveSettled(ImportOptions &options);
-    bool takeNames(const ImportOptions &chosen);
+    bool takeNames(ImportOptions &chosen);
     void ImportFile(qint64 upToLine, const ImportOptions &chosen);
 
     PointDesk &m_desk;

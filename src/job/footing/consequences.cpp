@@ -767,6 +767,24 @@ QStringList namesOfAlike(const RecordChange &change, const FootingNotes &after)
     return after.names(fates, {Footing::Follows});
 }
 
+/// What was measured from a station before that moved with the site, and does not follow a benchmark that has raised it
+/// since.
+QStringList namesBeforeSiteMoves(
+    const FootingNotes &notes, const std::vector<Footing::Value> &changed, const Footing::Judge &judge)
+{
+    const std::vector<Footing::Value> stations = notes.beforeSiteMoves(changed);
+    if (stations.empty())
+        return {};
+    std::unordered_set<Footing::Value> kept;
+    for (const auto &[point, plan] : notes.plans())
+        kept.insert(plan);
+    for (const Footing::Value station : notes.heldByBenchmarks(stations, kept))
+        kept.insert(station);
+    const Footing::Fates fates = notes.footing().fatesAfter(
+        stations, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : judge(value); });
+    return notes.names(fates, {Footing::Follows});
+}
+
 } // namespace
 
 static Consequences findComputed(
@@ -837,10 +855,15 @@ static Consequences findComputed(
     work.reach(0.6);
     QStringList held = after.notes().names(fates, {Footing::Held}),
                 behind = after.notes().names(fates, {Footing::Behind});
+    QStringList beforeMoves = namesBeforeSiteMoves(after.notes(), changed, [&](Footing::Value value) {
+        return after.find(value) && hasMoved(value) ? Footing::Untouched : Footing::Follows;
+    });
     QStringList alike = namesOfAlike(change, after.notes());
     const QStringList named = held + behind;
     const QSet<QString> others(named.begin(), named.end());
-    alike.removeIf([&](const QString &name) { return others.contains(name); });
+    for (QStringList *names : {&alike, &beforeMoves})
+        names->removeIf([&](const QString &name) { return others.contains(name); });
+    behind += beforeMoves;
     const bool standsOnThese = after.holdsSetup()
         && std::ranges::any_of(
             after.notes().pointsOfSetup(), [&fates](Footing::Value point) { return fates.of(point) >= Footing::Held; });

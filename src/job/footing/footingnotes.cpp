@@ -389,6 +389,19 @@ std::vector<FootingNotes::Value> FootingNotes::knownBeforeBenchmarks(const std::
     return known;
 }
 
+std::vector<FootingNotes::Value> FootingNotes::beforeSiteMoves(const std::vector<Value> &benchmarks) const
+{
+    std::vector<Value> before;
+    for (const auto &[station, benchmark] : m_benchmarks) {
+        const std::vector<Value> former = formerOf(station);
+        if (former.empty() || std::ranges::find(benchmarks, benchmark) == benchmarks.end())
+            continue;
+        const auto isMoved = [this](Value point) { return m_siteMoves.contains(point); };
+        std::copy(former.begin(), std::ranges::find_if_not(former, isMoved), std::back_inserter(before));
+    }
+    return before;
+}
+
 std::vector<FootingNotes::Value> FootingNotes::heldByBenchmarks(
     const std::vector<Value> &lifted, const std::unordered_set<Value> &kept) const
 {

@@ -127,6 +127,9 @@ public:
         const auto benchmark = m_benchmarks.find(value);
         return m_sightedBenchmarks.contains(benchmark == m_benchmarks.end() ? value : benchmark->second);
     }
+    /// Stations that have their elevations from one of these benchmarks, as they were before they moved with the site:
+    /// it does not reach back there.
+    std::vector<Value> beforeSiteMoves(const std::vector<Value> &benchmarks) const;
     /// What had its own place before a benchmark gave its station the elevation, and rests on these values only through
     /// that: it never saw the benchmark.
     std::vector<Value> knownBeforeBenchmarks(const std::vector<Value> &changed) const;

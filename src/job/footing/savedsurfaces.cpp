@@ -31,6 +31,14 @@ QStringList savedSurfacesWith(const CTDSRaw &raw, const QStringList &points)
     return files;
 }
 
+QSet<QString> pointsInSavedSurfaces(const CTDSRaw &raw)
+{
+    QSet<QString> points;
+    for (const QFileInfo &file : savedSurfaces(raw))
+        points.unite(pointNamesInNvb(file.filePath()).value_or(QSet<QString>()));
+    return points;
+}
+
 bool mayHoldPointsOf(const PointSource &points, const QString &file)
 {
     const auto names = pointNamesInNvb(file);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QStringList>
 
 class CTDSRaw;
@@ -8,6 +9,8 @@ class PointSource;
 /// Names of the surface files beside the raw data file that keep the ground with these points as they were. Older files
 /// don't tell which points they hold, and are named, too.
 QStringList savedSurfacesWith(const CTDSRaw &raw, const QStringList &points);
+/// The points that the files tell of.
+QSet<QString> pointsInSavedSurfaces(const CTDSRaw &raw);
 /// Whoever has a million names to put together asks this before.
 bool hasSavedSurfaces(const CTDSRaw &raw);
 /// A surface file from elsewhere may hold points of the project. One of another month has other marks under the same

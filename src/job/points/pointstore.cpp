@@ -340,8 +340,14 @@ StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
 {
     for (const PointNews &point : news) {
         StepInDoubt step{.witness = point.name};
-        if (point.before && point.kind != PointNews::Renamed)
-            step.before = *point.before;
+        const PointNews *former = &point;
+        if (point.kind == PointNews::Renamed) { // another one may have given up the name for it
+            const auto hadName = [&point](const PointNews &other) { return other.oldName() == point.name; };
+            const auto found = std::ranges::find_if(news, hadName);
+            former = found == news.end() ? nullptr : &*found;
+        }
+        if (former && former->before)
+            step.before = *former->before;
         if (!step.isUnchanged(pointRecord(point.name)))
             return step;
     }
@@ -869,39 +875,74 @@ std::optional<Failure> CSvPnts::EditPoints(const QStringList &names, const std::
         &records);
 }
 
-std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QString &newName, bool isRenumbered)
+std::optional<Failure> CSvPnts::checkNames(const QHash<QString, QString> &names, bool areRenumbered) const
 {
-    CgPointQM *point = FindPoint(oldName);
-    if (!point)
-        return problem(text::PointUnknown, oldName);
-    if (PointExists(newName))
-        return problem(text::PointExists, newName);
-    if (const auto failure = CheckPointName(newName))
-        return failure;
-    CgPointQM after(m_points.get());
-    after.Assign(*point);
-    after.setName(newName);
+    for (const auto &[oldName, newName] : names.asKeyValueRange()) {
+        if (!PointExists(oldName))
+            return problem(text::PointUnknown, oldName);
+        if (PointExists(newName) && !(areRenumbered && names.contains(newName)))
+            return problem(text::PointExists, newName);
+        if (auto failure = CheckPointName(newName))
+            return failure;
+    }
+    return std::nullopt;
+}
+
+/// For a point whose name another one gets first.
+QString CSvPnts::nameAside(const QString &name) const
+{
+    QString aside = name + u'~'; // which nobody else gives
+    if (CheckPointName(aside)) // it may be too long, or all names are numbers
+        aside = name;
+    MakeUniqueName(aside);
+    return aside;
+}
+
+std::optional<Failure> CSvPnts::rename(const QHash<QString, QString> &names, bool areRenumbered)
+{
+    if (auto refusal = checkNames(names, areRenumbered); refusal || names.isEmpty())
+        return refusal;
     RawRecords records = m_raw.records();
-    writeRename(records, oldName, after.NewPnt());
-    const auto failure = change(
+    std::vector<std::pair<QString, QString>> steps;
+    std::optional<Failure> failure;
+    const auto step = [&](const QString &oldName, const QString &newName) {
+        if (failure)
+            return;
+        steps.emplace_back(oldName, newName);
+        CgPointQM *point = FindPoint(oldName);
+        CgPointQM after(m_points.get());
+        after.Assign(*point);
+        after.setName(newName);
+        writeRename(records, oldName, after.NewPnt());
+        failure = m_points->ReplacePoint(*point, after);
+    };
+    failure = change(
         [&](std::vector<PointNews> &news) {
-            news.push_back({.name = newName,
-                .before = stateOf(*point),
-                .role = point->getRole(),
-                .kind = PointNews::Renamed,
-                .isRenumbered = isRenumbered});
-            return m_points->ReplacePoint(*point, after);
+            Progress::Part storing(m_raw.progress(), 0.6);
+            storing.expect(recordsOfEdit * std::size_t(names.size()));
+            for (const auto &[oldName, newName] : names.asKeyValueRange()) {
+                const CgPointQM &point = *FindPoint(oldName);
+                news.push_back({.name = newName,
+                    .before = stateOf(point),
+                    .role = point.getRole(),
+                    .kind = PointNews::Renamed,
+                    .isRenumbered = areRenumbered});
+            }
+            oneAfterOther(names, std::bind_front(&CSvPnts::nameAside, this), step);
+            return failure;
         },
         &records);
-    if (failure)
-        return failure;
-    for (Recent &recent : m_recent) {
-        if (recent.name == oldName)
-            recent.name = newName;
-        if (recent.staked == oldName)
-            recent.staked = newName;
+    for (const auto &[oldName, newName] : failure ? std::vector<std::pair<QString, QString>>() : steps) {
+        for (Recent &recent : m_recent) {
+            if (recent.name == oldName)
+                recent.name = newName;
+            if (recent.staked == oldName)
+                recent.staked = newName;
+        }
+        if (auto refusal = m_files.rename(oldName, newName))
+            failure = std::move(refusal);
     }
-    return m_files.rename(oldName, newName);
+    return failure;
 }
 
 std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNews> &news)

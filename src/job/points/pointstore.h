@@ -110,9 +110,15 @@ public:
     /// records. Other changes are refused until there is none.
     using PointSupply = std::function<std::optional<PointToStore>(RawRecords &records)>;
     [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next, qsizetype expected = 0);
-    /// `isRenumbered`: as a list has it, which exchanges the names of its points.
-    [[nodiscard]] std::optional<Failure> RenamePoint(
-        const QString &oldName, const QString &newName, bool isRenumbered = false);
+    [[nodiscard]] std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName)
+    {
+        return rename({{oldName, newName}}, false);
+    }
+    /// As a list has it: the new names by the present ones, which may be exchanged. As one step.
+    [[nodiscard]] std::optional<Failure> RenumberPoints(const QHash<QString, QString> &names)
+    {
+        return rename(names, true);
+    }
     /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
     /// was told.
     bool DeletePoint(const QString &name, bool warn);
@@ -199,6 +205,9 @@ private:
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
         RawRecords &records, std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
+    [[nodiscard]] std::optional<Failure> checkNames(const QHash<QString, QString> &names, bool areRenumbered) const;
+    QString nameAside(const QString &name) const;
+    [[nodiscard]] std::optional<Failure> rename(const QHash<QString, QString> &names, bool areRenumbered);
     std::uint16_t remember(const PointToStore &point, const CgPointQM *before, const CgPointQM &after);
     void joinStakingList(CgPointQM &point);
     [[nodiscard]] std::optional<Failure> markStaked(

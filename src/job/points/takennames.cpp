@@ -11,7 +11,13 @@ void TakenNames::clear()
 {
     m_former.clear();
     m_names = {};
-    m_recalls = false;
+    m_areNamesExchanged = m_recalls = false;
+}
+
+void TakenNames::forget(const QString &name)
+{
+    if (const auto former = m_former.find(name); former != m_former.end())
+        former->isSettled = true;
 }
 
 /// On which another name was given up, or a point deleted, the records tell.
@@ -32,9 +38,15 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
     const bool isRenamed = news.kind == PointNews::Renamed, isDeleted = news.kind == PointNews::Deleted;
     if (isRenamed || (isDeleted && !news.isUndo))
         m_former.insert(news.oldName(), {news.before, isRenamed});
+    else if (const auto former = m_former.find(news.name); isDeleted && former != m_former.end())
+        former->isSettled = false;
     if (isDeleted)
         m_names.remove(news.name);
-    if (isRenamed)
+    if (news.isRenumbered)
+        m_areNamesExchanged = true;
+    else if (isRenamed && std::exchange(m_areNamesExchanged, false))
+        readFormerPoints(m_points, &(m_names = {}));
+    else if (isRenamed)
         m_names.rename(news.oldName(), news.name);
     const bool takesName = news.kind == PointNews::Added || isRenamed;
     if (takesName)
@@ -46,15 +58,15 @@ TakenNames::Taken TakenNames::taken(const PointNews &news)
     // It may have been corrected since, with all that rests on it.
     if (isRenamed && (m_names.isBack(news.name) || m_names.areExchanged(news.name)))
         m_former.remove(news.name);
-    if (!takesName || !m_former.contains(news.name))
-        return {};
     const Former former = m_former.value(news.name);
+    if (!takesName || !former.place || former.isSettled)
+        return {};
     const auto now = m_points.pointRecord(news.name);
     const bool isStake = !isRenamed && news.role == EnumSurveyRoleType::storedDuringStakeOut,
                isNewShot = isStake || (!isRenamed && news.role == EnumSurveyRoleType::measured);
     const bool isBack = now && isAtPlace(*former.place, *now);
     if (!now || isBack || (isStake && former.isRenamed)) {
-        m_former.remove(news.name);
+        forget(news.name);
         return isBack ? Taken{former.place, true, true} : Taken();
     }
     const bool isFar = !(dist(*former.place, *now) < sameMarkWithin(m_job.units));

@@ -27,7 +27,8 @@ public:
     };
     /// By this point, which lies elsewhere than the one that had its name; nothing for the usual news.
     Taken taken(const PointNews &news);
-    void forget(const QString &name) { m_former.remove(name); }
+    /// Until the point that has the name now is taken back.
+    void forget(const QString &name);
     void clear();
 
 private:
@@ -39,8 +40,10 @@ private:
         std::shared_ptr<const Pnt> place;
         bool isRenamed = false; // else the point was deleted
         bool isEarlier = false; // on an earlier day
+        bool isSettled = false; // with the point that has the name now
     };
     QHash<QString, Former> m_former; // by names that were given up
     NamesBefore m_names;
+    bool m_areNamesExchanged = false; // by a list, since then: the records tell
     bool m_recalls = false; // also those of earlier days
 };

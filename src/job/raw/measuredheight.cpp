@@ -46,6 +46,7 @@ private:
     std::optional<SightNote> m_sight;
     QString m_keptElevation; // of this point, by the next record
     bool m_isMean = false;
+    qint64 m_resection = 0, m_benchmark = 0; // the last sight, by which the next point, a station, is found or raised
     bool m_isOfBase = false; // the next position is that of its mark, which a new file tells like a rover's
     bool m_isLaterFile = false;
     QSet<QString> m_given; // since it began
@@ -127,6 +128,10 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         m_position = 0;
         m_isMean = false;
     }
+    if (!record.startsWith("LS,")) {
+        m_resection = record.startsWith("RS,") ? line : 0;
+        m_benchmark = record.startsWith("RE,") ? line : 0;
+    }
     m_note = std::exchange(m_nextNote, std::nullopt);
     m_sight.reset();
     m_keptElevation.clear();
@@ -186,7 +191,9 @@ void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &
     const auto stays = [&](bool isAntenna) {
         return isNoted(ReplayNote::Move) ? isAntenna : fields.is("AP") || (fields.is("SP") && !m_sight && !isAntenna);
     };
-    if (before != m_heights.end()
+    const bool isStationRaised = m_benchmark > 0 && isNoted(ReplayNote::Benchmark) && before != m_heights.end()
+        && before->second.of == MeasuredHeight::Instrument;
+    if (before != m_heights.end() && !isStationRaised
         && (m_keptElevation == name || (!isOther && stays(before->second.of == MeasuredHeight::Antenna))))
         return;
     if (const auto height = measuredBy(line, fields, name)) {
@@ -199,6 +206,13 @@ void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &
 
 std::optional<MeasuredHeight> HeightSearch::measuredBy(qint64 line, const RawFields &fields, const QString &name) const
 {
+    const bool isRaised = m_note && m_note->kind == ReplayNote::Benchmark;
+    MeasuredHeight station{.of = MeasuredHeight::Instrument,
+        .line = isRaised      ? m_benchmark
+            : fields.is("SP") ? m_resection
+                              : 0};
+    if (station.line > 0 && RawFields(m_target).number(1, "HI", station.height) && isDefined(station.height))
+        return station;
     const bool isReceived = fields.is("GS") || fields.is("GK"),
                isShot = fields.is("SS") || fields.is("TR") || fields.is("SK")
         || (fields.is("SP") && m_sight && m_sight->point == name);

@@ -16,7 +16,7 @@ struct MeasuredHeight {
     enum Of {
         Target, ///< on the pole over it
         Antenna, ///< of the receiver, as it is measured
-        Instrument, ///< that stood on it last
+        Instrument, ///< that stood on it when it was found by resection or raised by a benchmark, else the last one
         Backsight, ///< of the prism that stood on it, when an instrument was last oriented to it
         Base, ///< of the GNSS base that stood on it last; it may have been corrected since, which BaseRecords know
     };

@@ -365,6 +365,26 @@ TEST(MoveWatch, SaysOfAMarkThatIsMeasuredAgainThatItMayHaveBeenMoved)
     }
 }
 
+TEST(MoveWatch, AMarkStoredAnewIsTheSameStillOnceThatWasTakenBack)
+{
+    for (const double away : {0., 0.3}) {
+        PointProject project;
+        CSvPnts &points = project.points;
+        project.add("K3", 10, 20, 5);
+        int followed = 0;
+        const MoveWatch watch(points, project.job, project,
+            [&](const std::vector<Pnt> &marks) { return followed += int(marks.size()), QString(); });
+        ASSERT_TRUE(points.DeletePoint("K3", false));
+        for (const int times : {1, 2}) {
+            project.add("K3", 10 + away, 20, 5);
+            QCoreApplication::processEvents();
+            EXPECT_EQ(followed, times) << away;
+            points.UndoLastPoint();
+            QCoreApplication::processEvents();
+        }
+    }
+}
+
 // Its records tell the known point again, and so did those of the new names.
 TEST(MoveWatch, AFreeStationHoldsAlthoughAnotherPointHadTheNameOfItsKnownOne)
 {

@@ -79,6 +79,9 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
     const QByteArray shot = ",AR1.00000,ZE90.00000,SD1.0000,--", place = ",N 1.0000,E 1.0000,EL1.0000,--";
     const QByteArray start = "LS,HI1.500,HR5.000\nSS,OP1,FP7" + shot + "\nLS,HI1.500,HR6.500\n";
     const QByteArray received = "AH,DC2,MA2.000,ME2,RA2.080\nEP,TM1,LA48,LN11,HT500,RH0,RV0\nGS,PN7" + place + '\n';
+    const QByteArray found = "LS,HI1.6,HR5\nRS,PN8,CR1.0,ZE90.0,SD9.0\n--Precision\nSP,PN7" + place + '\n',
+                     raised = "RE,OP7,FE2.0,ZE90.0,SD9.0,--\n--QM:Benchmark,PN7\nAP,PN7" + place + '\n',
+                     setUp = "LS,HI1.4,HR5\nBK,OP7,BP8,BS1.0,BC1.0\n";
     const struct {
         const char *what;
         QByteArray records;
@@ -102,6 +105,12 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
         {"a receiver's, moved by hand", received + "--QM:Move,PN7\nSP,PN7" + place, 2},
         {"a receiver's, renamed",
             QByteArray(received).replace("PN7", "PN9") + "--QM:Rename,PN9,--7\nDP,PN9\nSP,PN7" + place, 2},
+        {"a free station, and an instrument that came back", found + setUp, 1.6},
+        {"a free station that was typed over", found + setUp + "--QM:Replace,PN7\nSP,PN7" + place, 1.4},
+        {"a shot behind a benchmark", "LS,HI1.6,HR5\nRE,OP1,FE2.0,ZE90.0,SD9.0,--\nSS,OP1,FP7" + shot, 5},
+        {"typed behind a benchmark", "LS,HI1.6,HR5\nRE,OP1,FE2.0,ZE90.0,SD9.0,--\nSP,PN7" + place, undefined},
+        {"a station raised by a benchmark", "LS,HI1.6,HR5\n" + raised + setUp, 1.6},
+        {"a free station raised later", found + setUp + raised + "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0", 1.4},
         {"a station", "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0\nBR,OP7,BP8,AR1.0,ZE90.0,SD9.0", 1.5},
         {"a renamed station", "LS,HI1.5,HR5\nBK,OP9,BP8,BS1.0,BC1.0\n--QM:Rename,PN9,--7\nDP,PN9\nSP,PN7" + place, 1.5},
         {"the name that a station had",

@@ -387,6 +387,16 @@ TEST_F(StoreCourses, ANewPointBesideACornerMeasuredAgainLiesThere)
     for (int taken = 0; taken < 7; ++taken)
         desk.points.UndoLastPoint();
     EXPECT_EQ(lines(), "KERB:1 1-2-21-3-4");
+
+    ASSERT_TRUE(figures.CloseFigure(*figures.FindFigureById(1)));
+    for (const double y : {33., 80.}) { // beside it, and the next house
+        topo.SelectFigure(nullptr);
+        measureAt("3", 30);
+        asked();
+        measureAt(y < 50 ? "31" : "51", y);
+        EXPECT_EQ(asked().find("measured again just now") == std::string::npos, y > 50);
+    }
+    EXPECT_EQ(lines(), "KERB:1 1-2-21-3-31-4-1|KERB:2 51");
 }
 
 TEST_F(StoreCourses, APointMeasuredAgainKeepsItsCode)
@@ -845,6 +855,7 @@ TEST_F(StoreCourses, DeletedCornersGoBackIntoTheirLineWithLineOn)
         for (const QString &name : row.deleted)
             ASSERT_TRUE(desk.points.DeletePoint(name, false));
         surveyor.asked.clear();
+        asked();
         surveyor.yes = row.isSame;
         answers.yes = true;
         for (const QString &name : row.deleted) {
@@ -852,6 +863,7 @@ TEST_F(StoreCourses, DeletedCornersGoBackIntoTheirLineWithLineOn)
             EXPECT_EQ(figures.followAnew({*desk.points.pointRecord(name)}), "");
         }
         EXPECT_EQ(surveyor.asked.size(), row.asked);
+        EXPECT_EQ(asked(), "") << "nothing else";
         answers.yes = false;
         ASSERT_TRUE(measureAs("11") && measureAs("12"));
         EXPECT_EQ(lines(), row.lines);
@@ -861,6 +873,35 @@ TEST_F(StoreCourses, DeletedCornersGoBackIntoTheirLineWithLineOn)
         topo.SetSelectionMode(NoLineCommand);
         for (const char *name : {"1", "2", "3", "4", "5", "11", "12", "21", "22"})
             desk.points.DeletePoint(name, false);
+    }
+}
+
+TEST_F(StoreCourses, DeletedCornersComeBackAlsoWhenTheEndOfTheLineIsMeasuredFirst)
+{
+    for (const QStringList &deleted : {QStringList{"8", "6"}, {"8", "5"}, {"8", "3"}, {"8", "6", "2"}}) {
+        SCOPED_TRACE(deleted.join(u' ').toStdString());
+        const auto measureAs = [&](const QString &name) {
+            return measure("KERB", [&](StoreCourse &course) { course.enterName(name); });
+        };
+        topo.SetDescription("KERB");
+        topo.SetSelectionMode(DrawLine);
+        ASSERT_TRUE(measureAs("1") && measureAs("2") && measureAs("3") && measureAs("4"));
+        topo.beginLine();
+        ASSERT_TRUE(measureAs("5") && measureAs("6") && measureAs("7") && measureAs("8"));
+        ASSERT_FALSE(desk.points.DeletePoints(deleted, desk.points.raw().records()));
+        asked();
+        for (const QString &name : deleted)
+            ASSERT_TRUE(measureAs(name));
+        ASSERT_TRUE(measureAs("9"));
+        EXPECT_EQ(asked(), "");
+        QStringList found = QString::fromStdString(lines()).split(u'|');
+        found.sort();
+        EXPECT_EQ(found.join(u'|').toStdString(), "KERB:1 1-2-3-4|KERB:2 5-6-7-8-9");
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+        topo.SetSelectionMode(NoLineCommand);
+        for (int i = 1; i < 10; ++i)
+            desk.points.DeletePoint(QString::number(i), false);
     }
 }
 
@@ -879,7 +920,7 @@ TEST_F(StoreCourses, ADeletedCornerIsAskedForBeforeALineThatWasLeftOpenGoesOn)
         {"an inner one", "3", DrawLine, true, true, 1, whole},
         {"on an arc", "4", DrawArcThrough, true, true, 1, whole},
         {"an arc's end", "5", DrawArcThrough, true, true, 1, whole},
-        {"the last", "5", DrawLine, true, true, 0, whole},
+        {"the last", "5", DrawLine, true, true, 1, whole},
         {"another point, with which it goes on", "3", DrawLine, false, true, 1, "KERB:1 1-2|KERB:2 4-5-3"},
         {"another point beside it", "3", DrawLine, false, false, 1, "KERB:1 1-2|KERB:2 4-5"},
         {"beside a new line", "3", DrawLine, true, true, 1, "KERB:2 |KERB:1 1-2-3-4-5", true},
@@ -915,6 +956,132 @@ TEST_F(StoreCourses, ADeletedCornerIsAskedForBeforeALineThatWasLeftOpenGoesOn)
         for (const char *name : {"1", "2", "3", "4", "5", "6"})
             desk.points.DeletePoint(name, false);
     }
+}
+
+TEST_F(StoreCourses, AfterItsCornersWereMeasuredAgainALineThatWasLeftMayGoOn)
+{
+    const std::string open = "The line KERB:1 was left open. Does it go on here?";
+    const struct {
+        const char *name;
+        bool hasTree; // behind it
+        QStringList deleted, again;
+        bool isOn; // the next point is measured with the line on
+        std::string asked;
+    } rows[] = {
+        {"none", false, {}, {}, true, ""},
+        {"an inner one", true, {"2"}, {"2"}, true, open},
+        {"the last one", true, {"4"}, {"4"}, true, open},
+        {"both", true, {"4", "3"}, {"4", "3"}, true, open},
+        {"replaced", true, {}, {"2"}, true, open},
+        {"only for that", false, {"2"}, {"2"}, true, open},
+        {"only for that, replaced", false, {}, {"2"}, true, open},
+        {"only for the last one", false, {"4"}, {"4"}, true, open},
+        {"only for the last one, replaced", false, {}, {"4"}, true, open},
+        {"with the line still off", true, {"2"}, {"2"}, false, open},
+        {"a single kerb stone", false, {}, {"2"}, false, ""},
+    };
+    answers.taken = StoreQuestions::Replace;
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const auto measureAs = [&](const QString &name, const char *code = "KERB") {
+            return measure(code, [&](StoreCourse &course) { course.enterName(name); });
+        };
+        topo.SetDescription("KERB");
+        topo.SetSelectionMode(DrawLine);
+        ASSERT_TRUE(measureAs("1") && measureAs("2") && measureAs("3") && measureAs("4"));
+        topo.ToggleSelectionMode(DrawLine);
+        ASSERT_TRUE(!row.hasTree || measureAs("6", "TREE"));
+        for (const QString &name : row.deleted)
+            ASSERT_TRUE(desk.points.DeletePoint(name, false));
+        for (const QString &name : row.again) {
+            ASSERT_TRUE(measureAs(name));
+            EXPECT_EQ(figures.followAnew({*desk.points.pointRecord(name)}), "");
+        }
+        EXPECT_EQ(topo.selectionMode(), NoLineCommand);
+        if (row.isOn)
+            topo.ToggleSelectionMode(DrawLine);
+        asked();
+        ASSERT_TRUE(measureAs("5"));
+        EXPECT_EQ(asked(), row.asked);
+        EXPECT_EQ(
+            lines(), row.asked.empty() ? row.isOn ? "KERB:1 1-2-3-4|KERB:2 5" : "KERB:1 1-2-3-4" : "KERB:1 1-2-3-4-5");
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+        topo.SetSelectionMode(NoLineCommand);
+        for (const char *name : {"1", "2", "3", "4", "5", "6"})
+            desk.points.DeletePoint(name, false);
+    }
+}
+
+TEST_F(StoreCourses, ACodeBeginsItsNextLineAlsoAfterACornerWasMeasuredAgain)
+{
+    EXPECT_FALSE(coding.codes().automap().AddCode("FENCE")->SetConnect(true));
+    const auto measureAs = [&](const QString &name, const char *code) {
+        return measure(code, [&](StoreCourse &course) { course.enterName(name); });
+    };
+    topo.SetDescription("FENCE");
+    for (const char *name : {"1", "2", "3", "4"})
+        ASSERT_TRUE(measureAs(name, "FENCE"));
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measureAs("5", "TREE"));
+    ASSERT_TRUE(desk.points.DeletePoint("3", false));
+    ASSERT_TRUE(measureAs("3", "FENCE"));
+    desk.points.UndoLastPoint();
+    ASSERT_TRUE(measureAs("3", "FENCE") && measureAs("6", "TREE"));
+    ASSERT_TRUE(desk.points.DeletePoint("4", false));
+    ASSERT_TRUE(measureAs("4", "FENCE"));
+    answers.yes = false;
+    ASSERT_TRUE(measureAs("7", "FENCE") && measureAs("8", "FENCE"));
+    EXPECT_EQ(lines(), "FENCE:1 1-2-3-4|FENCE:2 7-8");
+}
+
+TEST_F(StoreCourses, ALineThatWasLeftForACornerOfAnotherOneMayGoOn)
+{
+    const auto measureAs = [&](const QString &name, const char *code) {
+        return measure(code, [&](StoreCourse &course) { course.enterName(name); });
+    };
+    for (const char *code : {"KERB", "WALL"}) {
+        topo.SetDescription(code);
+        topo.SetSelectionMode(DrawLine);
+        for (int i = 0; i < 4; ++i)
+            ASSERT_TRUE(measure(code));
+        topo.ToggleSelectionMode(DrawLine);
+    }
+    ASSERT_TRUE(desk.points.DeletePoint("3", false));
+    ASSERT_TRUE(measureAs("3", "KERB"));
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measureAs("9", "WALL"));
+    EXPECT_EQ(asked(), "The line WALL:1 was left open. Does it go on here?");
+    answers.taken = StoreQuestions::Replace;
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measureAs("2", "KERB"));
+    topo.ToggleSelectionMode(DrawLine);
+    asked();
+    ASSERT_TRUE(measureAs("10", "WALL"));
+    EXPECT_EQ(asked(), "The line WALL:1 was left open. Does it go on here?");
+    ASSERT_TRUE(measureAs("10", "WALL")); // before the line ends there
+    asked();
+    topo.ToggleSelectionMode(DrawLine);
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measureAs("11", "WALL") && measureAs("12", "WALL"));
+    EXPECT_EQ(asked(), "");
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(desk.points.DeletePoint("7", false) && measureAs("7", "WALL"));
+    EXPECT_EQ(figures.followAnew({*desk.points.pointRecord("7")}), "");
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measureAs("13", "WALL"));
+    EXPECT_EQ(asked(), "The line WALL:2 was left open. Does it go on here?");
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-4|WALL:2 11-12-13|WALL:1 5-6-7-8-9-10");
+    topo.ToggleSelectionMode(DrawLine);
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measureAs("14", "WALL") && measureAs("15", "WALL"));
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(desk.points.DeletePoint("15", false) && measureAs("15", "WALL")); // without it there was no line
+    EXPECT_EQ(figures.followAnew({*desk.points.pointRecord("15")}), "");
+    topo.ToggleSelectionMode(DrawLine);
+    asked();
+    ASSERT_TRUE(measureAs("16", "WALL"));
+    EXPECT_EQ(asked(), "The line WALL:3 was left open. Does it go on here?");
 }
 
 TEST_F(StoreCourses, EachLineThatWasLeftIsAskedForBeforeItGoesOnBesideAnother)

@@ -25,6 +25,8 @@ Piece partBeside(const Piece &piece, const PntXYZ &from, const PntXYZ &to, int s
     return part;
 }
 
+constexpr double least = 1e-7; // of a doubled area: where corners coincide, everything lies on both of its sides
+
 double doubleArea(const Piece &piece)
 {
     double area = 0;
@@ -35,7 +37,6 @@ double doubleArea(const Piece &piece)
 
 std::vector<Piece> outside(Piece piece, const Triangle &triangle)
 {
-    constexpr double least = 1e-7;
     std::vector<Piece> parts;
     for (std::size_t i = 0; i < 3 && !piece.empty(); ++i) {
         const PntXYZ &from = triangle[i], &to = triangle[(i + 1) % 3];
@@ -78,7 +79,7 @@ std::vector<Triangle> outside(const std::vector<Triangle> &triangles, const std:
         for (const TinIndex other : found) {
             std::vector<Piece> parts;
             for (Piece &piece : pieces)
-                if (doubleArea(partWithin(piece, others[other])) > 0)
+                if (doubleArea(partWithin(piece, others[other])) > least)
                     std::ranges::move(outside(std::move(piece), others[other]), std::back_inserter(parts));
                 else
                     parts.push_back(std::move(piece));

@@ -437,6 +437,13 @@ std::vector<qsizetype> RecordedHeights::backsightsWith(const HeightCorrection &h
 
 HeightCorrection RecordedHeights::at(qsizetype line, Of of) const
 {
+    HeightCorrection height = inForceAt(line, of);
+    height.seen = line;
+    return height;
+}
+
+HeightCorrection RecordedHeights::inForceAt(qsizetype line, Of of) const
+{
     if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna) {
         if (!uses(line, of))
             return {of, undefined};
@@ -479,6 +486,11 @@ std::vector<qsizetype> RecordedHeights::sightsOfStation(qsizetype setup) const
     std::vector<qsizetype> sights = with(&Made::instrument, m_made[setup].instrument);
     std::erase_if(sights, [&](qsizetype line) { return line > setup || !isRecord(m_lines[line], "RS"); });
     return sights;
+}
+
+qsizetype RecordedHeights::setupOf(const HeightCorrection &height) const
+{
+    return setupOf(height.seen >= 0 ? height.seen : height.lines.front());
 }
 
 qsizetype RecordedHeights::setupOf(qsizetype sight) const

@@ -17,6 +17,7 @@ struct HeightCorrection {
     double height = 0;
     std::vector<qsizetype> lines = {}; ///< of shots, positions and set-ups, counted from 0 and in their order
     bool takesAlike = false, takesMarks = false; ///< see Correction
+    qsizetype seen = -1; ///< the record that it was looked up for; several set-ups may share one backsight
 
     bool includes(qsizetype line) const;
     void add(const std::vector<qsizetype> &more);
@@ -63,7 +64,7 @@ public:
     std::vector<qsizetype> unlistedBeside(const HeightCorrection &height, const PointSource &points) const;
     /// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
     /// none does.
-    qsizetype setupOf(qsizetype sight) const;
+    qsizetype setupOf(const HeightCorrection &height) const;
     /// Of each prism by which the free station of this set-up was found. That on the backsight is not among them.
     std::vector<HeightCorrection> ofStation(qsizetype setup) const;
     /// What the record, which somebody looks at, was measured with. Remarks are about what was measured after them, and
@@ -89,6 +90,8 @@ private:
     std::set<qsizetype> tellingSight(qsizetype line) const;
     bool uses(qsizetype line, Of of) const;
     std::vector<qsizetype> with(qint32 Made::*which, qint32 giver) const;
+    HeightCorrection inForceAt(qsizetype line, Of of) const;
+    qsizetype setupOf(qsizetype sight) const;
     HeightCorrection ofBacksight(qsizetype setup) const;
     std::vector<qsizetype> sightsOfStation(qsizetype setup) const;
     bool isSight(qsizetype line) const;

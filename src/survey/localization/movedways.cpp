@@ -57,6 +57,10 @@ MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &cho
             return read(*note);
         if (const auto listed = ListedNote::read(record))
             m_goneAlong.insert(m_moving = m_points.nameInRecords(listed->point));
+        if (record.startsWith("--Computed,PN"))
+            m_computed = record.toByteArray();
+        else if (!record.startsWith("--"))
+            m_computed.clear();
         readDeletion(record);
         if (!m_onSite.isEmpty())
             readMarks(record);
@@ -197,9 +201,17 @@ MovedWays::Way MovedWays::stepFrom(Way way, const QString &text)
     const auto [next, isNew] = m_next.try_emplace({way, text}, m_steps.size());
     if (isNew) {
         const SiteMove move = SiteMove::fromText(text).value_or(SiteMove());
-        m_steps.push_back({way, move, way == 0 ? move : m_steps[way].whole.followedBy(move)});
+        m_steps.push_back({way, move, way == 0 ? move : m_steps[way].whole.followedBy(move), marksOfNext()});
     }
     return next->second;
+}
+
+ComputedNote MovedWays::marksOfNext() const
+{
+    ComputedNote marks = ComputedNote::read(m_computed).value_or(ComputedNote());
+    for (QStringList *names : {&marks.bases, &marks.backsights})
+        names->removeIf([&marks](const QString &name) { return marks.movedAlong.contains(name); });
+    return marks;
 }
 
 QStringList MovedWays::pointsOf(Way way) const
@@ -281,6 +293,14 @@ QStringList MovedWays::pointsAt(const Places &places, bool orFormer) const
     return names;
 }
 
+static ComputedNote both(ComputedNote marks, const ComputedNote &next)
+{
+    marks.bases += next.bases;
+    marks.backsights += next.backsights;
+    marks.places.insert(next.places);
+    return marks;
+}
+
 std::vector<MovedWays::End> MovedWays::endsFrom(const Places &laid) const
 {
     const std::vector<Way> parts = partsTo(laid);
@@ -290,10 +310,12 @@ std::vector<MovedWays::End> MovedWays::endsFrom(const Places &laid) const
         const Step &step = m_steps[way];
         const End &before = ends[step.before];
         End &end = ends[way];
-        if (parts[way] == way && !wasWithoutChosen(way))
+        if (parts[way] == way && !wasWithoutChosen(way)) {
             end.since = {.from = laid.after.front(), .to = laid.after.front()};
-        else if (before.first != 0)
+        } else if (before.first != 0) {
             end.since = before.since.followedBy(step.move);
+            end.marks = both(before.marks, step.marks);
+        }
         ends[before.first].lastLeft = way;
         const bool isKnown = crds_xyDefined(end.since.from);
         end.places = isKnown ? placesAfter(end.since, laid.after) : placesAfter(step.whole, laid.before);
@@ -304,6 +326,7 @@ std::vector<MovedWays::End> MovedWays::endsFrom(const Places &laid) const
         });
         if (!isKnown && end.first != 0) { // who goes on with others is brought there in one step
             end.since = ends[end.first].since;
+            end.marks = ends[end.first].marks;
         } else if (isKnown && end.first == 0) {
             end.first = way;
             known.add(end.places.front(), way);
@@ -346,11 +369,13 @@ MovedWays::Further MovedWays::furtherWays(const Places &laid, const QStringList 
     const auto start = Way(std::ranges::find_if(ends, std::identity(), &End::first) - ends.begin());
     const int stayed = start < ends.size() ? std::exchange(counts[start], 0) : 0;
     const auto most = Way(std::ranges::max_element(counts) - counts.begin());
-    Further found{.ways = {.ways = {{.from = laid.after.front(), .to = laid.after.front()}}}};
+    Further found{.ways = {.ways = {{.from = laid.after.front(), .to = laid.after.front()}}, .marks = {{}}}};
     if (counts[most] == 0)
         return found;
-    for (const End &end : ends | std::views::drop(1))
+    for (const End &end : ends | std::views::drop(1)) {
         found.ways.ways.push_back(end.since);
+        found.ways.marks.push_back(end.marks);
+    }
 
     std::vector<bool> isFollowed(ends.size());
     const auto follow = [&](const QString &name, Way way) {

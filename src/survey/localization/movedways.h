@@ -75,6 +75,7 @@ private:
     struct Step {
         Way before = 0;
         SiteMove move = {}, whole = {}; // alone, and with those before
+        ComputedNote marks = {}; // that told where, and stayed
     };
     struct Ways {
         Way now = 0;
@@ -86,6 +87,7 @@ private:
         Way first = 0; // that has led there; 0 where the way began elsewhere
         Way lastLeft = 0; // of the first: the last step by which some have gone on from there
         SiteMove since = {};
+        ComputedNote marks = {}; // since then
         std::vector<PntXYZ> places = {};
     };
 
@@ -95,6 +97,7 @@ private:
     void readMarks(QByteArrayView record);
     void readChosen(QByteArrayView record);
     Way stepFrom(Way way, const QString &text);
+    ComputedNote marksOfNext() const;
     std::vector<Way> partsTo(const Places &places) const;
     std::vector<End> endsFrom(const Places &laid) const;
     Way endOf(const Ways &ways, const std::vector<End> &ends) const;
@@ -113,6 +116,7 @@ private:
     QHash<QString, PntXYZ> m_onSite;
     QHash<QString, PntXYZ> m_inPlan; // of the plan's marks, those that were chosen
     QByteArray m_bases; // of the last computed point
+    QByteArray m_computed; // the note on the next point
     std::vector<QHash<QString, PntXYZ>> m_markPlaces; // the latest last
     struct Chosen {
         bool hasCome = false, isTyped = false;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
+#include "job/notes/computednote.h"
 #include "job/notes/sitemove.h"
 
 #include <QHash>
@@ -15,6 +16,7 @@ class PointSource;
 /// By which points go on from where a move has put them: each may go another one.
 struct FurtherWays {
     std::vector<SiteMove> ways = {};
+    std::vector<ComputedNote> marks = {}; ///< of each way, those onto which it has led
     QHash<QString, std::size_t> ofPoint = {}; ///< one of these; who has none stays there
 
     bool isEmpty() const { return ofPoint.isEmpty(); }
@@ -22,6 +24,11 @@ struct FurtherWays {
     {
         const auto found = ofPoint.constFind(point);
         return found == ofPoint.cend() ? nullptr : &ways[*found];
+    }
+    ComputedNote marksOf(const QString &point) const
+    {
+        const auto found = ofPoint.constFind(point);
+        return found == ofPoint.cend() ? ComputedNote() : marks[*found];
     }
 };
 

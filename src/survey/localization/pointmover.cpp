@@ -523,6 +523,25 @@ bool PointMover::noteRevised(const QStringList &come, const std::vector<Pnt> &mo
     return isRevision && !m_project.rawFile().Append(records);
 }
 
+/// Who goes on with others comes to rest on the marks onto which these were moved, unless they lie elsewhere by now.
+void PointMover::noteMarks(RawRecords &records, const FurtherWays &further, const QStringList &moved) const
+{
+    const CSvPnts &points = m_project.points();
+    const QSet<QString> along(moved.begin(), moved.end());
+    for (const QString &name : moved) {
+        ComputedNote marks = further.marksOf(name);
+        const auto isElsewhere = [&](const QString &mark) {
+            const Pnt now = points.pointRecord(points.nameInRecords(mark)).value_or(Pnt());
+            return along.contains(now.name) || !(dist(now, marks.places.value(mark)) <= recordedPrecision);
+        };
+        marks.point = name;
+        marks.bases.removeIf(isElsewhere);
+        marks.backsights.removeIf(isElsewhere);
+        marks.backsights.removeDuplicates();
+        writeComputedNote(records, marks);
+    }
+}
+
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)
 {
     if (auto failure = whyNot(move))
@@ -540,6 +559,7 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     const double groundToGrid = m_project.job().scale.cogoCalc_getScaleFactor();
     std::vector<Pnt> after = movedPoints(before, move, m_project.points(), groundToGrid);
     RawRecords records = m_project.rawFile().records();
+    noteMarks(records, move.further, names);
     for (const QString &line : move.description(m_project.job().units))
         records.WriteLine(line);
     const SiteMove site = ofSite(move, before, after);

@@ -80,6 +80,7 @@ private:
     bool noteRevised(const QStringList &come, const std::vector<Pnt> &moved);
     OthersWay wayOn(
         const PointMove &move, const std::vector<Pnt> &before, const QStringList &names, const MovedWays &ways) const;
+    void noteMarks(RawRecords &records, const FurtherWays &further, const QStringList &moved) const;
     bool takesAlong(const PointMove &move, const Pnt &first) const;
     Pnt pinnedBy(const PointMove &move, const std::vector<Pnt> &places, bool isTakenBack) const;
     SiteMove ofSite(const PointMove &move, const std::vector<Pnt> &before, const std::vector<Pnt> &after) const;

@@ -13,6 +13,7 @@
 #include "job/points/formerpoints.h"
 #include "job/points/pointstore.h"
 #include "job/points/takennames.h"
+#include "job/renamedpoint.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "survey/roads/roaddraft.h"
@@ -619,7 +620,7 @@ struct RoadNews {
 static bool takeNews(
     AlignmentQM &road, const std::vector<PointNews> &news, CSvPnts &points, double sameMark, RoadNews &told)
 {
-    const QSet<QString> names = surveyPointsOf(road);
+    QSet<QString> names = surveyPointsOf(road);
     if (names.isEmpty())
         return false;
     bool isMeant = false;
@@ -639,11 +640,14 @@ static bool takeNews(
             if (isStart)
                 carryWithStart(road, *former, now);
         }
-        if (each.kind == PointNews::Renamed && names.contains(each.oldName())) {
-            renameSurveyPoint(road, each.oldName(), each.name);
-            isMeant = true;
-        }
     }
+    eachRenamed(news, [&](const QString &from, const QString &to) {
+        if (!names.remove(from))
+            return;
+        renameSurveyPoint(road, from, to);
+        names << to;
+        isMeant = true;
+    });
     return isMeant;
 }
 

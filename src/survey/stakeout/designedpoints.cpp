@@ -292,18 +292,20 @@ std::optional<Failure> readSetFromElsewhere(CSvPnts &points, const CSurveyUtilit
     const auto isMark = [&notes](Footing::Value point) {
         return notes.places().contains(point) && (notes.isComputed(point) || notes.hasOwnPlace(point));
     };
+    std::vector<Footing::Value> former;
+    std::unordered_set<Footing::Value> later; // with places in plan that are right
     const auto isCorrected = [&](Footing::Value before, Footing::Value after, Footing::Value level) {
         const PntXYZ &there = notes.places().at(before);
-        const double by
-            = std::max(dist(there, notes.places().at(after)), std::abs(there.z - notes.places().at(level).z));
+        const double inPlan = dist(there, notes.places().at(after)),
+                     by = std::max(inPlan, std::abs(there.z - notes.places().at(level).z));
+        if (!(inPlan > least))
+            later.insert(notes.planOf(before));
         return by > least && by < most;
     };
-    std::vector<Footing::Value> former;
-    std::unordered_set<Footing::Value> later;
     for (Footing::Value after : notes.named().present()) {
         Footing::Value level = after; // with the elevation that was right then
         for (Footing::Value next = after; const Footing::Value before : notes.formerOf(after)) {
-            later.insert({after, level});
+            later.insert({after, level, notes.planOf(after)});
             if (notes.hasSunk(std::exchange(next, before)))
                 level = before;
             if (!isMark(before) || !isMark(after))

@@ -299,8 +299,11 @@ bool LastStake::isOffInHeight(double tolerance) const
 {
     constexpr double rounding = 2 * recordedPrecision; // of the elevations that its cut or fill was told from
     const double by = std::max(std::abs(raisedBy), std::abs(raisedSinceTold()));
-    const bool isElsewhere = isOff(tolerance) && !isStillByLine && std::abs(lineRise) >= tolerance;
-    return isDefined(by) && !isElsewhere && !isGoodStake(by + rounding, tolerance);
+    const bool isOffByLine = isOff(tolerance) && !isStillByLine;
+    const bool isElsewhere = isOffByLine && std::abs(lineRise) >= tolerance;
+    // Of one that stands off, nothing is within the tolerance.
+    const bool isOther = (isOffByLine && marksLineStill(tolerance)) || !isGoodStake(by + rounding, tolerance);
+    return isDefined(by) && !isElsewhere && isOther;
 }
 
 double LastStake::worsenedBy() const

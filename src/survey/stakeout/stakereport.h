@@ -51,6 +51,8 @@ struct StakeSources {
     std::function<bool(const StakedGround &ground, const PntXYZ &place)> isNewGround = {};
     /// What the surface that these points were in has at a place, where it is now made of others; else nothing.
     std::function<std::optional<double>(const StakedGround &ground, const PntXYZ &place)> earlierGround = {};
+    /// Whether a point is in the surface of the project's points, once the surveyor has made one.
+    std::function<bool(const QString &point)> isChosenAsGround = {};
     /// So far the points from which a surface was saved to its file lie higher at a place by now.
     std::function<double(const QString &surface, const PntXYZ &place)> riseSinceSaved = {};
     /// Of several places that have the station, the one nearest to where the design lay counts. Without it, stakes keep

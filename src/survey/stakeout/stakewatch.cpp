@@ -9,6 +9,7 @@
 #include "job/points/formerpoints.h"
 #include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
+#include "job/renamedpoint.h"
 #include "job/replay/designednotes.h"
 #include "project/groundrule.h"
 #include "survey/stakeout/countedstakes.h"
@@ -178,9 +179,8 @@ void StakeWatch::note(const std::vector<PointNews> &news)
                 point.name, {.place = *point.before, .wasMeasured = point.role == EnumSurveyRoleType::measured});
         else if (getsName(point))
             recallDeleted();
-        if (point.kind == PointNews::Renamed)
-            renameTold(point.oldName(), point.name);
     }
+    eachRenamed(news, [this](const QString &from, const QString &to) { renameTold(from, to); });
     for (const PointNews &point : news) {
         if (point.role != EnumSurveyRoleType::storedDuringStakeOut || point.isUndo)
             continue;
@@ -334,15 +334,19 @@ QStringList StakeWatch::takeUnmarked()
 }
 
 /// Points that were stored from a design that has been revised since. Each is told once for each place of that. Of
-/// those that a new list lacks only the staked ones are, and those that still make the ground of a stake: whoever
-/// stakes another one is asked then.
+/// those that a new list lacks only the staked ones are, and those that a surface still has: whoever stakes another one
+/// is asked then.
 void StakeWatch::takeLeftPoints(const std::vector<LastStake> &stakes, Advice &advice)
 {
     std::vector<LeftPoint> left;
     if (!m_hasNewDesigns || readLeftPoints(m_project.points, m_project.sources(), left))
         return;
     takeOut(left, &LeftPoint::isBesideNew); // the import has told them
-    const QSet<QString> staked = designsOf(stakes), ground = groundOf(stakes);
+    const QSet<QString> staked = designsOf(stakes);
+    QSet<QString> inSurfaces = groundOf(stakes);
+    if (std::ranges::any_of(left, &LeftPoint::isLeftOut))
+        inSurfaces.unite(pointsInSavedSurfaces(m_project.points.raw()));
+    const auto isChosenAsGround = m_project.sources().isChosenAsGround;
     QHash<QString, ToldStake> before;
     for (const auto &[key, told] : m_told.asKeyValueRange())
         if (key.startsWith(ofPoint))
@@ -365,7 +369,8 @@ void StakeWatch::takeLeftPoints(const std::vector<LastStake> &stakes, Advice &ad
         const bool isNews = !before.contains(key) || !isAsBefore;
         if (isNews && (!point.isLeftOut || staked.contains(point.name)))
             (point.isLeftOut ? advice.leftOut : advice.leftPoints) << entry(point);
-        if (isNews && point.isLeftOut && ground.contains(point.name))
+        if (isNews && point.isLeftOut
+            && (inSurfaces.contains(point.name) || (isChosenAsGround && isChosenAsGround(point.name))))
             advice.leftInGround << point.name;
         m_told.insert(key, now);
     }

@@ -7,6 +7,7 @@
 #include "survey/surfaces/nearestplaces.h"
 
 #include <algorithm>
+#include <complex>
 #include <numeric>
 #include <ranges>
 #include <set>
@@ -74,6 +75,7 @@ public:
         const double edge = 0.25 * survey.metre, beyond = 3 * edge; // sections never end quite alike
         const double line = besideLine * survey.metre; // that closes, and tells more closely where it ends
         const GroundOutline outline(measured);
+        const bool isRow = outline.isNarrowerThan(edge);
         for (const PresentGround &point : measured)
             m_numbers.emplace(std::pair(point.place.x, point.place.y), point.number);
         for (const PresentGround &point : before)
@@ -87,10 +89,12 @@ public:
             const auto &[number, session, place] = before[i];
             if (!outline.reachesAround(place, -beyond))
                 continue;
-            const bool isAtEdge
-                = !outline.reachesAround(place, isOnClosedLine(outline.nearestSide(place)) ? line : edge);
-            const auto stand = isAtEdge ? m_is.standAtEdge(place, outline.reachesAround(place, -edge) ? edge : beyond)
-                                        : m_is.standOf(place);
+            const bool isRing = isOnClosedLine(outline.nearestSide(place));
+            const bool isAtEdge = !outline.reachesAround(place, isRing ? line : edge);
+            const double farAside = outline.reachesAround(place, -edge) ? edge : beyond;
+            auto stand = isAtEdge ? m_is.standAtEdge(place, farAside) : m_is.standOf(place);
+            if (isRow && !isRing)
+                stand = besideRow(place, stand, outline);
             if (!stand || !isDefined(stand->above))
                 continue;
             const bool isBeyondFloor = liesBeyondFloor(place, *stand, outline, survey.wholeIn[session] != session);
@@ -115,6 +119,7 @@ public:
         const auto found = m_wholeOf.find(number);
         return found == m_wholeOf.end() ? std::nullopt : std::optional(found->second);
     }
+    const std::set<std::size_t> &atSameMarks() const { return m_atSameMarks; }
     struct Former {
         std::set<std::size_t> points;
         std::set<std::size_t> withSlopes; // and those above the slopes of a pit
@@ -158,6 +163,7 @@ private:
         addEnds(former, m_least, 1);
         addMeasuredAgain(former);
         addBetweenLines(former);
+        addSameMarks(former);
         return former;
     }
     /// The old foot of a slope may lie on the new one by chance. Between two sections it would still stand before the
@@ -179,6 +185,70 @@ private:
                     former.insert(point.number);
             }
         }
+    }
+    /// Low spots that were topped up are measured again at the same marks, far closer to the former points than the
+    /// others of the ground lie to each other.
+    void addSameMarks(std::set<std::size_t> &former)
+    {
+        constexpr double nearer = 0.025; // part of the way to the next one
+        constexpr double least = 0.06, most = 0.3; // metres: what is higher is a wall
+        std::vector<PntXYZ> places;
+        std::ranges::transform(m_earlier, std::back_inserter(places), &Earlier::place);
+        const NearestPlaces earlier(places);
+        const auto isAlone = [](const NearestPlaces &places, const PntXYZ &place, double away) {
+            const auto next = places.to(place, 1);
+            return !next.empty() && away < nearer * next[0].away;
+        };
+        std::vector<std::array<PntXYZ, 2>> marks; // then and now
+        std::vector<std::size_t> numbers;
+        for (const Earlier &point : m_earlier)
+            for (const auto &[away, place] : m_measured.to(point.place, 1)) {
+                const std::size_t number = m_numbers.at({place.x, place.y});
+                const double moved = std::abs(place.z - point.place.z);
+                if (moved > least * m_survey.metre + away / 2 && moved < most * m_survey.metre
+                    && m_survey.points[number].code == codeOf(point) && !m_survey.pieces.contains(number)
+                    && !m_survey.pieces.contains(point.number) && isAlone(earlier, point.place, away)
+                    && isAlone(m_measured, place, away)) {
+                    marks.push_back({point.place, place});
+                    numbers.push_back(point.number);
+                }
+            }
+        if (areSteps(marks))
+            return;
+        former.insert(numbers.begin(), numbers.end());
+        m_atSameMarks.insert(numbers.begin(), numbers.end());
+    }
+    /// What lies beside the points of a kerb or step is on the same side all along, seen from the middle of a road or
+    /// island. A single row of marks may be one, too.
+    static bool areSteps(const std::vector<std::array<PntXYZ, 2>> &marks)
+    {
+        constexpr std::size_t fewest = 3;
+        constexpr double narrowest = 0.1; // of the length
+        if (marks.size() < fewest)
+            return true;
+        using Offset = std::complex<double>;
+        Offset middle, doubled; // the second points along the marks, by twice the angle
+        for (const auto &[then, now] : marks)
+            middle += Offset(then.x, then.y) / double(marks.size());
+        for (const auto &[then, now] : marks)
+            doubled += std::pow(Offset(then.x, then.y) - middle, 2);
+        const Offset turn = std::polar(1., -std::arg(doubled) / 2);
+        double length = 0, width = 0;
+        std::array<std::size_t, 3> outwards{}, inwards{}; // along, across, and both together
+        for (const auto &[then, now] : marks) {
+            const Offset from = (Offset(then.x, then.y) - middle) * turn;
+            const Offset moved = Offset(now.x - then.x, now.y - then.y) * turn;
+            length = std::max(length, std::abs(from.real()));
+            width = std::max(width, std::abs(from.imag()));
+            const double along = from.real() * moved.real(), across = from.imag() * moved.imag();
+            for (std::size_t i = 0; const double out : {along, across, along + across}) {
+                outwards[i] += out > 0;
+                inwards[i++] += out < 0;
+            }
+        }
+        const auto isAll = [&marks](std::size_t count) { return count == marks.size(); };
+        return width < narrowest * length || std::ranges::any_of(outwards, isAll)
+            || std::ranges::any_of(inwards, isAll);
     }
     /// In a narrow trench, old ground lies so close to an edge that it may belong there. Where several points between
     /// the same closed lines are former ones, it doesn't.
@@ -229,6 +299,22 @@ private:
                     if (const auto point = far.find({corner.x, corner.y}); point != far.end()) // not where lines cross
                         point->second->hasMoved = true;
         }
+    }
+    /// A trench that was filled is often measured by some spots along its middle, which end before it does. Where it
+    /// was only dug deeper, they don't tell how wide it is, but its former floor beside them does.
+    std::optional<GroundSheet::Stand> besideRow(
+        const PntXYZ &place, std::optional<GroundSheet::Stand> stand, const GroundOutline &outline)
+    {
+        constexpr double farthest = 1.5, behind = 0.25, besideBed = 0.12; // metres
+        const bool endsBefore = !stand;
+        if (endsBefore)
+            stand = m_is.standAtEdge(place, farthest * m_survey.metre);
+        if (!stand || (!endsBefore && outline.reachesAround(place, -besideBed * m_survey.metre)))
+            return stand;
+        const double there = m_was.at(outline.farther(place, behind * m_survey.metre));
+        const double above = std::abs(stand->above), aboveThere = std::abs(there - place.z + stand->above);
+        const bool isFormer = endsBefore ? above > m_least && aboveThere < above : !(aboveThere >= above);
+        return isFormer ? stand : std::nullopt;
     }
     void findPieces(const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured,
         const GroundOutline &outline)
@@ -680,6 +766,7 @@ private:
     std::map<std::pair<double, double>, std::size_t> m_wholeIn; // for each earlier place
     std::map<std::size_t, std::size_t> m_wholeOf; // for the former points of a pit or heap that is still there in part
     std::set<std::pair<double, double>> m_floor; // that this has now
+    std::set<std::size_t> m_atSameMarks; // of the former points
     std::vector<Earlier> m_earlier;
     std::vector<EarlierPiece> m_pieces;
 };
@@ -847,6 +934,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
         Day day(survey, before, measured);
         const auto [points, withSlopes] = day.former();
         onSlopes.insert(withSlopes.begin(), withSlopes.end());
+        former.atSameMarks.insert(day.atSameMarks().begin(), day.atSameMarks().end());
         for (const std::size_t number : points) {
             if (const auto whole = day.wholeOf(number))
                 for (const PresentGround &point : measured)

@@ -5,6 +5,7 @@
 #include "surface/engine/tin.h"
 
 #include <functional>
+#include <set>
 #include <vector>
 
 /// A point of the ground, and when it was measured.
@@ -43,6 +44,7 @@ struct FormerGround {
     std::vector<std::size_t> points; // in today's ground they stand like pillars, or lie like pits
     /// Of lines between other points: these stand like walls, or lie like ditches. The lower number comes first.
     std::vector<std::array<std::size_t, 2>> pieces;
+    std::set<std::size_t> atSameMarks; ///< of the points, those beside which spots were measured again
 };
 
 /// What was begun by the second `settled` tells nothing of the ground before. `metre` is one in the unit of the places.

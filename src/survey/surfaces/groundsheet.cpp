@@ -164,6 +164,15 @@ bool GroundOutline::reachesAround(const PntXYZ &place, double far) const
     }) == m_corners.end();
 }
 
+bool GroundOutline::isNarrowerThan(double width) const
+{
+    return std::ranges::adjacent_find(m_corners, [&](const PntXYZ &from, const PntXYZ &to) {
+        const double farthest = width * std::sqrt(planDistanceSquared(from, to));
+        return std::ranges::all_of(
+            m_corners, [&](const PntXYZ &corner) { return orientation(from, to, corner) < farthest; });
+    }) != m_corners.end();
+}
+
 std::array<PntXYZ, 2> GroundOutline::nearestSide(const PntXYZ &place) const
 {
     double least = std::numeric_limits<double>::infinity();

@@ -67,6 +67,7 @@ public:
     explicit GroundOutline(std::vector<PresentGround> points);
     /// So far. With a negative distance, whether the place lies no farther outside.
     bool reachesAround(const PntXYZ &place, double far) const;
+    bool isNarrowerThan(double width) const;
     std::array<PntXYZ, 2> nearestSide(const PntXYZ &place) const;
     /// From this place so far straight away from its nearest side.
     PntXYZ farther(const PntXYZ &place, double far) const;

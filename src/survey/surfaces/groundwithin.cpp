@@ -1,5 +1,6 @@
 // What a surface has within a boundary, such as the foot of a heap, and on it.
 
+#include "exchange/backgrounds/drawndesign.h"
 #include "foundation/geometry/segmentdistance.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
@@ -66,17 +67,18 @@ public:
         }) != m_sides.end();
     }
     bool has(const PntXYZ &place) const { return nv_point_in_polygon(m_boundary, place); }
-    /// Of the nearest side.
-    double heightBeside(const PntXYZ &place) const
+    /// On the nearest side, at its height.
+    PntXYZ placeBeside(const PntXYZ &place) const
     {
-        double nearest = std::numeric_limits<double>::infinity(), height = undefined;
+        double nearest = std::numeric_limits<double>::infinity();
+        PntXYZ onSide;
         for (std::size_t i = 1; i < m_sides.size(); ++i) {
             const PntXYZ &from = m_sides[i - 1], &to = m_sides[i], beside = nearestOnSegment(place, from, to);
             if (const double away = dist(place, beside); away < nearest)
-                std::tie(nearest, height)
-                    = std::pair(away, pointBetween(from, to, dist(from, beside) / dist(from, to)).z);
+                std::tie(nearest, onSide) = std::pair(
+                    away, isSamePlace(from, to) ? from : pointBetween(from, to, dist(from, beside) / dist(from, to)));
         }
-        return height;
+        return onSide;
     }
 
 private:
@@ -180,16 +182,16 @@ std::pair<std::size_t, std::size_t> SurfaceQM::countOnAndOffGround(const std::ve
     return onAndOff;
 }
 
-static constexpr double besideWall = 0.5; // metres
+static constexpr double besidePole = 0.2, besideWall = 0.5, widestStrip = 3; // metres
+static constexpr qint64 dayOfWork = 12 * secondsOfHour;
 
 static PntXYZ placeOf(const CgPoint &point) { return {point.getEasting(), point.getNorthing(), point.getElevation()}; }
 
 /// As whoever measures a yard goes round its buildings: along the walls, but not within them. What was built since on
 /// the bottom of a pit is no such building.
 static bool isGoneRound(const std::vector<const CgPointQM *> &corners, const Inside &building,
-    const std::vector<const CgPointQM *> &ground, double metre)
+    const std::vector<const CgPointQM *> &ground, double metre, double farthest = besideWall)
 {
-    constexpr qint64 dayOfWork = 12 * secondsOfHour;
     PlanBox reach = PlanBox::around(building.sides());
     reach = {reach.west - metre, reach.south - metre, reach.east + metre, reach.north + metre};
     std::set<const CgPointQM *> reached;
@@ -205,7 +207,7 @@ static bool isGoneRound(const std::vector<const CgPointQM *> &corners, const Ins
         }
         last = std::max(last, point->getTimeStamp());
         for (const CgPointQM *corner : corners)
-            if (dist(place, placeOf(*corner)) <= besideWall * metre)
+            if (dist(place, placeOf(*corner)) <= farthest * metre)
                 reached.insert(corner);
     }
     const QString built = (*std::ranges::min_element(corners, {}, &CgPointQM::getTimeStamp))->getTimeStamp();
@@ -213,22 +215,96 @@ static bool isGoneRound(const std::vector<const CgPointQM *> &corners, const Ins
         && secondOf(built) <= secondOf(last) + dayOfWork;
 }
 
+namespace {
+
+/// A closed line that the ground was measured along.
+struct GroundEdge {
+    const figure_rec *line;
+    Inside ring;
+    double area;
+    qint64 measured; // in seconds, see secondOf
+};
+
+} // namespace
+
+/// That of a path all round a house has the path's own outer edge around it. So has the bottom of a pit or the top of a
+/// heap, but far above or below: what such a line encloses was measured.
+static bool isInnerEdge(const GroundEdge &edge, const std::vector<GroundEdge> &edges, double metre)
+{
+    constexpr double narrowest = 0.2, steepest = 0.25; // the first one in metres
+    const std::vector<PntXYZ> &corners = edge.ring.sides();
+    const auto outer = std::ranges::find_if(edges, [&](const GroundEdge &other) {
+        return other.area > edge.area && isSameCode(other.line->code, edge.line->code)
+            && std::abs(other.measured - edge.measured) <= dayOfWork
+            && std::ranges::all_of(corners, [&](const PntXYZ &corner) {
+                   return other.ring.has(corner) && !other.ring.isOnSide(corner, narrowest * metre);
+               });
+    });
+    if (outer == edges.end())
+        return false;
+    double rise = 0, away = 0;
+    for (const PntXYZ &corner : corners) {
+        const PntXYZ beside = outer->ring.placeBeside(corner);
+        rise += std::abs(corner.z - beside.z);
+        away += dist(corner, beside);
+    }
+    return rise < steepest * away;
+}
+
+static bool isWithin(const Inside &inner, const Inside &outer, double beside)
+{
+    return std::ranges::all_of(
+        inner.sides(), [&](const PntXYZ &corner) { return outer.has(corner) || outer.isOnSide(corner, beside); });
+}
+
+/// A bed in paving has an edge of its own there.
+static bool isOpenWithin(const GroundEdge &edge, const std::vector<GroundEdge> &edges, double metre)
+{
+    return isInnerEdge(edge, edges, metre) && std::ranges::none_of(edges, [&](const GroundEdge &other) {
+        return &other != &edge && isWithin(other.ring, edge.ring, besideWall * metre)
+            && !isInnerEdge(other, edges, metre);
+    });
+}
+
+/// Whether the corners of a building are among these: some lie along the edge, as far as that reaches.
+static bool hasBuildingAlong(const Inside &edge, std::vector<PntXYZ> corners, double metre)
+{
+    constexpr std::size_t fewest = 3;
+    const double beside = besideWall * metre;
+    std::erase_if(corners, [&](const PntXYZ &corner) { return !edge.isOnSide(corner, beside); });
+    const PlanBox all = PlanBox::around(edge.sides()), built = PlanBox::around(corners);
+    return corners.size() >= fewest && built.west < all.west + beside && built.south < all.south + beside
+        && built.east > all.east - beside && built.north > all.north - beside;
+}
+
+static bool hasDrawnAlong(const Inside &edge, const DrawnDesign &drawn, double metre)
+{
+    return std::ranges::any_of(drawn.linesNear(edge.sides().front(), besideWall * metre), [&](const auto &near) {
+        const Path line = near.read();
+        std::vector<PntXYZ> corners;
+        for (std::size_t i = 0; line.isClosed() && i < line.pointCount(); ++i)
+            corners.push_back(line.vertices[i].point);
+        return hasBuildingAlong(edge, std::move(corners), metre);
+    });
+}
+
 /// That of the layer below runs where the present one has its own edge, or ends.
-static bool isEdgeOfLayer(const Inside &line, const std::vector<const figure_rec *> &edges,
+static bool isEdgeOfLayer(const Inside &line, const std::vector<GroundEdge> &edges,
     const std::function<double(const PntXYZ &)> &heightAt, double metre)
 {
     const std::vector<PntXYZ> &corners = line.sides();
     const PntXYZ middle = pointBetween(corners.front(), corners[corners.size() / 2], 0.5);
-    const auto isAlong = [&](const figure_rec *edge) {
-        return std::ranges::all_of(
-            edge->vertices, [&](const PathVertex &vertex) { return line.isOnSide(vertex.point, besideWall * metre); });
+    const auto isAlong = [&](const GroundEdge &edge) {
+        return std::ranges::all_of(edge.line->vertices,
+            [&](const PathVertex &vertex) { return line.isOnSide(vertex.point, besideWall * metre); });
     };
     return std::ranges::any_of(edges, isAlong) || std::ranges::any_of(corners, [&](const PntXYZ &corner) {
         return !isDefined(heightAt(pointBetween(corner, middle, -metre / dist(corner, middle))));
     });
 }
 
-std::vector<Path> SurfaceQM::linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea) const
+std::vector<Path> SurfaceQM::linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea,
+    const std::function<bool(const QString &)> &isOfOtherGround, const std::function<DrawnDesign()> &drawnNow) const
 {
     const GroundRule rule(m_sources.project, m_sources.coding);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
@@ -239,30 +315,80 @@ std::vector<Path> SurfaceQM::linesGoneRound(const std::vector<PntXYZ> &boundary,
             && m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::measured
             && (!area || (area->has(placeOf(*point)) && !area->isOnSide(placeOf(*point))));
     };
+    const std::vector<const CgPointQM *> ground = ownPoints();
+    QSet<QString> saved;
+    for (const CgPointQM *point : m_source == SurfaceFile ? ground : std::vector<const CgPointQM *>())
+        saved.insert(point->getName());
+    const auto isOfGround = [&](const figure_rec &figure) {
+        return m_source == SurfaceFile ? std::ranges::any_of(
+                   figure.vertices, [&](const auto &vertex) { return saved.contains(vertex.point.name); })
+                                       : runsOnGround(figure, rule);
+    };
     std::vector<const figure_rec *> figures, ofGround;
     for (const auto &figure : m_sources.coding.figures().figures())
         if (figure->isClosed() && figure->area().area > leastArea)
-            (runsOnGround(*figure, rule) ? ofGround : figures).push_back(figure.get());
-    const auto heightAt = [this](const PntXYZ &place) { return m_sources.module.nvGetZ(m_name, place.x, place.y); };
+            (isOfGround(*figure) ? ofGround : figures).push_back(figure.get());
     std::ranges::sort(figures, std::greater(), [](const figure_rec *figure) { return figure->area().area; });
-    const std::vector<const CgPointQM *> ground = figures.empty() ? std::vector<const CgPointQM *>() : groundPoints();
+    std::vector<GroundEdge> edges;
+    for (const figure_rec *figure : ofGround) {
+        qint64 measured = 0;
+        for (const PathVertex &vertex : figure->vertices)
+            if (const CgPointQM *point = m_sources.project.points().FindPoint(vertex.point.name))
+                measured = std::max(measured, secondOf(point->getTimeStamp()));
+        edges.push_back(
+            {figure, Inside(figureVertices(m_sources, *figure, breakLinePieces)), figure->area().area, measured});
+    }
+    std::ranges::sort(edges, {}, &GroundEdge::area);
+    const auto heightAt = [this](const PntXYZ &place) { return m_sources.module.nvGetZ(m_name, place.x, place.y); };
     std::vector<Path> lines;
     std::vector<Inside> buildings;
-    for (const figure_rec *figure : figures) {
+    const auto cornersOf = [this](const figure_rec &figure) {
         std::vector<const CgPointQM *> corners;
-        for (const PathVertex &vertex : figure->vertices)
+        for (const PathVertex &vertex : figure.vertices)
             corners.push_back(m_sources.project.points().FindPoint(vertex.point.name));
         corners.pop_back(); // the first one again
+        return corners;
+    };
+    QSet<QString> ofLines;
+    for (const figure_rec *figure : figures) {
+        const std::vector<const CgPointQM *> corners = cornersOf(*figure);
+        for (const PathVertex &vertex : figure->vertices)
+            ofLines << vertex.point.name;
         const Inside building(figureVertices(m_sources, *figure, breakLinePieces));
-        const bool isCounted = std::ranges::any_of(buildings, [&](const Inside &larger) {
-            return std::ranges::all_of(building.sides(),
-                [&larger](const PntXYZ &corner) { return larger.has(corner) || larger.isOnSide(corner); });
-        });
-        if (isCounted || !std::ranges::all_of(corners, isCorner) || !isGoneRound(corners, building, ground, metre)
-            || isEdgeOfLayer(building, ofGround, heightAt, metre))
+        const bool isCounted = std::ranges::any_of(
+            buildings, [&](const Inside &larger) { return isWithin(building, larger, Inside::onSide); });
+        if (isCounted || !std::ranges::all_of(corners, isCorner) || isOfOtherGround(corners.front()->getName()))
             continue;
-        buildings.push_back(building);
-        lines.push_back(Path::of(*figure));
+        const auto around = std::ranges::find_if(
+            edges, [&](const GroundEdge &edge) { return isWithin(building, edge.ring, besideWall * metre); });
+        const bool isInner = around != edges.end() && isInnerEdge(*around, edges, metre)
+            && isGoneRound(corners, around->ring, ground, metre, widestStrip);
+        if (!isInner
+            && (!isGoneRound(corners, building, ground, metre) || isEdgeOfLayer(building, edges, heightAt, metre)))
+            continue;
+        const bool hasStrip = isInner && !isWithin(around->ring, building, besidePole * metre);
+        buildings.push_back(isInner ? around->ring : building);
+        lines.push_back(Path::of(hasStrip ? *around->line : *figure));
+    }
+    // Of others only single corners were measured, or they are only drawn.
+    std::vector<PntXYZ> single;
+    if (const CgPointsQM *all = m_sources.project.points().collection())
+        for (const CgPoint *point : all->points())
+            if (!rule.includes(*point) && !ofLines.contains(point->getName()) && !isOfOtherGround(point->getName())
+                && isCorner(static_cast<const CgPointQM *>(point)))
+                single.push_back(placeOf(*point));
+    for (const GroundEdge &edge : edges) {
+        const bool isCounted = std::ranges::any_of(
+            buildings, [&](const Inside &building) { return isWithin(edge.ring, building, besideWall * metre); });
+        if (edge.area <= leastArea || isCounted || !isOpenWithin(edge, edges, metre))
+            continue;
+        const std::vector<const CgPointQM *> corners = cornersOf(*edge.line);
+        if (std::ranges::all_of(corners, isCorner) && isGoneRound(corners, edge.ring, ground, metre)
+            && (hasBuildingAlong(edge.ring, single, metre)
+                || (drawnNow && hasDrawnAlong(edge.ring, drawnNow(), metre)))) {
+            buildings.push_back(edge.ring);
+            lines.push_back(Path::of(*edge.line));
+        }
     }
     return lines;
 }
@@ -286,7 +412,7 @@ std::vector<Pnt> SurfaceQM::pointsOnHeap(const std::vector<PntXYZ> &foot) const
     // Beside a side lie points of the foot, but also the top of a former heap, which would be taken for one.
     const auto standsOnSide = [&](const PntXYZ &place) {
         return inside.isOnSide(place, besideFoot * metre)
-            && std::abs(place.z - inside.heightBeside(place)) > aboveFoot * metre;
+            && std::abs(place.z - inside.placeBeside(place).z) > aboveFoot * metre;
     };
     std::vector<Pnt> points;
     for (const CgPointQM *point : groundPoints())

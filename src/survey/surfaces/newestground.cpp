@@ -158,12 +158,16 @@ public:
         for (const TinIndex number : m_found) {
             const auto &[from, to] = m_outline[number];
             const PntXYZ on = nearestOnSegment(place, from, to);
-            const double away = dist(place, on), side = dist(from, to), step = farther * m_metre / side;
+            const double away = dist(place, on), side = dist(from, to), little = 0.001 * m_metre / side;
             if (away >= least)
                 continue;
             least = away;
+            // Beyond an end of the side, too. Where the place lies on it, square to it.
+            const double east = place.x - on.x + little * (to.y - from.y),
+                         north = place.y - on.y - little * (to.x - from.x),
+                         step = farther * m_metre / std::hypot(east, north);
             nearest = {pointBetween(from, to, dist(from, on) / side),
-                {place.x + step * (to.y - from.y), place.y - step * (to.x - from.x), place.z}};
+                {place.x + step * east, place.y + step * north, place.z}};
         }
         return nearest;
     }
@@ -183,11 +187,15 @@ public:
         Apart,
         GoesOn,
         EndsAtWall, ///< upright, where the patch begins
+        IsBankBeside, ///< on which the patch ends
         IsBank ///< that led to what isn't there any more
     };
     Meeting meeting(const Corners &triangle)
     {
-        bool isTouched = false, endsAtWall = false, isCrossed = false;
+        // A little beside a slope is also a little above or below it.
+        const auto [east, north] = slopeOf(triangle);
+        const double alike = m_sameHeight * (1 + std::min(std::hypot(east, north), 2.));
+        bool isTouched = false, endsAtWall = false, isLeft = false, isCrossed = false;
         m_edges.find(PlanBox::around(triangle), m_found);
         for (const TinIndex number : m_found) {
             std::vector<PntXYZ> part
@@ -197,8 +205,9 @@ public:
             isTouched = true;
             part.push_back(middleOf(part));
             for (const PntXYZ &place : part)
-                if (isOff(planeAt(triangle, place), place)) {
+                if (const double height = planeAt(triangle, place); isOff(height, place)) {
                     endsAtWall = true;
+                    isLeft = isLeft || std::abs(height - place.z) > alike;
                     isCrossed = isCrossed || !partWithin({place}, triangle, -sameEdge * m_metre).empty();
                 }
         }
@@ -206,9 +215,9 @@ public:
             return Apart;
         const bool reachesBeyond = std::ranges::any_of(
             triangle, [&](const PntXYZ &corner) { return !isDefined(at(corner)) && !beside(corner, sameEdge); });
-        if (isCrossed || !reachesBeyond || !isGentle(triangle))
-            return IsBank;
-        return endsAtWall ? EndsAtWall : GoesOn;
+        if (!isCrossed && reachesBeyond && isGentle(triangle))
+            return endsAtWall ? EndsAtWall : GoesOn;
+        return reachesBeyond && !isLeft ? IsBankBeside : IsBank;
     }
 
 private:
@@ -239,6 +248,7 @@ struct KnownGround {
     NewestGround found;
     std::vector<std::size_t> m_present, m_newer; // and of these, what was measured since anything has changed
     std::set<std::pair<std::size_t, std::size_t>> m_formerPieces;
+    std::vector<PntXYZ> m_bottoms; // their corners as high as later spots told, and these
 };
 
 class Layers : public KnownGround {
@@ -260,7 +270,11 @@ public:
         }
         m_beforeLast = *this;
         m_last = session;
-        if (const nv_surface measured = m_present.empty() ? nv_surface() : surfaceOf(session); measured.tin()) {
+        const std::set<std::size_t> joined = joinedTo(session);
+        std::vector<std::size_t> together = session;
+        together.insert(together.end(), joined.begin(), joined.end());
+        if (const nv_surface measured = m_present.empty() ? nv_surface() : surfaceOf(together, joined);
+            measured.tin()) {
             const BreakPieces lines = measured.breakPieces();
             Tin own = withoutBridges(*measured.tin(), lines, longestOpenSide(*measured.tin(), lines));
             addBetween(session, own);
@@ -272,8 +286,8 @@ public:
     }
 
 private:
-    /// Whether both tell of the same ground: a line goes on the next day, a corner is measured again, or only what lies
-    /// around the last session is measured, as it was before that.
+    /// Whether both tell of the same ground: a line goes on the next day, a corner is measured again, or, also later,
+    /// only what lies around the last session is measured, as it was before that.
     bool completesLast(const std::vector<std::size_t> &session)
     {
         constexpr qint64 untilNextDay = 36 * 60 * 60; // seconds
@@ -282,17 +296,23 @@ private:
         const qint64 begin = timeOf(session.front());
         // A list comes in one second, and may tell of any day.
         const bool isList = session.size() >= fewestOfArea && begin == timeOf(session.back());
-        if (m_last.empty() || isList || begin - timeOf(m_last.front()) > untilNextDay)
+        if (m_last.empty() || isList)
             return false;
+        const PlanBox box = boxOf(session), former = boxOf(m_last);
+        const bool isSoon = begin - timeOf(m_last.front()) <= untilNextDay,
+                   isAround = box.west <= former.west && box.south <= former.south && box.east >= former.east
+            && box.north >= former.north;
         const std::set<std::size_t> now(session.begin(), session.end()), last(m_last.begin(), m_last.end());
         const auto joinsBoth = [&](const std::array<std::size_t, 2> &piece) {
             const auto [from, to] = piece;
             return (now.contains(from) && last.contains(to)) || (now.contains(to) && last.contains(from));
         };
         const bool isJoined = std::ranges::any_of(m_lines.pieces, joinsBoth);
+        if (!isSoon && (!isAround || isJoined || session.size() < fewestOfArea))
+            return false;
         if (isJoined && session.size() < fewestOfArea)
             return true;
-        const nv_surface measured = boxOf(session).meets(boxOf(m_last)) ? surfaceOf(m_last) : nv_surface();
+        const nv_surface measured = box.meets(former) ? surfaceOf(m_last) : nv_surface();
         if (!measured.tin())
             return false;
         TinWalker walker;
@@ -324,6 +344,21 @@ private:
                 || (!area.isOff(height, place) && isGentle(before.tin()->triangle(walker.triangle())));
         });
     }
+    /// Earlier points to which lines lead from a session hold in it, too: a pit is dug on from its former corners.
+    std::set<std::size_t> joinedTo(const std::vector<std::size_t> &session) const
+    {
+        constexpr double measuredAgain = 0.6; // metres
+        const std::set<std::size_t> now(session.begin(), session.end()), present(m_present.begin(), m_present.end());
+        std::set<std::size_t> joined, again;
+        for (const auto &piece : m_lines.pieces)
+            for (const auto &[from, to] : {std::pair(piece[0], piece[1]), {piece[1], piece[0]}})
+                if (now.contains(from) && present.contains(to)) {
+                    const double side = dist(m_points[from].place, m_points[to].place);
+                    (side < measuredAgain * m_metre ? again : joined).insert(to);
+                }
+        std::erase_if(joined, [&again](std::size_t number) { return again.contains(number); });
+        return joined;
+    }
     PlanBox boxOf(const std::vector<std::size_t> &numbers) const
     {
         std::vector<PntXYZ> places;
@@ -331,7 +366,8 @@ private:
             places.push_back(m_points[number].place);
         return PlanBox::around(places);
     }
-    nv_surface surfaceOf(const std::vector<std::size_t> &numbers) const
+    /// No line between two points of `apart` is an edge of it.
+    nv_surface surfaceOf(const std::vector<std::size_t> &numbers, const std::set<std::size_t> &apart = {}) const
     {
         nv_surface surface;
         std::unordered_map<std::size_t, TinIndex> places;
@@ -341,7 +377,8 @@ private:
         }
         for (const auto &[from, to] : m_lines.pieces) {
             const auto start = places.find(from), end = places.find(to);
-            if (start == places.end() || end == places.end() || m_formerPieces.contains(std::minmax(from, to)))
+            if (start == places.end() || end == places.end() || m_formerPieces.contains(std::minmax(from, to))
+                || (apart.contains(from) && apart.contains(to)))
                 continue;
             surface.break_line_starts.push_back(TinIndex(surface.break_vertices.size()));
             surface.break_vertices.push_back(start->second);
@@ -400,7 +437,7 @@ private:
         m_sameHeight = (isThinLayer(tin, around) ? thinnestLayer : sameHeight) * m_metre;
         hideIslands(tin, lines, m_metre, [this](const Corners &triangle) { return liesOnGround(triangle); });
         if (tin.shownCount() > 0)
-            lay(Patch(std::move(tin), m_metre, m_sameHeight));
+            lay(Patch(std::move(tin), m_metre, m_sameHeight), lines.isEmpty());
         m_before = nullptr;
     }
     /// Sand or asphalt lies a little above nearly all that was measured before.
@@ -419,41 +456,71 @@ private:
         }
         return std::max(above, below) > nearlyAll * all;
     }
-    void lay(Patch patch)
+    void lay(Patch patch, bool isOfSpots)
     {
+        std::set<std::size_t> former;
         std::erase_if(m_present, [&](std::size_t number) {
             const std::optional<double> above = standOfFormer(m_points[number].place, patch);
-            if (above)
+            if (above) {
                 found.points.push_back({number, *above});
+                former.insert(number);
+            }
             return above.has_value();
         });
-        const auto formerLines = findFormerLines(patch);
+        const auto hasPiece = [&](int formerEnds) {
+            return std::ranges::any_of(m_lines.pieces,
+                [&](const auto &piece) { return former.contains(piece[0]) + former.contains(piece[1]) == formerEnds; });
+        };
+        const bool hasFormerLines = findFormerLines(patch);
         if (found.points.empty() && found.pieces.empty())
             return;
         // Outside the patch, a line that runs into it is still an edge of the ground.
-        const auto isBesideLine = [&](const Corners &triangle) {
-            for (std::size_t i = 0; i < 3; ++i)
-                for (const auto &[from, to] : formerLines)
-                    if (distanceToSegment(triangle[i], from, to) < 0.01 * m_metre
-                        && distanceToSegment(triangle[(i + 1) % 3], from, to) < 0.01 * m_metre)
-                        return !standOfFormer(triangle[(i + 2) % 3], patch);
-            return false;
+        const bool runsLineInto = hasFormerLines || hasPiece(1);
+        const auto isPresent = [&](const PntXYZ &corner) { return !standOfFormer(corner, patch); };
+        const auto isAsBefore = [&](const Corners &triangle, Patch::Meeting meeting) {
+            return runsLineInto && meeting != Patch::IsBank && std::ranges::all_of(triangle, [&](const PntXYZ &corner) {
+                return isDefined(patch.at(corner)) || isPresent(corner);
+            });
         };
-        Triangles older;
-        for (const Corners &triangle : m_before ? shownTriangles(*m_before) : Triangles())
+        Triangles older = m_before ? shownTriangles(*m_before) : Triangles();
+        if (isOfSpots && hasPiece(2))
+            for (const std::size_t number : former)
+                m_bottoms.push_back(m_points[number].place);
+        if (isOfSpots && !std::ranges::all_of(m_bottoms, isPresent))
+            moveBottom(patch, older);
+        else
+            std::erase_if(older, [&](const Corners &triangle) {
+                const Patch::Meeting meeting = patch.meeting(triangle);
+                return meeting != Patch::EndsAtWall && !isAsBefore(triangle, meeting)
+                    && !(hasFormerLines && std::ranges::all_of(triangle, isPresent));
+            });
+        older = outside(older, found.triangles);
+        Triangles laid;
+        for (const Corners &triangle : found.triangles)
             if (const Patch::Meeting meeting = patch.meeting(triangle);
-                meeting == Patch::EndsAtWall || (meeting != Patch::Apart && isBesideLine(triangle)))
-                older.push_back(triangle);
-        Triangles &laid = found.triangles;
-        older = outside(older, laid);
-        std::erase_if(laid, [&](const Corners &triangle) { return patch.meeting(triangle) == Patch::IsBank; });
+                meeting == Patch::IsBankBeside ? isAsBefore(triangle, meeting) : meeting != Patch::IsBank)
+                laid.push_back(triangle);
         laid.insert(laid.end(), older.begin(), older.end());
-        laid = outside(laid, patch.triangles());
-        laid.insert(laid.end(), patch.triangles().begin(), patch.triangles().end());
+        found.triangles = outside(laid, patch.triangles());
+        found.triangles.insert(found.triangles.end(), patch.triangles().begin(), patch.triangles().end());
     }
-    std::vector<std::array<PntXYZ, 2>> findFormerLines(Patch &patch)
+    /// Spots on a trench's or pit's bottom only tell how high it is now: it is as wide as before.
+    void moveBottom(Patch &spots, Triangles &older)
     {
-        std::vector<std::array<PntXYZ, 2>> former;
+        Triangles laid = found.triangles;
+        for (Triangles *triangles : {&older, &laid})
+            for (Corners &triangle : *triangles)
+                for (PntXYZ &corner : triangle)
+                    corner.z -= standOfFormer(corner, spots).value_or(0);
+        for (PntXYZ &corner : m_bottoms)
+            corner.z -= standOfFormer(corner, spots).value_or(0);
+        found.triangles = std::move(laid);
+        for (const Corners &triangle : spots.triangles())
+            m_bottoms.insert(m_bottoms.end(), triangle.begin(), triangle.end());
+    }
+    bool findFormerLines(Patch &patch)
+    {
+        const std::size_t before = found.pieces.size();
         const std::set<std::size_t> present(m_present.begin(), m_present.end());
         for (const auto &[from, to] : m_lines.pieces) {
             const std::pair<std::size_t, std::size_t> ends = std::minmax(from, to);
@@ -465,10 +532,8 @@ private:
                 continue;
             m_formerPieces.insert(ends);
             found.pieces.push_back({ends.first, ends.second});
-            for (std::size_t i = 1; i < course.size(); ++i)
-                former.push_back({course[i - 1], course[i]});
         }
-        return former;
+        return found.pieces.size() > before;
     }
     /// By how much an older point stands above the patch, if that takes its place.
     std::optional<double> standOfFormer(const PntXYZ &place, Patch &patch)
@@ -480,8 +545,10 @@ private:
                 return std::nullopt;
             // Where no ground is known behind a wall's top, the wall itself tells.
             const double behind = at(beside->behind);
-            if (isDefined(behind) ? std::abs(behind - place.z) <= m_sameHeight
-                                  : std::abs(at(beside->edge) - place.z) > dist(beside->edge, place) * steepest)
+            const auto isHere = [&](const PntXYZ &corner) { return dist(corner, place) < 0.001 * m_metre; };
+            if ((isDefined(behind) ? std::abs(behind - place.z) <= m_sameHeight
+                                   : std::abs(at(beside->edge) - place.z) > dist(beside->edge, place) * steepest)
+                && std::ranges::none_of(m_bottoms, isHere))
                 return std::nullopt;
             height = beside->edge.z;
         }

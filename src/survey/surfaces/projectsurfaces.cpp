@@ -131,19 +131,21 @@ ProjectSurfaces::ProjectSurfaces(
     connect(&project.points(), &CSvPnts::pointsChanged, &m_catchUpTimer, qOverload<>(&QTimer::start));
     connect(&project.points(), &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
         QHash<QString, QString> newNames;
+        for (const PointNews &point : news)
+            if (point.kind == PointNews::Renamed)
+                newNames.insert(point.oldName(), point.name);
+        QString &former = m_sources.project.settings().surfaces.formerLines, lines = former;
         eachRenamed(news, [&](const QString &oldName, const QString &newName) {
-            newNames.insert(oldName, newName);
             if (m_lastVolume.boundary)
                 followRenamed(*m_lastVolume.boundary, oldName, newName);
-            keepLastVolume();
-            QString &former = m_sources.project.settings().surfaces.formerLines;
-            const QString now = FormerLines::withRenamed(former, oldName, newName);
-            if (std::exchange(former, now) != now)
-                m_sources.project.SaveProjectIni();
+            lines = FormerLines::withRenamed(lines, oldName, newName);
         });
+        if (!newNames.isEmpty())
+            keepLastVolume();
         QString &earlier = m_sources.project.settings().surfaces.earlierGrounds;
-        const QString now = newNames.isEmpty() ? earlier : withRenamedInGrounds(earlier, newNames);
-        if (std::exchange(earlier, now) != now)
+        const QString grounds = newNames.isEmpty() ? earlier : withRenamedInGrounds(earlier, newNames);
+        const bool hasNewLines = std::exchange(former, lines) != lines;
+        if (std::exchange(earlier, grounds) != grounds || hasNewLines)
             m_sources.project.SaveProjectIni();
         if (isEarlierGround(news))
             emit earlierGroundChanged();

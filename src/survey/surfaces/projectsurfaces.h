@@ -217,6 +217,7 @@ private:
         const OtherGround &points, const std::vector<PntXYZ> &boundary, double notable = notablePart) const;
     QString volumeOnGround(const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const;
     bool isLaterThan(const SurfaceQM &surface, const SurfaceQM &saved) const;
+    const SurfaceQM &latestOf(const SurfaceQM &top, const SurfaceQM *second) const;
     QStringList remarksOnSurface(const SurfaceQM &used, const VolumeQuestion &question,
         const std::vector<PntXYZ> &boundary, const std::shared_ptr<const Triangulation> &counted) const;
     QDateTime timeOf(const QString &point) const;

@@ -298,8 +298,11 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
         compare(text::VolumeWithLowPoints, set(&SurfaceSettings::minimumElevation, undefined));
     if (settings > 1 && !lines.isEmpty())
         compare(text::VolumeWithoutAll, {.settings = {.minimumElevation = undefined, .maximumSide = 0}});
-    const double measured = compare(text::VolumeWithoutBridges, changed(&GroundCounted::hasBridges, false));
-    lines << remarkOnBridges(shown.area - measured, job);
+    if (const SurfaceQM &latest = latestOf(top, second); latest.source() != SurfaceQM::LandXml) {
+        const double measured
+            = compare(text::VolumeWithoutBridges, changed(&GroundCounted::withoutBridges, latest.name()));
+        lines << remarkOnBridges(shown.area - measured, job);
+    }
     lines.removeAll(QString());
     return lines;
 }
@@ -390,17 +393,18 @@ QString ProjectSurfaces::volumeWithoutBuildings(const VolumeQuestion &question, 
 {
     constexpr double notable = 0.05, leastPart = 0.005; // of the area
     const JobState &job = m_sources.project.job();
-    if (question.top != ofPoints().name() && question.second != ofPoints().name())
+    const SurfaceQM &latest = latestOf(*surface(question.top), surface(question.second));
+    if (latest.source() == SurfaceQM::LandXml)
         return {};
-    const auto isIn = [this](const QString &saved, const Path &line) {
-        const nv_surface *its = savedSurface(saved) ? m_module->store().nv_surface_find(saved) : nullptr;
-        return its && its->point_names.contains(line.vertices.front().point.name);
+    const auto isSaved = [&](const QString &point) { // of the edge of a layer
+        return std::ranges::any_of(std::array{question.top, question.second}, [&](const QString &name) {
+            const nv_surface *saved = savedSurface(name) ? m_module->store().nv_surface_find(name) : nullptr;
+            return saved && saved->point_names.contains(point);
+        });
     };
     Volumes inside, rest = shown;
     QStringList corners;
-    for (const Path &line : ofPoints().linesGoneRound(boundary, leastPart * shown.area)) {
-        if (isIn(question.top, line) || isIn(question.second, line)) // the edge of a layer
-            continue;
+    for (const Path &line : latest.linesGoneRound(boundary, leastPart * shown.area, isSaved, m_drawnNow)) {
         const auto result = ground.volumes(question.elevation, ringOf(line));
         const auto *volumes = std::get_if<Volumes>(&result);
         if (!volumes)
@@ -461,6 +465,13 @@ bool ProjectSurfaces::isLaterThan(const SurfaceQM &surface, const SurfaceQM &sav
     SurfaceStore &store = m_module->store();
     return surface.source() == SurfaceQM::PointDatabase
         || store.nv_surface_find(surface.name())->saved_on > store.nv_surface_find(saved.name())->saved_on;
+}
+
+/// The one that was measured last. A design only where there is no other.
+const SurfaceQM &ProjectSurfaces::latestOf(const SurfaceQM &top, const SurfaceQM *second) const
+{
+    const bool isSecondLater = second && second->source() != SurfaceQM::LandXml && !isLaterThan(top, *second);
+    return isSecondLater ? *second : top;
 }
 
 /// Of one of its surfaces, as it was counted.

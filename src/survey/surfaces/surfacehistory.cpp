@@ -181,6 +181,11 @@ SurfaceQM::DatedPoints SurfaceQM::datedPointsOfFile() const
     return dated;
 }
 
+std::vector<const CgPointQM *> SurfaceQM::ownPoints() const
+{
+    return m_source == SurfaceFile ? datedPointsOfFile().points : groundPoints();
+}
+
 /// All that was there by the last day of an earlier file is one survey: beside that, only what came later tells.
 static void joinDaysOf(const std::vector<DatedGround> &earlier, std::vector<DatedGround> &ground)
 {
@@ -209,8 +214,10 @@ QHash<QString, bool> SurfaceQM::leftOutAsFormer(const KeepGoing &keepGoing) cons
         return asFormer;
     const DatedPoints dated = datedPoints(keepGoing, leftOut);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    for (const std::size_t number : formerGround(dated.ground, dated.lines, metre, 0, keepGoing).points)
-        if (const QString name = dated.points[number]->getName(); leftOut.contains(name))
+    const FormerGround former = formerGround(dated.ground, dated.lines, metre, 0, keepGoing);
+    for (const std::size_t number : former.points)
+        if (const QString name = dated.points[number]->getName();
+            leftOut.contains(name) && !former.atSameMarks.contains(number)) // another spot stands for such a one
             asFormer.insert(name, true);
     return asFormer;
 }
@@ -223,9 +230,11 @@ OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
     const NewestGround newest = newestOf(dated, keepGoing);
     if (newest.points.empty() && newest.pieces.empty())
         return {};
-    OtherGround later{.said = asFormer, .triangles = newest.triangles};
+    OtherGround later{.triangles = newest.triangles};
     for (const auto &[number, above] : newest.points)
         later.said.insert(nameOf(number), false);
+    for (const QString &name : asFormer.keys()) // they only told where the ground has changed
+        later.said.insert(name, false);
     for (const auto &[from, to] : newest.pieces)
         later.formerLines.push_back({nameOf(from), nameOf(to)});
     return later;

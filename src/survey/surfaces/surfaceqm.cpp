@@ -20,6 +20,7 @@
 #include "text_survey_surfaces.h"
 
 #include <map>
+#include <ranges>
 
 namespace {
 
@@ -231,6 +232,7 @@ void SurfaceQM::AddFigureBreakLines(
     if (!runsOnGround(figure, rule))
         return;
     const Path line = onGround(figure, rule);
+    addEdgesUpToLaterGround(ground, figure, line, rule);
     if (!former.areIn(line)) {
         ground.lines.emplace_back(figure.id, figureVertices(m_sources, line, breakLinePieces));
         return;
@@ -257,14 +259,34 @@ void SurfaceQM::AddFigureBreakLines(
     ground.lines.emplace_back(figure.id, std::move(run));
 }
 
-std::optional<std::array<PntXYZ, 2>> SurfaceQM::mouthIn(const Pnt &start, const Pnt &end, const GroundRule &rule) const
+void SurfaceQM::addEdgesUpToLaterGround(
+    Ground &ground, const figure_rec &figure, const Path &onGround, const GroundRule &rule) const
 {
-    constexpr double beside = 0.05, narrowest = 0.1; // metres
+    const auto isThere = [&onGround](std::size_t i) { return isDefined(onGround.vertices[i].point.z); };
+    const auto isLeftOut = [&](const Pnt &end) {
+        const CgPoint *point = m_sources.project.points().FindPoint(end.name);
+        return point && !rule.saidOf(*point) && isLeftOutAlone(rule, *point);
+    };
+    eachPiece(figure, [&](std::size_t from, std::size_t to) {
+        if (isThere(from) == isThere(to))
+            return;
+        const Pnt &end = figure.vertices[isThere(from) ? from : to].point;
+        const Pnt &former = figure.vertices[isThere(from) ? to : from].point;
+        if (!isLeftOut(former) || !courseOf(m_sources, figure, from, to, breakLinePieces).empty())
+            return;
+        if (const std::vector<PntXYZ> later = measuredSinceOn(end, former, rule); !later.empty())
+            ground.lines.emplace_back(figure.id, std::vector<PntXYZ>{end, later.front()});
+    });
+}
+
+std::vector<PntXYZ> SurfaceQM::measuredSinceOn(const Pnt &start, const Pnt &end, const GroundRule &rule) const
+{
+    constexpr double beside = 0.15, above = 0.05; // metres
     const CgPointsQM *all = m_sources.project.points().collection();
     const CgPoint *first = m_sources.project.points().FindPoint(start.name);
     const CgPoint *second = m_sources.project.points().FindPoint(end.name);
     if (!all || !first || !second)
-        return std::nullopt;
+        return {};
     const qint64 since = std::max(secondOf(first->getTimeStamp()), secondOf(second->getTimeStamp()));
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     std::map<double, PntXYZ> onPiece; // by the part of its length
@@ -274,15 +296,22 @@ std::optional<std::array<PntXYZ, 2>> SurfaceQM::mouthIn(const Pnt &start, const 
             continue;
         const double part = std::sqrt(
             planDistanceSquared(start, nearestOnSegment(place, start, end)) / planDistanceSquared(start, end));
-        if (std::abs(pointBetween(start, end, part).z - place.z) < beside * metre && rule.includes(*point)
+        if (std::abs(pointBetween(start, end, part).z - place.z) < above * metre && rule.includes(*point)
             && secondOf(point->getTimeStamp()) > since)
             onPiece.emplace(part, place);
     }
-    if (onPiece.empty())
+    const auto places = onPiece | std::views::values;
+    return {places.begin(), places.end()};
+}
+
+std::optional<std::array<PntXYZ, 2>> SurfaceQM::mouthIn(const Pnt &start, const Pnt &end, const GroundRule &rule) const
+{
+    constexpr double narrowest = 0.1; // metres
+    const std::vector<PntXYZ> onPiece = measuredSinceOn(start, end, rule);
+    const double least = m_sources.project.job().units.ConvertDistance(narrowest, unit::Metre, unit::Display);
+    if (onPiece.empty() || !(planDistanceSquared(onPiece.front(), onPiece.back()) > least * least))
         return std::nullopt;
-    const std::array mouth{onPiece.begin()->second, onPiece.rbegin()->second};
-    return planDistanceSquared(mouth[0], mouth[1]) > std::pow(narrowest * metre, 2) ? std::optional(mouth)
-                                                                                    : std::nullopt;
+    return std::array{onPiece.front(), onPiece.back()};
 }
 
 FormerLines SurfaceQM::formerLines() const
@@ -617,14 +646,14 @@ QStringList SurfaceQM::groundRemarks() const
     return lines;
 }
 
-QStringList SurfaceQM::leftOutAlone() const
+QStringList SurfaceQM::leftOutAlone() const { return namesWhere(std::bind_front(&SurfaceQM::isLeftOutAlone, this)); }
+
+bool SurfaceQM::isLeftOutAlone(const GroundRule &rule, const CgPoint &point) const
 {
-    return namesWhere([this](const GroundRule &rule, const CgPoint &point) {
-        return point.getDTMAttribute() == EnumDTMAttributeType::donotinclude
-            && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured
-            && rule.isGround(EnumSurveyRoleType::measured, point.getCode())
-            && !m_sources.coding.codes().staysOutOfSurfaces(point.getCode());
-    });
+    return point.getDTMAttribute() == EnumDTMAttributeType::donotinclude
+        && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured
+        && rule.isGround(EnumSurveyRoleType::measured, point.getCode())
+        && !m_sources.coding.codes().staysOutOfSurfaces(point.getCode());
 }
 
 QString SurfaceQM::GetInfoText() const

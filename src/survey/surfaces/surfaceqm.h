@@ -20,6 +20,7 @@ class CQuillmarkDoc;
 class CEdFcfDoc;
 class CSurfaceXmlLogic;
 class Definition;
+class DrawnDesign;
 class FormerLines;
 class GroundRule;
 class JobQuestions;
@@ -158,8 +159,12 @@ public:
     /// How many of these lie on the ground that was measured all around them, and how many above or below it.
     std::pair<std::size_t, std::size_t> countOnAndOffGround(const std::vector<Pnt> &points) const;
     /// Closed lines within the boundary, if there is one, that are no ground, and that this was measured around but not
-    /// in: its triangles close the hole. They are larger than this area.
-    std::vector<Path> linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea) const;
+    /// in: its triangles close the hole. Around a strip beside such a line, the inner edge of what was measured stands
+    /// for it, as it does for a building that is only drawn or has only single corners. They are larger than this area,
+    /// and none is of other ground.
+    std::vector<Path> linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea,
+        const std::function<bool(const QString &)> &isOfOtherGround,
+        const std::function<DrawnDesign()> &drawnNow) const;
     /// Where the ground was measured again later, only that counts.
     OtherGround laterGround(const KeepGoing &keepGoing = {}) const;
     /// So of a file, but all its edges count. Beside another file, what that has was not measured again before its last
@@ -217,6 +222,8 @@ private:
     DatedPoints datedPoints(
         const KeepGoing &keepGoing, const QHash<QString, bool> &said = {}, qint64 settled = 0) const;
     DatedPoints datedPointsOfFile() const;
+    /// Of a surface file, those of the project that it was saved with.
+    std::vector<const CgPointQM *> ownPoints() const;
     /// Those that were left out as former ground, not because they were measured wrongly.
     QHash<QString, bool> leftOutAsFormer(const KeepGoing &keepGoing) const;
     NewestGround newestOf(const DatedPoints &dated, const KeepGoing &keepGoing) const;
@@ -227,6 +234,7 @@ private:
     QStringList namesWhere(const std::function<bool(const GroundRule &, const CgPoint &)> &isNamed) const;
     Ground ground(const OtherGround &otherwise) const;
     FormerLines formerLines() const;
+    bool isLeftOutAlone(const GroundRule &rule, const CgPoint &point) const;
     /// Measured with a code that the surveyor has left out.
     std::vector<Pnt> codedOut() const;
     /// Those of them that, unlike most others with their code, stand far off the ground: the peak of a heap that was
@@ -234,6 +242,12 @@ private:
     QStringList strayCodes() const;
     void AddFigureBreakLines(
         Ground &ground, const figure_rec &figure, const GroundRule &rule, const FormerLines &former) const;
+    /// Where a corner of the line was left out as former ground, the old edge goes on up to what was measured there
+    /// since.
+    void addEdgesUpToLaterGround(
+        Ground &ground, const figure_rec &figure, const Path &onGround, const GroundRule &rule) const;
+    /// On this piece of a line, from its start to its end.
+    std::vector<PntXYZ> measuredSinceOn(const Pnt &start, const Pnt &end, const GroundRule &rule) const;
     /// Where a branch was dug out of the side of a trench, the old edge goes on beside it: between which places,
     /// measured on this piece since, it has gone. Nothing where they don't tell.
     std::optional<std::array<PntXYZ, 2>> mouthIn(const Pnt &start, const Pnt &end, const GroundRule &rule) const;

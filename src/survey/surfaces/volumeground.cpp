@@ -93,7 +93,8 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
     const bool isOther = isOtherFile
         || (isOfPoints && (counted.isInsideAlone || !counted.hasLinesOnBoundary || !counted.otherwise.isEmpty()));
     const bool isBuilt = !isOther && isSameModel(counted.settings, m_module.store().settings());
-    if (!shown || (isBuilt && (counted.hasBridges || !isOfPoints)))
+    const bool hasBridges = surface.name() != counted.withoutBridges;
+    if (!shown || (isBuilt && hasBridges))
         return surface.name();
     nv_surface other = isOther && isOfPoints ? groundOf(surface, counted).toSurface(surface.name()) : *shown;
     if (isOtherFile)
@@ -101,7 +102,7 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
     if (!isBuilt)
         nv_surface_free_model(other);
     nv_tin_build(other, counted.settings, m_module.store().keepGoing());
-    if (!counted.hasBridges && isOfPoints && other.tin()) {
+    if (!hasBridges && other.tin()) {
         auto bare = std::make_shared<Triangulation>(*other.triangulation);
         bare->tin = withoutBridges(bare->tin, other.breakPieces());
         other.triangulation = std::move(bare);

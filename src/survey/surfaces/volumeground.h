@@ -25,7 +25,7 @@ void layOver(nv_surface &ground, const std::vector<std::array<PntXYZ, 3>> &trian
 struct GroundCounted {
     bool isInsideAlone = false; ///< of points outside the boundary nothing
     bool hasLinesOnBoundary = true; ///< whose heights are edges of the ground, and those of its typed corners
-    bool hasBridges = true; ///< between points far apart at the edge
+    QString withoutBridges = {}; ///< the surface of which nothing counts between points far apart at its edge
     SurfaceSettings settings = {};
     std::vector<Pnt> typedCorners = {};
     bool hasCornersOff = false; ///< above or below the ground that was measured around them

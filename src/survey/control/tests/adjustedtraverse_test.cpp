@@ -235,6 +235,51 @@ TEST(AdjustedTraverse, InPlanFollowsABenchmarkInHeight)
     }
 }
 
+// The benchmark was measured on the station in the middle. Its misclosure of 0.1 m stays that of the sights.
+TEST(AdjustedTraverse, GoesAlongWithABenchmarkFromThatStationOn)
+{
+    const auto expected = [](double by) {
+        const double ofT = std::round((100.05 + by) * 1000) / 1000, ofE = std::round((100.1 + by) * 1000) / 1000;
+        return std::map<std::string, double>{{"A", 100}, {"E", ofE}, {"K", 100.1}, {"S", 100}, {"T", ofT}};
+    };
+    const auto raise = [](AdjustedJob &job, double elevation) {
+        const Pnt station = makePoint("T", 100, 0, elevation);
+        RawRecords records = job.raw.records();
+        records.WriteHeights(1.5, 1.5, true);
+        records.WriteRemoteElevation(station, {0, 90, 20, 1.5}, station.z);
+        writeComputedNote(records, {"T", {QString()}});
+        records.WriteNote({ReplayNote::Benchmark, "T"});
+        records.WriteAddPoint(station);
+        std::optional<AdjustedFiles> corrected;
+        ASSERT_FALSE(findStationsAnew(job.raw, records, nullptr, corrected));
+        ASSERT_FALSE(corrected ? corrected->write(job.raw) : job.raw.Append(records));
+    };
+    AdjustedJob withoutStart(true, "-99999999.0000");
+    raise(withoutStart, 100.05);
+    EXPECT_EQ(withoutStart.elevations()["E"], 100.05);
+
+    AdjustedJob job;
+    for (const double by : {0.06, 0.0, -0.04}) {
+        SCOPED_TRACE(by);
+        raise(job, 100.05 + by);
+        EXPECT_EQ(job.elevations(), expected(by));
+        EXPECT_TRUE(toldAdjustments(job.raw).back().closure.contains("Vertical misclosure: 0.100m"));
+    }
+
+    // Its elevation was misread, and is put right in its record.
+    const QStringList lines = job.lines();
+    const qsizetype sight = lines.lastIndexOf(QRegularExpression("^RE,.*"));
+    const RawEdit edit{RawEdit::Replace, sight, QString(lines[sight]).replace("FE100.010", "FE100.050")};
+    QStringList changed;
+    ASSERT_FALSE(applyRawEdit(job.raw, edit, changed));
+    EXPECT_EQ(job.elevations(), expected(0));
+
+    // The misclosure was a wrong instrument height. The benchmark's station stays, and the next one at its level.
+    ASSERT_FALSE(applyHeightCorrection(job.raw, job.instrumentAt(1.6), nullptr));
+    const std::map<std::string, double> after{{"A", 100}, {"E", 100.05}, {"K", 100.1}, {"S", 100.1}, {"T", 100.05}};
+    EXPECT_EQ(job.elevations(), after);
+}
+
 // As a corrected base does, which moves its points in a step of its own.
 TEST(AdjustedTraverse, IsToldFromItsSightsOnceTheyGiveAnotherOne)
 {

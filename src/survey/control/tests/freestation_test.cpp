@@ -320,6 +320,28 @@ TEST(FreeStation, IsASetupOfItsOwn)
     }
 }
 
+// The instrument came back with the same height, and that was wrong there, too: the station itself lies higher then,
+// and not what was measured from it.
+TEST(FreeStation, IsCorrectedWithALaterSetupOnIt)
+{
+    const QStringList again{"LS,HI1.400,HR1.500", "OC,OPA,N 1100.0000,E 1000.0000,EL100.0000,--",
+        "BK,OPA,BPB,BS135.00000,BC0.00000", "BR,OPA,BPB,AR0.00000,ZE90.00000,SD141.4214", "LS,HI1.500,HR1.500",
+        "OC,OPF,N 1000.0000,E 1000.0000,EL100.0000,--", "BK,OPF,BPB,BS90.00000,BC0.00000",
+        "BR,OPF,BPB,AR0.00000,ZE90.03260,SD100.0000", "SS,OPF,FPI,AR90.00000,ZE90.00000,SD50.0000,--"};
+    const QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0000") + again;
+    for (const bool wasWrongToo : {false, true}) {
+        SCOPED_TRACE(wasWrongToo);
+        CorrectedJob job(lines);
+        HeightCorrection height = RecordedHeights(lines).at(lines.size() - 1, MeasuredHeight::Instrument);
+        height.height = 1.4;
+        height.takesAlike = wasWrongToo;
+        EXPECT_FALSE(applyHeightCorrection(job.raw, height, nullptr));
+        job.expectPlace("F", {1000, 1000, wasWrongToo ? 100.1 : 100});
+        job.expectPlace("H", {1050, 1000, 100});
+        job.expectPlace("I", {1000, 950, wasWrongToo ? 100 : 99.9});
+    }
+}
+
 // Nobody knows where he had it from.
 TEST(FreeStation, StaysWhereTheSurveyorHasPutIt)
 {

@@ -713,6 +713,20 @@ TEST(HeightCorrection, ABacksightHasItsPrismForItself)
 }
 
 // What was measured from it is right, since its elevation was wrong by as much.
+// The same prism on the same backsight is one height, but each day's record leads to that day's instrument.
+TEST(HeightCorrection, ABacksightLeadsToItsOwnSetup)
+{
+    const QString day = "OC,OP1,N 1000.0000,E 2000.0000,EL100.0000,--\nBK,OP1,BP2,BS0.00000,BC0.00000\n"
+                        "BR,OP1,BP2,AR0.00000,ZE90.00000,SD30.0000\n";
+    const QStringList lines = ("LS,HI1.500,HR1.600\n" + day + "LS,HI1.540,HR1.600\n" + day).trimmed().split('\n');
+    const RecordedHeights heights(lines);
+    for (const qsizetype sight : {3, 7}) {
+        const HeightCorrection backsight = heights.ofRecord(sight).value();
+        EXPECT_EQ(backsight.lines.size(), 4U) << "both days";
+        EXPECT_EQ(heights.at(heights.setupOf(backsight), MeasuredHeight::Instrument).height, sight == 3 ? 1.5 : 1.54);
+    }
+}
+
 TEST(HeightCorrection, AFreeStationLiesLowerUnderAHigherInstrument)
 {
     const QString used = "--Used for the position, used for the elevation";

@@ -105,7 +105,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &
     describe(points);
     if (isOfPoles() && isDefined(m_before))
         offerReach();
-    offerSetup(heights.setupOf(m_correction.lines.front()));
+    offerSetup(heights.setupOf(m_correction));
     if (isOfOnePoint() && !points.first().isEmpty())
         offerSetup(lastSetupOn(lines, points.first()));
     if (isOf(MeasuredHeight::Target))
@@ -227,6 +227,14 @@ void MeasuredHeightDlg::offerSetup(qsizetype line)
         if (sight.lines != m_correction.lines)
             offerOther(sight);
     }
+}
+
+/// A free station has the height by which it was found, and an instrument may have stood there again.
+void MeasuredHeightDlg::offerSetupAgain(const QString &station)
+{
+    const qsizetype setup = isOf(MeasuredHeight::Instrument) ? lastSetupOn(m_lines, station) : -1;
+    if (setup >= 0 && !m_correction.includes(setup))
+        offerOther(m_heights.at(setup, MeasuredHeight::Instrument));
 }
 
 void MeasuredHeightDlg::offerOther(const HeightCorrection &other)
@@ -425,8 +433,10 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     std::ranges::sort(chosen->lines);
     MeasuredHeightDlg dialog(manager, lines, recorded, *chosen, measured);
     dialog.tellLeftOut(leftOut);
-    if (points.size() == 1)
+    if (points.size() == 1) {
+        dialog.offerSetupAgain(points.first());
         offerBases(manager, dialog, bases);
+    }
     work.reset();
     dialog.DoModal();
 }

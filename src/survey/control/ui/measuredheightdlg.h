@@ -20,6 +20,8 @@ public:
     void offerRecord();
     /// The surveyor has typed this height for a new set-up, and may mean that one. It ends the dialog with Extra.
     void offerNewSetup(double height);
+    /// The way to the last set-up on this point, if that has another instrument height than the one shown.
+    void offerSetupAgain(const QString &station);
     /// Of some points, those that have no such height.
     void tellLeftOut(const QStringList &points);
 

@@ -636,6 +636,54 @@ TEST_F(Site, PointsFittedOntoAMonumentRestOnIt)
     EXPECT_EQ(restOn("control"), "corner") << "the site's fit is that of its pairs";
 }
 
+// It goes on with the former one, without the marks being named again.
+TEST_F(Site, ARevisedPlanRestsOnTheMarksOfTheFormer)
+{
+    const QStringList plan{"beside", "corner"};
+    const PointMove turn{.pivot = "corner", .angle = 30}, onto{.from = "corner", .to = "found"},
+        raised{.from = "corner", .to = "found", .offset = {0, 0, 300}}, north{.offset = {0, 0.5, 0}};
+    const struct {
+        const char *name;
+        std::vector<PointMove> since;
+        QStringList rests;
+    } rows[] = {{"shifted", {onto}, plan}, {"and moved on", {onto, north}, plan},
+        {"raised with the mark", {raised}, plan}, {"by typed numbers", {north}, {}}};
+    PointMover mover(project);
+    double place = 0; // each plan goes elsewhere
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        place += 1000;
+        type("found", place, 600, 300);
+        const auto restOnMark = [&] {
+            Consequences found;
+            EXPECT_FALSE(findConsequences(project.rawFile(), {"found"}, found));
+            return found.behind;
+        };
+        const auto import = [&](double length) {
+            for (const Pnt &point : {namedPoint("corner", 10, 20, 0), namedPoint("beside", 10, 20 + length, 0)})
+                ASSERT_FALSE(
+                    points.AddOrReplacePoint({.record = point, .origin = PointOrigin::imported(), .replace = true}));
+            EXPECT_EQ(restOnMark(), QStringList());
+        };
+        import(10);
+        ASSERT_EQ(mover.ApplyToPoints(turn, plan).count, 2);
+        for (const PointMove &step : row.since)
+            ASSERT_EQ(mover.ApplyToPoints(step, plan).count, 2);
+        EXPECT_EQ(restOnMark(), row.rests);
+        for (const double length : {10.5, 11.0}) {
+            SCOPED_TRACE(length);
+            import(length);
+            PointMove again = turn;
+            again.further = mover.othersWay(turn, plan).further;
+            ASSERT_FALSE(again.further.isEmpty());
+            ASSERT_EQ(mover.ApplyToPoints(again, plan).count, 2);
+            EXPECT_EQ(restOnMark(), row.rests);
+        }
+        ASSERT_EQ(mover.undo().count, 2);
+        EXPECT_EQ(restOnMark(), QStringList());
+    }
+}
+
 // The architect's elevations count from the old sill.
 TEST_F(Site, APlanIsRaisedWithTheSillThatItWasLaidOnto)
 {

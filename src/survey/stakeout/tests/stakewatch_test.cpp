@@ -9,6 +9,7 @@
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 #include "project/tests/openproject.h"
+#include "surface/records/nvbfile.h"
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/chosenline.h"
 #include "survey/stakeout/designedpoints.h"
@@ -1109,14 +1110,15 @@ TEST_F(Watch, OnlyACornerThatHasLeftItsStakeIsOffWhenALineBeginsElsewhere)
 // Nobody sets the pegs of a drain again for that, and the digger goes by what is marked on them.
 TEST_F(Watch, PegsThatAreOffOnlyAlongAFallingLineAreNamedForTheirCut)
 {
-    const std::string offAndWrong = "These stakes stand off their design: stake 121 by 0.043m. Stake again.\n\n"
-        + markedWrong("stake 121 by 0.050m");
+    const std::string off = "These stakes stand off their design: stake 121 by 0.043m. Stake again.\n\n",
+                      offAndWrong = off + markedWrong("stake 121 by 0.050m");
     const struct {
         const char *name;
         PntXYZ by;
         std::string told;
     } rows[]
         = {{"along and higher", {0.043, 0, 0.05}, offAndWrong}, {"aside and higher", {0, 0.043, 0.05}, offAndWrong},
+            {"along and a little higher", {0.043, 0, 0.02}, off + markedWrong("stake 121 by 0.020m")},
             {"where the line lies higher, too", {2, 0, 0.05},
                 "These stakes stand off their design: stake 121 by 2.000m. Stake again."}};
     stake(halfway(3), {1250, 1997, 101.2}, "121");
@@ -1413,6 +1415,38 @@ TEST_F(Watch, TheCutSheetTellsWhatWasSetFromAStationThatHasOtherCoordinatesSince
     }
     moveSite({.rise = 0.03, .from = {1150, 1950}, .to = {1150.02, 1950}}, {"S11", "103", "bolt"});
     EXPECT_EQ(lastRow(StakeReportType::Points).find("lay elsewhere"), std::string::npos) << "all was moved together";
+}
+
+TEST_F(Watch, WhatIsSetFromLevelledControlIsNotMarkedForItsFormerHeight)
+{
+    const auto take = [this](const QString &name, double east, double elevation) {
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = namedPoint(name, east, 1950, elevation), .origin = PointOrigin::typed(), .replace = true}));
+    };
+    const auto isMarked = [this] {
+        return lastRow(StakeReportType::Points).find("set from a point that lay elsewhere") != std::string::npos;
+    };
+    measure("CP", {1100, 1950, 100.023});
+    take("CP", 1100, 100);
+    job.orientation.SetBacksightPoint("CP");
+    setUpOn("S11");
+    const Pnt peg = namedPoint("bolt", 1103, 2000, 100);
+    RawRecords records = points.raw().records();
+    writeStake(records, job,
+        RecordStakeResult(peg, Guide(StakeTarget::ofPoint(*points.pointRecord("103"))), {}, job.units),
+        {.place = peg, .shot = sightTo(peg, 2, job)});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked("103")}, records));
+    EXPECT_FALSE(isMarked());
+    for (const double east : {1100., 1100.002}) {
+        take("CP", east, 100.05);
+        EXPECT_FALSE(isMarked()) << "the backsight only gave the direction";
+    }
+    take("CP", 1100.03, 100);
+    EXPECT_TRUE(isMarked());
+    take("CP", 1100, 100);
+    EXPECT_FALSE(isMarked());
+    take("S11", 1150, 100.023);
+    EXPECT_TRUE(isMarked()) << "the station gave the height, too";
 }
 
 TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
@@ -2235,7 +2269,7 @@ struct RevisedLists : Watch {
         CoordinateImport::Result result;
         EXPECT_FALSE(import.open(write("in.csv", list)));
         const ImportOptions options{.replaces = true, .settled = settled};
-        EXPECT_FALSE(renamePoints(points, import.findRenumbered(import.plan(options), options)));
+        EXPECT_FALSE(points.RenumberPoints(import.findRenumbered(import.plan(options), options)));
         EXPECT_FALSE(import.run(options, result));
         if (result.isRevision)
             watch.checkDesigns();
@@ -2355,12 +2389,14 @@ TEST_F(RevisedLists, NameTheStakesOfAHouseThatHasMovedAloneUnderNamesWithAnIndex
         double turn = 0; // in radians
         double longer = 1;
         bool isTold = false;
+        bool hadIndex = false;
     } rows[] = {{"moved", house, {0.8, 1.5, 0}, 0, 1, true}, {"turned, too", house, {0.8, 1.5, 0}, 0.05, 1, true},
+        {"moved again", house, {0.8, 1.5, 0}, 0, 1, true, true}, {"back edge", row, {0, 0.15, 0}, 0, 1, false, true},
         {"larger", house, {-0.8, -1.5, 0}, 0, 1.2}, {"upper floor", house, {0.8, 1.5, 2.8}},
         {"another pad beside it", pad, {2.5, 0, 0}}, {"staggered row", row, {1.5, 1.5, 0}},
         {"piles between", piles, {1.5, 0, 0}}};
     double north = 2100;
-    for (const auto &[name, before, by, turn, longer, isTold] : rows) {
+    for (const auto &[name, before, by, turn, longer, isTold, hadIndex] : rows) {
         SCOPED_TRACE(name);
         north += 100;
         const QString series = QString::number(north) + "-H";
@@ -2377,8 +2413,8 @@ TEST_F(RevisedLists, NameTheStakesOfAHouseThatHasMovedAloneUnderNamesWithAnIndex
                             .toLatin1();
             };
             const double x = longer * before[i].x, y = longer * before[i].y;
-            add(first, "", before[i].x, before[i].y, 0);
-            add(next, "a", by.x + x * std::cos(turn) - y * std::sin(turn),
+            add(first, hadIndex ? "a" : "", before[i].x, before[i].y, 0);
+            add(next, hadIndex ? "b" : "a", by.x + x * std::cos(turn) - y * std::sin(turn),
                 by.y + x * std::sin(turn) + y * std::cos(turn), by.z);
         }
         take(first);
@@ -2387,7 +2423,7 @@ TEST_F(RevisedLists, NameTheStakesOfAHouseThatHasMovedAloneUnderNamesWithAnIndex
                 ASSERT_FALSE(points.EditPoint(
                     point->getName(), [&series](CgPointQM &each) { each.setTimeStamp("list of " + series); }));
         }
-        const Pnt corner = *points.pointRecord(series + "2");
+        const Pnt corner = *points.pointRecord(series + (hadIndex ? "2a" : "2"));
         stake(StakeTarget::ofPoint(corner), corner, "S" + corner.name);
         takeTold();
         EXPECT_EQ(take(next) != "", isTold);
@@ -2454,6 +2490,23 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     stake(StakeTarget::ofPoint(*points.pointRecord("K1")), *points.pointRecord("K1"), "SK1");
     EXPECT_THAT(take("K1,2400,1401,100\nK2,2400,1402.2,100\nK3,2400,1402.8,100\n"), HasSubstr("K1 by 1.000m"))
         << "it begins and ends farther on";
+
+    take("D1,2600,1400,100\nD2,2600,1412,100\nD3,2609,1412,100\nD4,2617,1407,100\nD5,2617,1400,100\n");
+    for (const char *corner : {"D2", "D5"})
+        stake(StakeTarget::ofPoint(*points.pointRecord(corner)), *points.pointRecord(corner), u'S' + QString(corner));
+    EXPECT_THAT(take("D1,2600,1412,100,DOOR\nD2,2609,1412,100,HOUSE\nD3,2622,1407,100,HOUSE\nD4,2622,1400,100,HOUSE\n"
+                     "D5,2600,1400,100,HOUSE\n"),
+        HasSubstr("off their design: D4 by 5.000m. Stake again"))
+        << "with codes, and much longer";
+
+    take("T1,2700,1400,100,TREE\nT2,2700,1405,100,TREE\nL1,2703,1400,100,LAMP\nL2,2703,1405,100,LAMP\n");
+    stake(StakeTarget::ofPoint(*points.pointRecord("L2")), *points.pointRecord("L2"), "SL2");
+    EXPECT_THAT(take("T1,2700,1400,100,TREE\nT2,2703,1405,100,TREE\nL1,2703,1400,100,LAMP\nL2,2700,1405,100,LAMP\n"),
+        HasSubstr("off their design: L2 by 3.000m. Stake again"))
+        << "a lamp and a tree change places";
+    take("Q1,2800,1400,100,GATE\nQ2,2800,1405,100,POST\n");
+    stake(StakeTarget::ofPoint(*points.pointRecord("Q1")), *points.pointRecord("Q1"), "SQ1");
+    EXPECT_EQ(take("Q2,2800,1400,100\nQ1,2800,1405,100\n"), "") << "a list without codes";
 
     points.setAlphaNumericIds(false);
     take("1,2500,1400,100\n2,2500,1412,100\n3,2509,1412,100\n4,2507,1400,100\n");
@@ -2544,7 +2597,20 @@ TEST_F(RevisedLists, NameWhatTheyLackOfASurfaceWithStakes)
     stake(paving, {1430, 2000, 100}, "peg");
     takeTold();
     EXPECT_THAT(take("L1,2000,1418.5,100\nL2,2000,1436,100\nL3,2000,1454,100\nL5,2000,1490,100\n"),
-        testing::HasSubstr("The new list lacks these points, but the surface of some stakes still has them: L4. "));
+        testing::HasSubstr("The new list lacks these points, but a surface still has them: L4. "));
+}
+
+// Whoever saves the surface again as he is told, or measures a volume to it, still has the former gully in it.
+TEST_F(RevisedLists, NameWhatTheyLackOfASavedSurface)
+{
+    const nv_surface yard{.name = "YARD",
+        .points = {{1418, 2000, 100}, {1472, 2000, 100}},
+        .point_names = {"L1", "L4"},
+        .saved_on = QDateTime(QDate(2027, 3, 1), QTime(7, 30))};
+    write("yard.nvb", nvbBytes({yard}));
+    EXPECT_THAT(take("L1,2000,1418.5,100\nL2,2000,1436,100\nL3,2000,1454,100\nL5,2000,1490,100\n"),
+        testing::HasSubstr("The new list lacks these points, but a surface still has them: L4. "));
+    EXPECT_EQ(take("L1,2000,1418.7,100\nL2,2000,1436,100\nL3,2000,1454,100\nL5,2000,1490,100\n"), "") << "told before";
 }
 
 // Each has the points of the last one, less or more.

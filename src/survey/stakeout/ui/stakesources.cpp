@@ -1,11 +1,12 @@
 #include "survey/stakeout/ui/stakesources.h"
 
-#include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/backgrounds/designlines.h"
 #include "foundation/geometry/rounding.h"
 #include "foundation/geometry/segmentdistance.h"
+#include "foundation/somenames.h"
 #include "job/notes/designnote.h"
 #include "job/replay/rawreplay.h"
+#include "project/groundrule.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -226,6 +227,11 @@ StakeSources stakeSourcesOf(Workbench &bench)
             },
         .isNewGround = surfacesOf(bench) ? surfacesOf(bench)->newGround() : nullptr,
         .earlierGround = surfacesOf(bench) ? surfacesOf(bench)->earlierGround() : nullptr,
+        .isChosenAsGround =
+            [&bench, rule = keptOf([&bench] { return GroundRule(bench.project, bench.coding); })](const QString &name) {
+                const CgPointQM *point = bench.points.FindPoint(name);
+                return point && rule().isSettled() && rule().includes(*point);
+            },
         .riseSinceSaved = surfacesOf(bench) ? surfacesOf(bench)->riseSinceSaved() : nullptr,
         .designOf =
             [&bench, drawn, sizes](const QString &recipe, const PntXYZ &former) {
@@ -263,4 +269,19 @@ QString designFilesOf(const ProjectSettings &settings)
     return versions.isEmpty()
         ? QString()
         : QString::fromLatin1(QCryptographicHash::hash(versions, QCryptographicHash::Md5).toHex().first(8));
+}
+
+QStringList stakesWithoutLine(Workbench &bench, const BackgroundLayers::HasLostLine &hasLostLine)
+{
+    std::vector<LastStake> stakes;
+    if (readLastStakes(bench.points, bench.units, stakeSourcesOf(bench), stakes))
+        return {};
+    QStringList names;
+    for (const LastStake &stake : stakes) {
+        const auto onLine = LineStation::read(stake.marked);
+        if (onLine && !onLine->drawn.empty() && hasLostLine(onLine->drawn, onLine->placeThen(), onLine->layer))
+            names << (stake.name.isEmpty() ? bench.units.FormatDistance(stake.station, true) : stake.name);
+    }
+    sortNames(names);
+    return names;
 }

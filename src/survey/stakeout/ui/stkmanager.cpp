@@ -167,6 +167,7 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
       m_tools(tools),
       m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench); })
 {
+    bench.subjects.get<BackgroundLayers>().findStakes = std::bind_front(stakesWithoutLine, std::ref(bench));
     bindDoors();
     bindSettings(bench, [this](SettingsSheet &sheet) {
         sheet.row(text::SettingShowStakePoint).isEnabled

@@ -1,3 +1,4 @@
+#include "surface/engine/cutout.h"
 #include "survey/surfaces/formerground.h"
 #include "survey/surfaces/newestground.h"
 
@@ -198,6 +199,7 @@ TEST(NewestGround, ReplacesNothingWhereTheNextDayOnlyCompletesTheLast)
         bool goesOn = false; // the last one, from the one before
     } rows[] = {
         {"the ground around a heap", {{3, 4, 0}, {3, 3, 2}, {4, 6, 0}}, {}},
+        {"the ground around it a week later", {{3, 4, 0}, {3, 3, 2}, {10, 6, 0}}, {}},
         {"a pit's rim after its floor", {{3, 3, -2}, {4, 4, 0}}, {}},
         {"a line that goes on", {{3, 4, 0}, {3, 3, 2}, {4, 2, 3}}, {}, true},
         {"a heap that was carried away", {{3, 4, 0}, {3, 3, 2}, {4, 3.9, 0}}, {1}},
@@ -223,6 +225,83 @@ TEST(NewestGround, ReplacesNothingWhereTheNextDayOnlyCompletesTheLast)
             found.push_back(number);
         EXPECT_THAT(found, testing::UnorderedElementsAreArray(expected));
     }
+}
+
+/// Where the other points don't tell it.
+double heightAt(const NewestGround &newest, double x, double y)
+{
+    const PntXYZ place{x, y, 0};
+    const auto found = std::ranges::find_if(
+        newest.triangles, [&](const Corners &triangle) { return !partWithin({place}, triangle).empty(); });
+    return found == newest.triangles.end() ? undefined : planeAt(*found, place);
+}
+
+TEST(NewestGround, HasAWholeBottomWhereATrenchWasFilledOrDugDeeperAndMeasuredBySpots)
+{
+    for (const double height : {0., -0.3, -0.9})
+        for (const double aside : {0.008, -0.008, 0.12}) {
+            std::vector<DatedGround> points;
+            GroundLines lines;
+            measure({{1, 9, 0, 5}, {3, 6, 0, 0.3}, {3, 5.94, -0.7, 0.24}}, points, lines);
+            for (const double along : {-5.6, -2.8, 0., 2.8, 5.6})
+                points.push_back({{along, along == 0 ? aside : 0, 100 + height}, 5 * secondsOfDay});
+            const NewestGround newest = newestGround(points, lines, 1);
+            std::vector<std::size_t> former;
+            for (const auto &[number, above] : newest.points)
+                former.push_back(number);
+            EXPECT_THAT(former, testing::UnorderedElementsAre(8, 9, 10, 11));
+            EXPECT_NEAR(heightAt(newest, 5.9, 0.2), 100 + height, 0.001) << "in a corner";
+            EXPECT_NEAR(heightAt(newest, 1, 0.27), 100 + height / 2, 0.001) << "its side";
+            if (height == 0)
+                continue;
+            for (const double along : {-5.61, -2.8, 0.01, 2.8, 5.6})
+                points.push_back({{along, along == 0.01 ? aside : 0, 100}, 8 * secondsOfDay});
+            EXPECT_NEAR(heightAt(newestGround(points, lines, 1), 5.9, 0.2), 100, 0.001) << "in a second stage";
+        }
+}
+
+TEST(NewestGround, StaysAsItWasBesideARampThatOpensAPitsEdge)
+{
+    for (const bool hasPointInMouth : {false, true}) {
+        SCOPED_TRACE(hasPointInMouth);
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        measure({{1, 9, 0}, {3, 4, 0}, {3, 3.4, -1.2}}, points, lines);
+        if (hasPointInMouth) {
+            lines.pieces[5][1] = points.size();
+            lines.pieces.push_back({points.size(), 6});
+            points.push_back({{4, 0.7, 100}, 3 * secondsOfDay});
+        }
+        for (const auto &[begin, south, north, height] : {std::tuple(3.4, 0., 1.5, 98.8), {4., -0.1, 1.6, 100.}}) {
+            for (std::size_t i = 0; i < 3; ++i)
+                lines.pieces.push_back({points.size() + i, points.size() + i + 1});
+            for (const PntXYZ &place :
+                {PntXYZ{begin, south, height}, {8, south, 100}, {8, north, 100}, {begin, north, height}})
+                points.push_back({place, 9 * secondsOfDay});
+        }
+        const NewestGround newest = newestGround(points, lines, 1);
+        EXPECT_EQ(newest.points.size(), hasPointInMouth ? 1 : 0);
+        EXPECT_EQ(newest.pieces.size(), hasPointInMouth ? 0 : 1);
+        EXPECT_NEAR(heightAt(newest, 3.7, -2), 99.4, 0.001) << "the pit's slope";
+        EXPECT_NEAR(heightAt(newest, 6, -2), 100, 0.001) << "the ground";
+    }
+}
+
+TEST(NewestGround, LacksTheFormerSideOfAPitThatWasDugOnFromItsCorners)
+{
+    std::vector<DatedGround> points;
+    GroundLines lines;
+    measure({{1, 12, 0}, {3, 4, 0}, {3, 3, -2}}, points, lines);
+    for (const auto &[corner, x, y, height] : {std::tuple(5, 9, 4, 0), {9, 8, 3, -2}}) {
+        const std::size_t first = points.size(), former = std::size_t(corner);
+        points.push_back({{double(x), double(-y), 100. + height}, 9 * secondsOfDay});
+        points.push_back({{double(x), double(y), 100. + height}, 9 * secondsOfDay});
+        lines.pieces.insert(lines.pieces.end(), {{former, first}, {first, first + 1}, {first + 1, former + 1}});
+    }
+    const NewestGround newest = newestGround(points, lines, 1);
+    EXPECT_THAT(newest.points, testing::IsEmpty());
+    EXPECT_EQ(newest.pieces, (std::vector<std::array<std::size_t, 2>>{{5, 6}}));
+    EXPECT_NEAR(heightAt(newest, 4, 0), 98, 0.001);
 }
 
 TEST(FormerGround, IsAllThatStandsInATrenchAndTheFormerFloorOfADeepenedOneOrOfALiftPitButNoRim)
@@ -257,6 +336,24 @@ TEST(FormerGround, IsAllThatStandsInATrenchAndTheFormerFloorOfADeepenedOneOrOfAL
         measure(rings, points, lines);
         EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAreArray(expected));
     }
+}
+
+TEST(FormerGround, IsTheFloorOfATrenchThatWasFilledThoughTheSpotsAlongItsMiddleEndBeforeIt)
+{
+    const auto former = [](const std::vector<Ring> &rings, double height) {
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        measure(rings, points, lines);
+        for (const auto &[x, y] : {std::pair(-5., 0.01), {-2.5, -0.01}, {0., 0.}, {2.5, 0.01}, {5., 0.}})
+            points.push_back({{x, y, 100 + height}, secondsOfDay * 9});
+        return formerGround(points, lines, 1).points;
+    };
+    EXPECT_THAT(
+        former({{1, 9, 0}, {3, 6, 0, 0.4}, {3, 5.95, -0.6, 0.35}}, 0), testing::UnorderedElementsAre(8, 9, 10, 11));
+    EXPECT_THAT(former({{3, 6, 0, 0.4}}, -0.6), testing::IsEmpty()) << "its rim, measured before the floor";
+    for (const double end : {5.95, 5.2})
+        EXPECT_THAT(former({{1, 9, 0}, {3, end + 0.05, 0, 0.4}, {3, end, -0.6, 0.35}}, -0.9), testing::IsEmpty())
+            << "a floor that was dug deeper, of which nothing else tells how wide it is";
 }
 
 TEST(FormerGround, IsTheFormationBelowGravelButNotTheRimOfItsBox)
@@ -312,6 +409,37 @@ TEST(FormerGround, IsTheFirstGravelBelowAThinSecondLayerButNoKerbAndNoGroundThat
         std::iota(expected.begin(), expected.end(), first);
         EXPECT_THAT(formerGround(points, {}, 1).points, testing::UnorderedElementsAreArray(expected));
     }
+}
+
+TEST(FormerGround, IsALowSpotThatWasToppedUpAndMeasuredAgainAtItsMarkButNoGutterBesideItsKerb)
+{
+    using ::testing::IsEmpty, ::testing::UnorderedElementsAreArray;
+    std::vector<DatedGround> yard;
+    std::vector<std::size_t> low;
+    for (int x = 0; x <= 48; x += 8)
+        for (int y = 0; y <= 40; y += 8) {
+            if (x >= 16 && x <= 32 && y >= 8 && y <= 24)
+                low.push_back(yard.size());
+            yard.push_back({.place = {double(x), double(y), 100 + 0.02 * y}});
+        }
+    for (const double rise : {-0.12, 0.12, 0.15, 0.25}) {
+        SCOPED_TRACE(rise);
+        std::vector<DatedGround> points = yard;
+        for (const std::size_t number : low) {
+            const auto [x, y, z] = yard[number].place;
+            points.push_back({.place = {x + 0.1, y, z + rise}, .second = 3 * secondsOfDay});
+        }
+        const FormerGround former = formerGround(points, {}, 1);
+        EXPECT_THAT(former.points, UnorderedElementsAreArray(low));
+        EXPECT_THAT(former.atSameMarks, UnorderedElementsAreArray(low)) << "else they come back in another volume";
+    }
+    std::vector<DatedGround> road;
+    for (const int day : {0, 3})
+        for (int x = 0; x <= 40; x += 8)
+            for (const int side : {-1, 1})
+                road.push_back(
+                    {.place = {double(x), side * (day ? 3.05 : 3), day ? 100.12 : 100.}, .second = day * secondsOfDay});
+    EXPECT_THAT(formerGround(road, {}, 1).points, IsEmpty());
 }
 
 TEST(FormerGround, IsTheFloorOfANarrowTrenchThatWasFilledThoughNoLinesJoinIt)

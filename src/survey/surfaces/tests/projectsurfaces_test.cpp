@@ -435,6 +435,12 @@ TEST_F(ProjectSurfacesTest, AVolumeNamesOnlyTheBridgesThatAreInIt)
     const auto isNamed = HasSubstr("Not measured, between points far apart at its edge: 1000.000");
     EXPECT_THAT(report({ofPoints}), isNamed);
     EXPECT_THAT(report({ofPoints, "Pad"}), testing::AllOf(HasSubstr("300.0 m³ cut"), testing::Not(HasSubstr("far"))));
+    const QString file = folder.filePath("saved.nvb");
+    ASSERT_FALSE(surfaces->write(ofPoints, file, "SAVED"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(file));
+    surfaces->toggle("SAVED");
+    EXPECT_THAT(report({"SAVED"}), isNamed);
+    EXPECT_THAT(report({"SAVED", "Pad"}), testing::Not(HasSubstr("far")));
 }
 
 TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
@@ -882,14 +888,26 @@ TEST_F(ProjectSurfacesTest, AVolumeTellsOfNewCodesThatNobodyHasTicked)
 
 TEST_F(ProjectSurfacesTest, AVolumeTellsWhatBuildingsTheGroundWasMeasuredAround)
 {
-    const struct {
+    struct Row {
         const char *name, *code, *day; // of the line
-        bool hasGroundInside, hasGroundAsEdge, isTold;
-    } rows[] = {{"a hall in the yard", "HALL", "02", false, false, true},
-        {"a basement, built in the pit", "WALL", "12", false, false, false},
-        {"a plot, measured all over", "PLOT", "02", true, false, false},
-        {"a plan's house, yet to be built", "PLAN", "02", false, false, false},
-        {"the bottom of a pit", "GR", "02", false, false, false}, {"the layer below", "SUB", "02", false, true, false}};
+        double area = 0; // that is told
+        bool hasGroundInside = false, hasInnerEdge = false, hasOuterEdge = false;
+        double beside = 0.1; // the inner edge
+        double rise = 0; // to the outer edge
+        enum { Line, Corners, Drawing } known = Line;
+    };
+    const Row rows[] = {{"a hall in the yard", "HALL", "02", 392.04}, {"a basement, built in the pit", "WALL", "12"},
+        {"a plot, measured all over", "PLOT", "02", 0, true}, {"a plan's house, yet to be built", "PLAN", "02"},
+        {"the bottom of a pit", "GR", "02"}, {"the layer below", "SUB", "02", 0, false, true},
+        {"a house with a path all round", "HOUSE", "02", 392.04, false, true, true},
+        {"a lawn between them", "LAWN", "02", 400, false, true, true, 1},
+        {"a foundation on a pit's bottom, which has a line", "BASE", "02", 0, false, true, true, 0.1, 10},
+        {"a house's corners", "CORNER", "02", 400, false, true, true, 0.1, 0, Row::Corners},
+        {"a house of the plan", "DRAWN", "02", 400, false, true, true, 0.1, 0, Row::Drawing},
+        {"a drawn bed, measured", "BED", "02", 0, true, true, true, 0.1, 0, Row::Drawing},
+        {"a drawn foundation on a pit's bottom", "SLAB", "02", 0, false, true, true, 0.1, 10, Row::Drawing}};
+    std::vector<Path> drawn;
+    surfaces->setDrawings([&drawn] { return DrawnDesign(std::make_shared<const DrawnLines>(drawn), 5); });
     double east = 0;
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -908,28 +926,50 @@ TEST_F(ProjectSurfacesTest, AVolumeTellsWhatBuildingsTheGroundWasMeasuredAround)
         for (const auto &[x, y] : {std::pair(10, 10), {10, 30}, {30, 30}, {30, 10}})
             edge.vertices.push_back({put("GR", "02", x, y, 2)});
         edge.vertices.push_back(edge.vertices.front());
-        if (row.hasGroundAsEdge)
+        if (row.hasInnerEdge)
             coding.figures().InsertFigure(edge.toFigure());
+        edge = {};
         for (const auto &[x, y] : {std::pair(0, 0), {0, 20}, {0, 40}, {20, 40}, {40, 40}, {40, 20}, {40, 0}, {20, 0}})
-            put("GR", "02", x, y, 2);
+            edge.vertices.push_back({put("GR", "02", x, y, 2 + row.rise)});
+        edge.vertices.push_back(edge.vertices.front());
+        if (row.hasOuterEdge)
+            coding.figures().InsertFigure(edge.toFigure());
         if (row.hasGroundInside)
             put("GR", "02", 20, 20, 2);
-        for (const auto &[x, y] : {std::pair(10.1, 10.1), {10.1, 29.9}, {29.9, 29.9}, {29.9, 10.1}})
-            line.vertices.push_back({put(row.code, row.day, x, y, 2)});
+        const double low = 10 + row.beside, high = 30 - row.beside;
+        for (const auto &[x, y] : {std::pair(low, low), {low, high}, {high, high}, {high, low}})
+            line.vertices.push_back(
+                {row.known == Row::Drawing ? named({}, east + x, y, 0) : put(row.code, row.day, x, y, 2)});
         line.vertices.push_back(line.vertices.front());
-        for (int twice = 0; twice < 2; ++twice) // the roof above the walls
+        if (row.known == Row::Drawing)
+            drawn.push_back(line);
+        for (int twice = 0; row.known == Row::Line && twice < 2; ++twice) // the roof above the walls
             coding.figures().InsertFigure(line.toFigure());
         std::vector<GroundGroup> groups = groundGroups(project, coding);
         for (GroundGroup &group : groups)
             group.isIn = group.code == "GR";
         ASSERT_FALSE(chooseGround(project, coding, groups));
-        VolumeQuestion question{.top = ofPoints, .elevation = 1, .boundary = Path()};
+        const QString saved = row.code, file = folder.filePath(saved + ".nvb");
+        ASSERT_FALSE(surfaces->write(ofPoints, file, saved));
+        ASSERT_FALSE(surfaces->AddSurfaceSet(file));
+        surfaces->toggle(saved);
+        VolumeQuestion question{.elevation = 1, .boundary = Path()};
         for (const auto &[x, y] : {std::pair(0, 0), {0, 40}, {40, 40}, {40, 0}})
             question.boundary->vertices.push_back({named({}, east + x, y, 0)});
-        const std::string told = report(question);
-        EXPECT_THAT(told, HasSubstr("Net: 1600.0 m³ cut"));
-        EXPECT_EQ(told.find("measured around: 392.040") != told.npos, row.isTold);
-        EXPECT_EQ(told.find("Without that: 1208.0 m³ cut") != told.npos, row.isTold) << told;
+        for (const QString &top : {ofPoints, saved}) {
+            question.top = top;
+            const std::string told = report(question);
+            const auto has = [](const char *text, double value, int decimals) {
+                return HasSubstr(QString(text).arg(value, 0, 'f', decimals).toStdString());
+            };
+            if (row.area == 0) {
+                EXPECT_THAT(told, testing::Not(HasSubstr("measured around")));
+                continue;
+            }
+            EXPECT_THAT(told, HasSubstr("Net: 1600.0 m³ cut"));
+            EXPECT_THAT(told, has("measured around: %1", row.area, 3));
+            EXPECT_THAT(told, has("Without that: %1 m³ cut", 1600 - row.area, 1));
+        }
     }
 }
 
@@ -1272,11 +1312,12 @@ TEST_F(ProjectSurfacesTest, ALineAcrossAPitStaysOutOfTheGroundUntilThatIsChosenA
 
 TEST_F(ProjectSurfacesTest, ABranchDugOutOfATrenchOpensItsEdgeOnlyAtTheMouth)
 {
-    const auto measure = [this](const char *day, const QString &name, double height,
+    double north = 0;
+    const auto measure = [&](const char *day, const QString &name, double height,
                              const std::vector<std::pair<double, double>> &places, bool closes) {
         std::vector<std::pair<Pnt, int>> line;
         for (const auto &[x, y] : places) {
-            const Pnt point = named(name + QString::number(line.size()), 200 + x, y, height);
+            const Pnt point = named(name + QString::number(line.size()), 200 + x, north + y, height);
             ASSERT_FALSE(project.points().AddOrReplacePoint(
                 {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
             ASSERT_FALSE(project.points().EditPoints(
@@ -1285,20 +1326,33 @@ TEST_F(ProjectSurfacesTest, ABranchDugOutOfATrenchOpensItsEdgeOnlyAtTheMouth)
         }
         if (closes)
             line.push_back(line.front());
-        if (name != "G")
+        if (!name.startsWith("G"))
             addFigure(name, line);
     };
-    measure("2001-05-02", "G", 50, {{-3, -3}, {6, -3}, {15, -3}, {-3, 3}, {6, 3}, {15, 3}, {-3, 9}, {15, 9}}, false);
-    measure("2001-05-08", "E", 50, {{0, 0}, {12, 0}, {12, 0.6}, {0, 0.6}}, true);
-    measure("2001-05-08", "B", 49.2, {{0.1, 0.1}, {11.9, 0.1}, {11.9, 0.5}, {0.1, 0.5}}, true);
-    measure("2001-05-09", "V", 50, {{3.7, 0.61}, {3.7, 4}, {4.3, 4}, {4.3, 0.59}}, false);
-    measure("2001-05-09", "W", 49.2, {{3.8, 0.49}, {3.8, 3.9}, {4.2, 3.9}, {4.2, 0.49}}, false);
-    FormerLines leftOut;
-    leftOut.add("E2", "E3");
-    project.settings().surfaces.formerLines = leftOut.text(project.points());
-    EXPECT_NEAR(at(204, 0.6), 49.2, 0.01);
-    for (const double x : {1., 2.5, 5.5, 8., 11.})
-        EXPECT_NEAR(at(200 + x, 0.65), 50, 0.01) << x;
+    for (const bool hasCornerThere : {false, true}) {
+        SCOPED_TRACE(hasCornerThere ? "where a corner stood" : "between two corners");
+        const QString site = hasCornerThere ? "C" : "S";
+        std::vector<std::pair<double, double>> edge{{0, 0}, {12, 0}, {12, 0.6}, {0, 0.6}};
+        if (hasCornerThere)
+            edge.insert(edge.end() - 1, {4, 0.6});
+        measure("2001-05-02", "G" + site, 50, {{-3, -3}, {6, -3}, {15, -3}, {-3, 3}, {6, 3}, {15, 3}, {-3, 9}, {15, 9}},
+            false);
+        measure("2001-05-08", "E" + site, 50, edge, true);
+        measure("2001-05-08", "B" + site, 49.2, {{0.1, 0.1}, {11.9, 0.1}, {11.9, 0.5}, {0.1, 0.5}}, true);
+        measure("2001-05-09", "V" + site, 50, {{3.7, 0.7}, {3.7, 4}, {4.3, 4}, {4.3, 0.59}}, false);
+        measure("2001-05-09", "W" + site, 49.2, {{3.8, 0.49}, {3.8, 3.9}, {4.2, 3.9}, {4.2, 0.49}}, false);
+        if (hasCornerThere) {
+            ASSERT_FALSE(takeOutOfGround(project, {"EC3"}));
+        } else {
+            FormerLines leftOut;
+            leftOut.add("ES2", "ES3");
+            project.settings().surfaces.formerLines = leftOut.text(project.points());
+        }
+        EXPECT_NEAR(at(204, north + 0.6), 49.2, 0.01);
+        for (const double x : {1., 2.5, 5.5, 8., 11.})
+            EXPECT_NEAR(at(200 + x, north + 0.72), 50, 0.01) << x;
+        north += 40;
+    }
 }
 
 TEST_F(ProjectSurfacesTest, AnArcAcrossAPitIsLeftOutAloneWhileTheRestOfItsLineStaysAsItIs)

@@ -318,6 +318,29 @@ TEST(VolumeOfTodaysGround, IsRightOrNamedWhateverTheSurveyorAnswers)
         }
 }
 
+// The cellar stands on the spots of the pit's floor, and only the space round it was filled: no slope or edge tells of
+// them, but the surveyor has.
+TEST(VolumeOfTodaysGround, HasNothingBackThatWasLeftOut)
+{
+    const auto ring = [](double beside, double height) {
+        return std::vector<PntXYZ>{{30 - beside, 30 - beside, height}, {50 + beside, 30 - beside, height},
+            {50 + beside, 45 + beside, height}, {30 - beside, 45 + beside, height}};
+    };
+    const auto joined = [](std::vector<PntXYZ> points, const std::vector<PntXYZ> &more) {
+        points.insert(points.end(), more.begin(), more.end());
+        return points;
+    };
+    const std::vector<std::vector<std::size_t>> edges{{0, 1, 2, 3, 0}, {4, 5, 6, 7, 4}};
+    const Site site{"a cellar's working space",
+        {{1, ring(20, 50)}, {3, joined(joined(ring(4, 50), ring(1, 47)), {{36, 37, 47}, {44, 38, 47}}), edges},
+            {9, joined(ring(4.1, 50), ring(0, 50)), edges}},
+        level(50), 49, {15, 15, 65, 60}};
+    const Report report = reportOn(site, true, false);
+    EXPECT_TRUE(report.hasAsked);
+    EXPECT_NEAR(report.net, site.volume(), 0.01 * site.volume()) << report.text.toStdString();
+    EXPECT_TRUE(std::isnan(report.ofLaterPoints)) << report.text.toStdString();
+}
+
 TEST(VolumeOfTodaysGround, IsReportedAloneWhereSeveralDaysGoTogether)
 {
     for (const Site &site : sitesAsTheyWere())
