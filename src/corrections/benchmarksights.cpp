@@ -1,6 +1,7 @@
 #include "corrections/benchmarksights.h"
 
 #include "corrections/editedrecords.h"
+#include "corrections/presentsite.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "corrections/setuprecord.h"
@@ -137,13 +138,13 @@ double raisedTo(const QStringList &lines, qsizetype sight)
 }
 
 /// By its name, or by where it stands.
-bool isSameMark(const QStringList &lines, qsizetype one, qsizetype other, const RecordsAhead &ahead,
+bool isSameMark(const PresentSite &site, qsizetype one, qsizetype other, const RecordsAhead &ahead,
     const RenamedPoints &names, const CSurveyUtility &units)
 {
     const auto nameOf = [&](qsizetype sight) { return names.nameSince(sight, ahead.benchmarkBehind(sight)); };
     if (const QString name = nameOf(one); !name.isEmpty() && nameOf(other) == name)
         return true;
-    const auto place = markOf(lines, one, units), otherPlace = place ? markOf(lines, other, units) : std::nullopt;
+    const auto place = markOf(site, one, units), otherPlace = place ? markOf(site, other, units) : std::nullopt;
     return otherPlace
         && std::hypot(otherPlace->x - place->x, otherPlace->y - place->y)
         < units.ConvertDistance(0.1, unit::Metre, unit::Display);
@@ -151,9 +152,10 @@ bool isSameMark(const QStringList &lines, qsizetype one, qsizetype other, const 
 
 /// The station has an elevation again that sights above that line had given it: the check in between was wrong itself,
 /// and what it told of their marks on other stations.
-void addMarksFittingAgain(ContradictedMarks &found, const QStringList &lines, qsizetype end, const QString &station,
+void addMarksFittingAgain(ContradictedMarks &found, const PresentSite &site, qsizetype end, const QString &station,
     double elevation, const RecordsAhead &ahead, const RenamedPoints &names, const CSurveyUtility &units)
 {
+    const QStringList &lines = site.lines();
     const auto isSight = [&](qsizetype line, bool isFromStation) {
         return isRecord(lines[line], "RE")
             && (names.nameSince(line, fieldOf(lines[line], 1)) == station) == isFromStation;
@@ -162,16 +164,18 @@ void addMarksFittingAgain(ContradictedMarks &found, const QStringList &lines, qs
         if (!isSight(right, true) || !(std::abs(raisedTo(lines, right) - elevation) < smallestHeightError(units)))
             continue;
         for (qsizetype line = 0; line < lines.size(); ++line) {
-            if (isSight(line, false) && isSameMark(lines, right, line, ahead, names, units))
-                found.marks.emplace_back(line, numberIn(lines[right], benchmarkField));
+            if (isSight(line, false) && isSameMark(site, right, line, ahead, names, units))
+                found.marks.emplace_back(
+                    line, numberIn(lines[right], benchmarkField) - numberIn(lines[line], benchmarkField));
         }
     }
 }
 
 } // namespace
 
-std::optional<PntXYZ> markOf(const QStringList &lines, qsizetype sight, const CSurveyUtility &units)
+std::optional<PntXYZ> markOf(const PresentSite &site, qsizetype sight, const CSurveyUtility &units)
 {
+    const QStringList &lines = site.lines();
     constexpr int stationField = 1, backsightField = 2, azimuthField = 3, readingField = 4, zenithField = 3;
     const QString begin = QString::fromLatin1(markReading);
     qsizetype line = sight - 1;
@@ -189,12 +193,13 @@ std::optional<PntXYZ> markOf(const QStringList &lines, qsizetype sight, const CS
     const double azimuth = angleIn(setup, azimuthField) + angleIn(reading, 1) - angleIn(setup, readingField),
                  distance
         = numberIn(lines[sight], distanceField) * std::sin(qDegreesToRadians(angleIn(lines[sight], zenithField)));
-    const PntXYZ mark = traversed(recordedPlace(station), azimuth, std::abs(distance));
+    const PntXYZ mark = site.placeNow(sight, traversed(recordedPlace(station), azimuth, std::abs(distance)));
     return isDefined(mark.x) && isDefined(mark.y) && distance != 0 ? std::optional(mark) : std::nullopt;
 }
 
-ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, const CSurveyUtility &units)
+ContradictedMarks contradictedBy(const PresentSite &site, qsizetype newSight, const CSurveyUtility &units)
 {
+    const QStringList &lines = site.lines();
     const double sameDistance = units.ConvertDistance(0.03, unit::Metre, unit::Display),
                  sameMark = units.ConvertDistance(0.1, unit::Metre, unit::Display),
                  newElevation = numberIn(lines[newSight], benchmarkField),
@@ -202,18 +207,26 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
     const RenamedPoints names(lines);
     const RecordsAhead ahead(lines);
     const QString station = fieldOf(lines[newSight], 1).trimmed();
-    const auto mark = markOf(lines, newSight, units);
+    const auto mark = markOf(site, newSight, units);
     const auto isMarkNow = [&](qsizetype sight, bool isFromStation) {
         if (isFromStation && std::abs(numberIn(lines[sight], distanceField) - newDistance) < sameDistance)
             return true;
-        const auto other = mark ? markOf(lines, sight, units) : std::nullopt;
+        const auto other = mark ? markOf(site, sight, units) : std::nullopt;
         return other && std::hypot(other->x - mark->x, other->y - mark->y) < sameMark;
     };
     // A mark that was levelled from another one cannot tell that one's elevation.
     const auto isBehindNew = [&](qsizetype sight) {
         return std::ranges::any_of(sightsBehind(lines, newSight, ahead, names, units),
-            [&](qsizetype former) { return isSameMark(lines, sight, former, ahead, names, units); });
+            [&](qsizetype former) { return isSameMark(site, sight, former, ahead, names, units); });
     };
+    // Where the site was raised since, the mark may have gone along, or have its elevation still.
+    const auto errorOf = [&](qsizetype sight) {
+        const double error = newElevation - numberIn(lines[sight], benchmarkField), rise = site.riseSince(sight);
+        const bool isRight
+            = rise != 0 && (std::abs(error) < smallestHeightError(units) || std::abs(error + rise) < recordedPrecision);
+        return isRight ? 0 : error;
+    };
+    const double rounding = site.hasMoved() ? 0.0016 : recordedPrecision;
     ContradictedMarks found;
     double told = undefined; // for the same mark, by its last sight; others may know it by another name
     const std::vector<qsizetype> raising = sightsRaising(lines, newSight, station, names, units);
@@ -226,46 +239,50 @@ ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, c
         if (isFromStation)
             found.fromStation.insert(line);
         const double elevation = numberIn(record, benchmarkField);
-        const bool isToldAgain = !isDefined(told) || std::abs(elevation - told) < recordedPrecision;
+        const bool isToldAgain = !isDefined(told) || std::abs(elevation - told) < rounding;
         if ((isToldAgain || hasRaised) && isMarkNow(line, isFromStation)) {
             told = isDefined(told) ? told : elevation;
-            found.marks.emplace_back(line, newElevation);
+            found.marks.emplace_back(line, errorOf(line));
         } else if (hasRaised) {
             const bool isSameSetup = lineAbove(lines, newSight, "BK") < line;
             const double change = elevationBy(lines, newSight, isSameSetup) - elevationBy(lines, line, isSameSetup);
             if (std::abs(change) > smallestHeightError(units) && !isBehindNew(line))
-                found.marks.emplace_back(line, elevation + change);
+                found.marks.emplace_back(line, change);
         }
     }
     const double elevation = raisedTo(lines, newSight);
     if (!raising.empty() && std::abs(raisedTo(lines, raising.front()) - elevation) > smallestHeightError(units))
-        addMarksFittingAgain(found, lines, raising.back(), station, elevation, ahead, names, units);
+        addMarksFittingAgain(found, site, raising.back(), station, elevation, ahead, names, units);
     return found;
 }
 
 ContradictedMarks contradictedBy(
-    const QStringList &lines, qsizetype station, const QString &right, const CSurveyUtility &units)
+    const PresentSite &site, qsizetype station, const QString &right, const CSurveyUtility &units)
 {
+    const QStringList &lines = site.lines();
+    const QString &recorded = site.recorded()[station];
     ContradictedMarks found;
-    const double elevation = numberIn(right, elevationField);
-    if (!isRecord(lines[station], "AP") || sightAbove(lines, station) < 0
-        || !(std::abs(elevation - numberIn(lines[station], elevationField)) > smallestHeightError(units)))
+    const double error = numberIn(right, elevationField) - numberIn(recorded, elevationField);
+    const bool isMovedOnly = isRemark(lines[station]);
+    if (!isRecord(recorded, "AP") || !(std::abs(error) > smallestHeightError(units))
+        || (!isMovedOnly && sightAbove(lines, station) < 0))
         return found;
     const RenamedPoints names(lines);
-    const QString name = names.nameSince(station, fieldOf(lines[station], 1));
-    for (const qsizetype sight : sightsRaising(lines, station + 1, name, names, units)) {
-        const double change = elevation - numberIn(lines[raisedBy(lines, sight)], elevationField);
+    const QString name = names.nameSince(station, fieldOf(recorded, 1));
+    const std::vector<qsizetype> raising = sightsRaising(lines, station + 1, name, names, units);
+    for (const qsizetype sight : raising) {
         found.fromStation.insert(sight);
-        found.marks.emplace_back(sight, numberIn(lines[sight], benchmarkField) + change);
+        found.marks.emplace_back(sight, raisedTo(lines, raising.front()) + error - raisedTo(lines, sight));
     }
     return found;
 }
 
 ContradictedMarks contradictedBy(
-    const QStringList &lines, const std::map<qsizetype, QString> &right, const CSurveyUtility &units)
+    const PresentSite &site, const std::map<qsizetype, QString> &right, const CSurveyUtility &units)
 {
-    const auto changeOf = [&lines](qsizetype line, const QString &record) {
-        return numberIn(record, elevationField) - numberIn(lines[line], elevationField);
+    const QStringList &lines = site.lines();
+    const auto changeOf = [&site](qsizetype line, const QString &record) {
+        return numberIn(record, elevationField) - numberIn(site.recorded()[line], elevationField);
     };
     ContradictedMarks found;
     std::map<qsizetype, QString> points = right;
@@ -292,7 +309,7 @@ ContradictedMarks contradictedBy(
         const QString station = names.nameSince(sight, fieldOf(lines[sight], 1));
         const std::vector<qsizetype> raising = sightsRaising(lines, lines.size(), station, names, units);
         if (std::ranges::find(raising, sight) != raising.end())
-            addMarksFittingAgain(found, lines, raising.back(), station,
+            addMarksFittingAgain(found, site, raising.back(), station,
                 raisedTo(lines, sight) + changeOf(*mark, points[*mark]), ahead, names, units);
     }
     return found;
@@ -300,17 +317,19 @@ ContradictedMarks contradictedBy(
 
 DoubtfulStations doubtfulBehind(const RecordChange &change, const CSurveyUtility &units)
 {
-    QStringList lines = change.before; // with what is to come
+    QStringList recorded = change.before; // with what is to come
     qsizetype newSight = -1;
-    for (qsizetype line = 0; line < lines.size(); ++line) {
-        if (!lines[line].isEmpty())
+    for (qsizetype line = 0; line < recorded.size(); ++line) {
+        if (!recorded[line].isEmpty())
             continue;
-        lines[line] = change.after[line];
-        if (isRecord(lines[line], "RE"))
+        recorded[line] = change.after[line];
+        if (isRecord(recorded[line], "RE"))
             newSight = line;
     }
     if (newSight < 0)
         return {};
+    const PresentSite site(recorded);
+    const QStringList &lines = site.lines();
     const RenamedPoints names(lines);
     const RecordsAhead ahead(lines);
     const auto stationOf = [&](qsizetype sight) { return names.nameSince(sight, fieldOf(lines[sight], 1)); };

@@ -10,25 +10,26 @@
 #include <vector>
 
 class CSurveyUtility;
+class PresentSite;
 struct RecordChange;
 
 /// Where the benchmark of a sight stands, by the set-up as it was recorded, without its elevation. Older files have no
 /// reading of the circle, and a set-up without a backsight has no direction that others share.
-std::optional<PntXYZ> markOf(const QStringList &lines, qsizetype sight, const CSurveyUtility &units);
+std::optional<PntXYZ> markOf(const PresentSite &site, qsizetype sight, const CSurveyUtility &units);
 
 /// What a new sight to a benchmark tells of former ones, by their lines.
 struct ContradictedMarks {
     QSet<qsizetype> fromStation = {}; ///< of the new sight
-    std::vector<std::pair<qsizetype, double>> marks = {}; ///< with the elevations that they should have
+    std::vector<std::pair<qsizetype, double>> marks = {}; ///< with how much too low they were told
 };
 /// The same mark was given another elevation, or the station had its own from another mark, which does not fit.
-ContradictedMarks contradictedBy(const QStringList &lines, qsizetype newSight, const CSurveyUtility &units);
+ContradictedMarks contradictedBy(const PresentSite &site, qsizetype newSight, const CSurveyUtility &units);
 /// The marks by which the station in this record has its elevation, where the right one does not fit them.
 ContradictedMarks contradictedBy(
-    const QStringList &lines, qsizetype station, const QString &right, const CSurveyUtility &units);
+    const PresentSite &site, qsizetype station, const QString &right, const CSurveyUtility &units);
 /// Points get their right elevations. By a wrong one, marks may have been taken for wrong that were right.
 ContradictedMarks contradictedBy(
-    const QStringList &lines, const std::map<qsizetype, QString> &right, const CSurveyUtility &units);
+    const PresentSite &site, const std::map<qsizetype, QString> &right, const CSurveyUtility &units);
 
 struct DoubtfulStations {
     QStringList names = {};

@@ -4,6 +4,7 @@
 #include "coordsys/localtransformation.h"
 #include "corrections/benchmarksights.h"
 #include "corrections/editedrecords.h"
+#include "corrections/presentsite.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "corrections/sitefitrecords.h"
@@ -84,13 +85,12 @@ QString withAntennaOf(const QString &record, const QString &wrong, const QString
 /// Of RE.
 constexpr int benchmarkField = 2;
 
-QString benchmarkOf(const QString &sight) { return sameNumber(sight.section(u',', benchmarkField, benchmarkField)); }
+QString benchmarkOf(const QString &sight) { return QString::number(numberIn(sight, benchmarkField), 'f', 3); }
 
-/// Empty for none.
-QString withBenchmark(const QString &sight, const QString &elevation)
+QString withBenchmark(const QString &sight, double error)
 {
     QStringList fields = sight.split(u',');
-    fields[benchmarkField] = elevation.isEmpty() ? fields[benchmarkField] : elevation;
+    fields[benchmarkField] = withNumber(fields[benchmarkField], numberIn(sight, benchmarkField) + error, false);
     return fields.join(u',');
 }
 
@@ -115,6 +115,7 @@ public:
           m_job(raw, positions),
           m_right(raw, positions),
           m_ahead(lines),
+          m_site(lines),
           m_alone(correction.alone ? *correction.alone : ShotsAlone(lines, raw.progress()))
     {
         m_right.followLevels(m_job);
@@ -169,6 +170,7 @@ private:
     const bool m_isOfBase; // once it is corrected, all of its points lie right
     JobSoFar m_job, m_right;
     const RecordsAhead m_ahead;
+    const PresentSite m_site;
     ShotsAlone m_alone;
     std::optional<bool> m_isMoving; // the next of these
     bool m_isSetupSame = false; // that they are shot from
@@ -183,7 +185,8 @@ private:
     QHash<QString, QString> m_newNames; // by the former ones, of points whose shots get them
     QHash<QString, std::pair<QString, QString>> m_wrongAntennas; // by what was measured, each with the right one
     QHash<QString, QString> m_wrong, m_wrongPlaces; // heights and places that were corrected, each with the right one
-    QHash<QString, qsizetype> m_wrongMarks; // sights whose benchmark was corrected, by what they said
+    QHash<QString, double> m_wrongBenchmarks; // by how much they were told too low, by what their sights said
+    QHash<QString, qsizetype> m_wrongMarks; // sights whose benchmark was corrected, likewise
     std::map<qsizetype, QString> m_besideMarks; // heights that begin there
     bool m_isPoleInDoubt = false; // that was told last with a wrong height
     QSet<qsizetype> m_sightedAgain; // benchmarks, whose new elevation counts without that of then
@@ -249,6 +252,7 @@ void SideBySide::readPass()
     m_wrong.clear();
     m_wrongAntennas.clear();
     m_wrongPlaces.clear();
+    m_wrongBenchmarks.clear();
     m_wrongMarks.clear();
     m_sightedAgain.clear();
     m_newNames.clear();
@@ -645,7 +649,7 @@ void SideBySide::noteAllWrong()
         noteMisread(line, record);
         noteWrong(line, m_lines[line], record);
     }
-    noteContradicted(contradictedBy(m_lines, m_correction.given, m_job.state().units));
+    noteContradicted(contradictedBy(m_site, m_correction.given, m_job.state().units));
     QString station, antenna; // in force there
     qsizetype above = 0;
     for (const auto &[line, record] : m_correction.inserted) {
@@ -669,9 +673,9 @@ void SideBySide::noteMisread(qsizetype line, const QString &record)
         QStringList lines = m_lines;
         for (const auto &[given, right] : m_correction.given)
             lines[given] = right;
-        contradicted = contradictedBy(lines, line, units);
+        contradicted = contradictedBy(PresentSite(lines), line, units);
     } else {
-        contradicted = contradictedBy(m_lines, line, record, units);
+        contradicted = contradictedBy(m_site, line, record, units);
     }
     noteContradicted(contradicted);
 }
@@ -679,10 +683,8 @@ void SideBySide::noteMisread(qsizetype line, const QString &record)
 void SideBySide::noteContradicted(const ContradictedMarks &contradicted)
 {
     m_sightedAgain.unite(contradicted.fromStation);
-    for (const auto &[sight, elevation] : contradicted.marks | std::views::reverse) { // the last one of a mark holds
-        const QString field = m_lines[sight].section(u',', benchmarkField, benchmarkField);
-        noteWrong(sight, m_lines[sight], withBenchmark(m_lines[sight], withNumber(field, elevation, false)));
-    }
+    for (const auto &[sight, error] : contradicted.marks | std::views::reverse) // the last one of a mark holds
+        noteWrong(sight, m_lines[sight], withBenchmark(m_lines[sight], error));
 }
 
 void SideBySide::noteWrong(qsizetype line, const QString &record, const QString &right)
@@ -697,7 +699,7 @@ void SideBySide::noteWrong(qsizetype line, const QString &record, const QString 
     if (isRecord(record, "SP") && placeIn(right) != placeIn(record))
         m_wrongPlaces.insert(placeIn(record), right.section(u',', northField, elevationField));
     if (isRecord(record, "RE") && benchmarkOf(right) != benchmarkOf(record)) {
-        m_wrong.insert(benchmarkIn(line), right.section(u',', benchmarkField, benchmarkField));
+        m_wrongBenchmarks.insert(benchmarkIn(line), numberIn(right, benchmarkField) - numberIn(record, benchmarkField));
         m_wrongMarks.insert(benchmarkIn(line), line);
     }
     if (!isRecord(record, "LS") || !isRecord(right, "LS"))
@@ -712,7 +714,7 @@ void SideBySide::noteWrong(qsizetype line, const QString &record, const QString 
 /// The point that a sight of the file raises its station by, and the elevation. A typed one has no point.
 QString SideBySide::benchmarkIn(qsizetype line) const
 {
-    return m_ahead.heightsFor(line).benchmark + u',' + benchmarkOf(m_lines[line]);
+    return m_ahead.heightsFor(line).benchmark + u',' + benchmarkOf(m_site.lines()[line]);
 }
 
 /// Than the one of the same elevation that was corrected. A point of the project is known by its name.
@@ -723,7 +725,7 @@ bool SideBySide::isOtherMark(qsizetype sight) const
     if (corrected == m_wrongMarks.cend() || !m_ahead.heightsFor(sight).benchmark.isEmpty())
         return false;
     const CSurveyUtility &units = m_job.state().units;
-    const auto one = markOf(m_lines, *corrected, units), other = markOf(m_lines, sight, units);
+    const auto one = markOf(m_site, *corrected, units), other = markOf(m_site, sight, units);
     return one && other
         && std::hypot(one->x - other->x, one->y - other->y)
         > units.ConvertDistance(sameMetres, unit::Metre, unit::Display);
@@ -766,8 +768,8 @@ QString SideBySide::settleAlike(qsizetype line, const QString &right)
         if (!place.isEmpty() && !m_correction.given.contains(line))
             alike = record.section(u',', 0, 1) + u',' + place + u',' + record.section(u',', elevationField + 1);
     } else if (isRecord(record, "RE")) {
-        if (right == record && !m_wrong.isEmpty() && !m_sightedAgain.contains(line) && !isOtherMark(line))
-            alike = withBenchmark(record, m_wrong.value(benchmarkIn(line)));
+        if (right == record && !m_wrongBenchmarks.isEmpty() && !m_sightedAgain.contains(line) && !isOtherMark(line))
+            alike = withBenchmark(record, m_wrongBenchmarks.value(benchmarkIn(line)));
     } else if (QStringList fields = right.split(u','); fields.size() > targetField) {
         for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
             const bool isKept = fields[field] == record.section(u',', field, field);

@@ -6,6 +6,7 @@
 #include "corrections/setuprecord.h"
 #include "job/notes/computednote.h"
 #include "job/notes/markreading.h"
+#include "job/notes/sitemove.h"
 #include "job/tests/jobfixture.h"
 
 #include <ranges>
@@ -294,6 +295,76 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
         ASSERT_FALSE(adjustFiles(job.raw, records, nullptr, adjusted));
         const Consequences found = findConsequences(job.raw, adjusted.corrected.change(), nullptr);
         EXPECT_EQ(found.alike.join(' ').toStdString(), row.asked);
+    }
+}
+
+// The year's first sight gives the mark its official elevation, as the whole site has it by then.
+TEST(Adjustment, ComparesBenchmarksWhereTheSiteLiesNow)
+{
+    const Pnt first = makePoint("K1", 1000, 2000, undefined), second = makePoint("K2", 1024, 2000, undefined);
+    const PntXYZ mark{1012, 2016}, other{1012, 1980};
+    const SiteMove raised{.rise = 47.2836, .from = first, .to = first},
+        slightly{.rise = 0.03, .from = first, .to = first},
+        ontoMap{.turn = 30, .rise = 100, .from = first, .to = {302000, 5001000}};
+    const struct {
+        const char *name;
+        SiteMove move;
+        bool isUndone;
+        PntXYZ mark;
+        double elevation; // by the last sight, from K2
+        const char *asked;
+        double now; // of K1, if that was wrong
+    } rows[] = {{"it went along", raised, false, mark, 147.784, "", 147.7836},
+        {"by some centimetres", slightly, false, mark, 100.53, "", 100.53},
+        {"it has its elevation still", slightly, false, mark, 100.5, "", 100.53},
+        {"it was misread before", raised, false, mark, 147.884, "K1", 147.884},
+        {"which another mark tells", raised, false, other, 147.884, "K1", 147.884},
+        {"another mark agrees", raised, false, other, 147.785, "", 147.7836},
+        {"the site was put back", raised, true, mark, 100.5, "", 100.5},
+        {"and it was misread", raised, true, mark, 100.6, "K1", 100.6},
+        {"it was turned, too", ontoMap, false, mark, 200.6, "K1", 200.6}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Job job;
+        const auto sightFrom = [](RawWriter &raw, const Pnt &station, const PntXYZ &to, double elevation) {
+            const double direction = qRadiansToDegrees(std::atan2(to.x - station.x, to.y - station.y));
+            raw.WriteHeights(1.5, 1.5, true);
+            raw.WriteSetup(station, makePoint("B", 1000, 2500, 100), 0, {0, 90, 10, 1.5});
+            writeBenchmark(raw, station, elevation, {direction, 90, dist(station, to), 1.5});
+        };
+        for (const Pnt &station : {first, second}) {
+            job.raw.WriteStorePoint(station);
+            sightFrom(job.raw, station, mark, 100.5);
+        }
+        const auto put = [&](Pnt station, const SiteMove &move) {
+            station.z = 100.5;
+            static_cast<PntXYZ &>(station) = move.placeAfter(station);
+            job.raw.WriteNote({ReplayNote::Replace, station.name});
+            job.raw.WriteAddPoint(station);
+            return station;
+        };
+        Pnt now;
+        for (const Pnt &station : {first, second}) {
+            job.raw.WriteNote({ReplayNote::Remember, station.name, row.move.text()});
+            now = put(station, row.move);
+        }
+        for (const Pnt &station : row.isUndone ? std::vector{first, second} : std::vector<Pnt>()) {
+            now = put(station, {});
+            job.raw.WriteNote({ReplayNote::Restore, station.name});
+        }
+        RawRecords records = job.raw.records();
+        const PntXYZ there = row.isUndone ? row.mark : row.move.placeAfter(row.mark);
+        sightFrom(records, now, there, row.elevation);
+        for (const bool takesAlike : {false, true}) {
+            AdjustedFiles adjusted;
+            ASSERT_FALSE(adjustFiles(job.raw, records, nullptr, adjusted, takesAlike));
+            EXPECT_EQ(findConsequences(job.raw, adjusted.corrected.change(), nullptr).alike.join(' ').toStdString(),
+                takesAlike ? "" : row.asked);
+            for (const ReplayedPoint &point : adjusted.replay(job.raw).points) {
+                if (takesAlike && point.record.name == first.name)
+                    EXPECT_NEAR(point.record.z, row.now, 0.0006);
+            }
+        }
     }
 }
 

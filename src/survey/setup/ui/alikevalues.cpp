@@ -2,6 +2,7 @@
 
 #include "corrections/benchmarksights.h"
 #include "corrections/editedrecords.h"
+#include "corrections/presentsite.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "datamodel/points/pointorigin.h"
@@ -36,12 +37,13 @@ static QStringList daysOfAlike(const RecordChange &change)
 static QString questionOnBenchmarks(const CSurveyUtility &units, const RecordChange &change, const QString &points)
 {
     constexpr int elevation = 2;
+    const PresentSite site(change.after); // whose elevations the surveyor has before him
     QStringList then, now;
     for (const auto &[line, corrected] : change.alike) {
         if (!isRecord(corrected, "RE"))
             return {};
-        then << units.FormatDistance(numberIn(change.after[line], elevation));
-        now << units.FormatDistance(numberIn(corrected, elevation));
+        then << units.FormatDistance(numberIn(site.lines()[line], elevation));
+        now << units.FormatDistance(numberIn(corrected, elevation) + site.riseSince(line));
     }
     then.removeDuplicates();
     now.removeDuplicates();
@@ -55,11 +57,12 @@ static QStringList benchmarksThatStay(const CSvPnts &points, const RecordChange 
     constexpr double rounding = 0.0006;
     const RenamedPoints renamed(change.before);
     const RecordsAhead ahead(change.before);
+    const PresentSite site(change.after);
     QStringList found;
     for (const auto &[line, corrected] : change.alike) {
         const CgPointQM *point = points.FindPoint(renamed.nameSince(line, ahead.benchmarkBehind(line)));
         if (point && !PointOrigin::isOfTheField(point->getRole()) && !move.contains(point->getName())
-            && std::abs(point->getElevation() - numberIn(change.after[line], elevation)) < rounding)
+            && std::abs(point->getElevation() - numberIn(site.lines()[line], elevation)) < rounding)
             found << point->getName();
     }
     found.removeDuplicates();
