@@ -1,5 +1,6 @@
 #include "corrections/adjustment.h"
 
+#include "corrections/presentsite.h"
 #include "corrections/recordline.h"
 #include "job/notes/keptelevation.h"
 #include "job/notes/recordwords.h"
@@ -60,12 +61,13 @@ bool isAboveKeptElevation(const QString &record)
 }
 
 /// Free stations, elevations by a sight to a benchmark, mean legs and adjusted traverses are computed from other
-/// points, and a stone with an official place has the elevation that was shot. A job without them need not be read
-/// again.
+/// points, a stone with an official place has the elevation that was shot, and what was moved with its site lies where
+/// that has taken it. A job without them need not be read again.
 bool tellsOfOthers(const QString &record)
 {
     static const QString meanLeg = QStringLiteral("--") + recordWords::reciprocalLeg;
-    return isRecord(record, {"RS", "RE"}) || isAdjustment(record) || record == meanLeg || isAboveKeptElevation(record);
+    return isRecord(record, {"RS", "RE"}) || isAdjustment(record) || record == meanLeg || isAboveKeptElevation(record)
+        || record.startsWith(u"--QM:Remember,");
 }
 
 /// By its note, above which others may stand.
@@ -111,7 +113,7 @@ std::optional<Failure> findStationsAnew(const CTDSRaw &raw, const RawRecords &ad
         const QString &before = change.before[line];
         return !before.isEmpty() && change.after[line] != before
             && (change.adjusted.contains(line) || isSiteFitOf(adjustment, before) || keepsElevation(change.before, line)
-                || (!isOnlyFile && isRecord(before, {"SP", "GS", "GK", "EP"})));
+                || isMovedWithSite(change.before, line) || (!isOnlyFile && isRecord(before, {"SP", "GS", "GK", "EP"})));
     };
     // The file in use alone would put points back that another one has corrected.
     if (std::ranges::any_of(std::views::iota(qsizetype(0), change.before.size()), isAnother) || !tellsAll(raw))

@@ -59,17 +59,19 @@ bool isNoteOf(const QString &record, const QString &point)
     return note && note->name == point;
 }
 
-/// With the site, and not to a place of its own.
-bool isMoved(const QStringList &lines, qsizetype line, const QString &point)
+} // namespace
+
+bool isMovedWithSite(const QStringList &lines, qsizetype line)
 {
+    if (!isRecord(lines[line], "AP"))
+        return false;
+    const QString point = fieldOf(lines[line], 1).trimmed();
     while (--line >= 0 && isRemark(lines[line])) {
         if (lines[line].startsWith(u"--QM:Remember,") && isNoteOf(lines[line], point))
             return true;
     }
     return false;
 }
-
-} // namespace
 
 PresentSite::PresentSite(const QStringList &recorded) : m_recorded(recorded), m_lines(recorded)
 {
@@ -89,7 +91,7 @@ PresentSite::PresentSite(const QStringList &recorded) : m_recorded(recorded), m_
             m_moves.emplace(line, moves.of(point));
             m_rises.emplace(line, moves.of(benchmark.isEmpty() ? point : benchmark).rise);
             m_lines[line] = raised(record, benchmarkField, m_rises[line]);
-        } else if (isRecord(record, "AP") && (moves.isPuttingBack(point) || isMoved(recorded, line, point))) {
+        } else if (isRecord(record, "AP") && (moves.isPuttingBack(point) || isMovedWithSite(recorded, line))) {
             leaveOut(line, point);
         } else if (isRecord(record, {"SP", "GS", "GK", "AP", "OC"})) {
             m_lines[line] = raised(record, elevationField, moves.of(point).rise);

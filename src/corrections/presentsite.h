@@ -6,6 +6,9 @@
 
 #include <map>
 
+/// The record only takes its point along with the site, and gives it no place of its own.
+bool isMovedWithSite(const QStringList &lines, qsizetype line);
+
 /// The records of a site that was turned, shifted or raised since some of them were written. What they tell of marks
 /// and stations only compares with later ones where both lie alike.
 class PresentSite {

@@ -298,7 +298,8 @@ TEST(Adjustment, AsksForStationsWhoseBenchmarkNoLongerFits)
     }
 }
 
-// The year's first sight gives the mark its official elevation, as the whole site has it by then.
+// What was measured from the station before goes along, too. The year's first sight gives the mark its official
+// elevation, as the whole site has it by then.
 TEST(Adjustment, ComparesBenchmarksWhereTheSiteLiesNow)
 {
     const Pnt first = makePoint("K1", 1000, 2000, undefined), second = makePoint("K2", 1024, 2000, undefined);
@@ -326,6 +327,7 @@ TEST(Adjustment, ComparesBenchmarksWhereTheSiteLiesNow)
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         Job job;
+        job.state.orientation.instrumentHeight = 1.5;
         const auto sightFrom = [](RawWriter &raw, const Pnt &station, const PntXYZ &to, double elevation) {
             const double direction = qRadiansToDegrees(std::atan2(to.x - station.x, to.y - station.y));
             raw.WriteHeights(1.5, 1.5, true);
@@ -336,6 +338,8 @@ TEST(Adjustment, ComparesBenchmarksWhereTheSiteLiesNow)
             job.raw.WriteStorePoint(station);
             sightFrom(job.raw, station, mark, 100.5);
         }
+        const Pnt shot = makePoint("P", 1024, 2010, 100.5); // from K2
+        job.raw.WriteSideshot(second, shot, {90, 90, 10, 1.5});
         const auto put = [&](Pnt station, const SiteMove &move) {
             station.z = 100.5;
             static_cast<PntXYZ &>(station) = move.placeAfter(station);
@@ -343,14 +347,14 @@ TEST(Adjustment, ComparesBenchmarksWhereTheSiteLiesNow)
             job.raw.WriteAddPoint(station);
             return station;
         };
-        Pnt now;
-        for (const Pnt &station : {first, second}) {
-            job.raw.WriteNote({ReplayNote::Remember, station.name, row.move.text()});
-            now = put(station, row.move);
+        Pnt now; // K2
+        for (const Pnt &point : {first, shot, second}) {
+            job.raw.WriteNote({ReplayNote::Remember, point.name, row.move.text()});
+            now = put(point, row.move);
         }
-        for (const Pnt &station : row.isUndone ? std::vector{first, second} : std::vector<Pnt>()) {
-            now = put(station, {});
-            job.raw.WriteNote({ReplayNote::Restore, station.name});
+        for (const Pnt &point : row.isUndone ? std::vector{first, shot, second} : std::vector<Pnt>()) {
+            now = put(point, {});
+            job.raw.WriteNote({ReplayNote::Restore, point.name});
         }
         RawRecords records = job.raw.records();
         const PntXYZ there = row.isUndone ? row.mark : row.move.placeAfter(row.mark);
@@ -361,7 +365,9 @@ TEST(Adjustment, ComparesBenchmarksWhereTheSiteLiesNow)
             EXPECT_EQ(findConsequences(job.raw, adjusted.corrected.change(), nullptr).alike.join(' ').toStdString(),
                 takesAlike ? "" : row.asked);
             for (const ReplayedPoint &point : adjusted.replay(job.raw).points) {
-                if (takesAlike && point.record.name == first.name)
+                if (point.record.name != first.name)
+                    EXPECT_NEAR(point.record.z, row.elevation, 0.0006) << point.record.name.toStdString();
+                else if (takesAlike)
                     EXPECT_NEAR(point.record.z, row.now, 0.0006);
             }
         }

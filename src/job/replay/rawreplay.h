@@ -227,6 +227,7 @@ private:
     bool readPoint(Fields fields);
     bool readStakedPoint(Fields fields);
     void keepStake(Fields fields);
+    void moveWithSite(const ReplayNote &note);
     void moveStakes(const ReplayNote &ofStation);
     bool readOccupiedPoint(Fields fields);
     bool readDeleted(Fields fields);

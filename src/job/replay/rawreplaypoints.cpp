@@ -57,7 +57,7 @@ bool RawReplay::readNote(QByteArrayView line)
     else if (m_note->kind == ReplayNote::TakeBack)
         takeBackStep(m_note->name);
     else if (m_note->kind == ReplayNote::Remember && recomputes())
-        m_points->remember(m_note->name);
+        moveWithSite(*m_note);
     else if (m_note->kind == ReplayNote::Restore && recomputes())
         m_points->restore(m_note->name);
     else if (m_note->kind == ReplayNote::EndSetup)
@@ -429,6 +429,13 @@ void RawReplay::keepStake(Fields fields)
             m_state.position.base = findBase();
         stake.position = positionOfPoint();
     }
+}
+
+/// Older records do not tell whether what is corrected of the point goes along.
+void RawReplay::moveWithSite(const ReplayNote &note)
+{
+    const SiteMove move = SiteMove::fromText(note.text).value_or(SiteMove());
+    m_points->remember(note.name, crds_xyDefined(move.from) ? move.rise : undefined);
 }
 
 /// A stake that is no point lies where it was observed from its station, and is turned with that and the site.

@@ -89,34 +89,49 @@ void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjust
 }
 
 /// The place that the point began with, in this file or in each.
-void ReplayPoints::adjustFirst(const Entry &entry, const std::function<void(PntXYZ &adjusted)> &change)
+void ReplayPoints::adjustFirst(qint64 firstLine, const std::function<void(PntXYZ &adjusted)> &change)
 {
-    adjustAt(entry.firstLine, change);
-    for (qint64 line = entry.firstLine - mostLines; m_reachesFormerFiles && line > 0; line -= mostLines)
+    adjustAt(firstLine, change);
+    for (qint64 line = firstLine - mostLines; m_reachesFormerFiles && line > 0; line -= mostLines)
         adjustAt(line, change);
 }
 
 /// An elevation that was told for itself, likewise.
-void ReplayPoints::adjustLift(const Entry &entry, double elevation)
+void ReplayPoints::adjustLift(qint64 liftedAt, double elevation)
 {
     const auto change = [elevation](PntXYZ &adjusted) { adjusted.z = elevation; };
-    adjustAt(entry.liftedAt, change);
-    for (auto former = m_formerLifts.find(entry.liftedAt); m_reachesFormerFiles && former != m_formerLifts.end();
+    adjustAt(liftedAt, change);
+    for (auto former = m_formerLifts.find(liftedAt); m_reachesFormerFiles && former != m_formerLifts.end();
          former = m_formerLifts.find(former->second))
         adjustAt(former->second, change);
+}
+
+/// What was wrong with a station was so before the site was moved, too.
+void ReplayPoints::adjustBeforeMoves(qint64 firstLine, double elevation)
+{
+    for (qint64 line = firstLine; line > 0; line -= m_reachesFormerFiles ? mostLines : line) {
+        const auto unmoved = m_unmoved.find(line);
+        if (unmoved == m_unmoved.end())
+            continue;
+        const double then = elevation - unmoved->second.rise;
+        if (unmoved->second.liftedAt != 0)
+            return adjustLift(unmoved->second.liftedAt, then);
+        adjustFirst(unmoved->second.firstLine, [then](PntXYZ &adjusted) { adjusted.z = then; });
+        return adjustBeforeMoves(unmoved->second.firstLine, then);
+    }
 }
 
 /// An elevation that was told for itself is adjusted for its own time.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
-    adjustFirst(entry, [&](PntXYZ &adjusted) {
+    adjustFirst(entry.firstLine, [&](PntXYZ &adjusted) {
         adjusted.x = place.x;
         adjusted.y = place.y;
         if (entry.liftedAt == 0)
             adjusted.z = place.z;
     });
     if (entry.liftedAt != 0 && !m_isInPlan)
-        adjustLift(entry, place.z);
+        adjustLift(entry.liftedAt, place.z);
 }
 
 /// The same code stays with its commas, which records cannot hold.
@@ -145,6 +160,9 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         entry.liftedAt = 0;
     if (!entry.exists)
         entry.firstLine = m_fileBegin + line;
+    if (isAdjustment && !entry.exists && m_moving == point.record.name)
+        m_unmoved[entry.firstLine] = m_beforeMove;
+    m_moving.clear();
     takeCode(entry, point.record);
     entry.place = point.record;
     entry.placedAt = entry.planAt = static_cast<qint32>(line);
@@ -217,10 +235,12 @@ bool ReplayPoints::takeBackStep(const QString &name)
     return true;
 }
 
-void ReplayPoints::remember(const QString &name)
+void ReplayPoints::remember(const QString &name, double rise)
 {
     const Entry *own = find(name);
     m_remembered[name] = own ? *own : Entry();
+    m_moving = own && isDefined(rise) ? name : QString();
+    m_beforeMove = own ? Unmoved{own->firstLine, own->liftedAt, rise} : Unmoved();
 }
 
 void ReplayPoints::restore(const QString &name)
@@ -258,10 +278,12 @@ void ReplayPoints::adjustElevation(const Pnt &point, qint64 line)
     takeCode(entry, point);
     entry.place.z = point.z;
     entry.elevationAt = static_cast<qint32>(line);
-    if (entry.liftedAt == 0)
-        adjustFirst(entry, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
-    else
-        adjustLift(entry, point.z);
+    if (entry.liftedAt != 0) {
+        adjustLift(entry.liftedAt, point.z);
+    } else {
+        adjustFirst(entry.firstLine, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
+        adjustBeforeMoves(entry.firstLine, point.z);
+    }
     m_replaced.erase(point.name);
 }
 

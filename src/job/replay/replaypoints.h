@@ -47,7 +47,9 @@ public:
     bool takeBackStep(const QString &name);
     /// The point was deleted: what it was before is nobody's business any more.
     void forgetSteps(const QString &name) { m_former.erase(name); }
-    void remember(const QString &name);
+    /// The next record takes the point along with its site, which rises by so much. Undefined where corrections of the
+    /// point do not reach it there.
+    void remember(const QString &name, double rise);
     /// The point is again what was remembered, with the code and traits that it has now.
     void restore(const QString &name);
     /// The record only tells the point again. False when the records have given no such point.
@@ -114,8 +116,9 @@ private:
     static void takeCode(Entry &entry, const Pnt &point);
     Pnt adjusted(const Entry &entry, const QString &name) const;
     void adjust(const Entry &entry, const PntXYZ &place);
-    void adjustFirst(const Entry &entry, const std::function<void(PntXYZ &adjusted)> &change);
-    void adjustLift(const Entry &entry, double elevation);
+    void adjustFirst(qint64 firstLine, const std::function<void(PntXYZ &adjusted)> &change);
+    void adjustLift(qint64 liftedAt, double elevation);
+    void adjustBeforeMoves(qint64 firstLine, double elevation);
     void adjustAt(qint64 line, const std::function<void(PntXYZ &adjusted)> &change);
     bool hasElevationApart(const Entry &entry) const;
 
@@ -123,6 +126,14 @@ private:
     std::unordered_map<QString, Entry> m_own;
     std::unordered_map<QString, std::vector<Entry>> m_former; // before each step that was not taken back
     std::unordered_map<QString, Entry> m_remembered;
+    /// Before its site was moved, the point was this one.
+    struct Unmoved {
+        qint64 firstLine = 0, liftedAt = 0;
+        double rise = 0; // since
+    };
+    std::unordered_map<qint64, Unmoved> m_unmoved; // by its first line since
+    QString m_moving; // the next point
+    Unmoved m_beforeMove;
     struct Role {
         int told = 0; // by the record
         int marked = 0; // by the traits

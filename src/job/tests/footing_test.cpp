@@ -573,33 +573,41 @@ TEST(Footing, WhatMovesUnderALaterBenchmarkIsCounted)
 }
 
 // It does not reach back to where its station lay before.
-TEST(Footing, WhatWasMeasuredBeforeTheSiteMovedStaysUnderABenchmark)
+// Older records of a move do not tell whether it takes corrections along.
+TEST(Footing, WhatWasMeasuredBeforeTheSiteMovedFollowsItsBenchmarkOrIsNamed)
 {
     const auto shootFrom = [](const char *station, const char *point) {
         return QStringList{"LS,HI1.500,HR1.500", QString("OC,OPS,") + station, "BK,OPS,BP0,BS0.00000,BC0.00000",
             QString("SS,OPS,FP%1,AR90.00000,ZE90.00000,SD50.0000,--").arg(point)};
     };
-    const auto move = [](const char *point, const char *place) {
-        return QStringList{QString("--QM:Remember,PN%1,--0,1,0,2000.00000,1000.00000,3000.00000,5000.00000").arg(point),
-            QString("--QM:Replace,PN") + point, QString("AP,PN%1,%2").arg(point, place)};
+    const auto move = [](const char *point, const char *how, const char *place) {
+        return QStringList{QString("--QM:Remember,PN%1%2").arg(point, how), QString("--QM:Replace,PN") + point,
+            QString("AP,PN%1,%2").arg(point, place)};
     };
+    const char byPlaces[] = ",--0,1,0,2000.00000,1000.00000,3000.00000,5000.00000";
     const char before[] = "N 1000.0000,E 2000.0000,EL100.0000,--", now[] = "N 5000.0000,E 3000.0000,EL100.0000,--";
     const struct {
-        bool isMoved;
+        const char *how; // the site was moved
         const char *behind, *moved;
-    } rows[] = {{false, "", "S early late"}, {true, "early", "S late"}};
-    for (const auto &[isMoved, behind, moved] : rows) {
-        const char *there = isMoved ? now : before;
+    } rows[] = {{nullptr, "", "S early late"}, {byPlaces, "", "S early late"}, {"", "early", "S late"}};
+    for (const auto &[how, behind, moved] : rows) {
+        const char *there = how ? now : before;
         QStringList lines = QStringList{"MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0", QString("SP,PNS,") + before}
             + shootFrom(before, "early");
-        if (isMoved)
-            lines += move("S", now) + move("early", "N 5000.0000,E 3050.0000,EL100.0000,--");
+        if (how)
+            lines += move("S", how, now) + move("early", how, "N 5000.0000,E 3050.0000,EL100.0000,--");
+        const qsizetype moves = lines.size();
         lines += shootFrom(there, "late");
         const QStringList benchmark{"RE,OPS,FE100.250,ZE90.00000,SD30.0000,--Remote elev", "--QM:Benchmark,PNS",
             QString("AP,PNS,") + QString(there).replace("EL100.0000", "EL100.2500")};
         Job job;
-        const Consequences found = findConsequences(
-            job.raw, {.before = lines + QStringList{"", "", ""}, .after = lines + benchmark}, nullptr);
+        QStringList after = lines + benchmark;
+        for (qsizetype line = 0; line < moves; ++line) { // as a correction does it
+            if (how == byPlaces && after[line].startsWith("AP,"))
+                after[line].replace("EL100.0000", "EL100.2500");
+        }
+        const Consequences found
+            = findConsequences(job.raw, {.before = lines + QStringList{"", "", ""}, .after = after}, nullptr);
         EXPECT_EQ(found.behind.join(' ').toStdString(), behind);
         EXPECT_EQ(found.firstMoved.join(' ').toStdString(), moved);
     }
