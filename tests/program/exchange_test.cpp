@@ -369,23 +369,35 @@ TEST_P(Exchange, FilesAreSoughtWhereTheLastOneWasUnlessThatIsAProject)
 
 TEST_P(Exchange, ARevisedListAsksBeforeItTakesTheNumberOfAStake)
 {
+    CSvPnts &points = bench.points;
     program.addPoint("1", {1000, 2000, 10}, "PEG");
     program.addPoint("2", {1010, 2000, 10});
-    EXPECT_FALSE(bench.points.EditPoints(
-        {"2"}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
-    const QString list = given("revised.csv", "1,2001,1000,11,PEG\n2,2050,1050,12,PEG\n");
-    for (const char *answer : {"Keep", "Replace"}) {
+    EXPECT_FALSE(
+        points.EditPoints({"2"}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
+    for (const char *answer : {"Keep", "Replace", "Other points"}) {
+        const bool areOthers = answer == QString("Other points");
+        const QString list = given("revised.csv",
+            areOthers ? "1,2001,1000,11,PEG\n2,2090,1050,12,PEG\n" : "1,2001,1000,11,PEG\n2,2050,1050,12,PEG\n");
+        if (areOthers) {
+            ASSERT_FALSE(points.RenamePoint("2", "3"));
+            program.addPoint("2", {1010, 2000, 10});
+            EXPECT_FALSE(points.EditPoints(
+                {"2"}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
+        }
         hand.menu(exchangePage, "Import points").at("Import points").tap("Choose a file");
         choose("Import points", list);
         hand.at("Import points")
             .select("Unit in the file", GetParam() == Trial::Plain ? "Metres" : "US survey feet")
             .select("Order in the file", "Northing, easting")
             .tap("Replace points of the same name");
-        hand.tap("Import").see("measured or computed: 2.").picture("import-measured").tap(answer);
-        hand.see("imported").tap("Continue").backToMap();
+        hand.tap("Import").see("get the next free names: 2 is ").picture("import-in-the-way");
+        if (!areOthers)
+            hand.tap("The same").see("measured or computed: 2.").picture("import-measured");
+        hand.tap(answer).see("imported").tap("Continue").backToMap();
         ASSERT_TRUE(program.run());
-        EXPECT_EQ(bench.points.pointRecord("1")->y, 2001);
-        EXPECT_EQ(bench.points.pointRecord("2")->y, answer == QString("Keep") ? 2000 : 2050);
+        EXPECT_EQ(points.pointRecord("1")->y, 2001);
+        EXPECT_EQ(points.pointRecord("2")->y, areOthers ? 2090 : answer == QString("Keep") ? 2000 : 2050);
+        EXPECT_EQ(points.PointExists("4"), areOthers);
     }
 }
 

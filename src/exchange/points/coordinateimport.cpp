@@ -3,7 +3,6 @@
 #include "datamodel/points/pointorigin.h"
 #include "exchange/pointcells.h"
 #include "exchange/points/movesbeside.h"
-#include "exchange/points/renumbered.h"
 #include "exchange/points/revisedlist.h"
 #include "foundation/pointnames.h"
 #include "foundation/somenames.h"
@@ -440,7 +439,38 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
     sortNames(edits.points);
 }
 
-QHash<QString, QString> CoordinateImport::findRenumbered(const ImportPlan &plan, const ImportOptions &options)
+QHash<QString, QString> CoordinateImport::findInTheWay(const ImportPlan &plan, const ImportOptions &options)
+{
+    const double farAway = m_job.units.ConvertDistance(1, unit::Metre, unit::Display), alike = farAway / 20;
+    QStringList inTheWay;
+    std::vector<PntXYZ> moves;
+    for (const auto &[name, place] : plan.measuredPlaces.asKeyValueRange()) {
+        const Pnt here = m_points.pointRecord(name).value_or(Pnt());
+        if (!(dist(here, place) >= farAway))
+            continue;
+        inTheWay << name;
+        moves.emplace_back(place.x - here.x, place.y - here.y, 0);
+    }
+    // Then the office has laid the whole survey elsewhere.
+    const auto isAsFirst = [&](const PntXYZ &each) { return dist(each, moves.front()) < alike; };
+    if (inTheWay.isEmpty() || (moves.size() > 1 && std::ranges::all_of(moves, isAsFirst)))
+        return {};
+    QSet<QString> taken;
+    eachGood(options, [&taken](const CoordinateLine &line, const CgPointQM *) { taken << line.point.name; });
+    sortNames(inTheWay);
+    QHash<QString, QString> names;
+    for (const QString &name : inTheWay) {
+        QString next = name;
+        while (taken.contains(next) || m_points.PointExists(next))
+            if (!CPntNames().IncrementName(next))
+                return {};
+        taken << next;
+        names.insert(name, next);
+    }
+    return names;
+}
+
+Renumbering CoordinateImport::findRenumbered(const ImportPlan &plan, const ImportOptions &options)
 {
     const bool isPlain = options.kept.isEmpty() && options.merged.isEmpty() && options.added.isEmpty()
         && options.corrected.isEmpty() && plan.repeated == 0;
@@ -459,7 +489,7 @@ QHash<QString, QString> CoordinateImport::findRenumbered(const ImportPlan &plan,
         keepUntold(known, line);
         all.take(line.point, line.hasCode);
     });
-    return all.names();
+    return all.compare();
 }
 
 QStringList CoordinateImport::findUnmoved(const QSet<QString> &names, const CoordinateLayout &layout)

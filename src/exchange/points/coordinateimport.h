@@ -2,6 +2,7 @@
 
 #include "datamodel/xml/enumerations.h"
 #include "exchange/points/coordinatefile.h"
+#include "exchange/points/renumbered.h"
 #include "exchange/points/siteedits.h"
 #include "exchange/zeroheights.h"
 #include "job/points/formerpoints.h"
@@ -105,9 +106,12 @@ public:
     /// done here: it may be older.
     SiteEdits::Outcome findPutBack(const ImportPlan &plan, const ImportOptions &options);
 
-    /// The names that points have in a revised list which numbers them anew, by those that they have now. The plan is
-    /// that of the file as it is.
-    QHash<QString, QString> findRenumbered(const ImportPlan &plan, const ImportOptions &options);
+    /// Points of the field under whose names the file has others, far away. With the next names that are free here and
+    /// in the file.
+    QHash<QString, QString> findInTheWay(const ImportPlan &plan, const ImportOptions &options);
+
+    /// What a revised list does that numbers points anew. The plan is that of the file as it is.
+    Renumbering findRenumbered(const ImportPlan &plan, const ImportOptions &options);
 
     struct Result {
         int stored = 0;

@@ -1,11 +1,15 @@
 #include "exchange/points/renumbered.h"
 
+#include "coding/figures.h"
 #include "datamodel/samecode.h"
 #include "datamodel/xml/enumerations.h"
 #include "exchange/pointcells.h"
+#include "foundation/pointnames.h"
 #include "foundation/somenames.h"
+#include "foundation/text.h"
 #include "job/points/pointstore.h"
 #include "job/replay/designednotes.h"
+#include "text_job_ui.h"
 
 #include <algorithm>
 
@@ -79,18 +83,28 @@ RenumberedPoints::Former RenumberedPoints::findThere() const
     return former;
 }
 
-/// So many of those that would move.
-qsizetype RenumberedPoints::countMoved(const Former &former) const
+/// Where it counts on without some, the last names are in it no more.
+QSet<QString> RenumberedPoints::namesBehind() const
 {
-    return std::ranges::count_if(former, [this](const QString &name) { return m_moved.contains(name); });
+    const QSet<QString> listed(m_names.begin(), m_names.end());
+    QSet<QString> behind;
+    for (QString name : m_names) {
+        while (behind.size() < m_moved.size() && CPntNames().IncrementName(name) && !listed.contains(name)) {
+            const CgPointQM *point = m_points.FindPoint(name);
+            if (!point || !isOfDesign(*point))
+                break;
+            behind << name;
+        }
+    }
+    return behind;
 }
 
 /// A lamp and a tree that change places take their codes along: nothing is numbered anew.
-bool RenumberedPoints::haveTheirCodes(const Former &former) const
+bool RenumberedPoints::haveTheirCodes(const Former &former, const QSet<QString> &earlier) const
 {
     const auto codeOf = [this](const QString &name) { return m_points.FindPoint(name)->getCode(); };
     for (const auto &[now, before] : former.asKeyValueRange()) {
-        if (m_moved.contains(before) && (!m_ofSameCode.contains(now) || isSameCode(codeOf(now), codeOf(before))))
+        if (earlier.contains(before) && (!m_ofSameCode.contains(now) || isSameCode(codeOf(now), codeOf(before))))
             return false;
     }
     return true;
@@ -110,16 +124,16 @@ bool RenumberedPoints::haveMovedAlike() const
 
 /// Of the others, each is the corner that has moved least. Where one that is still there lies nearer, it is a new one;
 /// and farther away, where neither neighbour is that of before.
-void RenumberedPoints::addNearest(Former &former) const
+void RenumberedPoints::addNearest(Former &former, const QSet<QString> &earlier) const
 {
-    const QSet<QString> there(former.cbegin(), former.cend()), known = there + m_moved + m_staying;
+    const QSet<QString> there(former.cbegin(), former.cend()), known = there + earlier + m_staying;
     const double near = 3 * m_metre, farthest = 10 * m_metre;
     PointCells<QString> cells(farthest);
     for (const QString &name : known)
         cells.add(m_points.FindPoint(name)->NewPnt(), name);
-    QStringList earlier = known.values();
-    sortNames(earlier);
-    const auto besideNow = neighboursOf(m_names), besideBefore = neighboursOf(earlier);
+    QStringList inOrder = known.values();
+    sortNames(inOrder);
+    const auto besideNow = neighboursOf(m_names), besideBefore = neighboursOf(inOrder);
     const auto formerOf = [&](const QString &now) { return m_staying.contains(now) ? now : former.value(now); };
     const auto hasNeighbour = [&](const QString &now, const QString &before) {
         const auto [last, next] = besideNow.value(now);
@@ -134,7 +148,7 @@ void RenumberedPoints::addNearest(Former &former) const
     for (const Pnt &now : m_listed) {
         const auto before = former.contains(now.name) ? std::nullopt : cells.nearest(now);
         const CgPointQM *point = before && !there.contains(*before) ? m_points.FindPoint(*before) : nullptr;
-        if (point && m_moved.contains(*before)
+        if (point && earlier.contains(*before)
             && (point->getCode().isEmpty() || isSameCode(point->getCode(), now.code)))
             pairs.push_back({dist(point->NewPnt(), now), now.name, *before});
     }
@@ -148,19 +162,71 @@ void RenumberedPoints::addNearest(Former &former) const
     }
 }
 
-QHash<QString, QString> RenumberedPoints::names() const
+/// Each under a name aside, and not under that of another corner: the next list may have one of that name again.
+void RenumberedPoints::leaveOut(const QStringList &dropped, const Former &former, Renumbering &found) const
+{
+    QSet<QString> taken(m_names.begin(), m_names.end());
+    for (const QString &name : dropped) {
+        QString aside = CLoadStr(text::ImportFormerName).arg(name);
+        if (m_points.CheckPointName(aside)) // it may be too long, or all names are numbers
+            aside = name;
+        while ((taken.contains(aside) || m_points.PointExists(aside)) && CPntNames().IncrementName(aside)) {
+        }
+        taken << aside;
+        found.names.insert(name, aside);
+    }
+    QStringList before = (m_moved + m_staying + QSet<QString>(former.cbegin(), former.cend())).values();
+    sortNames(before);
+    const auto besideBefore = neighboursOf(before), beside = neighboursOf(m_names);
+    const auto nowOf = [&found](const QString &name) { return found.names.value(name, name); };
+    for (const QString &name : dropped)
+        found.dropped.push_back({nowOf(name), nowOf(besideBefore[name].first), nowOf(besideBefore[name].second)});
+    for (const Pnt &now : m_listed)
+        if (!former.contains(now.name))
+            found.added.push_back({now.name, beside[now.name].first, beside[now.name].second});
+}
+
+Renumbering RenumberedPoints::compare() const
 {
     Former former = findThere();
-    const qsizetype moved = m_moved.size(), there = countMoved(former);
-    if (m_hasOthers || there < 2 || 2 * there < moved || (there < moved && haveMovedAlike()) || haveTheirCodes(former))
+    const QSet<QString> earlier = m_moved + namesBehind();
+    const qsizetype moved = m_moved.size(),
+                    there = std::ranges::count_if(former, [&](const QString &name) { return earlier.contains(name); });
+    const bool areAllThere = there >= moved || former.size() == qsizetype(m_listed.size());
+    if (m_hasOthers || moved == 0 || there == 0 || 2 * there < moved || (!areAllThere && haveMovedAlike())
+        || haveTheirCodes(former, earlier))
         return {};
-    addNearest(former);
-    // One that the list drops would keep its place in the lines, under the name of a new one.
-    if (countMoved(former) < moved)
-        return {};
-    QHash<QString, QString> names;
+    addNearest(former, earlier);
+    Renumbering found;
     for (const auto &[now, before] : former.asKeyValueRange())
         if (now != before)
-            names.insert(before, now);
-    return names;
+            found.names.insert(before, now);
+    QStringList dropped = (m_moved - QSet<QString>(former.cbegin(), former.cend())).values();
+    sortNames(dropped);
+    const qsizetype added = qsizetype(m_listed.size()) - former.size();
+    const bool isSure = dropped.isEmpty() ? there > 1 : added == 0 || there > 2 * dropped.size();
+    if (!isSure) // a house has moved by its width
+        return {};
+    if (!dropped.isEmpty())
+        leaveOut(dropped, former, found);
+    return found;
+}
+
+/// A fence that ends at a dropped corner goes on doing so.
+void Renumbering::takeLinesAlong(CFigures &figures) const
+{
+    QSet<int> shortened;
+    for (const auto &[name, last, next] : dropped)
+        for (const QString &beside : {last, next})
+            while (const figure_rec *line = figures.lineBetween(name, beside)) {
+                shortened << line->id;
+                if (!figures.TakePointOut(*line, name))
+                    return;
+            }
+    for (const auto &[name, last, next] : added)
+        for (const int id : std::as_const(shortened)) {
+            const figure_rec *line = figures.FindFigureById(id);
+            if (line && (line->hasPoint(last) || line->hasPoint(next)))
+                figures.InsertPoint(*line, name);
+        }
 }

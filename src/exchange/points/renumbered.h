@@ -10,11 +10,26 @@
 #include <functional>
 #include <vector>
 
+class CFigures;
 class CSvPnts;
 
+/// What a revised list makes of the names that points have here.
+struct Renumbering {
+    QHash<QString, QString> names = {}; ///< the new ones, by the present ones
+    struct Corner {
+        QString name, last, next; ///< the last and the next one in the order of the list
+    };
+    /// Those whose places it has no more, while others have got their names. By the new ones, which no list gives.
+    std::vector<Corner> dropped = {};
+    std::vector<Corner> added = {}; ///< where it drops others
+
+    /// Once the list is stored: lines that lose corners run as it numbers them.
+    void takeLinesAlong(CFigures &figures) const;
+};
+
 /// A revised list that begins to number a house at another corner, or has one more and counts on, exchanges the names
-/// of its points: most corners are still there, under the names of others. Whatever rests on a corner is to stay with
-/// it.
+/// of its points: most corners are still there, under the names of others. So does one that lacks a corner and counts
+/// on without it. Whatever rests on a corner is to stay with it.
 class RenumberedPoints {
 public:
     using IsSamePlace = std::function<bool(const PntXYZ &, const PntXYZ &)>;
@@ -29,18 +44,18 @@ public:
     /// The next point of the list, which may say nothing of codes.
     void take(const Pnt &point, bool hasCode);
     bool isAnyThere() const { return !findThere().isEmpty(); }
-    /// The names that the project's points have in it, by those that they have now. Empty where most have really moved,
-    /// or one is missing: its lines are to run as the list numbers them.
-    QHash<QString, QString> names() const;
+    /// Empty where most have really moved.
+    Renumbering compare() const;
 
 private:
     /// By what they are called in the list: what they are called now.
     using Former = QHash<QString, QString>;
     Former findThere() const;
-    qsizetype countMoved(const Former &former) const;
-    bool haveTheirCodes(const Former &former) const;
+    QSet<QString> namesBehind() const;
+    bool haveTheirCodes(const Former &former, const QSet<QString> &earlier) const;
     bool haveMovedAlike() const;
-    void addNearest(Former &former) const;
+    void addNearest(Former &former, const QSet<QString> &earlier) const;
+    void leaveOut(const QStringList &dropped, const Former &former, Renumbering &found) const;
 
     const CSvPnts &m_points;
     double m_metre;

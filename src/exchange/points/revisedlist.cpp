@@ -3,9 +3,11 @@
 #include "datamodel/samecode.h"
 #include "exchange/pointcells.h"
 #include "foundation/pointnames.h"
+#include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/rawwriter.h"
 #include "job/replay/designednotes.h"
 #include "units/surveyutility.h"
 
@@ -514,28 +516,50 @@ void RevisedList::findLists()
     }
     if (!isAnyThere || m_haveCome) // whose own list is in the records, too
         return;
-    std::vector<Former *> version;
+    std::vector<std::vector<int>> versions; // by the numbers of their points
+    QHash<QString, int> numbers; // by the names that the points have at that record
+    int count = 0;
+    const auto numberOf = [&](const QString &name) {
+        const auto known = numbers.constFind(name);
+        return known == numbers.cend() ? *numbers.insert(name, count++) : *known;
+    };
     bool isList = false;
     const auto read = [&](qint64, QByteArrayView record, bool isDamaged) {
         if (record.startsWith("--")) {
+            const auto renamed = record.startsWith("--QM:Rename") ? ReplayNote::read(record) : std::nullopt;
+            if (renamed) {
+                const int number = numberOf(renamed->name);
+                numbers.remove(renamed->name);
+                numbers.insert(inRecord(renamed->text), number);
+            }
             const bool isNext = record.startsWith("--Import Coordinate File");
-            if (isList && (isNext || record.startsWith("--Next,")))
-                takeVersion(version);
-            isList = isNext || (isList && !record.startsWith("--Next,"));
+            if (isNext)
+                versions.emplace_back();
+            isList = isNext || (isList && !renamed && !record.startsWith("--Next,"));
             return;
         }
         if (!isList || isDamaged)
             return;
         const RawFields fields(record);
         QString name;
-        if (!(fields.text(1, "PN", name) || fields.text(2, "FP", name)))
-            return;
-        const CgPointQM *point = m_points.FindPoint(m_points.nameInRecords(name.trimmed()));
-        if (Former *former = point ? find(point) : nullptr; former && former->list != none)
-            version.push_back(former);
+        if (fields.text(1, "PN", name) || fields.text(2, "FP", name))
+            versions.back().push_back(numberOf(name.trimmed()));
     };
-    if (!readAllFiles(m_points.raw(), read))
+    if (readAllFiles(m_points.raw(), read))
+        return;
+    std::vector<Former *> numbered(std::size_t(count), nullptr);
+    for (const auto &[name, number] : numbers.asKeyValueRange()) {
+        const CgPointQM *point = m_points.FindPoint(m_points.nameInRecords(name));
+        if (Former *former = point ? find(point) : nullptr; former && former->list != none)
+            numbered[std::size_t(number)] = former;
+    }
+    for (const std::vector<int> &numbersOfVersion : versions) {
+        std::vector<Former *> version;
+        for (const int number : numbersOfVersion)
+            if (Former *former = numbered[std::size_t(number)])
+                version.push_back(former);
         takeVersion(version);
+    }
 }
 
 /// Those that an earlier list had lacked, or had under another name.

@@ -136,6 +136,35 @@ TEST_F(CoordinateExchange, ANewPointOfTheOfficeDoesNotTakeTheNumberOfAMeasuredOn
     EXPECT_EQ(points.FindPoint("2")->getNorthing(), 15);
 }
 
+TEST_F(CoordinateExchange, PointsOfTheFieldGiveWayWhereTheFileHasOthersOfTheirNames)
+{
+    for (const char *name : {"1", "2", "3", "4"}) {
+        project.add(name, 10 * name[0], 5, 7);
+        EXPECT_FALSE(points.EditPoints({name}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::measured); }));
+    }
+    project.add("6", 6, 5, 7);
+    const auto at = [](int name, double by) {
+        return QByteArray::number(name) + ",5," + QByteArray::number(10 * ('0' + name) + by) + ",7\n";
+    };
+    using Names = QHash<QString, QString>;
+    const struct {
+        const char *name;
+        QByteArray list;
+        Names expected;
+    } rows[] = {
+        {"others", at(1, 20) + at(2, -5) + at(5, 0), {{"1", "7"}, {"2", "8"}}},
+        {"one of them was corrected", at(1, 20) + at(2, 0.02), {{"1", "5"}}},
+        {"one alone", at(3, 4), {{"3", "5"}}},
+        {"as they are", at(1, 0) + at(2, 0), {}},
+        {"the whole survey lies elsewhere", at(1, 500) + at(2, 500) + at(3, 500), {}},
+    };
+    for (const auto &[name, list, expected] : rows) {
+        open(list);
+        const ImportOptions options{.replaces = true};
+        EXPECT_EQ(import.findInTheWay(import.plan(options), options), expected) << name;
+    }
+}
+
 TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTheyAre)
 {
     for (const auto &[name, role] :

@@ -4,7 +4,6 @@
 #include "corrections/formerplaces.h"
 #include "exchange/fileunit.h"
 #include "exchange/outcome.h"
-#include "exchange/points/renumbered.h"
 #include "exchange/ui/axesquestion.h"
 #include "exchange/ui/pointlayouts.h"
 #include "foundation/somenames.h"
@@ -383,28 +382,70 @@ void CDlgImportXYZ::OnOK()
     if (!isAreaSettled())
         return;
     askForZeros();
+    if (!giveWay())
+        return;
     const qint64 upToLine = askAboutLines();
+    m_renumbering = {};
     ImportOptions chosen = options();
     DialogQuestions questions;
     chosen.isZeroMissing = m_plan.heights.areMissing(questions, title());
     askWhatStays(chosen);
     if (isMoveSettled(chosen) && (upToLine || takeNames(chosen)))
         ImportFile(upToLine, chosen);
+    else
+        takeWayBack();
+}
+
+bool CDlgImportXYZ::giveWay()
+{
+    m_givenWay.clear();
+    const QHash<QString, QString> names = m_import.findInTheWay(m_plan, options());
+    QStringList entries;
+    for (const auto &[before, now] : names.asKeyValueRange())
+        entries << CLoadStr(text::ImportRenumberedEntry).arg(before, now);
+    sortNames(entries);
+    if (names.isEmpty()
+        || CPrompt(title()).AskYesNo(CLoadStr(text::ImportInTheWay).arg(shortList(entries, mostToDo)), 1, {},
+               CLoadStr(text::ImportOtherPoints), CLoadStr(text::ImportSamePoints))
+            != 1)
+        return true;
+    if (const auto failure = m_desk.points.RenumberPoints(names)) {
+        CPrompt(title()).ShowMessage(failure->text);
+        return false;
+    }
+    for (const auto &[before, now] : names.asKeyValueRange())
+        m_givenWay.insert(now, before);
+    makePlan();
+    return true;
+}
+
+void CDlgImportXYZ::takeWayBack()
+{
+    if (m_givenWay.isEmpty())
+        return;
+    if (const auto failure = m_desk.points.RenumberPoints(std::exchange(m_givenWay, {})))
+        CPrompt(title()).ShowMessage(failure->text);
+    makePlan();
 }
 
 /// The surveyor hears of them first: all that the list changes is told with its names. Where he has said that stations
 /// were exchanged from the start, they lie in their right places by now, and keep their names.
 bool CDlgImportXYZ::takeNames(ImportOptions &chosen)
 {
-    const QHash<QString, QString> names = m_import.findRenumbered(m_plan, chosen);
-    QStringList entries;
+    m_renumbering = m_import.findRenumbered(m_plan, chosen);
+    const QHash<QString, QString> &names = m_renumbering.names;
+    QStringList entries, dropped;
     for (const auto &[before, now] : names.asKeyValueRange())
-        entries << CLoadStr(text::ImportRenumberedEntry).arg(before, now);
+        (std::ranges::count(m_renumbering.dropped, now, &Renumbering::Corner::name) ? dropped : entries)
+            << CLoadStr(text::ImportRenumberedEntry).arg(before, now);
     sortNames(entries);
+    sortNames(dropped);
+    QString told = CLoadStr(text::ImportRenumbered).arg(shortList(entries, mostToDo));
+    if (!dropped.isEmpty())
+        told += QStringLiteral("\n\n") + CLoadStr(text::ImportDropped).arg(shortList(dropped, mostToDo));
     const auto failure = m_desk.points.RenumberPoints(names);
-    if (failure || !entries.isEmpty())
-        CPrompt(title()).ShowMessage(
-            failure ? failure->text : CLoadStr(text::ImportRenumbered).arg(shortList(entries, mostToDo)));
+    if (failure || !names.isEmpty())
+        CPrompt(title()).ShowMessage(failure ? failure->text : told);
     if (!names.isEmpty() && !chosen.settled.isEmpty()) {
         makePlan(); // most have moved no more
         chosen.settled = {m_plan.moved.keyBegin(), m_plan.moved.keyEnd()};
@@ -483,10 +524,13 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const ImportOptions &chosen)
     }
     PrepareAttributes(attributes, {});
     m_stored = result.stored;
+    if (!failure && !result.isCancelled)
+        m_renumbering.takeLinesAlong(m_desk.coding.figures());
     if (result.isRevision && !failure)
         emit m_desk.listRevised();
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);
+        takeWayBack();
         return;
     }
     if (std::optional<int> &order = m_habits.ofProject.orderIn; m_stored)

@@ -44,6 +44,10 @@ private:
     ImportOptions options() const;
     void makePlan();
     void askForZeros();
+    /// Points of the field, under whose names the list has others, give way to those unless the surveyor says that they
+    /// are the same. False: that failed.
+    bool giveWay();
+    void takeWayBack();
     void showPlan();
     void showFirstPoint();
     /// The line before which the import ends, 0 for none.
@@ -62,6 +66,8 @@ private:
     std::unique_ptr<PositionConverter> m_positions;
     CoordinateImport m_import;
     ImportPlan m_plan;
+    QHash<QString, QString> m_givenWay; // the names of before, by the present ones
+    Renumbering m_renumbering;
     bool m_isOpen = false;
     int m_stored = 0;
 

@@ -2269,7 +2269,7 @@ struct RevisedLists : Watch {
         CoordinateImport::Result result;
         EXPECT_FALSE(import.open(write("in.csv", list)));
         const ImportOptions options{.replaces = true, .settled = settled};
-        EXPECT_FALSE(points.RenumberPoints(import.findRenumbered(import.plan(options), options)));
+        EXPECT_FALSE(points.RenumberPoints(import.findRenumbered(import.plan(options), options).names));
         EXPECT_FALSE(import.run(options, result));
         if (result.isRevision)
             watch.checkDesigns();
@@ -2467,8 +2467,8 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     EXPECT_EQ(take(list(withBay)), "") << "the others count on";
     EXPECT_EQ(designOf("SH6"), "H8");
     withBay.erase(withBay.begin() + 4);
-    EXPECT_THAT(take(list(withBay)), HasSubstr("are staked: H8. ")) << "without one of them";
-    EXPECT_EQ(designOf("SH6"), "H8") << "lines would run on over the one that is left out";
+    EXPECT_THAT(take(list(withBay)), HasSubstr("are staked: H5-old. ")) << "without one of them";
+    EXPECT_EQ(designOf("SH6"), "H7");
     EXPECT_THAT(take(list(from(2, 0), 103)), HasSubstr("off their design")) << "the next floor";
 
     take("G1,2200,1400,100\nG2,2200,1412,100\nG3,2209,1412,100\nG4,2209,1400,100\n");
@@ -2513,6 +2513,98 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     stake(StakeTarget::ofPoint(*points.pointRecord("1")), *points.pointRecord("1"), "901");
     EXPECT_EQ(take("2,2500,1400,100\n3,2500,1412,100\n4,2509,1412,100\n1,2507,1400,100\n"), "") << "numbers alone";
     EXPECT_EQ(designOf("901"), "2");
+}
+
+// A corner is dropped, and the others count on.
+TEST_F(RevisedLists, KeepStakesWithTheirPlacesWhereTheListCountsOnWithoutOne)
+{
+    using Places = std::vector<PntXYZ>;
+    const Places house{{0, 0}, {12, 0}, {12, 9}, {7, 9}, {7, 17}, {0, 17}}, small{{0, 0}, {12, 0}, {12, 9}, {0, 9}},
+        row{{0, 0}, {5, 0}, {10, 0}, {15, 0}, {20, 0}, {25, 0}, {30, 0}};
+    const std::string lacks2 = "which are staked: 2-old. ";
+    const struct {
+        const char *name;
+        Places before, now;
+        std::vector<int> designs; // of the stakes, 0 for none
+        std::string told;
+    } rows[] = {
+        {"a house", house, {{0, 0}, {12, 9}, {7, 9}, {7, 17}, {0, 17}}, {1, 0, 2, 3, 4, 5}, lacks2},
+        {"with four corners", small, {{0, 0}, {12, 9}, {0, 9}}, {1, 0, 2, 3}, lacks2},
+        {"the last but one", small, {{0, 0}, {12, 0}, {0, 9}}, {1, 2, 0, 3}, "which are staked: 3-old. "},
+        {"columns", row, {{0, 0}, {10, 0}, {15, 0}, {20, 0}, {25, 0}, {30, 0}}, {1, 0, 2, 3, 4, 5, 6}, lacks2},
+        {"the last one has moved", house, {{0, 0}, {12, 9}, {7, 9}, {7, 17}, {0, 17.5}}, {1, 0, 2, 3, 4, 5},
+            "off their design: 5 by 0.500m. "},
+        {"with a new one", house, {{0, 0}, {12, 9}, {7, 9}, {7, 17}, {3, 19}, {0, 17}}, {1, 0, 2, 3, 4, 6}, lacks2},
+        {"two of them", row, {{0, 0}, {10, 0}, {15, 0}, {20, 0}, {30, 0}}, {1, 0, 2, 3, 4, 6, 5},
+            "which are staked: 2-old, 6. "},
+    };
+    double north = 2100;
+    for (const auto &[name, before, now, designs, told] : rows) {
+        SCOPED_TRACE(name);
+        north += 100;
+        const QString series = QString::number(north) + "-";
+        const auto list = [&](const Places &places) {
+            QByteArray text;
+            for (std::size_t i = 0; i < places.size(); ++i)
+                text += QString("%1%2,%3,%4,100\n")
+                            .arg(series)
+                            .arg(i + 1)
+                            .arg(north + places[i].y)
+                            .arg(1400 + places[i].x)
+                            .toLatin1();
+            return text;
+        };
+        take(list(before));
+        QStringList names;
+        for (std::size_t i = 0; i < before.size(); ++i)
+            names << series + QString::number(i + 1);
+        ASSERT_FALSE(points.EditPoints(names, [&series](CgPointQM &each) { each.setTimeStamp("list of " + series); }));
+        for (const QString &each : names)
+            stake(StakeTarget::ofPoint(*points.pointRecord(each)), *points.pointRecord(each), "S" + each);
+        takeTold();
+        const std::string said = take(list(now));
+        EXPECT_THAT(QString::fromStdString(said).remove(series).toStdString(), testing::HasSubstr(told));
+        for (std::size_t i = 0; i < designs.size(); ++i)
+            if (designs[i] > 0)
+                EXPECT_EQ(designOf("S" + names[qsizetype(i)]), (series + QString::number(designs[i])).toStdString());
+    }
+}
+
+TEST(Renumbering, TakesLinesAlongWhereCornersAreDropped)
+{
+    OpenProject office;
+    CSvPnts &points = office.project.points();
+    CFigures &figures = office.coding.figures();
+    const auto take = [&](const QByteArray &list) {
+        CoordinateImport import(points, office.project.job());
+        CoordinateImport::Result result;
+        EXPECT_FALSE(import.open(office.given("in.csv", list)));
+        const ImportOptions options{.replaces = true};
+        const Renumbering found = import.findRenumbered(import.plan(options), options);
+        EXPECT_FALSE(points.RenumberPoints(found.names));
+        EXPECT_FALSE(import.run(options, result));
+        found.takeLinesAlong(figures);
+    };
+    const auto draw = [&](const QStringList &corners) {
+        std::vector<std::pair<Pnt, int>> vertices;
+        for (const QString &name : corners)
+            vertices.push_back({*points.pointRecord(name), Straight});
+        office.addFigure("HOUSE", vertices);
+    };
+    const auto course = [&](std::size_t line) {
+        QStringList names;
+        for (const PathVertex &vertex : figures.figures()[line]->vertices)
+            names << vertex.point.name;
+        return names.join(u' ').toStdString();
+    };
+    take("1,2000,1400,9\n2,2000,1412,9\n3,2009,1412,9\n4,2009,1407,9\n5,2017,1407,9\n6,2017,1400,9\nF,2009,1440,9\n");
+    draw({"1", "2", "3", "4", "5", "6", "1"});
+    draw({"3", "F"});
+    take("1,2000,1400,9\n2,2000,1412,9\n3,2009,1407,9\n4,2017,1407,9\n5,2017,1400,9\nF,2009,1440,9\n");
+    EXPECT_EQ(course(0), "1 2 3 4 5 1");
+    EXPECT_EQ(course(1), "3-old F") << "a fence that ends there";
+    take("1,2000,1400,9\n2,2009,1407,9\n3,2017,1407,9\n4,2019,1403,9\n5,2017,1400,9\nF,2009,1440,9\n");
+    EXPECT_EQ(course(0), "1 2 3 4 5 1") << "another one is new";
 }
 
 // A kerb is lowered at an entrance, and a boundary gets another mark. Their lines run past them.
