@@ -474,6 +474,10 @@ void SideBySide::readLine(qsizetype line)
         for (JobSoFar *each : {&m_job, &m_right})
             each->sightBenchmark(fieldOf(record, 1), next.benchmark, numberIn(record, benchmarkField));
     }
+    if (isRecord(record, "AP") && m_ahead.isPuttingBack(line)) {
+        m_job.putBackNext();
+        m_right.putBackNext();
+    }
     if (isRecord(record, "RP") || (m_correction.bases && (isPoint || record.startsWith(u"--Checked,")))) {
         m_job.findBase();
         m_right.findBase();

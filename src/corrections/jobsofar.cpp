@@ -73,6 +73,7 @@ void JobSoFar::beginPass()
     m_session.clear();
     m_typedOver.clear();
     m_levels.beginPass();
+    m_isPuttingBack = false;
     m_meanLegs = 0;
     beginCrew();
 }
@@ -201,6 +202,10 @@ void JobSoFar::noteLevel(const QString &record)
     if (!isRecord(record, {"SP", "GS", "GK", "AP"}))
         return;
     const QString point = fieldOf(record, 1);
+    if (isRecord(record, "AP") && std::exchange(m_isPuttingBack, false))
+        return m_levels.putBack(nameIn(point));
+    if (const auto move = isRecord(record, "AP") ? moving(point) : std::nullopt)
+        return m_levels.raise(nameIn(point), move->move.rise);
     const bool isFromNowOn = isDefined(m_benchmark) && isRecord(record, "AP") && isNoted(ReplayNote::Elevation, point),
                isLevelled = isFromNowOn || isNoted(ReplayNote::Benchmark, point);
     if (isLevelled && isDefined(m_benchmark)) {

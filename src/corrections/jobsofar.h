@@ -161,6 +161,8 @@ public:
     double benchmark() const { return m_benchmark; }
     /// As the point lay when it was sighted next: what that gives its station does not come back to it.
     double elevationOfBenchmark(const QString &point) const;
+    /// The next record undoes a move of the site.
+    void putBackNext() { m_isPuttingBack = true; }
     /// The next record is that sight. The benchmark has no name where its elevation was typed.
     void sightBenchmark(const QString &station, const QString &benchmark, double told);
     void followLevels(const JobSoFar &former) { m_levels.follow(former.m_levels); }
@@ -243,6 +245,7 @@ private:
     QHash<QString, PntXYZ> m_computedFrom; // of the points computed next, one step behind the other
     bool m_areBasesNew = true; // the next ones
     Levels m_levels;
+    bool m_isPuttingBack = false; // where it was before the site was moved, the next point
     QString m_occupied;
     QStringList m_setup;
     QString m_day;

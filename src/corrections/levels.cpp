@@ -16,6 +16,7 @@ void Levels::beginPass()
     m_isOther = m_isOther || m_given.size() < m_before.size();
     m_names.clear();
     m_observed.clear();
+    m_raised.clear();
     m_stationsBefore = std::exchange(m_stations, {});
     m_before = std::exchange(m_given, {});
     if (m_isOther) // and its numbers are none of this one
@@ -32,6 +33,8 @@ void Levels::rename(const QString &oldName, const QString &newName)
         m_names.insert(newName, m_names.take(oldName));
     if (m_observed.contains(oldName))
         m_observed.insert(newName, m_observed.take(oldName));
+    if (m_raised.contains(oldName))
+        m_raised.insert(newName, m_raised.take(oldName));
 }
 
 void Levels::observe(const QString &point, const Place &station, double rise)
@@ -39,12 +42,29 @@ void Levels::observe(const QString &point, const Place &station, double rise)
     const int from = begin(station);
     give(point);
     m_observed.insert(point, {from, rise});
+    if (m_raised.contains(station.name))
+        m_raised.insert(point, m_raised[station.name]);
 }
 
 void Levels::give(const QString &point)
 {
     m_names.remove(point);
     m_observed.remove(point);
+    m_raised.remove(point);
+    m_station = -1;
+}
+
+void Levels::raise(const QString &point, double by)
+{
+    if (m_names.contains(point) || m_observed.contains(point))
+        m_raised[point] = {m_raised[point].all + by, by};
+    m_station = -1;
+}
+
+void Levels::putBack(const QString &point)
+{
+    if (const auto raised = m_raised.find(point); raised != m_raised.end())
+        *raised = {raised->all - raised->last};
     m_station = -1;
 }
 
@@ -52,7 +72,7 @@ void Levels::adjust(const QString &point, double elevation)
 {
     const int station = m_names.value(point, -1);
     if (station >= 0 && m_stations[station].isLevelled)
-        add({.station = station, .elevation = elevation});
+        add({.station = station, .elevation = elevation - m_raised.value(point).all});
     else
         give(point);
 }
@@ -61,7 +81,9 @@ void Levels::sight(const Place &station, const Place &benchmark, double told)
 {
     m_station = begin(station);
     m_benchmark = benchmark.name.isEmpty() ? Source() : sourceOf(benchmark);
-    m_told = told - m_benchmark.rise;
+    m_stationRaised = m_raised.value(station.name).all;
+    m_benchmarkRaised = m_raised.value(benchmark.name).all;
+    m_told = told - m_benchmarkRaised - m_benchmark.rise;
 }
 
 std::optional<double> Levels::sighted() const
@@ -69,7 +91,7 @@ std::optional<double> Levels::sighted() const
     const int parent = m_benchmark.station < 0 || m_isOther ? -1 : parentOfNext(m_benchmark.station);
     for (int given = parent; given >= 0; given = at(given).parent) {
         if (isLevelled(at(given).station))
-            return at(parent).elevation + m_benchmark.rise;
+            return at(parent).elevation + m_benchmark.rise + m_benchmarkRaised;
     }
     return std::nullopt;
 }
@@ -84,7 +106,7 @@ void Levels::level(double elevation, bool isFromNowOn)
         m_stations.emplace_back();
     }
     m_stations[m_station].isLevelled = true;
-    add({m_station, m_benchmark.station, -1, elevation, m_told});
+    add({m_station, m_benchmark.station, -1, elevation - m_stationRaised, m_told});
     m_station = -1;
 }
 
@@ -107,7 +129,7 @@ int Levels::begin(const Place &place)
     const auto [from, rise] = m_observed.value(place.name);
     m_names.insert(place.name, station);
     m_stations.emplace_back();
-    double elevation = place.elevation;
+    double elevation = place.elevation - m_raised.value(place.name).all;
     if (from >= 0)
         elevation = at(parentOfNext(from)).elevation + rise;
     else if (isLevelled(station) && m_given.size() < m_before.size())

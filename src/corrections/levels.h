@@ -14,6 +14,8 @@
 /// A station that is levelled anew has lain there all the time, and takes along those that were levelled from its pegs.
 /// Only what its own elevation came from stays: a level that closes would else be fed with its misclosure again and
 /// again. So does what would move by more than the station, as it has stayed before.
+///
+/// Elevations are kept as they were before the site was raised, so that those of different days compare.
 class Levels {
 public:
     struct Place {
@@ -28,6 +30,10 @@ public:
     void observe(const QString &point, const Place &station, double rise);
     /// Otherwise than by a level.
     void give(const QString &point);
+    /// With the site. Whatever was levelled there stays so.
+    void raise(const QString &point, double by);
+    /// The last time that it was raised is undone.
+    void putBack(const QString &point);
     /// It has lain there all the time.
     void adjust(const QString &point, double elevation);
     /// The next station to be levelled. The elevation told for the benchmark shows whether it has gone along.
@@ -71,11 +77,16 @@ private:
 
     QHash<QString, int> m_names; // of stations
     QHash<QString, Source> m_observed;
+    struct Raised {
+        double all = 0, last = 0;
+    };
+    QHash<QString, Raised> m_raised; // with the site, since they are known
     std::vector<Station> m_stations, m_stationsBefore; // in the last pass
     std::vector<Given> m_given, m_before;
     bool m_isOther = false; // this pass has found other levels than the last one
     int m_station = -1; // the next one
     Source m_benchmark;
+    double m_stationRaised = 0, m_benchmarkRaised = 0;
     double m_told = undefined;
     const Levels *m_former = nullptr;
 };

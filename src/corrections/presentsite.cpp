@@ -5,7 +5,6 @@
 #include "job/notes/replaynote.h"
 
 #include <QHash>
-#include <QSet>
 
 #include <algorithm>
 
@@ -34,7 +33,6 @@ public:
             m_undone.insert(note.name, m_undone.take(note.text));
         } else if (note.kind == ReplayNote::Restore) {
             ++m_undone[note.name];
-            m_isPutBack.insert(note.name);
         } else if (note.kind == ReplayNote::Remember) {
             int &undone = m_undone[note.name];
             const auto move = undone > 0 ? std::nullopt : SiteMove::fromText(note.text);
@@ -44,13 +42,10 @@ public:
         }
     }
     SiteMove of(const QString &point) const { return m_moves.value(point).value_or(SiteMove()); }
-    /// The last record of the point above only undoes a move. To be asked once.
-    bool isPuttingBack(const QString &point) { return m_isPutBack.remove(point); }
 
 private:
     QHash<QString, std::optional<SiteMove>> m_moves;
     QHash<QString, int> m_undone;
-    QSet<QString> m_isPutBack;
 };
 
 bool isNoteOf(const QString &record, const QString &point)
@@ -91,7 +86,7 @@ PresentSite::PresentSite(const QStringList &recorded) : m_recorded(recorded), m_
             m_moves.emplace(line, moves.of(point));
             m_rises.emplace(line, moves.of(benchmark.isEmpty() ? point : benchmark).rise);
             m_lines[line] = raised(record, benchmarkField, m_rises[line]);
-        } else if (isRecord(record, "AP") && (moves.isPuttingBack(point) || isMovedWithSite(recorded, line))) {
+        } else if (isRecord(record, "AP") && (ahead.isPuttingBack(line) || isMovedWithSite(recorded, line))) {
             leaveOut(line, point);
         } else if (isRecord(record, {"SP", "GS", "GK", "AP", "OC"})) {
             m_lines[line] = raised(record, elevationField, moves.of(point).rise);

@@ -2,6 +2,9 @@
 
 #include "corrections/recordline.h"
 #include "job/notes/computednote.h"
+#include "job/notes/replaynote.h"
+
+#include <algorithm>
 
 RecordsAhead::RecordsAhead(const QStringList &lines) : m_lines(lines), m_next(lines.size() + 1, qint32(lines.size()))
 {
@@ -22,6 +25,13 @@ QString RecordsAhead::benchmarkBehind(qsizetype line) const
             return station->bases.first();
     }
     return {};
+}
+
+bool RecordsAhead::isPuttingBack(qsizetype line) const
+{
+    const QString restored = ReplayNote{ReplayNote::Restore, fieldOf(m_lines[line], 1).trimmed()}.line();
+    return isRecord(m_lines[line], "AP")
+        && std::ranges::count(m_lines.begin() + line + 1, m_lines.begin() + m_next[line], restored) > 0;
 }
 
 HeightsFor RecordsAhead::heightsFor(qsizetype line) const

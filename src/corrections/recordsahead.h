@@ -12,6 +12,8 @@ public:
     qsizetype next(qsizetype line) const { return m_next[line]; }
     /// Of heights, and of the two records behind them that begin a set-up; of a sight to a benchmark, which that is.
     HeightsFor heightsFor(qsizetype line) const;
+    /// The record puts its point back where it was before the site was moved.
+    bool isPuttingBack(qsizetype line) const;
     /// The point that was sighted for the station's elevation.
     QString benchmarkBehind(qsizetype line) const;
 

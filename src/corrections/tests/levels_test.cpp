@@ -1,6 +1,8 @@
 #include "corrections/correction.h"
 #include "corrections/rawfiles.h"
 #include "corrections/recordline.h"
+#include "job/notes/replaynote.h"
+#include "job/notes/sitemove.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/jobfixture.h"
 
@@ -9,8 +11,6 @@
 #include <random>
 
 namespace {
-
-constexpr double truth = 10;
 
 /// Each of these is three times the one before, so that a sum has a digit of its own for each.
 double fault(int number) { return 0.009 * std::pow(3, number); }
@@ -49,6 +49,25 @@ public:
         level(mark, peg, wrong, "Elevation");
         for (Peg &former : m_pegs)
             former.mark = former.mark == mark ? -1 : former.mark;
+    }
+
+    /// With all that stands on the site, which had been in other heights.
+    void raiseSite(double by)
+    {
+        const QString move = SiteMove{.rise = by, .from = {200, 100}, .to = {200, 100}}.text();
+        for (const ReplayedPoint &point : replayed()) {
+            const PntXYZ &place = point.record;
+            m_lines << ReplayNote{ReplayNote::Remember, point.record.name, move}.line()
+                    << ReplayNote{ReplayNote::Replace, point.record.name}.line()
+                    << QStringLiteral("AP,PN%1,N %2,E %3,EL%4,--")
+                           .arg(point.record.name)
+                           .arg(place.y, 0, 'f', 4)
+                           .arg(place.x, 0, 'f', 4)
+                           .arg(toStored(place.z + by), 0, 'f', 4);
+        }
+        truth += by;
+        for (Peg &peg : m_pegs)
+            peg.truth += by;
     }
 
     void correctAll(std::mt19937 &chance)
@@ -140,16 +159,21 @@ private:
     double elevationOfPeg(int peg) const
     {
         const QString name = QStringLiteral("H%1").arg(peg);
-        for (const ReplayedPoint &point : RawFiles(m_lines).replay(m_job.raw, ReplayMode::RecomputeAll, nullptr).points)
+        for (const ReplayedPoint &point : replayed())
             if (point.record.name == name)
                 return point.record.z;
         return undefined;
+    }
+    decltype(ReplayResult::points) replayed() const
+    {
+        return RawFiles(m_lines).replay(m_job.raw, ReplayMode::RecomputeAll, nullptr).points;
     }
     void follow(const Correction &correction)
     {
         m_lines = correct(m_job.raw, m_lines, correction, nullptr).change().after;
     }
 
+    double truth = 10;
     const int m_marks;
     Job m_job;
     QStringList m_lines;
@@ -185,7 +209,7 @@ TEST(Levels, AStationWithANewElevationFromNowOnTakesNothingAlong)
     level.expectTruth();
 }
 
-// Levels that close on any of their stations, and go on from there.
+// Levels that close on any of their stations, and go on from there, also on a site that was raised since.
 TEST(Levels, CountEachCorrectionOnce)
 {
     for (unsigned game = 0; game < 100 && !testing::Test::HasFailure(); ++game) {
@@ -199,6 +223,8 @@ TEST(Levels, CountEachCorrectionOnce)
             level.sight(mark, mark - 1, wrong());
         for (int more = below(6); more > 0; --more) {
             const int mark = below(marks), peg = below(level.pegs() + 2) - 2;
+            if (below(4) == 0)
+                level.raiseSite(below(2) == 0 ? 0.031 : 47.284);
             if (below(3) == 0)
                 level.sink(mark, 0.007 * (1 + below(9)), peg, wrong());
             else if (!level.isPegOf(mark, peg))
