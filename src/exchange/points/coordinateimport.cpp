@@ -299,7 +299,10 @@ void CoordinateImport::noteReadings(const CoordinateLine &line, ImportPlan &plan
 void CoordinateImport::notePlacesOfOthers(ImportPlan &plan) const
 {
     const qint64 asked = qint64(plan.elsewhere.size());
-    if (asked < 2 || plan.unmoved > 0 || plan.betterReading())
+    const auto isOnlyExchanged = [](const auto &reading) { return reading.isExchanged && reading.factor == 1; };
+    const auto better = plan.betterReading();
+    const bool isOtherOrder = better && isOnlyExchanged(*better);
+    if (asked < 2 || ((plan.unmoved > 0 || better) && !isOtherOrder))
         return;
     constexpr double noise = 1e-7;
     const double near = 2 * m_roundingInPlan + noise;
@@ -315,9 +318,9 @@ void CoordinateImport::notePlacesOfOthers(ImportPlan &plan) const
         asRead.eachNear(place, [&there](qint64 i, double) { there << i; });
         exchanged.eachNear(place, [&thereExchanged](qint64 i, double) { thereExchanged << i; });
     }
-    const auto isOnlyExchanged = [](const auto &reading) { return reading.isExchanged && reading.factor == 1; };
+    plan.isNumberedAnew = isOtherOrder && there.size() == asked;
     const auto reading = std::ranges::find_if(plan.otherReadings, isOnlyExchanged);
-    if (reading != plan.otherReadings.end() && 2 * thereExchanged.size() > asked
+    if (!isOtherOrder && reading != plan.otherReadings.end() && 2 * thereExchanged.size() > asked
         && there.size() < thereExchanged.size())
         reading->points = thereExchanged.size();
 }

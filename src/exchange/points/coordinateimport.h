@@ -63,6 +63,8 @@ struct ImportPlan {
     qint64 unmoved = 0; // as the file is read now
     std::vector<Reading> otherReadings = {};
     std::vector<PntXYZ> elsewhere = {}; // where the file has the first existing points that do not lie there
+    /// All points of a square lie at the places of others, also if northings and eastings are not exchanged.
+    bool isNumberedAnew = false;
     double sumOfMoves = 0, sumIfExchanged = 0; // of existing points, as the file is read now and the other way round
     std::vector<double> metresBeside = {}; // how far the first points lie from their latitudes and longitudes
     QStringList ambiguous = {}; // names that the file gives to several places, of which the last one would hold

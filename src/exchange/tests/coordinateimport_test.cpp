@@ -404,6 +404,32 @@ TEST_F(CoordinateExchange, AListThatNumbersItsPointsAnewIsReadAsTheyLie)
     }
 }
 
+TEST_F(CoordinateExchange, ASquareGridInAnotherOrderMayBeNumberedAnew)
+{
+    const auto grid = [](double easting, double northing, bool isByColumns) {
+        QByteArray text;
+        for (int i = 0; i < 9; ++i)
+            text += QString("%1,%2,%3,9\n")
+                        .arg(i + 1)
+                        .arg(northing + 5 * (isByColumns ? i % 3 : i / 3))
+                        .arg(easting + 5 * (isByColumns ? i / 3 : i % 3))
+                        .toLatin1();
+        return text;
+    };
+    open(grid(1000, 1000, false));
+    run();
+    const struct {
+        const char *name;
+        QByteArray list;
+        bool isNumberedAnew;
+    } rows[] = {{"as it was", grid(1000, 1000, false), false}, {"in the other order", grid(1000, 1000, true), true},
+        {"beside it", grid(1000, 1020, true), false}};
+    for (const auto &[name, list, isNumberedAnew] : rows) {
+        open(list);
+        EXPECT_EQ(import.plan({.replaces = true}).isNumberedAnew, isNumberedAnew) << name;
+    }
+}
+
 TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
 {
     project.add("STN", 6.0004, 5, 7);

@@ -148,6 +148,12 @@ bool CDlgImportXYZ::openFile(const QString &path)
     makePlan();
     const auto better = m_plan.betterReading();
     m_isOrderByNames = better.has_value();
+    if (m_plan.isNumberedAnew
+        && (m_import.headings().isNorthingFirst || better->points < m_plan.existing
+            || CPrompt(title()).AskYesNo(CLoadStr(text::ImportFitsBothWays), 1, {}, CLoadStr(text::ImportOtherNumbers),
+                   CLoadStr(text::ImportOtherOrder))
+                == 1))
+        return true;
     if (!better && !liesOnlyTheOtherWayRound(m_plan.area))
         return true;
     if (!better || better->isExchanged)
