@@ -1,6 +1,7 @@
 #include "survey/stakeout/pointplace.h"
 
 #include "coding/figures.h"
+#include "datamodel/xml/enumerations.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/sitemove.h"
@@ -53,13 +54,25 @@ QStringList OffsetGivers::points() const
     return names;
 }
 
+/// Also a house that has become longer or wider with the turn. Its third corner is still square to the side's nearer
+/// end, or where it was.
 bool OffsetGivers::haveTurnedAsOne(const PntXYZ &from, const PntXYZ &to, const CSvPnts &points) const
 {
-    constexpr double rounding = 0.002; // of a list
     const auto there = points.pointRecord(third->name);
-    const PntXYZ expected = traversed(from, normang(azm(from, to) + turn - third->turn), third->distance, 1);
-    return there && std::abs(dist(from, to) - third->side) <= rounding
-        && dist(*there, expected) <= rounding * (1 + third->distance / third->side);
+    if (!there)
+        return false;
+    const double rounding = 0.002 * (1 + third->distance / third->side); // of a list
+    const auto isSame = [rounding](double then, double now) { return std::abs(now - then) <= rounding; };
+    const auto besideSide = [](double angle, double distance) {
+        return std::pair(distance * std::cos(degToRad(angle)), distance * std::sin(degToRad(angle)));
+    };
+    const double side = dist(from, to);
+    const auto [alongThen, asideThen] = besideSide(turn - third->turn, third->distance);
+    const auto [along, aside] = besideSide(azm(from, *there) - azm(from, to), dist(from, *there));
+    const bool isAtFarEnd = std::abs(alongThen - third->side) < std::abs(alongThen);
+    const bool isBesideEnd = isSame(alongThen - isAtFarEnd * third->side, along - isAtFarEnd * side);
+    const bool isRow = isSame(0, asideThen), isHouse = 10 * std::abs(asideThen) > third->side;
+    return isSame(asideThen, aside) ? isBesideEnd || isRow : isBesideEnd && isHouse && isSame(third->side, side);
 }
 
 void OffsetGivers::renew(double &direction, double &distance, const CSvPnts &points, double scale) const
@@ -87,12 +100,16 @@ QStringList sideBy(double direction, const QString &corner, const CFigures &figu
         }
     }
     const auto point = lines.empty() ? points.pointRecord(corner) : std::nullopt;
+    const auto isOfList = [&](const Pnt &neighbour) { // and none of its pegs
+        return neighbour.code == point->code
+            && points.FindPoint(neighbour.name)->getRole() != EnumSurveyRoleType::storedDuringStakeOut;
+    };
     std::vector<Pnt> next, beyond;
     for (const bool isForward : {true, false}) {
         Pnt neighbour = point.value_or(Pnt());
         for (std::vector<Pnt> *found : {&next, &beyond}) {
             if (!point || !(isForward ? points.NextPointRecord(neighbour) : points.PrevPointRecord(neighbour))
-                || neighbour.code != point->code)
+                || !isOfList(neighbour))
                 break;
             if (dist(*point, neighbour) > 0)
                 found->push_back(neighbour);

@@ -750,7 +750,12 @@ TEST(Offset, ATypedDirectionTurnsWithAListOnlyWhereAllOfItTurned)
         {"along the row", row, moved(row, 1, 0.3, 0), 0},
         {"the whole row turned", row, turned(row, 10), 10},
         {"a corner moved to the middle of the house", house, moved(house, 1, -0.5, 0.5), 0},
+        {"a corner moved along its wall", house, moved(house, 1, 0.5, 0), 0},
+        {"a corner moved a little", house, moved(house, 2, 0.02, 0.02), 0},
         {"the house turned", house, turned(house, 3), 3},
+        {"and became longer", house, turned({{0, 0}, {9, 0}, {9, 6}, {0, 6}}, 3), 3},
+        {"and became wider", house, turned({{0, 0}, {8, 0}, {8, 7}, {0, 7}}, 3), 3},
+        {"a row turned and became longer", row, turned({{0, 0}, {2.6, 0}, {5.2, 0}, {7.8, 0}}, 10), 10},
     };
     for (const auto &[name, then, now, turn] : cases) {
         OpenProject site;
@@ -764,6 +769,11 @@ TEST(Offset, ATypedDirectionTurnsWithAListOnlyWhereAllOfItTurned)
             }
         };
         store(then);
+        Pnt peg(1000, 1998.5, 100); // of the first corner
+        peg.name = QStringLiteral("L9");
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::typed()}));
+        ASSERT_FALSE(points.EditPoint(
+            peg.name, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
         std::vector<PointPlace> pegs;
         for (std::size_t i = 0; i < then.size(); ++i) {
             const QStringList side = sideBy(0, QStringLiteral("L%1").arg(i + 1), site.coding.figures(), points);
