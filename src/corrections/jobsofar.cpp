@@ -206,9 +206,11 @@ void JobSoFar::noteLevel(const QString &record)
         return m_levels.putBack(nameIn(point));
     if (const auto move = isRecord(record, "AP") ? moving(point) : std::nullopt)
         return m_levels.raise(nameIn(point), move->move.rise);
-    const bool isFromNowOn = isDefined(m_benchmark) && isRecord(record, "AP") && isNoted(ReplayNote::Elevation, point),
+    // What it was given since stands in place of what the sight gave.
+    const bool isSighted = isDefined(m_benchmark) || (m_levels.isSighted() && isGivenSince(point)),
+               isFromNowOn = isSighted && isRecord(record, "AP") && isNoted(ReplayNote::Elevation, point),
                isLevelled = isFromNowOn || isNoted(ReplayNote::Benchmark, point);
-    if (isLevelled && isDefined(m_benchmark)) {
+    if (isLevelled && isSighted) {
         if (!m_levels.isSighted())
             sightBenchmark(
                 point, m_areBasesNew || m_computedFrom.isEmpty() ? QString() : m_computedFrom.begin().key(), undefined);

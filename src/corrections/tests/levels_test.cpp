@@ -51,6 +51,20 @@ public:
             former.mark = former.mark == mark ? -1 : former.mark;
     }
 
+    /// The office gives the mark its right elevation, in place of what its last sight gave.
+    void correct(int mark)
+    {
+        const QString name = QStringLiteral("K%1").arg(mark);
+        qsizetype point = m_lines.size() - 1;
+        while (point > 0 && !(isRecord(m_lines[point], "AP") && fieldOf(m_lines[point], 1) == name))
+            --point;
+        auto note = ReplayNote::read(m_lines[std::max<qsizetype>(point - 1, 0)].toUtf8());
+        if (!note || (note->kind != ReplayNote::Benchmark && note->kind != ReplayNote::Elevation))
+            return;
+        note->text = QStringLiteral("Given");
+        follow({.given = {{point - 1, note->line()}, {point, "AP,PN" + place(mark, truth - m_sunk[mark]) + ",--"}}});
+        EXPECT_NEAR(elevationOfMark(mark), truth - m_sunk[mark], 0.0011);
+    }
     /// With all that stands on the site, which had been in other heights.
     void raiseSite(double by)
     {
@@ -170,7 +184,7 @@ private:
     }
     void follow(const Correction &correction)
     {
-        m_lines = correct(m_job.raw, m_lines, correction, nullptr).change().after;
+        m_lines = ::correct(m_job.raw, m_lines, correction, nullptr).change().after;
     }
 
     double truth = 10;
@@ -225,6 +239,8 @@ TEST(Levels, CountEachCorrectionOnce)
             const int mark = below(marks), peg = below(level.pegs() + 2) - 2;
             if (below(4) == 0)
                 level.raiseSite(below(2) == 0 ? 0.031 : 47.284);
+            if (below(4) == 0)
+                level.correct(below(marks));
             if (below(3) == 0)
                 level.sink(mark, 0.007 * (1 + below(9)), peg, wrong());
             else if (!level.isPegOf(mark, peg))
