@@ -16,6 +16,7 @@ struct DatedGround {
     /// when a site is flown each month.
     bool isMeasured = true;
     QString code = {}; // in the form in which all its spellings are the same
+    bool isLeftOut = false; // by the surveyor: it only tells how the ground was before
 };
 
 /// The lines along the ground.

@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/segmentdistance.h"
 #include "surface/engine/predicates.h"
+#include "surface/engine/volumes.h"
 
 #include <algorithm>
 #include <numbers>
@@ -51,6 +52,15 @@ GroundSheet::GroundSheet(const std::vector<PresentGround> &points, const LinePie
         for (TinIndex edge = 0; edge < tin->twins.size(); ++edge)
             if (tin->twins[edge] == noTinIndex)
                 m_outline.push_back(edge);
+}
+
+void GroundSheet::leaveOutBridges()
+{
+    if (!m_surface.tin())
+        return;
+    auto bare = std::make_shared<Triangulation>(*m_surface.triangulation);
+    bare->tin = withoutBridges(bare->tin, m_surface.breakPieces());
+    m_surface.triangulation = std::move(bare);
 }
 
 double GroundSheet::at(const PntXYZ &place)

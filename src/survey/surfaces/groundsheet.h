@@ -30,6 +30,8 @@ public:
     /// Lines between its points are edges of it: else it would lie across a ditch.
     GroundSheet(const std::vector<PresentGround> &points, const LinePieces &pieces, const KeepGoing &keepGoing);
 
+    /// From now on, it ends where only points far apart bridge a bay of its outline.
+    void leaveOutBridges();
     /// Undefined off the sheet.
     double at(const PntXYZ &place);
     Corners corners(TinIndex triangle) const { return m_surface.tin()->triangle(triangle); }

@@ -204,7 +204,13 @@ private:
     /// What the volume is if only the later points count where the ground was measured again, and with the points that
     /// the surveyor has left out. Nothing where that is about the same.
     QStringList volumesOfOtherPoints(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
-        const GroundCounted &counted, const Volumes &shown) const;
+        const GroundCounted &counted, const Volumes &shown, const SurfaceQM::Unsure &unsure) const;
+    bool isBorneOut(
+        const std::variant<Volumes, Failure> &other, const Volumes &shown, const SurfaceQM::Unsure &unsure) const;
+    SurfaceQM::Unsure unsureOf(
+        const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const VolumeGround &ground) const;
+    /// One where that is notable.
+    QStringList remarksOnUnsure(const SurfaceQM::Unsure &unsure, const Volumes &shown) const;
     /// What it is with the codes that nobody has ticked since they came, such as those of a pit's edge and bottom.
     QString volumeWithPassedOver(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;

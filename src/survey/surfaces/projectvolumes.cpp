@@ -307,8 +307,43 @@ QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const 
     return lines;
 }
 
+SurfaceQM::Unsure ProjectSurfaces::unsureOf(
+    const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const VolumeGround &ground) const
+{
+    const QString &present = ofPoints().name();
+    const nv_surface *counted
+        = question.top == present || question.second == present ? ground.surface(question.second == present) : nullptr;
+    return counted ? ofPoints().unsureWithin(boundary, *counted, m_module->store().keepGoing()) : SurfaceQM::Unsure();
+}
+
+QStringList ProjectSurfaces::remarksOnUnsure(const SurfaceQM::Unsure &unsure, const Volumes &shown) const
+{
+    constexpr double part = 0.07, height = 0.005; // of what was moved, and metres in the mean: no ground is quite even
+    const JobState &job = m_sources.project.job();
+    const double metre = job.units.ConvertDistance(1, unit::Metre, unit::Display);
+    return unsure.volume > std::max(part * unsure.moved, height * metre * shown.area)
+        ? QStringList(remarkOnUnsure(unsure.volume, namedParts(unsure.older), job))
+        : QStringList();
+}
+
+/// Where the triangles are sure, ground that only seems to have changed would make another volume. What the surveyor
+/// has kept tells of a change by itself.
+bool ProjectSurfaces::isBorneOut(
+    const std::variant<Volumes, Failure> &other, const Volumes &shown, const SurfaceQM::Unsure &unsure) const
+{
+    constexpr double sure = 0.03; // part of what was moved
+    constexpr double most = 5; // times what is unsure: a change may go on behind its first triangles
+    const auto *volumes = std::get_if<Volumes>(&other);
+    return volumes
+        && (unsure.hasUnknown || unsure.volume > sure * unsure.moved
+            || std::abs(volumes->positive - shown.positive) + std::abs(volumes->negative - shown.negative)
+                < most * unsure.volume
+            || (m_sources.project.settings().surfaces.keptGround > 0
+                && !ofPoints().formerParts(0, m_module->store().keepGoing()).isEmpty()));
+}
+
 QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
-    const GroundCounted &counted, const Volumes &shown) const
+    const GroundCounted &counted, const Volumes &shown, const SurfaceQM::Unsure &unsure) const
 {
     // A file was mostly right when it was saved, and ground that is only measured more closely makes less than this.
     constexpr double notableOfFile = 0.05;
@@ -325,6 +360,7 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
     GroundCounted otherwise = counted;
     OtherGround later = hasPoints ? ofPoints.laterGround(keepGoing) : OtherGround();
     std::variant<Volumes, Failure> ofLater = shown;
+    bool hasFile = false; // in that
     if (!later.isEmpty()) {
         otherwise.otherwise = later;
         ofLater = volumesOf(otherwise);
@@ -342,13 +378,15 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
         else if (before && notablyOther(withFile, *before, notableOfFile, job)) {
             ofLater = withFile;
             later.said.insert(ofFile.said);
+            hasFile = true;
         }
     }
     if (!hasPoints) {
         lines.removeAll(QString());
         return lines;
     }
-    lines << remarkOnOther(text::VolumeLaterOnly, ofLater, shown, later, boundary);
+    if (hasFile || isBorneOut(ofLater, shown, unsure))
+        lines << remarkOnOther(text::VolumeLaterOnly, ofLater, shown, later, boundary);
     OtherGround withAll;
     for (const QString &name : ofPoints.leftOutAlone())
         withAll.said.insert(name, true);
@@ -589,7 +627,9 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     }
     const Volumes &volumes = std::get<Volumes>(result);
     if (!question.isToFoot) {
-        otherwise = volumesOfOtherPoints(question, boundary, counted, volumes)
+        const SurfaceQM::Unsure unsure = unsureOf(question, boundary, ground);
+        otherwise = remarksOnUnsure(unsure, volumes)
+            + volumesOfOtherPoints(question, boundary, counted, volumes, unsure)
             + otherVolumes(question, boundary, counted, volumes);
         QString other = volumeWithPassedOver(question, boundary, counted, volumes);
         if (other.isEmpty()) // else that may lie inside such a line

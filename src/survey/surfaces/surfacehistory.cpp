@@ -13,6 +13,7 @@
 #include "survey/surfaces/nearestplaces.h"
 #include "survey/surfaces/newestground.h"
 #include "survey/surfaces/surfaceqm.h"
+#include "survey/surfaces/unsureground.h"
 
 #include <map>
 #include <ranges>
@@ -258,6 +259,27 @@ OtherGround SurfaceQM::laterGroundBeside(const SurfaceQM *other, const KeepGoing
         if (!dated.onEdges.contains(number))
             later.said.insert(dated.points[number]->getName(), false);
     return later;
+}
+
+SurfaceQM::Unsure SurfaceQM::unsureWithin(
+    const std::vector<PntXYZ> &boundary, const nv_surface &counted, const KeepGoing &keepGoing) const
+{
+    QHash<QString, bool> leftOut;
+    for (const QString &name : leftOutAlone())
+        leftOut.insert(name, true);
+    DatedPoints dated = datedPoints(keepGoing, leftOut);
+    const auto nameOf = [&dated](std::size_t number) { return dated.points[number]->getName(); };
+    for (std::size_t i = 0; i < dated.ground.size(); ++i)
+        dated.ground[i].isLeftOut = leftOut.contains(nameOf(i));
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const UnsureGround found = unsureGround(dated.ground, dated.lines, counted, boundary, metre, keepGoing);
+    Unsure unsure{found.volume, found.moved, found.hasUnknown};
+    for (const auto &[from, to] : found.older)
+        if (from == to)
+            unsure.older.points << nameOf(from);
+        else
+            unsure.older.lines.push_back({nameOf(from), nameOf(to)});
+    return unsure;
 }
 
 QStringList SurfaceQM::pointsOffLaterGround(double far, const KeepGoing &keepGoing) const

@@ -172,6 +172,14 @@ public:
     OtherGround laterGroundBeside(const SurfaceQM *other, const KeepGoing &keepGoing = {}) const;
     /// Names of the points that don't count then, and lie so far above or below what does.
     QStringList pointsOffLaterGround(double far, const KeepGoing &keepGoing = {}) const;
+    /// Of the points' surface as a volume has counted it within the boundary; see UnsureGround.
+    struct Unsure {
+        double volume = 0, moved = 0;
+        bool hasUnknown = true;
+        FormerParts older = {};
+    };
+    Unsure unsureWithin(
+        const std::vector<PntXYZ> &boundary, const nv_surface &counted, const KeepGoing &keepGoing = {}) const;
     /// Pieces of its lines that the surveyor has left out as former ground.
     FormerParts leftOutLines() const;
     /// Measured points that the surveyor has left out one by one, though others with their codes are ground.

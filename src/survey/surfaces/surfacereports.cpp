@@ -178,6 +178,11 @@ QString remarkOnGoneRound(const Volumes &inside, const QStringList &corners, con
         .arg(GroundFormat(job).area(inside.area), namedPoints(corners), cutAndFill(rest, job));
 }
 
+QString remarkOnUnsure(double volume, const QString &older, const JobState &job)
+{
+    return CLoadStr(text::VolumeUnsure).arg(GroundFormat(job).volume(volume), older);
+}
+
 QString remarkOnUpright(const Triangulation &surface, double slopeArea, const JobState &job)
 {
     constexpr double notable = 0.01;

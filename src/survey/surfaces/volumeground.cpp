@@ -122,6 +122,11 @@ std::shared_ptr<const Triangulation> VolumeGround::triangulation(bool ofSecond) 
     return m_module.nvGetPointsCurrentSurface(ofSecond ? m_second : m_top);
 }
 
+const nv_surface *VolumeGround::surface(bool ofSecond) const
+{
+    return m_module.store().nv_surface_find(ofSecond ? m_second : m_top);
+}
+
 SurfaceModule::VolumesOrFailure volumesInside(SurfaceModule &module, const QString &top, const QString &second,
     double elevation, const std::vector<PntXYZ> &boundary)
 {

@@ -46,6 +46,7 @@ public:
     SurfaceModule::VolumesOrFailure volumes(double elevation, const std::vector<PntXYZ> &boundary) const;
     /// What stands in for the top or the second surface.
     std::shared_ptr<const Triangulation> triangulation(bool ofSecond) const;
+    const nv_surface *surface(bool ofSecond) const;
 
 private:
     Ground groundOf(const SurfaceQM &surface, const GroundCounted &counted) const;

@@ -341,6 +341,69 @@ TEST(VolumeOfTodaysGround, HasNothingBackThatWasLeftOut)
     EXPECT_TRUE(std::isnan(report.ofLaterPoints)) << report.text.toStdString();
 }
 
+/// A trench around a corner, 1 m wide and 10 m long on either side.
+Points aroundCorner(double beside, double height)
+{
+    Points ring;
+    for (const auto &[x, y, east, north] : {std::tuple(45, 45, 1, 1), {55, 45, -1, 1}, {55, 46, -1, -1},
+             {46, 46, -1, -1}, {46, 55, -1, -1}, {45, 55, 1, -1}})
+        ring.push_back({x + beside * east, y + beside * north, height});
+    return ring;
+}
+
+TEST(VolumeOfTodaysGround, TellsHowUnsureItIsWhereNobodyMeasuredHowFarItHasChanged)
+{
+    Crew crew;
+    const Points meadow = crew.walk(level(50), whole, 12);
+    const std::vector<std::vector<std::size_t>> six{{0, 1, 2, 3, 4, 5, 0}}, both{six[0], {6, 7, 8, 9, 10, 11, 6}};
+    Points trench = aroundCorner(0, 50);
+    std::ranges::copy(aroundCorner(0.04, 48.6), std::back_inserter(trench));
+    const Points spots{{54.4, 45.5, 49.3}, {51, 45.5, 49.3}, {48, 45.5, 49.3}, {45.5, 45.5, 49.3}, {45.5, 48, 49.3},
+        {45.5, 51, 49.3}, {45.5, 54.4, 49.3}};
+    const struct {
+        const char *name;
+        std::vector<Day> days;
+        bool isUnsure;
+    } rows[] = {
+        {"dug", {{1, meadow}, {3, trench, both}}, false},
+        {"its edge, and its floor the next day",
+            {{1, meadow}, {3, aroundCorner(0, 50), six}, {4, aroundCorner(0.04, 48.6), six}}, false},
+        {"filled in part, and measured by spots", {{1, meadow}, {3, trench, both}, {9, spots}}, true},
+    };
+    for (const auto &[name, days, isUnsure] : rows) {
+        const Report report = reportOn({name, days, level(50), 49, {43, 43, 57, 57}}, true, false);
+        EXPECT_EQ(report.text.contains("Unsure by"), isUnsure) << name << "\n" << report.text.toStdString();
+    }
+}
+
+/// A cut into a slope that was taken farther the next week: its former end is a step between two parts of it.
+TEST(VolumeOfTodaysGround, IsReportedAloneWhereNothingLeavesItInDoubt)
+{
+    Crew crew;
+    const Heights slope = [](double, double y) { return 46 + 0.2 * y; };
+    const auto cut = [slope](double foot, double top) -> Heights {
+        return [=](double x, double y) {
+            const double up = std::max({0., 2 * (20 - x), 2 * (x - 60), (y - foot) / (top - foot)});
+            return y < 20 ? slope(x, y) : std::lerp(50, slope(x, y), std::min(up, 1.));
+        };
+    };
+    const auto edges = [slope](int day, double from, double foot, double top) {
+        Day measured{day, {}, {{0, 1, 2, 3, 4, 5, 6, 7}, {8, 9, 10, 11, 12, 13, 14, 15}}};
+        for (const auto &[beside, end] : {std::pair(0., foot), {0.5, top}})
+            for (const auto &[x, y] : {std::pair(20 - beside, from), {20 - beside, end}, {28, end}, {36, end},
+                     {44, end}, {52, end}, {60 + beside, end}, {60 + beside, from}})
+                measured.points.push_back({x, y, beside > 0 ? slope(x, y) : 50});
+        return measured;
+    };
+    Day first = edges(8, 20, 30, 32);
+    std::ranges::copy(crew.walk(level(50), {21, 21, 59, 29}, 5), std::back_inserter(first.points));
+    const Site site{
+        "a cut", {{1, crew.walk(slope, whole, 7)}, first, edges(12, 30.3, 34, 37)}, cut(34, 37), 49, {18, 19, 62, 38}};
+    const Report report = reportOn(site, true, false);
+    EXPECT_NEAR(report.net, site.volume(), 0.01 * site.volume()) << report.text.toStdString();
+    EXPECT_TRUE(std::isnan(report.ofLaterPoints)) << report.text.toStdString();
+}
+
 TEST(VolumeOfTodaysGround, IsReportedAloneWhereSeveralDaysGoTogether)
 {
     for (const Site &site : sitesAsTheyWere())
@@ -350,6 +413,7 @@ TEST(VolumeOfTodaysGround, IsReportedAloneWhereSeveralDaysGoTogether)
             EXPECT_FALSE(report.hasAsked);
             EXPECT_NEAR(report.net, site.volume(), 0.01 * site.volume());
             EXPECT_TRUE(std::isnan(report.ofLaterPoints)) << report.text.toStdString();
+            EXPECT_FALSE(report.text.contains("Unsure by")) << report.text.toStdString();
         }
 }
 

@@ -1,0 +1,351 @@
+#include "survey/surfaces/unsureground.h"
+
+#include "foundation/geometry/segmentdistance.h"
+#include "surface/engine/cutout.h"
+#include "surface/engine/predicates.h"
+#include "survey/surfaces/groundsheet.h"
+
+#include <algorithm>
+#include <map>
+#include <ranges>
+
+namespace {
+
+constexpr double sameHeight = 0.04, sameEdge = 0.05; // metres: nobody measures an edge again at quite the same place
+
+/// Of the ground, when a point was measured.
+struct Change {
+    double height = 0;
+    bool isKnown = false; // else nothing was measured there before
+    bool isEitherWay = false; // right beside a wall, it may as well have been filled as dug
+};
+
+/// A vertex of the triangles.
+struct Corner {
+    std::array<std::size_t, 2> ends; // of the line on which it lies; of a point, that twice
+    std::size_t session;
+    Change change;
+    double lost = 0; // by so much a point lies above it that was measured there, too, but is no corner
+    bool isPoint() const { return ends[0] == ends[1]; }
+};
+
+double areaOf(std::span<const PntXYZ> ring)
+{
+    double twice = 0;
+    for (std::size_t i = 2; i < ring.size(); ++i)
+        twice += orientation(ring[0], ring[i - 1], ring[i]);
+    return std::abs(twice) / 2;
+}
+
+/// As far as the ground has changed.
+double limited(double step, const Change &change)
+{
+    return std::copysign(std::min(std::abs(step), std::abs(change.height)), step);
+}
+
+void takeLarger(double &off, double other)
+{
+    if (std::abs(other) > std::abs(off))
+        off = other;
+}
+
+class Triangles {
+public:
+    Triangles(const std::vector<DatedGround> &points, const GroundLines &lines, const nv_surface &counted,
+        std::span<const PntXYZ> boundary, double metre, const KeepGoing &keepGoing)
+        : m_points(points),
+          m_lines(lines),
+          m_counted(counted),
+          m_tin(*counted.tin()),
+          m_metre(metre),
+          m_keepGoing(keepGoing),
+          m_sessions(sessionsOf(points)),
+          m_sessionOf(points.size()),
+          m_changes(points.size()),
+          m_corners(m_tin.vertices.size()),
+          m_raised(m_tin.vertices.size())
+    {
+        for (std::size_t session = 0; session < m_sessions.size(); ++session)
+            for (const std::size_t number : m_sessions[session])
+                m_sessionOf[number] = session;
+        if (m_sessions.size() > 1)
+            findWithin({boundary.begin(), boundary.end()});
+    }
+    UnsureGround unsure()
+    {
+        constexpr double notable = 0.01; // part of the area
+        if (m_within.empty())
+            return {};
+        findChanges();
+        findCorners();
+        m_lists = neighbourLists(m_tin);
+        for (const auto &[triangle, area] : m_within)
+            compare(triangle, area);
+        for (const auto &[triangle, area] : m_within)
+            addIsland(triangle, area);
+        m_found.volume = std::max(std::abs(m_allRaised), std::abs(m_allKept));
+        m_found.hasUnknown = m_unknownArea > notable * m_area;
+        nameOlder();
+        return std::move(m_found);
+    }
+
+private:
+    void findWithin(const std::vector<PntXYZ> &ring)
+    {
+        const PlanBox box = PlanBox::around(ring);
+        for (TinIndex triangle = 0; triangle < m_tin.triangleCount(); ++triangle) {
+            const Corners corners = m_tin.triangle(triangle);
+            if (m_tin.hidden[triangle] || (!ring.empty() && !box.meets(PlanBox::around(corners))))
+                continue;
+            if (const double area = ring.empty() ? areaOf(corners) : areaOf(partWithin(ring, corners)); area > 0) {
+                m_within.emplace_back(triangle, area);
+                m_reach.add(PlanBox::around(corners));
+            }
+        }
+    }
+    /// Session by session, beside the ground as it was known then.
+    void findChanges()
+    {
+        for (const auto &[from, to] : m_lines.pieces) {
+            m_pieces.emplace(from, to);
+            m_pieces.emplace(to, from);
+        }
+        const auto isWithin = [this](const PresentGround &point) { return isNear(point.place); };
+        const PlanBox near = withSurroundings(m_reach, m_metre);
+        std::vector<PresentGround> present;
+        for (std::size_t session = 0; session < m_sessions.size(); ++session) {
+            std::vector<PresentGround> measured;
+            for (const std::size_t number : m_sessions[session])
+                if (const PntXYZ &place = m_points[number].place; near.meets(PlanBox::around({&place, 1})))
+                    measured.push_back({number, session, place});
+            if (!present.empty() && std::ranges::any_of(measured, isWithin)) {
+                GroundSheet was(present, m_pieces, m_keepGoing);
+                was.leaveOutBridges();
+                for (const PresentGround &point : measured | std::views::filter(isWithin))
+                    m_changes[point.number] = changeAt(point.place, was);
+                eraseFormer(present, measured);
+            }
+            present.insert(present.end(), measured.begin(), measured.end());
+            m_outlines.emplace_back(std::move(measured));
+        }
+    }
+    bool isNear(const PntXYZ &place) const { return m_reach.meets(PlanBox::around({&place, 1})); }
+    Change changeAt(const PntXYZ &place, GroundSheet &was) const
+    {
+        const double beside = sameEdge * m_metre, same = sameHeight * m_metre;
+        double lowest = 0, highest = 0, least = std::numeric_limits<double>::infinity();
+        for (const auto &[east, north] : {std::pair(0, 0), {1, 0}, {0, 1}, {-1, 0}, {0, -1}}) {
+            const double change = place.z - was.at({place.x + east * beside, place.y + north * beside});
+            if (!isDefined(change))
+                continue;
+            if (std::abs(change) < std::abs(least))
+                least = change;
+            lowest = std::min(lowest, change);
+            highest = std::max(highest, change);
+        }
+        if (std::isinf(least))
+            return {};
+        const double most = highest > -lowest ? highest : lowest;
+        return {std::abs(least) > same ? most : least, true, std::min(highest, -lowest) > same};
+    }
+    /// What the surveyor has left out was ground until something else was measured there.
+    void eraseFormer(std::vector<PresentGround> &present, const std::vector<PresentGround> &measured) const
+    {
+        const auto isLeftOut = [this](const PresentGround &point) { return m_points[point.number].isLeftOut; };
+        if (std::ranges::none_of(present, isLeftOut))
+            return;
+        GroundSheet is(measured, m_pieces, m_keepGoing);
+        std::erase_if(present, [&](const PresentGround &point) {
+            return isLeftOut(point) && std::abs(is.at(point.place) - point.place.z) > sameEdge * m_metre;
+        });
+    }
+    void findCorners()
+    {
+        std::map<std::array<double, 3>, std::size_t> numbers;
+        for (std::size_t i = 0; i < m_points.size(); ++i)
+            if (const auto &[x, y, z] = m_points[i].place; !m_points[i].isLeftOut && isNear(m_points[i].place))
+                numbers.emplace(std::array{x, y, z}, i);
+        for (std::size_t i = 0; i < m_counted.points.size(); ++i) {
+            const PntXYZ &place = m_counted.points[i];
+            const TinIndex vertex = m_counted.triangulation->vertexOfPoint[i];
+            const auto found = isNear(place) ? numbers.find({place.x, place.y, place.z}) : numbers.end();
+            if (vertex == noTinIndex || found == numbers.end())
+                continue;
+            const std::size_t number = found->second;
+            const double off = place.z - m_tin.vertices[vertex].z;
+            std::optional<Corner> &corner = m_corners[vertex];
+            double lost = corner ? corner->lost : 0;
+            takeLarger(lost, limited(off, m_changes[number]));
+            if (!corner || off == 0)
+                corner = {{number, number}, m_sessionOf[number], m_changes[number]};
+            corner->lost = lost;
+        }
+        findCrossings();
+    }
+    /// The rest are corners where lines cross, and those of arcs.
+    void findCrossings()
+    {
+        const double beside = 0.002 * m_metre;
+        std::vector<std::vector<PntXYZ>> courses;
+        std::vector<PlanBox> boxes;
+        for (const auto &[from, to] : m_lines.pieces) {
+            std::vector<PntXYZ> &course = courses.emplace_back(m_lines.courseOf(from, to));
+            if (course.empty())
+                course = {m_points[from].place, m_points[to].place};
+            const auto [west, south, east, north] = PlanBox::around(course);
+            boxes.push_back({west - beside, south - beside, east + beside, north + beside});
+        }
+        const BoxIndex index(boxes);
+        std::vector<TinIndex> near;
+        for (std::size_t i = 0; i < m_corners.size(); ++i) {
+            const PntXYZ &vertex = m_tin.vertices[i];
+            if (m_corners[i] || !isNear(vertex))
+                continue;
+            double least = std::numeric_limits<double>::infinity();
+            index.find(PlanBox::around({&vertex, 1}), near);
+            for (const TinIndex number : near) {
+                const auto &[from, to] = m_lines.pieces[number];
+                const double off = offCourse(courses[number], vertex, beside);
+                if (m_points[from].isLeftOut || m_points[to].isLeftOut || !(off < least))
+                    continue;
+                least = off;
+                const std::size_t newer = m_sessionOf[from] > m_sessionOf[to] ? from : to;
+                m_corners[i] = {{from, to}, m_sessionOf[newer], m_changes[newer]};
+            }
+        }
+    }
+    /// In height; undefined beside it.
+    static double offCourse(const std::vector<PntXYZ> &course, const PntXYZ &place, double beside)
+    {
+        for (std::size_t i = 1; i < course.size(); ++i)
+            if (distanceToSegment(place, course[i - 1], course[i]) < beside) {
+                const double part = planDistanceSquared(course[i - 1], place);
+                return std::abs(place.z
+                    - pointBetween(
+                        course[i - 1], course[i], std::sqrt(part / planDistanceSquared(course[i - 1], course[i])))
+                          .z);
+            }
+        return undefined;
+    }
+
+    struct Step {
+        double height;
+        bool isFromEdge; // of ground that goes on behind it
+    };
+    /// By how much a newer corner lies above the ground that goes on from an older one.
+    Step stepBetween(TinIndex older, TinIndex newer) const
+    {
+        constexpr double steepest = 0.35;
+        const PntXYZ &place = m_tin.vertices[newer];
+        const auto isOlder = [&](TinIndex vertex) {
+            return m_corners[vertex] && m_corners[vertex]->session < m_corners[newer]->session;
+        };
+        Step step{place.z - m_tin.vertices[older].z, false};
+        for (TinIndex i = older == 0 ? 0 : m_lists.ends[older - 1]; i < m_lists.ends[older]; ++i) {
+            const TinIndex triangle = m_lists.triangles[i];
+            if (triangle == noTinIndex || m_tin.hidden[triangle] || !std::ranges::all_of(m_tin.face(triangle), isOlder))
+                continue;
+            const Corners corners = m_tin.triangle(triangle);
+            const auto [east, north] = slopeOf(corners);
+            if (std::hypot(east, north) > steepest)
+                continue;
+            step.isFromEdge = true;
+            if (const double above = place.z - planeAt(corners, place); std::abs(above) < std::abs(step.height))
+                step.height = above;
+        }
+        return step;
+    }
+    /// Whether a pit was dug from an edge that was measured before, or a heap put on its foot: so far it reaches. In
+    /// ground that was measured later all around, an edge is a former one.
+    bool isOwnEdge(TinIndex vertex, const Corner &newer, const Step &step) const
+    {
+        constexpr double part = 0.25;
+        const Corner &older = *m_corners[vertex];
+        return step.isFromEdge && older.isPoint() && m_pieces.contains(older.ends[0])
+            && step.height * newer.change.height > 0 && !newer.change.isEitherWay
+            && std::abs(older.change.height) < part * std::abs(newer.change.height)
+            && !m_outlines[newer.session].reachesAround(m_tin.vertices[vertex], sameEdge * m_metre);
+    }
+    void compare(TinIndex triangle, double area)
+    {
+        const TinFace face = m_tin.face(triangle);
+        bool isUnknown = false;
+        std::array<double, 3> raised{}, kept{}; // each corner, were the new ground there, or still the old
+        for (std::size_t i = 0; i < 3; ++i) {
+            if (!m_corners[face[i]])
+                continue;
+            const Corner &older = *m_corners[face[i]];
+            m_found.moved += std::abs(older.change.height) * area / 3;
+            raised[i] = older.lost;
+            m_shares[older.ends] += std::abs(older.lost) * area;
+            for (std::size_t k = 0; k < 3; ++k) {
+                if (!m_corners[face[k]] || m_corners[face[k]]->session <= older.session)
+                    continue;
+                const Corner &newer = *m_corners[face[k]];
+                isUnknown |= !newer.change.isKnown;
+                const Step step = stepBetween(face[i], face[k]);
+                if (isOwnEdge(face[i], newer, step))
+                    continue;
+                const double off = limited(step.height, newer.change);
+                takeLarger(raised[i], off);
+                takeLarger(kept[k], -off);
+                m_shares[older.ends] += std::abs(off) * area;
+            }
+            takeLarger(m_raised[face[i]], raised[i]);
+        }
+        m_area += area;
+        m_unknownArea += isUnknown ? area : 0;
+        m_allRaised += (raised[0] + raised[1] + raised[2]) / 3 * area;
+        m_allKept += (kept[0] + kept[1] + kept[2]) / 3 * area;
+    }
+    /// Between points that are all in doubt, such as the former top of a heap amid the present one.
+    void addIsland(TinIndex triangle, double area)
+    {
+        const TinFace face = m_tin.face(triangle);
+        const auto &first = m_corners[face[0]];
+        if (std::ranges::all_of(face,
+                [&](TinIndex vertex) { return m_raised[vertex] != 0 && m_corners[vertex]->session == first->session; }))
+            m_allRaised += (m_raised[face[0]] + m_raised[face[1]] + m_raised[face[2]]) / 3 * area;
+    }
+    void nameOlder()
+    {
+        constexpr std::size_t enough = 8;
+        constexpr double least = 0.05; // part of the largest share
+        for (const auto &[ends, share] : m_shares)
+            m_found.older.push_back(ends);
+        const auto shareOf = [this](const auto &ends) { return m_shares.at(ends); };
+        std::ranges::sort(m_found.older, std::greater(), shareOf);
+        m_found.older.resize(std::min(m_found.older.size(), enough));
+        while (!m_found.older.empty() && shareOf(m_found.older.back()) <= least * shareOf(m_found.older.front()))
+            m_found.older.pop_back();
+    }
+
+    const std::vector<DatedGround> &m_points;
+    const GroundLines &m_lines;
+    const nv_surface &m_counted;
+    const Tin &m_tin;
+    double m_metre;
+    const KeepGoing &m_keepGoing;
+    LinePieces m_pieces;
+    std::vector<std::vector<std::size_t>> m_sessions;
+    std::vector<std::size_t> m_sessionOf; // each point
+    std::vector<Change> m_changes;
+    std::vector<GroundOutline> m_outlines; // of the sessions
+    std::vector<std::optional<Corner>> m_corners; // by vertex
+    std::vector<double> m_raised; // the vertices, were the new ground there
+    std::vector<std::pair<TinIndex, double>> m_within; // triangles, and the area that counts
+    PlanBox m_reach; // of these
+    NeighbourLists m_lists;
+    std::map<std::array<std::size_t, 2>, double> m_shares;
+    double m_area = 0, m_unknownArea = 0;
+    double m_allRaised = 0, m_allKept = 0; // volumes; rough ground lies as often above the triangles as below
+    UnsureGround m_found;
+};
+
+} // namespace
+
+UnsureGround unsureGround(const std::vector<DatedGround> &points, const GroundLines &lines, const nv_surface &counted,
+    std::span<const PntXYZ> boundary, double metre, const KeepGoing &keepGoing)
+{
+    return counted.tin() ? Triangles(points, lines, counted, boundary, metre, keepGoing).unsure() : UnsureGround();
+}
