@@ -5,6 +5,7 @@
 #include "surface/engine/spatialorder.h"
 #include "survey/surfaces/groundsheet.h"
 #include "survey/surfaces/nearestplaces.h"
+#include "survey/surfaces/newestground.h"
 
 #include <algorithm>
 #include <complex>
@@ -597,16 +598,15 @@ private:
             const Earlier &point = asked[i];
             if (!point.hasMoved || point.isAtWall)
                 continue;
-            double others = 0, squares = 0;
+            std::vector<double> others; // so far off: a heap's crown may be among them
             const auto around = all.to({point.place.x, point.place.y, double(i)}, enough);
             for (const NearestPlaces::Near &near : around)
                 if (const Earlier &other = m_earlier[std::size_t(near.place.z)];
-                    !other.hasMoved && !other.isAtEdge && !other.isAtWall) {
-                    ++others;
-                    squares += other.above * other.above;
-                }
-            if (others <= (1 - most) * double(around.size())
-                || std::abs(point.above) > far * std::sqrt(squares / others))
+                    !other.hasMoved && !other.isAtEdge && !other.isAtWall)
+                    others.push_back(std::abs(other.above));
+            const auto middle = others.begin() + std::ptrdiff_t(others.size() / 2);
+            std::ranges::nth_element(others, middle);
+            if (double(others.size()) <= (1 - most) * double(around.size()) || std::abs(point.above) > far * *middle)
                 sure.push_back(&point);
         }
         return sure;
@@ -854,6 +854,26 @@ private:
     std::vector<std::pair<PresentGround, double>> m_changed; // and by how much the ground fell there
 };
 
+/// Where an area that was measured anew holds any of the former ground, so is all that the ground has moved away from.
+void completeChanges(
+    FormerGround &former, std::vector<bool> &isFormer, const std::vector<ChangedArea> &changes, qint64 settled)
+{
+    const std::set<std::array<std::size_t, 2>> pieces(former.pieces.begin(), former.pieces.end());
+    for (const ChangedArea &area : changes) {
+        const auto isKnown = [&](std::size_t number) { return isFormer[number]; };
+        if (area.second <= settled
+            || (std::ranges::none_of(area.points, isKnown)
+                && std::ranges::none_of(area.pieces, [&](const auto &ends) { return pieces.contains(ends); })))
+            continue;
+        for (const std::size_t number : area.points)
+            if (!isFormer[number]) {
+                isFormer[number] = true;
+                former.points.push_back(number);
+            }
+        std::ranges::copy(area.pieces, std::back_inserter(former.pieces));
+    }
+}
+
 } // namespace
 
 std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points)
@@ -1003,6 +1023,8 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
             isFormer[number] = true;
             former.points.push_back(number);
         }
+    if (!former.points.empty() || !former.pieces.empty())
+        completeChanges(former, isFormer, newestGround(points, lines, metre, {}, keepGoing).changes, settled);
     std::ranges::sort(former.pieces);
     former.pieces.erase(std::ranges::unique(former.pieces).begin(), former.pieces.end()); // two lines may have one
     std::erase_if(former.pieces, [&isFormer](const auto &ends) { return isFormer[ends[0]] || isFormer[ends[1]]; });

@@ -44,6 +44,25 @@ PntXYZ middleOf(std::span<const PntXYZ> places)
     return {sum.x / count, sum.y / count, sum.z / count};
 }
 
+/// For each triangle the number of the part in which it hangs together with others.
+std::vector<std::size_t> partsOf(const Tin &tin)
+{
+    constexpr std::size_t none = std::size_t(-1);
+    std::vector<std::size_t> parts(tin.triangleCount(), none);
+    for (TinIndex first = 0; first < parts.size(); ++first)
+        for (std::vector<TinIndex> open{first}; !open.empty();) {
+            const TinIndex triangle = open.back();
+            open.pop_back();
+            if (tin.hidden[triangle] || parts[triangle] != none)
+                continue;
+            parts[triangle] = first;
+            for (TinIndex edge = 3 * triangle; edge < 3 * triangle + 3; ++edge)
+                if (tin.twins[edge] != noTinIndex)
+                    open.push_back(tin.twins[edge] / 3);
+        }
+    return parts;
+}
+
 BoxIndex indexOf(const Triangles &triangles)
 {
     std::vector<PlanBox> boxes;
@@ -135,9 +154,10 @@ public:
         : m_tin(std::move(tin)),
           m_metre(metre),
           m_sameHeight(sameHeight),
+          m_parts(partsOf(m_tin)),
           m_triangles(shownTriangles(m_tin)),
           m_area(indexOf(m_triangles)),
-          m_edges(edgesOf(m_tin, m_outline, sectionsApart * metre))
+          m_edges(edgesOf(m_tin, m_outline, m_outlineTriangles, sectionsApart * metre))
     {
     }
     const Triangles &triangles() const { return m_triangles; }
@@ -145,9 +165,14 @@ public:
     double at(const PntXYZ &place) { return m_walker.elevationAt(m_tin, place.x, place.y); }
     bool isOff(double height, const PntXYZ &place) const { return std::abs(height - place.z) > m_sameHeight; }
 
+    TinIndex triangle() const { return m_walker.triangle(); } // of at()
+    Corners corners(TinIndex triangle) const { return m_tin.triangle(triangle); }
+    std::size_t partOf(TinIndex triangle) const { return m_parts[triangle]; }
+
     struct Beside {
         PntXYZ edge;
         PntXYZ behind; // a little farther away from that than the place
+        TinIndex triangle;
     };
     std::optional<Beside> beside(const PntXYZ &place, double farthest)
     {
@@ -167,20 +192,23 @@ public:
                          north = place.y - on.y - little * (to.x - from.x),
                          step = farther * m_metre / std::hypot(east, north);
             nearest = {pointBetween(from, to, dist(from, on) / side),
-                {place.x + step * east, place.y + step * north, place.z}};
+                {place.x + step * east, place.y + step * north, place.z}, m_outlineTriangles[number]};
         }
         return nearest;
     }
-    /// Whether a straight line runs above or below it, and not only along its edge.
-    bool liesUnder(const PntXYZ &from, const PntXYZ &to)
+    /// Where a straight line runs above or below it, and not only along its edge.
+    std::vector<PntXYZ> placesUnder(const PntXYZ &from, const PntXYZ &to)
     {
         std::vector<TinIndex> found;
+        std::vector<PntXYZ> places;
         m_area.find(PlanBox::around(std::array{from, to}), found);
-        return std::ranges::any_of(found, [&](TinIndex number) {
+        for (const TinIndex number : found) {
             const std::vector<PntXYZ> part = partWithin({from, to}, m_triangles[number]);
             const PntXYZ middle = middleOf(part);
-            return !part.empty() && isOff(planeAt(m_triangles[number], middle), middle) && !beside(middle, sameEdge);
-        });
+            if (!part.empty() && isOff(planeAt(m_triangles[number], middle), middle) && !beside(middle, sameEdge))
+                places.push_back(middle);
+        }
+        return places;
     }
     /// What becomes of an older triangle at its edge.
     enum Meeting {
@@ -222,10 +250,11 @@ public:
 
 private:
     using Edges = std::vector<std::array<PntXYZ, 2>>;
-    static BoxIndex edgesOf(const Tin &tin, Edges &edges, double beside)
+    static BoxIndex edgesOf(const Tin &tin, Edges &edges, std::vector<TinIndex> &triangles, double beside)
     {
         std::vector<PlanBox> boxes;
         for (const TinIndex edge : outlineOf(tin)) {
+            triangles.push_back(edge / 3);
             edges.push_back({tin.start(edge), tin.start(nextEdge(edge))});
             const auto [west, south, east, north] = PlanBox::around(edges.back());
             boxes.push_back({west - beside, south - beside, east + beside, north + beside});
@@ -235,9 +264,11 @@ private:
 
     Tin m_tin;
     double m_metre, m_sameHeight;
+    std::vector<std::size_t> m_parts;
     Triangles m_triangles;
     BoxIndex m_area;
     Edges m_outline;
+    std::vector<TinIndex> m_outlineTriangles;
     BoxIndex m_edges;
     std::vector<TinIndex> m_found;
     TinWalker m_walker;
@@ -459,11 +490,14 @@ private:
     void lay(Patch patch, bool isOfSpots)
     {
         std::set<std::size_t> former;
+        m_changes.clear();
         std::erase_if(m_present, [&](std::size_t number) {
             const std::optional<double> above = standOfFormer(m_points[number].place, patch);
             if (above) {
                 found.points.push_back({number, *above});
                 former.insert(number);
+                if (ChangedArea *area = changeAt(patch, m_points[number].place, *above))
+                    area->points.push_back(number);
             }
             return above.has_value();
         });
@@ -472,6 +506,8 @@ private:
                 [&](const auto &piece) { return former.contains(piece[0]) + former.contains(piece[1]) == formerEnds; });
         };
         const bool hasFormerLines = findFormerLines(patch);
+        for (auto &[part, area] : m_changes)
+            found.changes.push_back(std::move(area));
         if (found.points.empty() && found.pieces.empty())
             return;
         // Outside the patch, a line that runs into it is still an edge of the ground.
@@ -527,13 +563,34 @@ private:
             if (!present.contains(from) || !present.contains(to) || m_formerPieces.contains(ends))
                 continue;
             const std::vector<PntXYZ> course = courseOf(from, to);
-            const auto isUnder = [&](const PntXYZ &start, const PntXYZ &end) { return patch.liesUnder(start, end); };
-            if (std::ranges::adjacent_find(course, isUnder) == course.end())
+            std::vector<PntXYZ> places;
+            for (std::size_t i = 1; i < course.size(); ++i)
+                std::ranges::copy(patch.placesUnder(course[i - 1], course[i]), std::back_inserter(places));
+            if (places.empty())
                 continue;
             m_formerPieces.insert(ends);
             found.pieces.push_back({ends.first, ends.second});
+            const auto breaksOff = [&](const PntXYZ &place) { // rough ground only bends away from a line
+                const double away = std::min(dist(place, course.front()), dist(place, course.back()));
+                return std::abs(place.z - patch.at(place)) > steepest * away;
+            };
+            if (const auto place = std::ranges::find_if(places, breaksOff); place != places.end())
+                if (ChangedArea *area = changeAt(patch, *place, place->z - patch.at(*place)))
+                    area->pieces.push_back(found.pieces.back());
         }
         return found.pieces.size() > before;
+    }
+    /// Null where the ground has not moved away from what lies so far above it: rough ground lies off its points, too,
+    /// but to the other side of the former ones at its own.
+    ChangedArea *changeAt(Patch &patch, const PntXYZ &place, double above)
+    {
+        constexpr double part = 0.4;
+        const auto hasMoved = [&](const PntXYZ &corner) { return (at(corner) - corner.z) / above > part; };
+        const auto beside = isDefined(patch.at(place)) ? std::nullopt : patch.beside(place, sectionsApart);
+        const TinIndex triangle = beside ? beside->triangle : patch.triangle();
+        if ((beside && !isDefined(at(beside->behind))) || std::ranges::none_of(patch.corners(triangle), hasMoved))
+            return nullptr;
+        return &m_changes.try_emplace(patch.partOf(triangle), m_points[m_last.front()].second).first->second;
     }
     /// By how much an older point stands above the patch, if that takes its place.
     std::optional<double> standOfFormer(const PntXYZ &place, Patch &patch)
@@ -580,6 +637,7 @@ private:
     const SurfaceSettings &m_settings;
     const KeepGoing &m_keepGoing;
     double m_sameHeight = 0; // of the patch in hand
+    std::map<std::size_t, ChangedArea> m_changes; // by its parts
     KnownGround m_beforeLast;
     std::vector<std::size_t> m_last; // session
     const Tin *m_before = nullptr; // below what was laid over it

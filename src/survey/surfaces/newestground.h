@@ -3,6 +3,13 @@
 #include "survey/surfaces/formerground.h"
 #include "survey/surfaces/groundsheet.h"
 
+/// One that was measured anew, where the ground has moved away from what was measured before.
+struct ChangedArea {
+    qint64 second; // at which that began
+    std::vector<std::size_t> points;
+    std::vector<std::array<std::size_t, 2>> pieces;
+};
+
 /// The ground where at each place only what was measured last counts.
 struct NewestGround {
     struct Former {
@@ -13,6 +20,7 @@ struct NewestGround {
     std::vector<std::array<std::size_t, 2>> pieces; // of lines between other points: they lie off it, too
     /// Where the other points don't tell it.
     std::vector<Corners> triangles;
+    std::vector<ChangedArea> changes; // of these points and pieces those that are not only off rough ground
 };
 
 /// `metre` is one in the unit of the places.

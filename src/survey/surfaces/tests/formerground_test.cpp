@@ -162,6 +162,25 @@ void measure(const std::vector<Ring> &rings, std::vector<DatedGround> &points, G
     }
 }
 
+TEST(FormerGround, IsTheWholeHeapThatHasGone)
+{
+    for (const double half : {3., 5., 7.}) {
+        SCOPED_TRACE(half);
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        const auto walk = [&points](int day, int apart) {
+            for (int x = -4 * apart; x <= 4 * apart; x += apart)
+                for (int y = -4 * apart; y <= 4 * apart; y += apart)
+                    points.push_back({{double(x), double(y), 100}, secondsOfDay * day});
+        };
+        walk(1, 8);
+        const std::size_t top = points.size() + 4;
+        measure({{3, half + 3, 0}, {3, half, 2}}, points, lines);
+        walk(10, 5);
+        EXPECT_THAT(formerGround(points, lines, 1).points, testing::IsSupersetOf({top, top + 1, top + 2, top + 3}));
+    }
+}
+
 TEST(FormerGround, IsTheFloorOfAPitThatWasFilledInPartButNotOneWhoseSlopesWereOnlyMeasuredMoreClosely)
 {
     const struct {
