@@ -214,6 +214,23 @@ TEST_F(Site, ACorrectedPairNamesWhatTheFormerFitHasLaidOntoTheSite)
     EXPECT_EQ(pairsTakenFrom(project.job(), measured, fit), QStringList()) << "the mark itself";
 }
 
+TEST_F(Site, WhatWasTransformedFollowsWhatIsLearnedOfItsStation)
+{
+    type("S", 100, 200, 5);
+    shoot("S", "before");
+    const LocalTransformation toSite{.shiftEast = 5000, .rotation = 10, .heightShift = 100, .northSlope = 1e-4};
+    ASSERT_EQ(
+        points.TransformSelected({"S", "before"}, [&](const PntXYZ &place) { return TransformPoint(toSite, place); }),
+        2);
+    PntXYZ before = *points.pointRecord("before");
+    shoot("S", "since");
+    RawRecords records = project.rawFile().records();
+    writeBenchmark(records, {{0, 90, 50, 0}, 0, points.pointRecord("S")->z + 0.25}, project.job());
+    ASSERT_FALSE(project.Adjust(records));
+    before.z += 0.25;
+    expectAlways([&] { expectAt("before", before); });
+}
+
 TEST_F(Site, ParametersThatADiskRefusesStayForTheNextAttempt)
 {
     SiteFit fit(project);
