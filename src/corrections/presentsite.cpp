@@ -41,12 +41,33 @@ public:
                 since = since ? move->followedBy(*since) : move;
         }
     }
+    /// The station was deleted, and the site may have been moved without it: what was measured from there went along.
+    void endStation(const QString &station, const QStringList &shots)
+    {
+        const auto hasMoved = [this](const QString &point) { return m_moves.value(point).has_value(); };
+        if (const auto shot = std::ranges::find_if(shots, hasMoved); shot != shots.end())
+            m_moves[station] = m_moves.value(*shot);
+    }
     SiteMove of(const QString &point) const { return m_moves.value(point).value_or(SiteMove()); }
 
 private:
     QHash<QString, std::optional<SiteMove>> m_moves;
     QHash<QString, int> m_undone;
 };
+
+/// What was measured from stations that were deleted since, by their names.
+QHash<QString, QStringList> shotsFromDeleted(const QStringList &lines)
+{
+    QHash<QString, QStringList> shots;
+    for (const QString &record : lines)
+        if (isRecord(record, "DP"))
+            shots[fieldOf(record, 1).trimmed()];
+    for (const QString &record : shots.isEmpty() ? QStringList() : lines)
+        if (const auto from = isRecord(record, {"SS", "TR"}) ? shots.find(fieldOf(record, 1).trimmed()) : shots.end();
+            from != shots.end())
+            *from << fieldOf(record, 2).trimmed();
+    return shots;
+}
 
 bool isNoteOf(const QString &record, const QString &point)
 {
@@ -75,12 +96,15 @@ PresentSite::PresentSite(const QStringList &recorded) : m_recorded(recorded), m_
     if (!m_hasMoved)
         return;
     const RecordsAhead ahead(recorded);
+    const QHash<QString, QStringList> shots = shotsFromDeleted(recorded);
     MovesSince moves;
     for (qsizetype line = recorded.size() - 1; line >= 0; --line) {
         const QString &record = recorded[line];
         const QString point = fieldOf(record, 1).trimmed();
         if (const auto note = record.startsWith(u"--QM:") ? ReplayNote::read(record.toUtf8()) : std::nullopt) {
             moves.read(*note);
+        } else if (isRecord(record, "DP")) {
+            moves.endStation(point, shots[point]);
         } else if (isRecord(record, "RE")) {
             const QString benchmark = ahead.benchmarkBehind(line);
             m_moves.emplace(line, moves.of(point));

@@ -248,6 +248,7 @@ void ReplayPoints::restore(const QString &name)
     Entry before = std::exchange(m_remembered[name], {});
     if (!before.exists || !find(name))
         return;
+    before.place = adjusted(before, name); // a benchmark may have told its elevation since
     before.code = m_own[name].code;
     before.traits = m_own[name].traits;
     m_own[name] = std::move(before);
