@@ -390,7 +390,7 @@ TEST_P(Exchange, ARevisedListAsksBeforeItTakesTheNumberOfAStake)
             .select("Unit in the file", GetParam() == Trial::Plain ? "Metres" : "US survey feet")
             .select("Order in the file", "Northing, easting")
             .tap("Replace points of the same name");
-        hand.tap("Import").see("get the next free names: 2 is ").picture("import-in-the-way");
+        hand.tap("Import").see("under other names: 2 is ").picture("import-in-the-way");
         if (!areOthers)
             hand.tap("The same").see("measured or computed: 2.").picture("import-measured");
         hand.tap(answer).see("imported").tap("Continue").backToMap();

@@ -12,6 +12,7 @@
 #include "job/notes/replaynote.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
+#include "job/replay/designednotes.h"
 #include "job/replay/rawreplay.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -442,27 +443,55 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
     sortNames(edits.points);
 }
 
+/// Points that lie so far from these places. None where the office has laid all of them elsewhere.
+QStringList CoordinateImport::farFrom(const QHash<QString, PntXYZ> &places, double metres) const
+{
+    const auto inProject
+        = [this](double length) { return m_job.units.ConvertDistance(length, unit::Metre, unit::Display); };
+    const double far = inProject(metres), alike = inProject(0.05);
+    QStringList names;
+    std::vector<PntXYZ> moves;
+    for (const auto &[name, place] : places.asKeyValueRange()) {
+        const CgPointQM &here = *m_points.FindPoint(name);
+        const PntXYZ move(place.x - here.getEasting(), place.y - here.getNorthing(), 0);
+        if (!(std::hypot(move.x, move.y) >= far))
+            continue;
+        names << name;
+        moves.push_back(move);
+    }
+    const auto isAsFirst = [&](const PntXYZ &each) { return dist(each, moves.front()) < alike; };
+    return moves.size() > 1 && std::ranges::all_of(moves, isAsFirst) ? QStringList() : names;
+}
+
 QHash<QString, QString> CoordinateImport::findInTheWay(const ImportPlan &plan, const ImportOptions &options)
 {
-    const double farAway = m_job.units.ConvertDistance(1, unit::Metre, unit::Display), alike = farAway / 20;
-    QStringList inTheWay;
-    std::vector<PntXYZ> moves;
-    for (const auto &[name, place] : plan.measuredPlaces.asKeyValueRange()) {
-        const Pnt here = m_points.pointRecord(name).value_or(Pnt());
-        if (!(dist(here, place) >= farAway))
-            continue;
-        inTheWay << name;
-        moves.emplace_back(place.x - here.x, place.y - here.y, 0);
-    }
-    // Then the office has laid the whole survey elsewhere.
-    const auto isAsFirst = [&](const PntXYZ &each) { return dist(each, moves.front()) < alike; };
-    if (inTheWay.isEmpty() || (moves.size() > 1 && std::ranges::all_of(moves, isAsFirst)))
+    constexpr double otherMark = 1, otherDesign = 5; // metres
+    QStringList inTheWay = farFrom(plan.measuredPlaces, otherMark);
+    std::optional<RevisedList> earlier;
+    if (!farFrom(plan.moved, otherDesign).isEmpty())
+        earlier.emplace(m_points);
+    if (inTheWay.isEmpty() && !earlier)
         return {};
     QSet<QString> taken;
-    eachGood(options, [&taken](const CoordinateLine &line, const CgPointQM *) { taken << line.point.name; });
+    eachGood(options, [&](const CoordinateLine &line, const CgPointQM *known) {
+        taken << line.point.name;
+        if (known && earlier)
+            earlier->take(*known, plan.moved.contains(known->getName()));
+    });
+    QHash<QString, PntXYZ> others;
+    for (const QString &name : earlier ? earlier->findOfOtherLists() : QStringList())
+        others.insert(name, plan.moved[name]);
+    if (!farFrom(others, otherDesign).isEmpty())
+        inTheWay << others.keys();
     sortNames(inTheWay);
+    const QHash<QString, QString> returning = findGivenWay(inTheWay, plan, taken);
     QHash<QString, QString> names;
-    for (const QString &name : inTheWay) {
+    for (const QString &name : std::as_const(inTheWay)) {
+        if (const QString back = returning.value(name); !back.isEmpty() && !names.contains(back)) {
+            names.insert(back, name);
+            names.insert(name, back);
+            continue;
+        }
         QString next = name;
         while (taken.contains(next) || m_points.PointExists(next))
             if (!CPntNames().IncrementName(next))
@@ -471,6 +500,32 @@ QHash<QString, QString> CoordinateImport::findInTheWay(const ImportPlan &plan, c
         names.insert(name, next);
     }
     return names;
+}
+
+/// Those that the file has under these names gave way to the ones that are in the way now, and get their names back.
+QHash<QString, QString> CoordinateImport::findGivenWay(
+    const QStringList &inTheWay, const ImportPlan &plan, const QSet<QString> &listed) const
+{
+    const double near = m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
+    PointCells<QString> cells(near);
+    for (const QString &name : inTheWay) {
+        const PntXYZ place = plan.moved.value(name, plan.measuredPlaces.value(name));
+        const auto former = m_former.constFind(name);
+        const bool isRenamed = former != m_former.cend() && former->reason == FormerPoint::Renamed
+            && std::hypot(former->place.x - place.x, former->place.y - place.y) < near;
+        cells.add(isRenamed ? former->place : place, name);
+    }
+    QHash<QString, QString> returning;
+    for (const CgPoint *each : m_points.collection()->points()) {
+        const auto *point = static_cast<const CgPointQM *>(each);
+        if (!mayBeOfDesign(point->getRole()) || listed.contains(point->getName()))
+            continue;
+        cells.eachNear(point->NewPnt(), [&](const QString &name, double away) {
+            if (away <= 2 * m_roundingInPlan)
+                returning.insert(name, point->getName());
+        });
+    }
+    return returning;
 }
 
 Renumbering CoordinateImport::findRenumbered(const ImportPlan &plan, const ImportOptions &options)

@@ -108,8 +108,8 @@ public:
     /// done here: it may be older.
     SiteEdits::Outcome findPutBack(const ImportPlan &plan, const ImportOptions &options);
 
-    /// Points of the field under whose names the file has others, far away. With the next names that are free here and
-    /// in the file.
+    /// Points of the field, or of other lists, under whose names the file has others, far away. With the next names that
+    /// are free here and in the file, or with those of the ones that gave way to them.
     QHash<QString, QString> findInTheWay(const ImportPlan &plan, const ImportOptions &options);
 
     /// What a revised list does that numbers points anew. The plan is that of the file as it is.
@@ -146,6 +146,9 @@ private:
     QStringList findUnmoved(const QSet<QString> &names, const CoordinateLayout &layout);
     /// The lines that give a point, in the project's coordinates, with the one that has its name already.
     void eachGood(const ImportOptions &options, const std::function<void(CoordinateLine &, const CgPointQM *)> &take);
+    QStringList farFrom(const QHash<QString, PntXYZ> &places, double metres) const;
+    QHash<QString, QString> findGivenWay(
+        const QStringList &inTheWay, const ImportPlan &plan, const QSet<QString> &listed) const;
     void findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits);
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line, bool isZeroMissing = false) const;

@@ -42,7 +42,8 @@ bool isRowBeside(const std::vector<PntXYZ> &places, const PntXYZ &by)
 constexpr double farthestPile = 0.1, farthestAsBuilt = 0.05, leastMoved = 0.01; // in metres
 
 /// One house's piles, or tomorrow's points, are no next version of all. Nor is a point or two a list.
-bool isMost(std::size_t points, std::size_t count) { return count >= 3 && 3 * points >= 2 * count; }
+constexpr std::size_t fewestInList = 3;
+bool isMost(std::size_t points, std::size_t count) { return count >= fewestInList && 3 * points >= 2 * count; }
 
 /// All that came with one earlier list.
 struct EarlierList {
@@ -560,6 +561,24 @@ void RevisedList::findLists()
                 version.push_back(former);
         takeVersion(version);
     }
+}
+
+QStringList RevisedList::findOfOtherLists()
+{
+    findLists();
+    std::vector<std::size_t> known(m_sizes.size());
+    for (const Former &each : m_former)
+        if (each.list != none && each.state != Missing)
+            ++known[std::size_t(each.list)];
+    const auto isRevised = [&](int list) { return isMost(known[std::size_t(list)], m_sizes[std::size_t(list)]); };
+    QStringList names;
+    bool isAnyRevised = false;
+    for (const auto &[point, state, list] : m_former) {
+        isAnyRevised |= list != none && isRevised(list);
+        if (state == Moved && list != none && m_sizes[std::size_t(list)] >= fewestInList && !isRevised(list))
+            names << point->getName();
+    }
+    return isAnyRevised ? names : QStringList();
 }
 
 /// Those that an earlier list had lacked, or had under another name.

@@ -165,6 +165,44 @@ TEST_F(CoordinateExchange, PointsOfTheFieldGiveWayWhereTheFileHasOthersOfTheirNa
     }
 }
 
+TEST_F(CoordinateExchange, PointsOfAnotherListGiveWayAndGetTheirNamesBackWithTheNextOne)
+{
+    const auto list = [](int first, int count, double northing) {
+        QByteArray text;
+        for (int i = 0; i < count; ++i)
+            text += QString("%1,%2,%3,7\n").arg(first + i).arg(northing + i * i).arg(1000 + 4 * i).toLatin1();
+        return text;
+    };
+    const QByteArray house = list(1, 6, 1000), kerb = list(7, 9, 1200), more = list(1, 8, 1000);
+    const ImportOptions options{.replaces = true};
+    const auto take = [&](const QByteArray &text) {
+        open(text);
+        const QHash<QString, QString> names = import.findInTheWay(import.plan(options), options);
+        EXPECT_FALSE(points.RenumberPoints(names));
+        run(options);
+        return names;
+    };
+    using Names = QHash<QString, QString>;
+    const Names exchanged{{"7", "16"}, {"8", "17"}, {"16", "7"}, {"17", "8"}};
+    for (const auto &[text, stamp] : {std::pair(house, "house"), {kerb, "kerb"}}) {
+        QSet<QString> before;
+        for (const CgPoint *point : points.collection()->points())
+            before << point->getName();
+        EXPECT_EQ(take(text), Names());
+        QStringList added;
+        for (const CgPoint *point : points.collection()->points())
+            if (!before.contains(point->getName()))
+                added << point->getName();
+        ASSERT_FALSE(points.EditPoints(added, [stamp](CgPointQM &point) { point.setTimeStamp(stamp); }));
+    }
+    EXPECT_EQ(take(more), Names({{"7", "16"}, {"8", "17"}}));
+    EXPECT_EQ(points.FindPoint("16")->getNorthing(), 1200);
+    EXPECT_EQ(take(kerb), exchanged);
+    EXPECT_EQ(take(more), exchanged);
+    EXPECT_EQ(take(more), Names());
+    EXPECT_EQ(points.GetCount(), 17);
+}
+
 TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTheyAre)
 {
     for (const auto &[name, role] :
