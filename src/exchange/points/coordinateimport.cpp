@@ -532,15 +532,16 @@ Renumbering CoordinateImport::findRenumbered(const ImportPlan &plan, const Impor
 {
     const bool isPlain = options.kept.isEmpty() && options.merged.isEmpty() && options.added.isEmpty()
         && options.corrected.isEmpty() && plan.repeated == 0;
+    const bool hasNew = plan.points > plan.existing; // which may lie where others were
     const auto isSame = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); };
     const double metre = m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
     RenumberedPoints moved(m_points, metre, isSame);
     for (const auto &[name, place] : plan.moved.asKeyValueRange())
-        if (auto point = isPlain ? m_points.pointRecord(name) : std::nullopt) {
+        if (auto point = isPlain && !hasNew ? m_points.pointRecord(name) : std::nullopt) {
             static_cast<PntXYZ &>(*point) = place;
             moved.take(*point, false);
         }
-    if (!moved.isAnyThere()) // as in most lists
+    if (!isPlain || plan.moved.isEmpty() || !(hasNew || moved.isAnyThere())) // as in most lists
         return {};
     RenumberedPoints all(m_points, metre, isSame);
     eachGood(options, [&](CoordinateLine &line, const CgPointQM *known) {

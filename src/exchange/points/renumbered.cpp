@@ -47,6 +47,8 @@ void RenumberedPoints::take(const Pnt &point, bool hasCode)
         m_moved << point.name;
     if (known && hasCode && isSameCode(known->getCode(), point.code))
         m_ofSameCode << point.name;
+    if (hasCode)
+        m_coded << point.name;
     m_listed.push_back(point);
 }
 
@@ -108,6 +110,15 @@ bool RenumberedPoints::haveTheirCodes(const Former &former, const QSet<QString> 
             return false;
     }
     return true;
+}
+
+/// Where a lamp stood, a bollard comes.
+bool RenumberedPoints::hasOtherThings(const Former &former) const
+{
+    return std::ranges::any_of(m_listed, [&](const Pnt &now) {
+        return m_coded.contains(now.name) && former.contains(now.name)
+            && !isSameCode(m_points.FindPoint(former[now.name])->getCode(), now.code);
+    });
 }
 
 /// Piles that were all moved by one bay lie where others were, too, but for the last ones.
@@ -177,13 +188,24 @@ void RenumberedPoints::leaveOut(const QStringList &dropped, const Former &former
     }
     QStringList before = (m_moved + m_staying + QSet<QString>(former.cbegin(), former.cend())).values();
     sortNames(before);
-    const auto besideBefore = neighboursOf(before), beside = neighboursOf(m_names);
+    const auto besideBefore = neighboursOf(before);
     const auto nowOf = [&found](const QString &name) { return found.names.value(name, name); };
     for (const QString &name : dropped)
         found.dropped.push_back({nowOf(name), nowOf(besideBefore[name].first), nowOf(besideBefore[name].second)});
+    QStringList added;
     for (const Pnt &now : m_listed)
         if (!former.contains(now.name))
-            found.added.push_back({now.name, beside[now.name].first, beside[now.name].second});
+            added << now.name;
+    found.added = cornersOf(added);
+}
+
+std::vector<Renumbering::Corner> RenumberedPoints::cornersOf(const QStringList &names) const
+{
+    const auto beside = neighboursOf(m_names);
+    std::vector<Renumbering::Corner> corners;
+    for (const QString &name : names)
+        corners.push_back({name, beside[name].first, beside[name].second});
+    return corners;
 }
 
 Renumbering RenumberedPoints::compare() const
@@ -204,11 +226,18 @@ Renumbering RenumberedPoints::compare() const
     QStringList dropped = (m_moved - QSet<QString>(former.cbegin(), former.cend())).values();
     sortNames(dropped);
     const qsizetype added = qsizetype(m_listed.size()) - former.size();
-    const bool isSure = dropped.isEmpty() ? there > 1 : added == 0 || there > 2 * dropped.size();
+    const bool isSure
+        = dropped.isEmpty() ? there > 1 || !hasOtherThings(former) : added == 0 || there > 2 * dropped.size();
     if (!isSure) // a house has moved by its width
         return {};
     if (!dropped.isEmpty())
         leaveOut(dropped, former, found);
+    QStringList returned;
+    for (const auto &[now, before] : former.asKeyValueRange())
+        if (!earlier.contains(before))
+            returned << now;
+    sortNames(returned);
+    found.returned = cornersOf(returned);
     return found;
 }
 
@@ -229,4 +258,7 @@ void Renumbering::takeLinesAlong(CFigures &figures) const
             if (line && (line->hasPoint(last) || line->hasPoint(next)))
                 figures.InsertPoint(*line, name);
         }
+    for (const auto &[name, last, next] : returned)
+        if (const figure_rec *line = figures.lineBetween(last, next); line && !line->hasPoint(name))
+            figures.InsertPoint(*line, name);
 }

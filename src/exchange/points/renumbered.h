@@ -22,8 +22,9 @@ struct Renumbering {
     /// Those whose places it has no more, while others have got their names. By the new ones, which no list gives.
     std::vector<Corner> dropped = {};
     std::vector<Corner> added = {}; ///< where it drops others
+    std::vector<Corner> returned = {}; ///< that an earlier list had dropped
 
-    /// Once the list is stored: lines that lose corners run as it numbers them.
+    /// Once the list is stored: lines that lose corners, or have lost them, run as it numbers them.
     void takeLinesAlong(CFigures &figures) const;
 };
 
@@ -52,9 +53,11 @@ private:
     using Former = QHash<QString, QString>;
     Former findThere() const;
     QSet<QString> namesBehind() const;
+    bool hasOtherThings(const Former &former) const;
     bool haveTheirCodes(const Former &former, const QSet<QString> &earlier) const;
     bool haveMovedAlike() const;
     void addNearest(Former &former, const QSet<QString> &earlier) const;
+    std::vector<Renumbering::Corner> cornersOf(const QStringList &names) const;
     void leaveOut(const QStringList &dropped, const Former &former, Renumbering &found) const;
 
     const CSvPnts &m_points;
@@ -62,6 +65,6 @@ private:
     IsSamePlace m_isSamePlace;
     QStringList m_names; // of all, as they come
     std::vector<Pnt> m_listed; // new ones, and those that would move
-    QSet<QString> m_moved, m_staying, m_ofSameCode;
+    QSet<QString> m_moved, m_staying, m_ofSameCode, m_coded;
     bool m_hasOthers = false; // it takes the names of other things
 };

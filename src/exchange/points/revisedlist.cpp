@@ -584,16 +584,12 @@ QStringList RevisedList::findOfOtherLists()
 /// Those that an earlier list had lacked, or had under another name.
 std::vector<DesignNote> RevisedList::noteReturned()
 {
-    QHash<QString, bool> notes; // whether the last one of each point is such
-    const auto read = [&](qint64, QByteArrayView record, bool isDamaged) {
-        if (const auto note = isDamaged ? std::nullopt : DesignNote::read(record))
-            notes[note->point] = PointRecipe::read(note->recipe).has_value();
-    };
     std::vector<DesignNote> returned;
-    if (readAllFiles(m_points.raw(), read))
+    QHash<QString, DesignNote> designs;
+    if (readDesigns(m_points, designs))
         return returned;
-    for (const auto &[name, isOtherwiseNamed] : notes.asKeyValueRange()) {
-        const CgPointQM *point = isOtherwiseNamed ? m_points.FindPoint(m_points.nameInRecords(name)) : nullptr;
+    for (const auto &[name, design] : designs.asKeyValueRange()) {
+        const CgPointQM *point = PointRecipe::read(design.recipe) ? m_points.FindPoint(name) : nullptr;
         const Former *former = point ? find(point) : nullptr;
         if (former && former->state != Missing)
             returned.push_back({name, point->NewPnt(), {}});

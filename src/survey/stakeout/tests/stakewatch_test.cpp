@@ -2514,6 +2514,12 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     EXPECT_THAT(take("T1,2700,1400,100,TREE\nT2,2703,1405,100,TREE\nL1,2703,1400,100,LAMP\nL2,2700,1405,100,LAMP\n"),
         HasSubstr("off their design: L2 by 3.000m. Stake again"))
         << "a lamp and a tree change places";
+    take("B1,2750,1400,100,LAMP\nB2,2750,1405,100,LAMP\n");
+    stake(StakeTarget::ofPoint(*points.pointRecord("B2")), *points.pointRecord("B2"), "SB2");
+    EXPECT_EQ(take("B1,2750,1400,100,LAMP\nB2,2750,1402,100,LAMP\nB3,2750,1405,100,LAMP\n"), "") << "one between them";
+    EXPECT_THAT(take("B1,2750,1400,100,LAMP\nB2,2750,1402,100,LAMP\nB3,2750,1407,100,LAMP\nB4,2750,1405,100,BOLLARD\n"),
+        HasSubstr("off their design: B3 by 2.000m. Stake again"))
+        << "another thing in its place";
     take("Q1,2800,1400,100,GATE\nQ2,2800,1405,100,POST\n");
     stake(StakeTarget::ofPoint(*points.pointRecord("Q1")), *points.pointRecord("Q1"), "SQ1");
     EXPECT_EQ(take("Q2,2800,1400,100\nQ1,2800,1405,100\n"), "") << "a list without codes";
@@ -2577,6 +2583,11 @@ TEST_F(RevisedLists, KeepStakesWithTheirPlacesWhereTheListCountsOnWithoutOne)
         for (std::size_t i = 0; i < designs.size(); ++i)
             if (designs[i] > 0)
                 EXPECT_EQ(designOf("S" + names[qsizetype(i)]), (series + QString::number(designs[i])).toStdString());
+        take(list(before));
+        for (const QString &each : names) {
+            EXPECT_EQ(designOf("S" + each), each.toStdString()) << "the next one has them all again";
+            EXPECT_FALSE(watch.leftPoint(each)) << qPrintable(each);
+        }
     }
 }
 
@@ -2613,8 +2624,11 @@ TEST(Renumbering, TakesLinesAlongWhereCornersAreDropped)
     take("1,2000,1400,9\n2,2000,1412,9\n3,2009,1407,9\n4,2017,1407,9\n5,2017,1400,9\nF,2009,1440,9\n");
     EXPECT_EQ(course(0), "1 2 3 4 5 1");
     EXPECT_EQ(course(1), "3-old F") << "a fence that ends there";
-    take("1,2000,1400,9\n2,2009,1407,9\n3,2017,1407,9\n4,2019,1403,9\n5,2017,1400,9\nF,2009,1440,9\n");
-    EXPECT_EQ(course(0), "1 2 3 4 5 1") << "another one is new";
+    take("1,2000,1400,9\n2,2000,1412,9\n3,2009,1412,9\n4,2009,1407,9\n5,2017,1407,9\n6,2017,1400,9\nF,2009,1440,9\n");
+    EXPECT_EQ(course(0), "1 2 3 4 5 6 1") << "it is back";
+    EXPECT_EQ(course(1), "3 F");
+    take("1,2000,1400,9\n2,2009,1412,9\n3,2009,1407,9\n4,2017,1407,9\n5,2019,1403,9\n6,2017,1400,9\nF,2009,1440,9\n");
+    EXPECT_EQ(course(0), "1 2 3 4 5 6 1") << "another one is dropped, and one is new";
 }
 
 // A kerb is lowered at an entrance, and a boundary gets another mark. Their lines run past them.
