@@ -108,8 +108,8 @@ public:
     /// done here: it may be older.
     SiteEdits::Outcome findPutBack(const ImportPlan &plan, const ImportOptions &options);
 
-    /// Points of the field, or of other lists, under whose names the file has others, far away. With the next names that
-    /// are free here and in the file, or with those of the ones that gave way to them.
+    /// Points of the field, or of other lists, under whose names the file has others, far away. With the next names
+    /// that are free here and in the file, or with those of the ones that gave way to them.
     QHash<QString, QString> findInTheWay(const ImportPlan &plan, const ImportOptions &options);
 
     /// What a revised list does that numbers points anew. The plan is that of the file as it is.

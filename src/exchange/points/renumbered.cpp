@@ -52,35 +52,44 @@ void RenumberedPoints::take(const Pnt &point, bool hasCode)
     m_listed.push_back(point);
 }
 
-/// Those that lie where the list has another name.
+/// Those that lie where the list has another name. Where the whole house has moved a little, too, they lie at least
+/// much nearer there than the ones that had the name.
 RenumberedPoints::Former RenumberedPoints::findThere() const
 {
+    constexpr double muchNearer = 10;
+    const QSet<QString> earlier = m_moved + namesBehind();
     PointCells<const CgPointQM *> cells(m_metre);
     for (const CgPoint *each : m_points.collection()->points()) {
         const auto *point = static_cast<const CgPointQM *>(each);
         if (isOfDesign(*point) && !m_staying.contains(point->getName()))
             cells.add(point->NewPnt(), point);
     }
+    const auto isAbout = [&](const CgPointQM &point, const Pnt &now, double away) {
+        const CgPointQM *before = m_moved.contains(now.name) ? m_points.FindPoint(now.name) : nullptr;
+        return before && earlier.contains(point.getName()) && muchNearer * away <= dist(before->NewPnt(), now);
+    };
     Former former;
     QSet<const CgPointQM *> taken;
-    for (const Pnt &now : m_listed) {
-        const CgPointQM *there = nullptr;
-        const double otherFloor = 0.3 * m_metre;
-        double least = 2 * otherFloor;
-        cells.eachNear(now, [&](const CgPointQM *point, double) {
-            const double higher = std::abs(point->getElevation() - now.z);
-            const double unlike
-                = (isDefined(higher) ? higher : 0) + (isSameCode(point->getCode(), now.code) ? 0 : otherFloor);
-            if (higher > otherFloor || unlike > least || taken.contains(point)
-                || !m_isSamePlace(inPlan(point->NewPnt()), inPlan(now)))
-                return;
-            there = point;
-            least = unlike;
-        });
-        if (!there)
-            continue;
-        taken << there;
-        former.insert(now.name, there->getName());
+    for (const bool isExact : {true, false}) {
+        for (const Pnt &now : m_listed) {
+            const CgPointQM *there = nullptr;
+            const double otherFloor = 0.3 * m_metre;
+            double least = 2 * otherFloor;
+            cells.eachNear(now, [&](const CgPointQM *point, double away) {
+                const double higher = std::abs(point->getElevation() - now.z);
+                const double unlike = (isDefined(higher) ? higher : 0) + (isExact ? 0 : away)
+                    + (isSameCode(point->getCode(), now.code) ? 0 : otherFloor);
+                if (higher > otherFloor || unlike > least || taken.contains(point)
+                    || !(isExact ? m_isSamePlace(inPlan(point->NewPnt()), inPlan(now)) : isAbout(*point, now, away)))
+                    return;
+                there = point;
+                least = unlike;
+            });
+            if (!there || former.contains(now.name))
+                continue;
+            taken << there;
+            former.insert(now.name, there->getName());
+        }
     }
     return former;
 }

@@ -26,8 +26,8 @@ public:
     /// A point of the project whose name the new list has, too.
     void take(const CgPoint &point, bool hasMoved);
 
-    /// Instead of comparing: those that the new list moves, though they came with another one, of which it has only a few.
-    /// It may just have got so many points that it reaches their names.
+    /// Instead of comparing: those that the new list moves, though they came with another one, of which it has only a
+    /// few. It may just have got so many points that it reaches their names.
     QStringList findOfOtherLists();
 
     /// Whether nothing but rounding lies between the places, which has added up so many times.

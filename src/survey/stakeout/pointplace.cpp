@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "datamodel/xml/enumerations.h"
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/pointnames.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/sitemove.h"
 #include "job/points/pointstore.h"
@@ -115,11 +116,18 @@ QStringList sideBy(double direction, const QString &corner, const CFigures &figu
                 found->push_back(neighbour);
         }
     }
+    // Control beside a list without codes has none, either.
+    const auto isAkin = [&points, &corner](const Pnt &neighbour) {
+        const bool cameWithIt
+            = points.FindPoint(neighbour.name)->getTimeStamp() == points.FindPoint(corner)->getTimeStamp();
+        return std::pair(cameWithIt, seriesOf(neighbour.name) == seriesOf(corner));
+    };
     const auto side = std::ranges::find_if(next, [&](const Pnt &neighbour) { return isBy(*point, neighbour); });
     if (side == next.end())
         return {};
     const QString end = side->name;
     next.insert(next.end(), beyond.begin(), beyond.end());
+    std::ranges::stable_sort(next, std::greater(), isAkin);
     const auto third = std::ranges::find_if(next, [&end](const Pnt &other) { return other.name != end; });
     return third == next.end() ? QStringList() : QStringList{corner, end, third->name};
 }

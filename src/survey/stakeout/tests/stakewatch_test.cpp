@@ -774,6 +774,9 @@ TEST(Offset, ATypedDirectionTurnsWithAListOnlyWhereAllOfItTurned)
         ASSERT_FALSE(points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::typed()}));
         ASSERT_FALSE(points.EditPoint(
             peg.name, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
+        Pnt control(900, 1900, 100);
+        control.name = QStringLiteral("K1");
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = control, .origin = PointOrigin::typed()}));
         std::vector<PointPlace> pegs;
         for (std::size_t i = 0; i < then.size(); ++i) {
             const QStringList side = sideBy(0, QStringLiteral("L%1").arg(i + 1), site.coding.figures(), points);
