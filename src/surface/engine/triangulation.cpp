@@ -192,15 +192,22 @@ public:
     HeldWalls(const TinInput &input, const Triangulation &surface)
         : m_tin(surface.tin),
           m_isPoint(m_tin.vertices.size()),
-          m_isOnLine(m_tin.vertices.size()),
           m_pieces(input.breakVertices, input.breakLineStarts, surface.vertexOfPoint)
     {
         for (const TinIndex vertex : surface.vertexOfPoint)
             if (vertex != noTinIndex)
                 m_isPoint[vertex] = true;
-        for (const TinIndex point : input.breakVertices)
-            if (const TinIndex vertex = surface.vertexOfPoint[point]; vertex != noTinIndex)
-                m_isOnLine[vertex] = true;
+        for (std::size_t line = 0; line < input.breakLineStarts.size(); ++line) {
+            const std::size_t end = line + 1 < input.breakLineStarts.size() ? input.breakLineStarts[line + 1]
+                                                                            : input.breakVertices.size();
+            for (std::size_t i = input.breakLineStarts[line] + 1; i < end; ++i) {
+                const TinIndex from = surface.vertexOfPoint[input.breakVertices[i - 1]],
+                               to = surface.vertexOfPoint[input.breakVertices[i]];
+                if (from != noTinIndex && to != noTinIndex)
+                    m_next.insert(m_next.end(), {{from, to}, {to, from}});
+            }
+        }
+        std::ranges::sort(m_next);
     }
     /// Where lines cross, the surface has a corner that is none.
     bool isPoint(TinIndex vertex) const { return m_isPoint[vertex]; }
@@ -208,19 +215,37 @@ public:
     /// behind its crown: there the lines cross, or the ground beside the crown is low, and that beside the foot high.
     bool hold(TinIndex foot, TinIndex crown)
     {
-        if (!m_isOnLine[foot] || !m_isOnLine[crown])
+        if (nextTo(foot).empty() || nextTo(crown).empty())
             return false;
         const double middle = (m_tin.vertices[foot].z + m_tin.vertices[crown].z) / 2;
-        const auto isCrossing = [this](TinIndex, TinIndex other) { return !m_isPoint[other]; };
         const auto isGround = [&](TinIndex vertex, TinIndex other) {
             return (m_tin.vertices[other].z > middle) == (vertex == crown) && !m_pieces.contains(vertex, other);
         };
-        return !hasNeighbour(foot, isCrossing) && !hasNeighbour(crown, isCrossing)
+        return !haveCrossingLines(foot, crown)
             && (hasNeighbour(foot, isGround) || hasNeighbour(crown, isGround) || hasCorner(foot, middle)
                 || hasCorner(crown, middle));
     }
 
 private:
+    using Piece = std::pair<TinIndex, TinIndex>;
+    std::ranges::subrange<std::vector<Piece>::const_iterator> nextTo(TinIndex vertex) const
+    {
+        return std::ranges::equal_range(m_next, vertex, {}, &Piece::first);
+    }
+    bool haveCrossingLines(TinIndex foot, TinIndex crown) const
+    {
+        const auto areApart = [this](TinIndex from, TinIndex to, TinIndex one, TinIndex other) {
+            const auto side = [&](TinIndex place) {
+                return orientation(m_tin.vertices[from], m_tin.vertices[to], m_tin.vertices[place]);
+            };
+            return haveOppositeSigns(side(one), side(other));
+        };
+        return std::ranges::any_of(nextTo(foot), [&](const auto &low) {
+            return std::ranges::any_of(nextTo(crown), [&](const auto &high) {
+                return areApart(foot, low.second, crown, high.second) && areApart(crown, high.second, foot, low.second);
+            });
+        });
+    }
     /// Whether a triangle there lies on one side of that height, such as in the corner of a floor.
     bool hasCorner(TinIndex vertex, double middle) const
     {
@@ -242,7 +267,8 @@ private:
     }
 
     const Tin &m_tin;
-    std::vector<bool> m_isPoint, m_isOnLine;
+    std::vector<bool> m_isPoint;
+    std::vector<Piece> m_next; // from each vertex along its lines, there and back
     BreakPieces m_pieces;
     NeighbourLists m_lists;
 };

@@ -404,6 +404,35 @@ TEST(Triangulation, ATrenchMeasuredByItsCornersAloneIsNowhereFilled)
     }
 }
 
+// Each piece has its rim and its bottom, and the second rim begins a little before the end of the first.
+TEST(Triangulation, ATrenchThatWasMeasuredInTwoPiecesIsOpenInBoth)
+{
+    constexpr double length = 8, width = 0.8, wall = 0.03, depth = 1;
+    for (const double overlap : {0.02, 0.05})
+        for (const double aside : {-0.004, 0.002, 0.006}) {
+            std::vector<PntXYZ> points;
+            std::vector<TinIndex> lines, starts;
+            for (const double x : {-4., 4., 12., 20.})
+                for (const double y : {-4., 4.})
+                    points.push_back({x, y, 100});
+            for (const double begin : {0., length - overlap})
+                for (const double inside : {0., wall}) {
+                    const double south = (begin > 0 ? aside : 0) + inside, north = south + width - 2 * inside,
+                                 west = begin + inside, east = (begin > 0 ? 2 : 1) * length - inside;
+                    starts.push_back(TinIndex(lines.size()));
+                    for (TinIndex corner = 0; corner < 5; ++corner)
+                        lines.push_back(TinIndex(points.size()) + corner % 4);
+                    for (const auto &[x, y] : {std::pair(west, south), {east, south}, {east, north}, {west, north}})
+                        points.push_back({x, y, inside > 0 ? 100 - depth : 100});
+                }
+            const auto result
+                = triangulate({.points = onSite(points), .breakVertices = lines, .breakLineStarts = starts});
+            const double volume = -std::get<Volumes>(volumesOf({.top = result->tin, .elevation = 100})).net();
+            EXPECT_NEAR(volume, 2 * depth * length * width, 0.08 * 2 * depth * length * width)
+                << overlap << " before its end, " << aside << " aside";
+        }
+}
+
 TEST(Triangulation, MaximumSideHidesLongTriangles)
 {
     std::vector<PntXYZ> points = pyramid();
