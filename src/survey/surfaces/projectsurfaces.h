@@ -209,7 +209,7 @@ private:
         const std::variant<Volumes, Failure> &other, const Volumes &shown, const SurfaceQM::Unsure &unsure) const;
     SurfaceQM::Unsure unsureOf(
         const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const VolumeGround &ground) const;
-    /// One where that is notable.
+    /// Where that is notable.
     QStringList remarksOnUnsure(const SurfaceQM::Unsure &unsure, const Volumes &shown) const;
     /// What it is with the codes that nobody has ticked since they came, such as those of a pit's edge and bottom.
     QString volumeWithPassedOver(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,

@@ -321,9 +321,13 @@ QStringList ProjectSurfaces::remarksOnUnsure(const SurfaceQM::Unsure &unsure, co
     constexpr double part = 0.07, height = 0.005; // of what was moved, and metres in the mean: no ground is quite even
     const JobState &job = m_sources.project.job();
     const double metre = job.units.ConvertDistance(1, unit::Metre, unit::Display);
-    return unsure.volume > std::max(part * unsure.moved, height * metre * shown.area)
-        ? QStringList(remarkOnUnsure(unsure.volume, namedParts(unsure.older), job))
-        : QStringList();
+    const double notable = std::max(part * unsure.moved, height * metre * shown.area);
+    QStringList remarks;
+    if (unsure.volume > notable)
+        remarks << remarkOnUnsure(text::VolumeUnsure, unsure.volume, namedParts(unsure.older), job);
+    if (unsure.withLeftOut > notable)
+        remarks << remarkOnUnsure(text::VolumeUnsureLeftOut, unsure.withLeftOut, namedPoints(unsure.leftOut), job);
+    return remarks;
 }
 
 /// Where the triangles are sure, ground that only seems to have changed would make another volume. What the surveyor
@@ -335,7 +339,7 @@ bool ProjectSurfaces::isBorneOut(
     constexpr double most = 5; // times what is unsure: a change may go on behind its first triangles
     const auto *volumes = std::get_if<Volumes>(&other);
     return volumes
-        && (unsure.hasUnknown || unsure.volume > sure * unsure.moved
+        && (unsure.hasUnknown || std::max(unsure.volume, unsure.withLeftOut) > sure * unsure.moved
             || std::abs(volumes->positive - shown.positive) + std::abs(volumes->negative - shown.negative)
                 < most * unsure.volume
             || (m_sources.project.settings().surfaces.keptGround > 0

@@ -178,9 +178,9 @@ QString remarkOnGoneRound(const Volumes &inside, const QStringList &corners, con
         .arg(GroundFormat(job).area(inside.area), namedPoints(corners), cutAndFill(rest, job));
 }
 
-QString remarkOnUnsure(double volume, const QString &older, const JobState &job)
+QString remarkOnUnsure(int wording, double volume, const QString &parts, const JobState &job)
 {
-    return CLoadStr(text::VolumeUnsure).arg(GroundFormat(job).volume(volume), older);
+    return CLoadStr(wording).arg(GroundFormat(job).volume(volume), parts);
 }
 
 QString remarkOnUpright(const Triangulation &surface, double slopeArea, const JobState &job)

@@ -69,8 +69,8 @@ double bridgesArea(const nv_surface &surface);
 QString remarkOnBridges(double area, const JobState &job);
 /// Of a volume that has so much of it inside such lines, with their corners.
 QString remarkOnGoneRound(const Volumes &inside, const QStringList &corners, const Volumes &rest, const JobState &job);
-/// Of a volume that may be wrong by so much, as the ground may have changed at these points.
-QString remarkOnUnsure(double volume, const QString &older, const JobState &job);
+/// Of a volume that may be wrong by so much, as the ground may or may not have changed there.
+QString remarkOnUnsure(int wording, double volume, const QString &parts, const JobState &job);
 /// In one line, such as "12.3 m³ cut, 4.5 m³ fill". Volumes that have the same text are shown as the same.
 QString cutAndFill(const Volumes &volumes, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);

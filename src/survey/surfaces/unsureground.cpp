@@ -17,7 +17,13 @@ constexpr double sameHeight = 0.04, sameEdge = 0.05; // metres: nobody measures 
 struct Change {
     double height = 0;
     bool isKnown = false; // else nothing was measured there before
-    bool isEitherWay = false; // right beside a wall, it may as well have been filled as dug
+    double lowest = 0, highest = 0; // right beside a wall, it may be any of these
+    /// Upwards or downwards it is so large at least.
+    double least(bool isUp) const
+    {
+        const double from = isUp ? lowest : -highest, to = isUp ? highest : -lowest;
+        return from > 0 ? from : std::max(to, 0.);
+    }
 };
 
 /// A vertex of the triangles.
@@ -84,6 +90,7 @@ public:
         for (const auto &[triangle, area] : m_within)
             addIsland(triangle, area);
         m_found.volume = std::max(std::abs(m_allRaised), std::abs(m_allKept));
+        restore();
         m_found.hasUnknown = m_unknownArea > notable * m_area;
         nameOlder();
         return std::move(m_found);
@@ -132,31 +139,39 @@ private:
     bool isNear(const PntXYZ &place) const { return m_reach.meets(PlanBox::around({&place, 1})); }
     Change changeAt(const PntXYZ &place, GroundSheet &was) const
     {
-        const double beside = sameEdge * m_metre, same = sameHeight * m_metre;
-        double lowest = 0, highest = 0, least = std::numeric_limits<double>::infinity();
-        for (const auto &[east, north] : {std::pair(0, 0), {1, 0}, {0, 1}, {-1, 0}, {0, -1}}) {
-            const double change = place.z - was.at({place.x + east * beside, place.y + north * beside});
-            if (!isDefined(change))
-                continue;
-            if (std::abs(change) < std::abs(least))
-                least = change;
-            lowest = std::min(lowest, change);
-            highest = std::max(highest, change);
-        }
-        if (std::isinf(least))
+        const double beside = sameEdge * m_metre;
+        std::vector<double> changes;
+        for (const auto &[east, north] : {std::pair(0, 0), {1, 0}, {0, 1}, {-1, 0}, {0, -1}})
+            if (const double z = was.at({place.x + east * beside, place.y + north * beside}); isDefined(z))
+                changes.push_back(place.z - z);
+        if (changes.empty())
             return {};
-        const double most = highest > -lowest ? highest : lowest;
-        return {std::abs(least) > same ? most : least, true, std::min(highest, -lowest) > same};
+        const auto [lowest, highest] = std::ranges::minmax(changes);
+        const auto [least, most] = std::ranges::minmax(changes, {}, [](double change) { return std::abs(change); });
+        return {std::abs(least) > sameHeight * m_metre ? most : least, true, lowest, highest};
     }
-    /// What the surveyor has left out was ground until something else was measured there.
-    void eraseFormer(std::vector<PresentGround> &present, const std::vector<PresentGround> &measured) const
+    /// What the surveyor has left out was ground until something else was measured there. That may have changed far
+    /// less, such as a trench that was dug a little deeper around a lawn.
+    void eraseFormer(std::vector<PresentGround> &present, const std::vector<PresentGround> &measured)
     {
         const auto isLeftOut = [this](const PresentGround &point) { return m_points[point.number].isLeftOut; };
         if (std::ranges::none_of(present, isLeftOut))
             return;
+        const double same = sameEdge * m_metre;
+        std::map<std::pair<double, double>, Change> changes;
+        for (const auto &[number, session, place] : measured)
+            changes[{place.x, place.y}] = m_changes[number];
         GroundSheet is(measured, m_pieces, m_keepGoing);
         std::erase_if(present, [&](const PresentGround &point) {
-            return isLeftOut(point) && std::abs(is.at(point.place) - point.place.z) > sameEdge * m_metre;
+            const GroundSheet::Stand stand = isLeftOut(point) ? is.standOf(point.place) : GroundSheet::Stand();
+            if (!(std::abs(stand.above) > same))
+                return false;
+            double change = 0;
+            for (const PntXYZ &corner : is.corners(stand.triangle))
+                change = std::max(change, changes[{corner.x, corner.y}].least(stand.above < 0));
+            if (change > same && std::abs(stand.above) > 2 * change)
+                m_found.leftOut.push_back(point.number);
+            return true;
         });
     }
     void findCorners()
@@ -262,7 +277,7 @@ private:
         constexpr double part = 0.25;
         const Corner &older = *m_corners[vertex];
         return step.isFromEdge && older.isPoint() && m_pieces.contains(older.ends[0])
-            && step.height * newer.change.height > 0 && !newer.change.isEitherWay
+            && step.height * newer.change.height > 0 && newer.change.least(step.height < 0) < sameHeight * m_metre
             && std::abs(older.change.height) < part * std::abs(newer.change.height)
             && !m_outlines[newer.session].reachesAround(m_tin.vertices[vertex], sameEdge * m_metre);
     }
@@ -306,6 +321,21 @@ private:
         if (std::ranges::all_of(face,
                 [&](TinIndex vertex) { return m_raised[vertex] != 0 && m_corners[vertex]->session == first->session; }))
             m_allRaised += (m_raised[face[0]] + m_raised[face[1]] + m_raised[face[2]]) / 3 * area;
+    }
+    /// What was left out and may still be there.
+    void restore()
+    {
+        std::map<TinIndex, double> most; // by triangle
+        TinWalker walker;
+        for (const std::size_t number : m_found.leftOut) {
+            const PntXYZ &place = m_points[number].place;
+            if (const double above = place.z - walker.elevationAt(m_tin, place.x, place.y); isDefined(above))
+                takeLarger(most[walker.triangle()], above);
+        }
+        for (const auto &[triangle, area] : m_within)
+            if (const auto found = most.find(triangle); found != most.end())
+                m_found.withLeftOut += found->second * area / 3;
+        m_found.withLeftOut = std::abs(m_found.withLeftOut);
     }
     void nameOlder()
     {

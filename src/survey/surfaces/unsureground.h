@@ -12,9 +12,13 @@ struct UnsureGround {
     /// Notable parts lie beside what was measured where nothing was known of the ground before: that doesn't tell
     /// whether it has changed.
     bool hasUnknown = false;
+    /// So much more or less it would be with what was left out though the ground has changed far less around it, such
+    /// as the lawn amid a trench that was only dug a little deeper.
+    double withLeftOut = 0;
     double moved = 0; // what was dug and filled at all, about
     /// The older points on which it depends most, and the pieces of lines between them that run through. A few of them.
     std::vector<std::array<std::size_t, 2>> older = {}; // a point twice
+    std::vector<std::size_t> leftOut = {};
 };
 
 /// Of a surface that was made of these points, within the boundary if there is one.
