@@ -204,7 +204,8 @@ void JobSoFar::noteLevel(const QString &record)
     const QString point = fieldOf(record, 1);
     if (isRecord(record, "AP") && std::exchange(m_isPuttingBack, false))
         return m_levels.putBack(nameIn(point));
-    if (const auto move = isRecord(record, "AP") ? moving(point) : std::nullopt)
+    const bool isMoved = isRecord(record, "AP") && m_siteMove.name == point.trimmed();
+    if (const auto move = isMoved && m_levels.isKnown(nameIn(point)) ? moving(point) : std::nullopt)
         return m_levels.raise(nameIn(point), move->move.rise);
     // What it was given since stands in place of what the sight gave.
     const bool isSighted = isDefined(m_benchmark) || (m_levels.isSighted() && isGivenSince(point)),
@@ -623,7 +624,9 @@ void JobSoFar::noteBases(const ComputedNote &computed)
 
 std::optional<JobSoFar::Moving> JobSoFar::moving(const QString &point) const
 {
-    const auto move = m_siteMove.name == point.trimmed() ? SiteMove::fromText(m_siteMove.text) : std::nullopt;
+    if (m_siteMove.name != point.trimmed())
+        return std::nullopt;
+    const auto &move = m_siteMoves.read(m_siteMove.text);
     return move && crds_xyDefined(move->from) ? std::optional(Moving{*move, m_computedFrom}) : std::nullopt;
 }
 

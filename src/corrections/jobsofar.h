@@ -242,6 +242,7 @@ private:
     bool m_areHeightsNew = false; // nothing was recorded since
     std::optional<ReplayNote> m_note, m_nextNote;
     ReplayNote m_siteMove; // of the next point
+    mutable SiteMoveReader m_siteMoves;
     QHash<QString, PntXYZ> m_computedFrom; // of the points computed next, one step behind the other
     bool m_areBasesNew = true; // the next ones
     Levels m_levels;

@@ -56,8 +56,7 @@ void Levels::give(const QString &point)
 
 void Levels::raise(const QString &point, double by)
 {
-    if (m_names.contains(point) || m_observed.contains(point))
-        m_raised[point] = {m_raised[point].all + by, by};
+    m_raised[point] = {m_raised[point].all + by, by};
     m_station = -1;
 }
 

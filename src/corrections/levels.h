@@ -30,6 +30,8 @@ public:
     void observe(const QString &point, const Place &station, double rise);
     /// Otherwise than by a level.
     void give(const QString &point);
+    /// Others need not be raised.
+    bool isKnown(const QString &point) const { return m_names.contains(point) || m_observed.contains(point); }
     /// With the site. Whatever was levelled there stays so.
     void raise(const QString &point, double by);
     /// The last time that it was raised is undone.

@@ -1,5 +1,6 @@
 #include "corrections/presentsite.h"
 
+#include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
 #include "job/notes/replaynote.h"
@@ -7,6 +8,7 @@
 #include <QHash>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -55,19 +57,45 @@ private:
     QHash<QString, int> m_undone;
 };
 
-/// What was measured from stations that were deleted since, by their names.
-QHash<QString, QStringList> shotsFromDeleted(const QStringList &lines)
-{
-    QHash<QString, QStringList> shots;
-    for (const QString &record : lines)
-        if (isRecord(record, "DP"))
-            shots[fieldOf(record, 1).trimmed()];
-    for (const QString &record : shots.isEmpty() ? QStringList() : lines)
-        if (const auto from = isRecord(record, {"SS", "TR"}) ? shots.find(fieldOf(record, 1).trimmed()) : shots.end();
-            from != shots.end())
-            *from << fieldOf(record, 2).trimmed();
-    return shots;
-}
+/// Those whose places count: others may be a million. By any name that they have had.
+class StationsAndMarks {
+public:
+    StationsAndMarks(const QStringList &lines, const RecordsAhead &ahead)
+    {
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            const QString &record = lines[line];
+            if (isRecord(record, {"OC", "RE"}))
+                m_names.insert(fieldOf(record, 1).trimmed());
+            else if (isRecord(record, "DP"))
+                m_shotsFromDeleted[fieldOf(record, 1).trimmed()];
+            if (isRecord(record, "RE"))
+                m_names.insert(ahead.benchmarkBehind(line));
+            else if (const auto rename = renameIn(record))
+                m_names.insert({rename->name, rename->text});
+        }
+        for (const QString &record : m_shotsFromDeleted.empty() ? QStringList() : lines) {
+            const auto station = isRecord(record, {"SS", "TR"}) ? m_shotsFromDeleted.find(fieldIn(record, 1).trimmed())
+                                                                : m_shotsFromDeleted.end();
+            if (station == m_shotsFromDeleted.end())
+                continue;
+            station->second << fieldOf(record, 2).trimmed();
+            m_names.insert(station->second.last());
+        }
+    }
+    bool contains(QStringView name) const { return m_names.contains(name); }
+    QStringList shotsFromDeleted(const QString &station) const
+    {
+        const auto found = m_shotsFromDeleted.find(station);
+        return found == m_shotsFromDeleted.end() ? QStringList() : found->second;
+    }
+
+private:
+    std::set<QString, std::less<>> m_names;
+    std::map<QString, QStringList, std::less<>> m_shotsFromDeleted;
+};
+
+/// The point that a record of a place or a note is about.
+QStringView pointIn(const QString &record) { return fieldIn(record, 1).trimmed(); }
 
 bool isNoteOf(const QString &record, const QString &point)
 {
@@ -91,20 +119,26 @@ bool isMovedWithSite(const QStringList &lines, qsizetype line)
 
 PresentSite::PresentSite(const QStringList &recorded) : m_recorded(recorded), m_lines(recorded)
 {
-    m_hasMoved
-        = std::ranges::any_of(recorded, [](const QString &record) { return record.startsWith(u"--QM:Remember,"); });
+    const auto isSight = [](const QString &record) { return isRecord(record, "RE"); };
+    const auto isMove = [](const QString &record) { return record.startsWith(u"--QM:Remember,"); };
+    m_hasMoved = std::ranges::any_of(recorded, isSight) && std::ranges::any_of(recorded, isMove);
     if (!m_hasMoved)
         return;
     const RecordsAhead ahead(recorded);
-    const QHash<QString, QStringList> shots = shotsFromDeleted(recorded);
+    const StationsAndMarks known(recorded, ahead);
     MovesSince moves;
     for (qsizetype line = recorded.size() - 1; line >= 0; --line) {
         const QString &record = recorded[line];
-        const QString point = fieldOf(record, 1).trimmed();
-        if (const auto note = record.startsWith(u"--QM:") ? ReplayNote::read(record.toUtf8()) : std::nullopt) {
-            moves.read(*note);
+        const bool isNote = isMove(record) || record.startsWith(u"--QM:Restore,") || record.startsWith(u"--QM:Rename,");
+        if ((!isNote && !isRecord(record, {"RE", "AP", "SP", "GS", "GK", "OC", "DP"}))
+            || !known.contains(pointIn(record)))
+            continue;
+        const QString point = pointIn(record).toString();
+        if (isNote) {
+            if (const auto note = ReplayNote::read(record.toUtf8()))
+                moves.read(*note);
         } else if (isRecord(record, "DP")) {
-            moves.endStation(point, shots[point]);
+            moves.endStation(point, known.shotsFromDeleted(point));
         } else if (isRecord(record, "RE")) {
             const QString benchmark = ahead.benchmarkBehind(line);
             m_moves.emplace(line, moves.of(point));
@@ -112,7 +146,7 @@ PresentSite::PresentSite(const QStringList &recorded) : m_recorded(recorded), m_
             m_lines[line] = raised(record, benchmarkField, m_rises[line]);
         } else if (isRecord(record, "AP") && (ahead.isPuttingBack(line) || isMovedWithSite(recorded, line))) {
             leaveOut(line, point);
-        } else if (isRecord(record, {"SP", "GS", "GK", "AP", "OC"})) {
+        } else {
             m_lines[line] = raised(record, elevationField, moves.of(point).rise);
         }
     }

@@ -32,3 +32,18 @@ struct SiteMove {
     QString text() const;
     static std::optional<SiteMove> fromText(const QString &text);
 };
+
+/// Reads what each point of a site tells again.
+class SiteMoveReader {
+public:
+    const std::optional<SiteMove> &read(const QString &text)
+    {
+        if (text != m_text)
+            m_move = SiteMove::fromText(m_text = text);
+        return m_move;
+    }
+
+private:
+    QString m_text;
+    std::optional<SiteMove> m_move;
+};

@@ -6,6 +6,7 @@
 #include "job/notes/depthnote.h"
 #include "job/notes/replaynote.h"
 #include "job/notes/sightnote.h"
+#include "job/notes/sitemove.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/basesites.h"
 #include "job/replay/replaymode.h"
@@ -300,6 +301,7 @@ private:
     bool m_isNearEnd = false, m_keepsStakes = false, m_keepsSights = false;
     bool m_isTraverseAdjustment = false; // the points that come next
     std::optional<ReplayNote> m_note; // about the record being read
+    SiteMoveReader m_siteMoves;
     std::optional<ReplayNote> m_nextNote;
     // By name, since the project may have these points under other names by now, or not at all.
     QString m_station;

@@ -434,7 +434,7 @@ void RawReplay::keepStake(Fields fields)
 /// Older records do not tell whether what is corrected of the point goes along.
 void RawReplay::moveWithSite(const ReplayNote &note)
 {
-    const SiteMove move = SiteMove::fromText(note.text).value_or(SiteMove());
+    const SiteMove move = m_siteMoves.read(note.text).value_or(SiteMove());
     m_points->remember(note.name, crds_xyDefined(move.from) ? move.rise : undefined);
 }
 
