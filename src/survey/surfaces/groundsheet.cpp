@@ -33,39 +33,38 @@ bool areLayers(const Corners &one, const Corners &other, double apart, double la
 
 GroundSheet::GroundSheet(const std::vector<PresentGround> &points, const LinePieces &pieces, const KeepGoing &keepGoing)
 {
+    nv_surface surface;
     std::unordered_map<std::size_t, TinIndex> onLines;
     for (const PresentGround &point : points) {
         if (pieces.contains(point.number))
-            onLines.emplace(point.number, TinIndex(m_surface.points.size()));
-        m_surface.points.push_back(point.place);
+            onLines.emplace(point.number, TinIndex(surface.points.size()));
+        surface.points.push_back(point.place);
     }
     for (const auto &[number, start] : onLines) {
         const auto [from, to] = pieces.equal_range(number);
         for (auto piece = from; piece != to; ++piece)
             if (const auto end = onLines.find(piece->second); end != onLines.end() && number < piece->second) {
-                m_surface.break_line_starts.push_back(TinIndex(m_surface.break_vertices.size()));
-                m_surface.break_vertices.insert(m_surface.break_vertices.end(), {start, end->second});
+                surface.break_line_starts.push_back(TinIndex(surface.break_vertices.size()));
+                surface.break_vertices.insert(surface.break_vertices.end(), {start, end->second});
             }
     }
-    nv_tin_build(m_surface, {}, keepGoing);
-    if (const Tin *tin = m_surface.tin())
-        for (TinIndex edge = 0; edge < tin->twins.size(); ++edge)
-            if (tin->twins[edge] == noTinIndex)
-                m_outline.push_back(edge);
+    nv_tin_build(surface, {}, keepGoing);
+    if (!surface.tin())
+        return;
+    m_lines = surface.breakPieces();
+    m_tin = withoutBridges(*surface.tin(), m_lines, std::numeric_limits<double>::infinity());
+    m_outline = outlineOf(*m_tin);
 }
 
 void GroundSheet::leaveOutBridges()
 {
-    if (!m_surface.tin())
-        return;
-    auto bare = std::make_shared<Triangulation>(*m_surface.triangulation);
-    bare->tin = withoutBridges(bare->tin, m_surface.breakPieces());
-    m_surface.triangulation = std::move(bare);
+    if (m_tin)
+        m_tin = withoutBridges(*m_tin, m_lines);
 }
 
 double GroundSheet::at(const PntXYZ &place)
 {
-    return m_surface.tin() ? m_walker.elevationAt(*m_surface.tin(), place.x, place.y) : undefined;
+    return m_tin ? m_walker.elevationAt(*m_tin, place.x, place.y) : undefined;
 }
 
 std::optional<Corners> GroundSheet::cornersAround(const PntXYZ &place)
@@ -96,7 +95,7 @@ std::optional<GroundSheet::Stand> GroundSheet::standAtEdge(const PntXYZ &place, 
             closest = Stand{place.z - z, triangle};
     };
     for (const TinIndex edge : m_outline) {
-        const PntXYZ &from = m_surface.tin()->start(edge), &to = m_surface.tin()->start(nextEdge(edge));
+        const PntXYZ &from = m_tin->start(edge), &to = m_tin->start(nextEdge(edge));
         if (distanceToSegment(place, from, to) > far)
             continue;
         const double along = (place.x - from.x) * (to.x - from.x) + (place.y - from.y) * (to.y - from.y);
@@ -114,7 +113,7 @@ std::optional<GroundSheet::Stand> GroundSheet::standAtEdge(const PntXYZ &place, 
 std::vector<std::size_t> GroundSheet::regions(
     const std::vector<TinIndex> &begins, const std::function<bool(const PntXYZ &)> &hasChanged) const
 {
-    const Tin &tin = *m_surface.tin();
+    const Tin &tin = *m_tin;
     const double tooLong = 4 * usualSideSquared();
     std::vector<std::size_t> regions(tin.triangleCount(), noRegion);
     for (std::size_t region = 0; region < begins.size(); ++region) {
@@ -143,7 +142,7 @@ double GroundSheet::longestSideSquared(TinIndex triangle) const
 double GroundSheet::usualSideSquared() const
 {
     std::vector<double> sides;
-    for (TinIndex triangle = 0; triangle < m_surface.tin()->triangleCount(); ++triangle)
+    for (TinIndex triangle = 0; triangle < m_tin->triangleCount(); ++triangle)
         sides.push_back(longestSideSquared(triangle));
     const auto middle = sides.begin() + std::ptrdiff_t(sides.size() / 2);
     std::ranges::nth_element(sides, middle);

@@ -34,7 +34,7 @@ public:
     void leaveOutBridges();
     /// Undefined off the sheet.
     double at(const PntXYZ &place);
-    Corners corners(TinIndex triangle) const { return m_surface.tin()->triangle(triangle); }
+    Corners corners(TinIndex triangle) const { return m_tin->triangle(triangle); }
     std::optional<Corners> cornersAround(const PntXYZ &place);
     /// Of the triangle in which one goes from a point of it to the middle of another triangle.
     std::optional<Corners> cornersTowards(const Corners &other, const PntXYZ &point);
@@ -58,7 +58,8 @@ private:
     double longestSideSquared(TinIndex triangle) const;
     double usualSideSquared() const;
 
-    nv_surface m_surface;
+    BreakPieces m_lines;
+    std::optional<Tin> m_tin; // without the angle of an L that was measured by a closed line: that tells nothing of it
     TinWalker m_walker;
     std::vector<TinIndex> m_outline; // edges
 };

@@ -162,6 +162,33 @@ void measure(const std::vector<Ring> &rings, std::vector<DatedGround> &points, G
     }
 }
 
+TEST(FormerGround, IsTheFloorOfATrenchRoundACornerButNothingInTheCorner)
+{
+    for (const double height : {-0.4, -1.2}) { // filled in part, and dug deeper
+        SCOPED_TRACE(height);
+        std::vector<DatedGround> points{{.place = {5, 5, 100}}, {.place = {3, 2.5, 100}}};
+        for (const auto &[x, y] : {std::pair(-5, -5), {5, -5}, {14, -5}, {14, 5}, {14, 14}, {5, 14}, {-5, 14}, {-5, 5}})
+            points.push_back({.place = {double(x), double(y), 100}});
+        GroundLines lines;
+        const auto measure = [&](int day, double inside, double above) {
+            const std::size_t first = points.size();
+            const double begin = inside, end = 0.8 - inside;
+            for (const auto &[x, y] : {std::pair(begin, begin), {9 - inside, begin}, {9 - inside, end}, {end, end},
+                     {end, 8 - inside}, {begin, 8 - inside}}) {
+                lines.pieces.push_back({points.size(), first + (points.size() - first + 1) % 6});
+                points.push_back({{x, y, 100 + above}, secondsOfDay * day});
+            }
+            return first;
+        };
+        measure(3, 0, 0);
+        const std::size_t floor = measure(3, 0.05, -1);
+        measure(5, 0.04, height);
+        std::vector<std::size_t> expected(6);
+        std::iota(expected.begin(), expected.end(), floor);
+        EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAreArray(expected));
+    }
+}
+
 TEST(FormerGround, IsTheWholeHeapThatHasGone)
 {
     for (const double half : {3., 5., 7.}) {
