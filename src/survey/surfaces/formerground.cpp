@@ -854,16 +854,18 @@ private:
     std::vector<std::pair<PresentGround, double>> m_changed; // and by how much the ground fell there
 };
 
-/// Where an area that was measured anew holds any of the former ground, so is all that the ground has moved away from.
+/// Where an area that was measured anew surely holds any of the former ground, so is all that the ground has moved away
+/// from there.
 void completeChanges(
     FormerGround &former, std::vector<bool> &isFormer, const std::vector<ChangedArea> &changes, qint64 settled)
 {
+    constexpr std::size_t fewest = 2; // a single one may lie on the side of a heap whose top was measured last
     const std::set<std::array<std::size_t, 2>> pieces(former.pieces.begin(), former.pieces.end());
     for (const ChangedArea &area : changes) {
-        const auto isKnown = [&](std::size_t number) { return isFormer[number]; };
-        if (area.second <= settled
-            || (std::ranges::none_of(area.points, isKnown)
-                && std::ranges::none_of(area.pieces, [&](const auto &ends) { return pieces.contains(ends); })))
+        const bool isSure = area.sure >= fewest
+            || std::ranges::any_of(area.points, [&](std::size_t number) { return isFormer[number]; })
+            || std::ranges::any_of(area.pieces, [&](const auto &ends) { return pieces.contains(ends); });
+        if (!isSure || area.second <= settled)
             continue;
         for (const std::size_t number : area.points)
             if (!isFormer[number]) {
@@ -1023,8 +1025,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
             isFormer[number] = true;
             former.points.push_back(number);
         }
-    if (!former.points.empty() || !former.pieces.empty())
-        completeChanges(former, isFormer, newestGround(points, lines, metre, {}, keepGoing).changes, settled);
+    completeChanges(former, isFormer, newestGround(points, lines, metre, {}, keepGoing).changes, settled);
     std::ranges::sort(former.pieces);
     former.pieces.erase(std::ranges::unique(former.pieces).begin(), former.pieces.end()); // two lines may have one
     std::erase_if(former.pieces, [&isFormer](const auto &ends) { return isFormer[ends[0]] || isFormer[ends[1]]; });

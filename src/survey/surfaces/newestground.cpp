@@ -16,6 +16,7 @@ namespace {
 
 // In metres. Nobody measures an edge, or a section, again at quite the same place.
 constexpr double sameHeight = 0.08, thinnestLayer = 0.02, sameEdge = 0.1, sectionsApart = 1.25;
+constexpr double surelyOff = 0.15; // more than a kerb is high
 
 using Triangles = std::vector<Corners>;
 
@@ -61,6 +62,30 @@ std::vector<std::size_t> partsOf(const Tin &tin)
                     open.push_back(tin.twins[edge] / 3);
         }
     return parts;
+}
+
+/// What lies between open lines alone may be as it was, such as a road between the beds of its ditches.
+std::vector<bool> onOpenLines(const Tin &tin, const BreakPieces &lines)
+{
+    std::vector<std::vector<TinIndex>> next(tin.vertices.size());
+    for (TinIndex edge = 0; edge < tin.corners.size(); ++edge) {
+        const TinIndex from = tin.corners[edge], to = tin.corners[nextEdge(edge)];
+        if (lines.contains(from, to) && (tin.twins[edge] == noTinIndex || edge < tin.twins[edge])) {
+            next[from].push_back(to);
+            next[to].push_back(from);
+        }
+    }
+    std::vector<bool> isOpen(next.size());
+    for (TinIndex vertex = 0; vertex < next.size(); ++vertex)
+        for (std::vector<TinIndex> open{vertex}; next[vertex].size() == 1 && !open.empty();) {
+            const TinIndex reached = open.back();
+            open.pop_back();
+            if (isOpen[reached])
+                continue;
+            isOpen[reached] = true;
+            open.insert(open.end(), next[reached].begin(), next[reached].end());
+        }
+    return isOpen;
 }
 
 BoxIndex indexOf(const Triangles &triangles)
@@ -150,8 +175,9 @@ void hideIslands(
 class Patch {
 public:
     /// Heights that differ by less than this tell of no change.
-    Patch(Tin tin, double metre, double sameHeight)
+    Patch(Tin tin, const BreakPieces &lines, double metre, double sameHeight)
         : m_tin(std::move(tin)),
+          m_isOpen(onOpenLines(m_tin, lines)),
           m_metre(metre),
           m_sameHeight(sameHeight),
           m_parts(partsOf(m_tin)),
@@ -168,10 +194,15 @@ public:
     TinIndex triangle() const { return m_walker.triangle(); } // of at()
     Corners corners(TinIndex triangle) const { return m_tin.triangle(triangle); }
     std::size_t partOf(TinIndex triangle) const { return m_parts[triangle]; }
+    bool isBetweenOpenLines(TinIndex triangle) const
+    {
+        return std::ranges::all_of(m_tin.face(triangle), [this](TinIndex corner) { return m_isOpen[corner]; });
+    }
 
     struct Beside {
         PntXYZ edge;
         PntXYZ behind; // a little farther away from that than the place
+        PntXYZ outside; // a little off the patch
         TinIndex triangle;
     };
     std::optional<Beside> beside(const PntXYZ &place, double farthest)
@@ -192,7 +223,10 @@ public:
                          north = place.y - on.y - little * (to.x - from.x),
                          step = farther * m_metre / std::hypot(east, north);
             nearest = {pointBetween(from, to, dist(from, on) / side),
-                {place.x + step * east, place.y + step * north, place.z}, m_outlineTriangles[number]};
+                {place.x + step * east, place.y + step * north, place.z},
+                {on.x + farther * m_metre * (to.y - from.y) / side, on.y - farther * m_metre * (to.x - from.x) / side,
+                    place.z},
+                m_outlineTriangles[number]};
         }
         return nearest;
     }
@@ -263,6 +297,7 @@ private:
     }
 
     Tin m_tin;
+    std::vector<bool> m_isOpen;
     double m_metre, m_sameHeight;
     std::vector<std::size_t> m_parts;
     Triangles m_triangles;
@@ -355,7 +390,7 @@ private:
             return 2 * std::ranges::count_if(session, isAmongLast) >= std::ptrdiff_t(session.size());
         }
         const BreakPieces lines = measured.breakPieces();
-        Patch area(withoutBridges(*measured.tin(), lines, longestOpenSide(*measured.tin(), lines)), m_metre,
+        Patch area(withoutBridges(*measured.tin(), lines, longestOpenSide(*measured.tin(), lines)), lines, m_metre,
             sameHeight * m_metre);
         const auto isWithin = [&](std::size_t number) { return isDefined(area.at(m_points[number].place)); };
         const auto isEdgeAgain = [&](std::size_t number) {
@@ -468,7 +503,7 @@ private:
         m_sameHeight = (isThinLayer(tin, around) ? thinnestLayer : sameHeight) * m_metre;
         hideIslands(tin, lines, m_metre, [this](const Corners &triangle) { return liesOnGround(triangle); });
         if (tin.shownCount() > 0)
-            lay(Patch(std::move(tin), m_metre, m_sameHeight), lines.isEmpty());
+            lay(Patch(std::move(tin), lines, m_metre, m_sameHeight), lines.isEmpty());
         m_before = nullptr;
     }
     /// Sand or asphalt lies a little above nearly all that was measured before.
@@ -496,7 +531,7 @@ private:
             if (above) {
                 found.points.push_back({number, *above});
                 former.insert(number);
-                if (ChangedArea *area = changeAt(patch, m_points[number].place, *above))
+                if (ChangedArea *area = tellsOf(number) ? changeAt(patch, m_points[number].place, *above) : nullptr)
                     area->points.push_back(number);
             }
             return above.has_value();
@@ -506,8 +541,10 @@ private:
                 [&](const auto &piece) { return former.contains(piece[0]) + former.contains(piece[1]) == formerEnds; });
         };
         const bool hasFormerLines = findFormerLines(patch);
-        for (auto &[part, area] : m_changes)
+        for (auto &[part, area] : m_changes) {
+            area.second = m_points[m_last.front()].second;
             found.changes.push_back(std::move(area));
+        }
         if (found.points.empty() && found.pieces.empty())
             return;
         // Outside the patch, a line that runs into it is still an edge of the ground.
@@ -574,7 +611,7 @@ private:
                 const double away = std::min(dist(place, course.front()), dist(place, course.back()));
                 return std::abs(place.z - patch.at(place)) > steepest * away;
             };
-            if (const auto place = std::ranges::find_if(places, breaksOff); place != places.end())
+            if (const auto place = std::ranges::find_if(places, breaksOff); place != places.end() && tellsOf(from))
                 if (ChangedArea *area = changeAt(patch, *place, place->z - patch.at(*place)))
                     area->pieces.push_back(found.pieces.back());
         }
@@ -585,12 +622,35 @@ private:
     ChangedArea *changeAt(Patch &patch, const PntXYZ &place, double above)
     {
         constexpr double part = 0.4;
-        const auto hasMoved = [&](const PntXYZ &corner) { return (at(corner) - corner.z) / above > part; };
         const auto beside = isDefined(patch.at(place)) ? std::nullopt : patch.beside(place, sectionsApart);
         const TinIndex triangle = beside ? beside->triangle : patch.triangle();
-        if ((beside && !isDefined(at(beside->behind))) || std::ranges::none_of(patch.corners(triangle), hasMoved))
+        const auto hasMoved = [&](const PntXYZ &corner) { return (at(corner) - corner.z) / above > part; };
+        if ((beside && !isDefined(at(beside->behind))) || isOnWallAround(patch, place)
+            || std::ranges::none_of(patch.corners(triangle), hasMoved))
             return nullptr;
-        return &m_changes.try_emplace(patch.partOf(triangle), m_points[m_last.front()].second).first->second;
+        ChangedArea &area = m_changes[patch.partOf(triangle)];
+        const auto liesBeyondAll = [&](const PntXYZ &corner) {
+            const auto was = cornersAround(corner);
+            return was && std::ranges::all_of(*was, [&](const PntXYZ &other) {
+                const double fall = other.z - corner.z;
+                return fall / above > part && std::abs(fall) > surelyOff * m_metre;
+            });
+        };
+        area.sure += !beside && std::abs(above) > surelyOff * m_metre && !patch.isBetweenOpenLines(triangle)
+            && std::ranges::any_of(patch.corners(triangle), liesBeyondAll);
+        return &area;
+    }
+    /// A list may be older than its day.
+    bool tellsOf(std::size_t number) const
+    {
+        return m_points[m_last.front()].isMeasured || !m_points[number].isMeasured;
+    }
+    /// Gravel may be measured a little beyond the rim of its box.
+    bool isOnWallAround(Patch &patch, const PntXYZ &place)
+    {
+        const auto edge = patch.beside(place, sameEdge);
+        const double there = edge ? at(edge->outside) : undefined;
+        return std::abs(there - place.z) <= m_sameHeight && std::abs(there - edge->edge.z) > m_sameHeight;
     }
     /// By how much an older point stands above the patch, if that takes its place.
     std::optional<double> standOfFormer(const PntXYZ &place, Patch &patch)
@@ -614,11 +674,17 @@ private:
     /// As the ground was before.
     double at(const PntXYZ &place)
     {
+        const auto corners = cornersAround(place);
+        return corners ? planeAt(*corners, place) : undefined;
+    }
+    std::optional<Corners> cornersAround(const PntXYZ &place)
+    {
         m_laid->find(PlanBox::around({&place, 1}), m_found);
         for (const TinIndex number : m_found)
             if (const Corners &triangle = found.triangles[number]; !partWithin({place}, triangle).empty())
-                return planeAt(triangle, place);
-        return m_before ? m_walker.elevationAt(*m_before, place.x, place.y) : undefined;
+                return triangle;
+        const bool isKnown = m_before && isDefined(m_walker.elevationAt(*m_before, place.x, place.y));
+        return isKnown ? std::optional(m_before->triangle(m_walker.triangle())) : std::nullopt;
     }
     /// Just inside its corners: these may be the edge of what has changed.
     bool liesOnGround(const Corners &triangle)

@@ -5,9 +5,11 @@
 
 /// One that was measured anew, where the ground has moved away from what was measured before.
 struct ChangedArea {
-    qint64 second; // at which that began
-    std::vector<std::size_t> points;
-    std::vector<std::array<std::size_t, 2>> pieces;
+    qint64 second = 0; // at which that began
+    std::vector<std::size_t> points = {};
+    std::vector<std::array<std::size_t, 2>> pieces = {};
+    /// Of these, those where not even a bank, ditch or kerb between the former points explains the new ones.
+    std::size_t sure = 0;
 };
 
 /// The ground where at each place only what was measured last counts.

@@ -189,6 +189,17 @@ TEST(FormerGround, IsTheFloorOfATrenchRoundACornerButNothingInTheCorner)
     }
 }
 
+TEST(FormerGround, IsWhatLiesUnderTheSlopesOfAHeapOnly)
+{
+    std::vector<DatedGround> points;
+    GroundLines lines;
+    for (int x = -12; x <= 12; x += 8)
+        for (int y = -12; y <= 12; y += 8)
+            points.push_back({.place = {double(x), double(y), 100}});
+    measure({{3, 7, 0}, {3, 2, 4}}, points, lines);
+    EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAre(5, 6, 9, 10));
+}
+
 TEST(FormerGround, IsTheWholeHeapThatHasGone)
 {
     for (const double half : {3., 5., 7.}) {
