@@ -38,6 +38,8 @@ void RenumberedPoints::take(const Pnt &point, bool hasCode)
 {
     const CgPointQM *known = m_points.FindPoint(point.name);
     m_names << point.name;
+    if (hasCode)
+        m_codes.insert(point.name, point.code);
     if (known && m_isSamePlace(inPlan(known->NewPnt()), inPlan(point))) {
         m_staying << point.name;
         return;
@@ -47,8 +49,6 @@ void RenumberedPoints::take(const Pnt &point, bool hasCode)
         m_moved << point.name;
     if (known && hasCode && isSameCode(known->getCode(), point.code))
         m_ofSameCode << point.name;
-    if (hasCode)
-        m_coded << point.name;
     m_listed.push_back(point);
 }
 
@@ -125,7 +125,7 @@ bool RenumberedPoints::haveTheirCodes(const Former &former, const QSet<QString> 
 bool RenumberedPoints::hasOtherThings(const Former &former) const
 {
     return std::ranges::any_of(m_listed, [&](const Pnt &now) {
-        return m_coded.contains(now.name) && former.contains(now.name)
+        return m_codes.contains(now.name) && former.contains(now.name)
             && !isSameCode(m_points.FindPoint(former[now.name])->getCode(), now.code);
     });
 }
@@ -201,20 +201,24 @@ void RenumberedPoints::leaveOut(const QStringList &dropped, const Former &former
     const auto nowOf = [&found](const QString &name) { return found.names.value(name, name); };
     for (const QString &name : dropped)
         found.dropped.push_back({nowOf(name), nowOf(besideBefore[name].first), nowOf(besideBefore[name].second)});
-    QStringList added;
-    for (const Pnt &now : m_listed)
-        if (!former.contains(now.name))
-            added << now.name;
-    found.added = cornersOf(added);
 }
 
-std::vector<Renumbering::Corner> RenumberedPoints::cornersOf(const QStringList &names) const
+std::vector<Renumbering::Corner> RenumberedPoints::findAdded(const Former &former, const QSet<QString> &earlier) const
 {
-    const auto beside = neighboursOf(m_names);
-    std::vector<Renumbering::Corner> corners;
-    for (const QString &name : names)
-        corners.push_back({name, beside[name].first, beside[name].second});
-    return corners;
+    const auto isAdded
+        = [&](const QString &name) { return !m_staying.contains(name) && !earlier.contains(former.value(name)); };
+    std::vector<Renumbering::Corner> added;
+    const qsizetype count = m_names.size();
+    for (qsizetype i = 0; i < count; ++i) {
+        qsizetype next = i;
+        while (isAdded(m_names[next % count]) && next < i + count)
+            ++next;
+        const QString &last = m_names[(i + count - 1) % count], &behind = m_names[next % count];
+        const QString code = m_codes.value(m_names[i]); // a tree in the yard is no corner
+        if (next > i && (isSameCode(code, m_codes.value(last)) || isSameCode(code, m_codes.value(behind))))
+            added.push_back({m_names[i], last, behind});
+    }
+    return added;
 }
 
 Renumbering RenumberedPoints::compare() const
@@ -241,17 +245,12 @@ Renumbering RenumberedPoints::compare() const
         return {};
     if (!dropped.isEmpty())
         leaveOut(dropped, former, found);
-    QStringList returned;
-    for (const auto &[now, before] : former.asKeyValueRange())
-        if (!earlier.contains(before))
-            returned << now;
-    sortNames(returned);
-    found.returned = cornersOf(returned);
+    found.added = findAdded(former, earlier);
     return found;
 }
 
 /// A fence that ends at a dropped corner goes on doing so.
-void Renumbering::takeLinesAlong(CFigures &figures) const
+QStringList Renumbering::takeLinesAlong(CFigures &figures) const
 {
     QSet<int> shortened;
     for (const auto &[name, last, next] : dropped)
@@ -259,15 +258,20 @@ void Renumbering::takeLinesAlong(CFigures &figures) const
             while (const figure_rec *line = figures.lineBetween(name, beside)) {
                 shortened << line->id;
                 if (!figures.TakePointOut(*line, name))
-                    return;
+                    return {};
             }
-    for (const auto &[name, last, next] : added)
-        for (const int id : std::as_const(shortened)) {
+    QStringList inLines;
+    for (const auto &[name, last, next] : added) {
+        std::vector<const figure_rec *> lines{figures.lineBetween(last, next)};
+        for (const int id : std::as_const(shortened)) { // also behind its end
             const figure_rec *line = figures.FindFigureById(id);
-            if (line && (line->hasPoint(last) || line->hasPoint(next)))
-                figures.InsertPoint(*line, name);
+            if (line && line != lines.front() && (line->hasPoint(last) || line->hasPoint(next)))
+                lines.push_back(line);
         }
-    for (const auto &[name, last, next] : returned)
-        if (const figure_rec *line = figures.lineBetween(last, next); line && !line->hasPoint(name))
-            figures.InsertPoint(*line, name);
+        for (const figure_rec *line : lines)
+            if (line && !line->hasPoint(name) && figures.InsertPoint(*line, name))
+                inLines << name;
+    }
+    inLines.removeDuplicates();
+    return inLines;
 }

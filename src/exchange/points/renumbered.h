@@ -21,11 +21,11 @@ struct Renumbering {
     };
     /// Those whose places it has no more, while others have got their names. By the new ones, which no list gives.
     std::vector<Corner> dropped = {};
-    std::vector<Corner> added = {}; ///< where it drops others
-    std::vector<Corner> returned = {}; ///< that an earlier list had dropped
+    std::vector<Corner> added = {}; ///< and those that an earlier list had dropped; `next` is none of them
 
-    /// Once the list is stored: lines that lose corners, or have lost them, run as it numbers them.
-    void takeLinesAlong(CFigures &figures) const;
+    /// Once the list is stored: lines through its points run as it numbers them. Returns the added ones that are in a
+    /// line now.
+    QStringList takeLinesAlong(CFigures &figures) const;
 };
 
 /// A revised list that begins to number a house at another corner, or has one more and counts on, exchanges the names
@@ -57,7 +57,7 @@ private:
     bool haveTheirCodes(const Former &former, const QSet<QString> &earlier) const;
     bool haveMovedAlike() const;
     void addNearest(Former &former, const QSet<QString> &earlier) const;
-    std::vector<Renumbering::Corner> cornersOf(const QStringList &names) const;
+    std::vector<Renumbering::Corner> findAdded(const Former &former, const QSet<QString> &earlier) const;
     void leaveOut(const QStringList &dropped, const Former &former, Renumbering &found) const;
 
     const CSvPnts &m_points;
@@ -65,6 +65,7 @@ private:
     IsSamePlace m_isSamePlace;
     QStringList m_names; // of all, as they come
     std::vector<Pnt> m_listed; // new ones, and those that would move
-    QSet<QString> m_moved, m_staying, m_ofSameCode, m_coded;
+    QSet<QString> m_moved, m_staying, m_ofSameCode;
+    QHash<QString, QString> m_codes; // where the list tells them
     bool m_hasOthers = false; // it takes the names of other things
 };

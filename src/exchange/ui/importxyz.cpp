@@ -149,7 +149,7 @@ bool CDlgImportXYZ::openFile(const QString &path)
     const auto better = m_plan.betterReading();
     m_isOrderByNames = better.has_value();
     if (m_plan.isNumberedAnew
-        && (m_import.headings().isNorthingFirst || better->points < m_plan.existing
+        && (m_import.headings().isNorthingFirst || better->points < qint64(m_plan.elsewhere.size())
             || CPrompt(title()).AskYesNo(CLoadStr(text::ImportFitsBothWays), 1, {}, CLoadStr(text::ImportOtherNumbers),
                    CLoadStr(text::ImportOtherOrder))
                 == 1))
@@ -530,8 +530,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const ImportOptions &chosen)
     }
     PrepareAttributes(attributes, {});
     m_stored = result.stored;
-    if (!failure && !result.isCancelled)
-        m_renumbering.takeLinesAlong(m_desk.coding.figures());
+    const QStringList inLines
+        = failure || result.isCancelled ? QStringList() : m_renumbering.takeLinesAlong(m_desk.coding.figures());
     if (result.isRevision && !failure)
         emit m_desk.listRevised();
     if (failure) {
@@ -549,6 +549,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const ImportOptions &chosen)
                                                              : CLoadStr(text).arg(withThousands(result.stored));
     if (m_plan.refused > 0 && !result.isCancelled && !upToLine) // of many only the first were asked about
         done += u' ' + CLoadStr(text::ImportDoneWithout).arg(withThousands(m_plan.refused));
+    if (!inLines.isEmpty())
+        done += QStringLiteral("\n\n") + CLoadStr(text::ImportInLines).arg(shortList(inLines));
     // The surveyor's own points may run 1, 2, 3 beside control K1 to K5.
     const QString nextName = m_desk.nextName.GetNextPointIdString();
     if (ownName.isEmpty() || !m_desk.points.MakeUniqueName(ownName) || ownName == nextName)
