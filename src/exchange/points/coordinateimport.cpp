@@ -26,6 +26,7 @@ namespace {
 
 constexpr std::size_t mostProblems = 1000;
 constexpr std::size_t rowsShown = 5;
+constexpr double otherMark = 1, otherDesign = 5; // metres away from the one that has the name
 
 /// Names by their hash. This is for a forecast; the store compares the names themselves.
 class SeenNames {
@@ -463,9 +464,33 @@ QStringList CoordinateImport::farFrom(const QHash<QString, PntXYZ> &places, doub
     return moves.size() > 1 && std::ranges::all_of(moves, isAsFirst) ? QStringList() : names;
 }
 
+/// A list that has got more points may reach the names of the next one's, while its own lie about where they lay.
+QStringList CoordinateImport::findOfOtherLists(const ImportPlan &plan, const QHash<QString, int> &lists) const
+{
+    struct Part {
+        QHash<QString, PntXYZ> moved = {};
+        qsizetype count = 0;
+    };
+    QHash<int, Part> parts;
+    for (const auto &[name, list] : lists.asKeyValueRange()) {
+        Part &part = parts[list];
+        ++part.count;
+        if (plan.moved.contains(name))
+            part.moved.insert(name, plan.moved[name]);
+    }
+    QStringList others;
+    bool isAnyThere = false;
+    for (const Part &part : std::as_const(parts)) {
+        const bool isOther = farFrom(part.moved, otherMark).size() == part.count;
+        isAnyThere |= !isOther;
+        if (isOther && !farFrom(part.moved, otherDesign).isEmpty())
+            others << part.moved.keys();
+    }
+    return isAnyThere ? others : QStringList();
+}
+
 QHash<QString, QString> CoordinateImport::findInTheWay(const ImportPlan &plan, const ImportOptions &options)
 {
-    constexpr double otherMark = 1, otherDesign = 5; // metres
     QStringList inTheWay = farFrom(plan.measuredPlaces, otherMark);
     std::optional<RevisedList> earlier;
     if (!farFrom(plan.moved, otherDesign).isEmpty())
@@ -476,13 +501,10 @@ QHash<QString, QString> CoordinateImport::findInTheWay(const ImportPlan &plan, c
     eachGood(options, [&](const CoordinateLine &line, const CgPointQM *known) {
         taken << line.point.name;
         if (known && earlier)
-            earlier->take(*known, plan.moved.contains(known->getName()));
+            earlier->take(*known, false);
     });
-    QHash<QString, PntXYZ> others;
-    for (const QString &name : earlier ? earlier->findOfOtherLists() : QStringList())
-        others.insert(name, plan.moved[name]);
-    if (!farFrom(others, otherDesign).isEmpty())
-        inTheWay << others.keys();
+    if (earlier)
+        inTheWay << findOfOtherLists(plan, earlier->earlierLists());
     sortNames(inTheWay);
     const QHash<QString, QString> returning = findGivenWay(inTheWay, plan, taken);
     QHash<QString, QString> names;

@@ -147,6 +147,7 @@ private:
     /// The lines that give a point, in the project's coordinates, with the one that has its name already.
     void eachGood(const ImportOptions &options, const std::function<void(CoordinateLine &, const CgPointQM *)> &take);
     QStringList farFrom(const QHash<QString, PntXYZ> &places, double metres) const;
+    QStringList findOfOtherLists(const ImportPlan &plan, const QHash<QString, int> &lists) const;
     QHash<QString, QString> findGivenWay(
         const QStringList &inTheWay, const ImportPlan &plan, const QSet<QString> &listed) const;
     void findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits);

@@ -563,22 +563,14 @@ void RevisedList::findLists()
     }
 }
 
-QStringList RevisedList::findOfOtherLists()
+QHash<QString, int> RevisedList::earlierLists()
 {
     findLists();
-    std::vector<std::size_t> known(m_sizes.size());
-    for (const Former &each : m_former)
-        if (each.list != none && each.state != Missing)
-            ++known[std::size_t(each.list)];
-    const auto isRevised = [&](int list) { return isMost(known[std::size_t(list)], m_sizes[std::size_t(list)]); };
-    QStringList names;
-    bool isAnyRevised = false;
-    for (const auto &[point, state, list] : m_former) {
-        isAnyRevised |= list != none && isRevised(list);
-        if (state == Moved && list != none && m_sizes[std::size_t(list)] >= fewestInList && !isRevised(list))
-            names << point->getName();
-    }
-    return isAnyRevised ? names : QStringList();
+    QHash<QString, int> lists;
+    for (const auto &[point, state, list] : m_former)
+        if (state != Missing && list != none && m_sizes[std::size_t(list)] >= fewestInList)
+            lists.insert(point->getName(), list);
+    return lists;
 }
 
 /// Those that an earlier list had lacked, or had under another name.

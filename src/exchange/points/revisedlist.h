@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "job/notes/designnote.h"
 
+#include <QHash>
 #include <QStringList>
 
 #include <cstdint>
@@ -26,9 +27,8 @@ public:
     /// A point of the project whose name the new list has, too.
     void take(const CgPoint &point, bool hasMoved);
 
-    /// Instead of comparing: those that the new list moves, though they came with another one, of which it has only a
-    /// few. It may just have got so many points that it reaches their names.
-    QStringList findOfOtherLists();
+    /// Instead of comparing: with which list the points came that the new one has, too, each by a number of its own.
+    QHash<QString, int> earlierLists();
 
     /// Whether nothing but rounding lies between the places, which has added up so many times.
     using SamePlace = std::function<bool(const PntXYZ &one, const PntXYZ &other, int roundings)>;

@@ -201,6 +201,7 @@ TEST_F(CoordinateExchange, PointsOfAnotherListGiveWayAndGetTheirNamesBackWithThe
     EXPECT_EQ(take(more), exchanged);
     EXPECT_EQ(take(more), Names());
     EXPECT_EQ(points.GetCount(), 17);
+    EXPECT_EQ(take(list(1, 8, 1500)), Names()) << "in a plan's own coordinates";
 }
 
 TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTheyAre)
