@@ -5,6 +5,7 @@
 #include "surface/engine/cutout.h"
 #include "surface/engine/predicates.h"
 #include "surface/engine/volumes.h"
+#include "survey/surfaces/filledhollow.h"
 #include "survey/surfaces/groundsheet.h"
 
 #include <algorithm>
@@ -342,9 +343,11 @@ public:
         if (const nv_surface measured = m_present.empty() ? nv_surface() : surfaceOf(together, joined);
             measured.tin()) {
             const BreakPieces lines = measured.breakPieces();
-            Tin own = withoutBridges(*measured.tin(), lines, longestOpenSide(*measured.tin(), lines));
-            addBetween(session, own);
-            addPatch(std::move(own), lines);
+            if (!lines.isEmpty() || !fillHollow(*measured.tin())) {
+                Tin own = withoutBridges(*measured.tin(), lines, longestOpenSide(*measured.tin(), lines));
+                addBetween(session, own);
+                addPatch(std::move(own), lines);
+            }
             if (!found.points.empty())
                 m_newer.insert(m_newer.end(), session.begin(), session.end());
         }
@@ -490,13 +493,50 @@ private:
         }
         addPatch(std::move(tin), together.breakPieces());
     }
-    void addPatch(Tin tin, const BreakPieces &lines)
+    /// What is known around what was measured.
+    std::vector<std::size_t> presentAround(const Tin &tin) const
     {
         const PlanBox near = withSurroundings(PlanBox::around(tin.vertices), m_metre);
         std::vector<std::size_t> around;
         std::ranges::copy_if(m_present, std::back_inserter(around), [&](std::size_t number) {
             return near.meets(PlanBox::around({&m_points[number].place, 1}));
         });
+        return around;
+    }
+    /// Whether these are spots on what fills a trench or pit in part. They tell how high that is, not how wide.
+    bool fillHollow(const Tin &spots)
+    {
+        constexpr double farthest = 2.5; // metres
+        const std::vector<std::size_t> around = presentAround(spots);
+        const nv_surface before = surfaceOf(around);
+        if (!before.tin() || isThinLayer(spots, around))
+            return false;
+        m_before = before.tin();
+        m_laid.emplace(indexOf(found.triangles));
+        m_sameHeight = sameHeight * m_metre;
+        const auto isRaised = [&](const PntXYZ &spot) { return spot.z - at(spot) > m_sameHeight; };
+        const auto isNotDug = [&](const PntXYZ &spot) { return spot.z - at(spot) >= -m_sameHeight; };
+        std::optional<Triangles> filled;
+        if (std::ranges::all_of(spots.vertices, isNotDug) && std::ranges::any_of(spots.vertices, isRaised)) {
+            Triangles ground = outside(shownTriangles(*m_before), found.triangles);
+            ground.insert(ground.end(), found.triangles.begin(), found.triangles.end());
+            filled = filledHollow(ground, spots, m_sameHeight, farthest * m_metre);
+        }
+        if (filled) {
+            const BoxIndex index = indexOf(*filled);
+            Patch patch(spots, {}, m_metre, m_sameHeight);
+            takeFormer(patch, [&](const PntXYZ &place) { return standOff(place, *filled, index); });
+            for (PntXYZ &corner : m_bottoms)
+                corner.z -= standOff(corner, *filled, index).value_or(0);
+            addChanges();
+            found.triangles = std::move(*filled);
+        }
+        m_before = nullptr;
+        return filled.has_value();
+    }
+    void addPatch(Tin tin, const BreakPieces &lines)
+    {
+        const std::vector<std::size_t> around = presentAround(tin);
         const nv_surface before = surfaceOf(around);
         m_before = before.tin();
         m_laid.emplace(indexOf(found.triangles));
@@ -524,27 +564,14 @@ private:
     }
     void lay(Patch patch, bool isOfSpots)
     {
-        std::set<std::size_t> former;
-        m_changes.clear();
-        std::erase_if(m_present, [&](std::size_t number) {
-            const std::optional<double> above = standOfFormer(m_points[number].place, patch);
-            if (above) {
-                found.points.push_back({number, *above});
-                former.insert(number);
-                if (ChangedArea *area = tellsOf(number) ? changeAt(patch, m_points[number].place, *above) : nullptr)
-                    area->points.push_back(number);
-            }
-            return above.has_value();
-        });
+        const std::set<std::size_t> former
+            = takeFormer(patch, [&](const PntXYZ &place) { return standOfFormer(place, patch); });
         const auto hasPiece = [&](int formerEnds) {
             return std::ranges::any_of(m_lines.pieces,
                 [&](const auto &piece) { return former.contains(piece[0]) + former.contains(piece[1]) == formerEnds; });
         };
         const bool hasFormerLines = findFormerLines(patch);
-        for (auto &[part, area] : m_changes) {
-            area.second = m_points[m_last.front()].second;
-            found.changes.push_back(std::move(area));
-        }
+        addChanges();
         if (found.points.empty() && found.pieces.empty())
             return;
         // Outside the patch, a line that runs into it is still an edge of the ground.
@@ -576,6 +603,42 @@ private:
         laid.insert(laid.end(), older.begin(), older.end());
         found.triangles = outside(laid, patch.triangles());
         found.triangles.insert(found.triangles.end(), patch.triangles().begin(), patch.triangles().end());
+    }
+    /// What stands so far above the ground as it is now, or below.
+    std::set<std::size_t> takeFormer(
+        Patch &patch, const std::function<std::optional<double>(const PntXYZ &place)> &standOf)
+    {
+        std::set<std::size_t> former;
+        std::erase_if(m_present, [&](std::size_t number) {
+            const std::optional<double> above = standOf(m_points[number].place);
+            if (above) {
+                found.points.push_back({number, *above});
+                former.insert(number);
+                if (ChangedArea *area = tellsOf(number) ? changeAt(patch, m_points[number].place, *above) : nullptr)
+                    area->points.push_back(number);
+            }
+            return above.has_value();
+        });
+        return former;
+    }
+    void addChanges()
+    {
+        for (auto &[part, area] : std::exchange(m_changes, {})) {
+            area.second = m_points[m_last.front()].second;
+            found.changes.push_back(std::move(area));
+        }
+    }
+    /// Nothing for a place on one of the triangles or beside them all.
+    std::optional<double> standOff(const PntXYZ &place, const Triangles &triangles, const BoxIndex &index)
+    {
+        std::optional<double> least;
+        index.find(PlanBox::around({&place, 1}), m_found);
+        for (const TinIndex number : m_found)
+            if (!partWithin({place}, triangles[number]).empty())
+                if (const double above = place.z - planeAt(triangles[number], place);
+                    !least || std::abs(above) < std::abs(*least))
+                    least = above;
+        return least && std::abs(*least) > m_sameHeight ? least : std::nullopt;
     }
     /// Spots on a trench's or pit's bottom only tell how high it is now: it is as wide as before.
     void moveBottom(Patch &spots, Triangles &older)

@@ -308,13 +308,41 @@ TEST(NewestGround, HasAWholeBottomWhereATrenchWasFilledOrDugDeeperAndMeasuredByS
                 former.push_back(number);
             EXPECT_THAT(former, testing::UnorderedElementsAre(8, 9, 10, 11));
             EXPECT_NEAR(heightAt(newest, 5.9, 0.2), 100 + height, 0.001) << "in a corner";
-            EXPECT_NEAR(heightAt(newest, 1, 0.27), 100 + height / 2, 0.001) << "its side";
+            const bool isFilled = height > -0.35; // higher than the middle of its side
+            EXPECT_NEAR(heightAt(newest, 1, 0.27), 100 + (isFilled ? height : height / 2), 0.001) << "its side";
             if (height == 0)
                 continue;
             for (const double along : {-5.61, -2.8, 0.01, 2.8, 5.6})
                 points.push_back({{along, along == 0.01 ? aside : 0, 100}, 8 * secondsOfDay});
             EXPECT_NEAR(heightAt(newestGround(points, lines, 1), 5.9, 0.2), 100, 0.001) << "in a second stage";
         }
+}
+
+TEST(NewestGround, IsFilledAsFarAsATrenchRoundACornerHoldsIt)
+{
+    std::vector<DatedGround> points;
+    GroundLines lines;
+    for (int x = -6; x <= 18; x += 6)
+        for (int y = -6; y <= 18; y += 6)
+            points.push_back({.place = {double(x), double(y), 100}});
+    for (const auto &[inside, height] : {std::pair(0., 100.), {0.05, 98.8}}) {
+        const std::size_t first = points.size();
+        const double begin = inside, end = 1 - inside;
+        for (const auto &[x, y] : {std::pair(begin, begin), {12 - inside, begin}, {12 - inside, end}, {end, end},
+                 {end, 10 - inside}, {begin, 10 - inside}}) {
+            lines.pieces.push_back({points.size(), first + (points.size() - first + 1) % 6});
+            points.push_back({{x, y, height}, 3 * secondsOfDay});
+        }
+    }
+    for (const double height : {99.2, 99.6}) { // in two stages
+        const qint64 time = points.back().second + 3 * secondsOfDay;
+        for (const auto &[x, y] : {std::pair(0.5, 9.), {0.5, 5.}, {0.5, 0.6}, {4.5, 0.5}, {8., 0.5}, {11., 0.4}})
+            points.push_back({{x, y, height}, time + qint64(20 * x)});
+        const NewestGround newest = newestGround(points, lines, 1);
+        for (const auto &[x, y] : {std::pair(0.9, 9.9), {0.1, 0.1}, {11.9, 0.9}, {6., 0.1}})
+            EXPECT_NEAR(heightAt(newest, x, y), height, 0.001) << x << ", " << y;
+        EXPECT_NEAR(heightAt(newest, 3, 3), 100, 0.001) << "in the corner";
+    }
 }
 
 TEST(NewestGround, StaysAsItWasBesideARampThatOpensAPitsEdge)
