@@ -671,8 +671,10 @@ private:
             m_formerPieces.insert(ends);
             found.pieces.push_back({ends.first, ends.second});
             const auto breaksOff = [&](const PntXYZ &place) { // rough ground only bends away from a line
-                const double away = std::min(dist(place, course.front()), dist(place, course.back()));
-                return std::abs(place.z - patch.at(place)) > steepest * away;
+                const auto edge = patch.beside(place, sectionsApart);
+                const double away = std::min({edge ? dist(place, edge->edge) : sectionsApart * m_metre,
+                    dist(place, course.front()), dist(place, course.back())});
+                return std::abs(place.z - patch.at(place)) > std::max(surelyOff * m_metre, steepest * away);
             };
             if (const auto place = std::ranges::find_if(places, breaksOff); place != places.end() && tellsOf(from))
                 if (ChangedArea *area = changeAt(patch, *place, place->z - patch.at(*place)))
