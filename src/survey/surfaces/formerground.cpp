@@ -163,7 +163,6 @@ private:
                 former.insert(point->number);
         addEnds(former, m_least, 1);
         addMeasuredAgain(former);
-        addBetweenLines(former);
         addSameMarks(former);
         return former;
     }
@@ -250,25 +249,6 @@ private:
         const auto isAll = [&marks](std::size_t count) { return count == marks.size(); };
         return width < narrowest * length || std::ranges::any_of(outwards, isAll)
             || std::ranges::any_of(inwards, isAll);
-    }
-    /// In a narrow trench, old ground lies so close to an edge that it may belong there. Where several points between
-    /// the same closed lines are former ones, it doesn't.
-    void addBetweenLines(std::set<std::size_t> &former)
-    {
-        constexpr std::ptrdiff_t fewest = 3;
-        std::map<std::pair<std::set<std::size_t>, bool>, std::vector<std::size_t>> between; // or below the new ground
-        for (const Earlier &point : m_earlier) {
-            const auto [above, triangle] = m_is.standOf(point.place);
-            if (!(std::abs(above) > m_least))
-                continue;
-            std::set<std::size_t> lines = linesAround(triangle);
-            if (lines.size() == 2
-                && std::ranges::none_of(lines, [this](std::size_t line) { return m_openLines.contains(line); }))
-                between[{std::move(lines), above > 0}].push_back(point.number);
-        }
-        for (const auto &[lines, points] : between)
-            if (std::ranges::count_if(points, [&](std::size_t number) { return former.contains(number); }) >= fewest)
-                former.insert(points.begin(), points.end());
     }
     /// Without lines, the old ground may seem to span a narrow trench between its rims. It was filled where the new one
     /// lies between the edges of its floor, and would rise there like a wall on either side. With a side of 1, a dam
