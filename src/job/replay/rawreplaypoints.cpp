@@ -265,6 +265,9 @@ void RawReplay::followElevation(Pnt &adjusted)
         position->isLevelled = isLevelled;
     else if (isLevelled && m_result.positionsInHeight.remove(name))
         m_reprocessed.remove(name);
+    // Of other points it gives the elevation alone.
+    if (recomputes() && isNoted(ReplayNote::Benchmark, name) && m_result.positions.contains(name))
+        m_points->adjustNextLevel();
     if (!isInPlan || !recomputes())
         return;
     if (const auto known = m_points->pointRecord(name))

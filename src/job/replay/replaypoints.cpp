@@ -132,6 +132,8 @@ void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
     });
     if (entry.liftedAt != 0 && !m_isInPlan)
         adjustLift(entry.liftedAt, place.z);
+    else if (entry.liftedAt == 0 && m_isLevel)
+        adjustBeforeMoves(entry.firstLine, place.z);
 }
 
 /// The same code stays with its commas, which records cannot hold.
@@ -152,6 +154,7 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         adjust(entry, point.record);
     else if (isAdjustment && !m_isSecondPass && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
+    m_isLevel = false;
     if (!std::exchange(m_isInPlan, false))
         entry.elevationAt = static_cast<qint32>(line);
     entry.wasMeasured = point.role == EnumSurveyRoleType::measured

@@ -60,6 +60,8 @@ public:
     void adjustElevation(const Pnt &point, qint64 line);
     /// The next adjustment leaves an elevation that was told for itself to its own record.
     void adjustNextInPlan() { m_isInPlan = true; }
+    /// The next one tells what the point's elevation was from the beginning.
+    void adjustNextLevel() { m_isLevel = true; }
     void setCode(const QString &name, const QString &code);
     /// Until another record gives the point.
     void setRole(const QString &name, int role);
@@ -148,5 +150,5 @@ private:
     qint64 m_fileBegin = 0; // counts with the lines that tell the points apart
     bool m_reachesFormerFiles = false;
     bool m_isSecondPass = false;
-    bool m_isInPlan = false; // the next adjustment
+    bool m_isInPlan = false, m_isLevel = false; // the next adjustment
 };

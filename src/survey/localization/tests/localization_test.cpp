@@ -231,6 +231,24 @@ TEST_F(Site, WhatWasTransformedFollowsWhatIsLearnedOfItsStation)
     expectAlways([&] { expectAt("before", before); });
 }
 
+// Its own elevation was measured, and that of its site raised since.
+TEST_F(Site, WhatWasShotFromAGnssPointBeforeItMovedFollowsItsBenchmark)
+{
+    measure("G");
+    shoot("G", "before");
+    ASSERT_FALSE(PointMover(project).ApplyToPoints({.offset = {0, 0, 100}}, {"G", "before"}).failure);
+    PntXYZ before = *points.pointRecord("before");
+    shoot("G", "since");
+    RawRecords records = project.rawFile().records();
+    writeBenchmark(records, {{0, 90, 50, 0}, 0, points.pointRecord("G")->z + 0.25}, project.job());
+    ASSERT_FALSE(project.Adjust(records));
+    before.z += 0.25;
+    expectAlways([&] {
+        expectAt("before", before);
+        expectAt("since", before);
+    });
+}
+
 TEST_F(Site, ParametersThatADiskRefusesStayForTheNextAttempt)
 {
     SiteFit fit(project);
