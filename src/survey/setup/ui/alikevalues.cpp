@@ -33,17 +33,31 @@ static QStringList daysOfAlike(const RecordChange &change)
     return days;
 }
 
+/// By how much the site was raised since the sight that is corrected in the records. The surveyor has its elevation
+/// before him, else those of now.
+static double riseSinceCorrected(const RecordChange &change, const PresentSite &site)
+{
+    if (change.before.contains(QString())) // a new sight
+        return 0;
+    qsizetype line = 0;
+    while (line < change.before.size() && (change.before[line] == change.after[line] || isRemark(change.before[line])))
+        ++line;
+    return site.riseSince(line);
+}
+
 /// Empty where another value than a benchmark's may be right.
 static QString questionOnBenchmarks(const CSurveyUtility &units, const RecordChange &change, const QString &points)
 {
     constexpr int elevation = 2;
-    const PresentSite site(change.after); // whose elevations the surveyor has before him
+    if (!std::ranges::all_of(change.alike, [](const auto &alike) { return isRecord(alike.second, "RE"); }))
+        return {};
+    const PresentSite site(change.after);
+    const double rise = riseSinceCorrected(change, site);
     QStringList then, now;
     for (const auto &[line, corrected] : change.alike) {
-        if (!isRecord(corrected, "RE"))
-            return {};
-        then << units.FormatDistance(numberIn(site.lines()[line], elevation));
-        now << units.FormatDistance(numberIn(corrected, elevation) + site.riseSince(line));
+        const double raised = site.riseSince(line) - rise;
+        then << units.FormatDistance(numberIn(change.after[line], elevation) + raised);
+        now << units.FormatDistance(numberIn(corrected, elevation) + raised);
     }
     then.removeDuplicates();
     now.removeDuplicates();
