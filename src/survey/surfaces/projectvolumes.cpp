@@ -316,18 +316,16 @@ SurfaceQM::Unsure ProjectSurfaces::unsureOf(
     return counted ? ofPoints().unsureWithin(boundary, *counted, m_module->store().keepGoing()) : SurfaceQM::Unsure();
 }
 
-QStringList ProjectSurfaces::remarksOnUnsure(const SurfaceQM::Unsure &unsure, const Volumes &shown) const
+QString ProjectSurfaces::remarkIfUnsure(const SurfaceQM::Unsure &unsure, const Volumes &shown) const
 {
     constexpr double part = 0.07, height = 0.005; // of what was moved, and metres in the mean: no ground is quite even
     const JobState &job = m_sources.project.job();
     const double metre = job.units.ConvertDistance(1, unit::Metre, unit::Display);
-    const double notable = std::max(part * unsure.moved, height * metre * shown.area);
-    QStringList remarks;
-    if (unsure.volume > notable)
-        remarks << remarkOnUnsure(text::VolumeUnsure, unsure.volume, namedParts(unsure.older), job);
-    if (unsure.withLeftOut > notable)
-        remarks << remarkOnUnsure(text::VolumeUnsureLeftOut, unsure.withLeftOut, namedPoints(unsure.leftOut), job);
-    return remarks;
+    const double notable = std::max(part * unsure.moved, height * metre * shown.area),
+                 most = std::max(unsure.volume, unsure.withLeftOut);
+    if (unsure.withLeftOut > notable) // then the rest may come of that
+        return remarkOnUnsure(text::VolumeUnsureLeftOut, most, namedPoints(unsure.leftOut), job);
+    return most > notable ? remarkOnUnsure(text::VolumeUnsure, most, namedParts(unsure.older), job) : QString();
 }
 
 /// Where the triangles are sure, ground that only seems to have changed would make another volume. What the surveyor
@@ -632,14 +630,14 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     const Volumes &volumes = std::get<Volumes>(result);
     if (!question.isToFoot) {
         const SurfaceQM::Unsure unsure = unsureOf(question, boundary, ground);
-        otherwise = remarksOnUnsure(unsure, volumes)
-            + volumesOfOtherPoints(question, boundary, counted, volumes, unsure)
+        otherwise = volumesOfOtherPoints(question, boundary, counted, volumes, unsure)
             + otherVolumes(question, boundary, counted, volumes);
         QString other = volumeWithPassedOver(question, boundary, counted, volumes);
         if (other.isEmpty()) // else that may lie inside such a line
             other = volumeWithoutBuildings(question, boundary, ground, volumes);
-        if (!other.isEmpty())
-            otherwise.prepend(other);
+        for (const QString &remark : {other, remarkIfUnsure(unsure, volumes)})
+            if (!remark.isEmpty())
+                otherwise.prepend(remark);
     }
     QStringList lines
         = remarksOf(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + otherwise;

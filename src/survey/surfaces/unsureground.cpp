@@ -1,5 +1,6 @@
 #include "survey/surfaces/unsureground.h"
 
+#include "foundation/geometry/cogocalc.h"
 #include "foundation/geometry/segmentdistance.h"
 #include "surface/engine/cutout.h"
 #include "surface/engine/predicates.h"
@@ -7,7 +8,7 @@
 
 #include <algorithm>
 #include <map>
-#include <ranges>
+#include <set>
 
 namespace {
 
@@ -104,11 +105,17 @@ private:
             const Corners corners = m_tin.triangle(triangle);
             if (m_tin.hidden[triangle] || (!ring.empty() && !box.meets(PlanBox::around(corners))))
                 continue;
-            if (const double area = ring.empty() ? areaOf(corners) : areaOf(partWithin(ring, corners)); area > 0) {
+            if (const double area = ring.empty() ? areaOf(corners) : areaOf(partWithin(ring, corners)); area > 0)
                 m_within.emplace_back(triangle, area);
-                m_reach.add(PlanBox::around(corners));
-            }
         }
+        std::vector<bool> isWithin(m_tin.vertices.size());
+        for (const auto &[triangle, area] : m_within)
+            for (const TinIndex vertex : m_tin.face(triangle))
+                isWithin[vertex] = true;
+        for (TinIndex triangle = 0; triangle < m_tin.triangleCount(); ++triangle)
+            if (!m_tin.hidden[triangle]
+                && std::ranges::any_of(m_tin.face(triangle), [&](TinIndex vertex) { return isWithin[vertex]; }))
+                m_reach.add(PlanBox::around(m_tin.triangle(triangle)));
     }
     /// Session by session, beside the ground as it was known then.
     void findChanges()
@@ -117,7 +124,6 @@ private:
             m_pieces.emplace(from, to);
             m_pieces.emplace(to, from);
         }
-        const auto isWithin = [this](const PresentGround &point) { return isNear(point.place); };
         const PlanBox near = withSurroundings(m_reach, m_metre);
         std::vector<PresentGround> present;
         for (std::size_t session = 0; session < m_sessions.size(); ++session) {
@@ -125,16 +131,47 @@ private:
             for (const std::size_t number : m_sessions[session])
                 if (const PntXYZ &place = m_points[number].place; near.meets(PlanBox::around({&place, 1})))
                     measured.push_back({number, session, place});
-            if (!present.empty() && std::ranges::any_of(measured, isWithin)) {
-                GroundSheet was(present, m_pieces, m_keepGoing);
-                was.leaveOutBridges();
-                for (const PresentGround &point : measured | std::views::filter(isWithin))
-                    m_changes[point.number] = changeAt(point.place, was);
-                eraseFormer(present, measured);
-            }
+            if (!present.empty()
+                && std::ranges::any_of(measured, [this](const auto &point) { return isNear(point.place); }))
+                compareWithBefore(present, measured);
             present.insert(present.end(), measured.begin(), measured.end());
             m_outlines.emplace_back(std::move(measured));
         }
+    }
+    void compareWithBefore(std::vector<PresentGround> &present, const std::vector<PresentGround> &measured)
+    {
+        GroundSheet was(present, m_pieces, m_keepGoing);
+        was.leaveOutBridges();
+        for (const PresentGround &point : measured)
+            if (isNear(point.place))
+                m_changes[point.number] = changeAt(point.place, was);
+        std::vector<PresentGround> untouched;
+        std::ranges::copy_if(
+            present, std::back_inserter(untouched), [this](const PresentGround &point) { return !hasChanged(point); });
+        if (untouched.size() == present.size()) // that is what it was compared with
+            untouched.clear();
+        GroundSheet ground(untouched, m_pieces, m_keepGoing);
+        takeBackEdges(present, measured, ground);
+        eraseFormer(present, measured, ground);
+    }
+    bool hasChanged(const PresentGround &point) const
+    {
+        return std::abs(m_changes[point.number].height) > sameHeight * m_metre;
+    }
+    /// The edge of a pit may be measured after its bottom. It lies on the ground that was never touched, though the
+    /// triangles between that and the bottom run below it.
+    void takeBackEdges(
+        const std::vector<PresentGround> &present, const std::vector<PresentGround> &measured, GroundSheet &untouched)
+    {
+        std::set<std::size_t> changed; // sessions
+        for (const PresentGround &point : present)
+            if (hasChanged(point))
+                changed.insert(point.session);
+        for (const PresentGround &point : measured)
+            if (hasChanged(point) && std::abs(point.place.z - untouched.at(point.place)) < sameHeight * m_metre
+                && std::ranges::none_of(
+                    changed, [&](std::size_t session) { return m_outlines[session].reachesAround(point.place, 0); }))
+                m_changes[point.number] = {.isKnown = true};
     }
     bool isNear(const PntXYZ &place) const { return m_reach.meets(PlanBox::around({&place, 1})); }
     Change changeAt(const PntXYZ &place, GroundSheet &was) const
@@ -152,11 +189,13 @@ private:
     }
     /// What the surveyor has left out was ground until something else was measured there. That may have changed far
     /// less, such as a trench that was dug a little deeper around a lawn.
-    void eraseFormer(std::vector<PresentGround> &present, const std::vector<PresentGround> &measured)
+    void eraseFormer(
+        std::vector<PresentGround> &present, const std::vector<PresentGround> &measured, GroundSheet &untouched)
     {
         const auto isLeftOut = [this](const PresentGround &point) { return m_points[point.number].isLeftOut; };
         if (std::ranges::none_of(present, isLeftOut))
             return;
+        constexpr double most = 3;
         const double same = sameEdge * m_metre;
         std::map<std::pair<double, double>, Change> changes;
         for (const auto &[number, session, place] : measured)
@@ -169,7 +208,9 @@ private:
             double change = 0;
             for (const PntXYZ &corner : is.corners(stand.triangle))
                 change = std::max(change, changes[{corner.x, corner.y}].least(stand.above < 0));
-            if (change > same && std::abs(stand.above) > 2 * change)
+            const double now = point.place.z - stand.above;
+            if (change > same && std::abs(stand.above) > most * change
+                && !(std::abs(now - untouched.at(point.place)) < same)) // else it is as it was at first
                 m_found.leftOut.push_back(point.number);
             return true;
         });
@@ -284,6 +325,7 @@ private:
     void compare(TinIndex triangle, double area)
     {
         const TinFace face = m_tin.face(triangle);
+        constexpr double steepestBank = 3; // else it is a wall
         bool isUnknown = false;
         std::array<double, 3> raised{}, kept{}; // each corner, were the new ground there, or still the old
         for (std::size_t i = 0; i < 3; ++i) {
@@ -305,8 +347,9 @@ private:
                 takeLarger(raised[i], off);
                 takeLarger(kept[k], -off);
                 m_shares[older.ends] += std::abs(off) * area;
+                if (dist(m_tin.vertices[face[i]], m_tin.vertices[face[k]]) > std::abs(off) / steepestBank)
+                    takeLarger(m_raised[face[i]], off);
             }
-            takeLarger(m_raised[face[i]], raised[i]);
         }
         m_area += area;
         m_unknownArea += isUnknown ? area : 0;
@@ -364,7 +407,7 @@ private:
     std::vector<std::optional<Corner>> m_corners; // by vertex
     std::vector<double> m_raised; // the vertices, were the new ground there
     std::vector<std::pair<TinIndex, double>> m_within; // triangles, and the area that counts
-    PlanBox m_reach; // of these
+    PlanBox m_reach; // of these and the next ones
     NeighbourLists m_lists;
     std::map<std::array<std::size_t, 2>, double> m_shares;
     double m_area = 0, m_unknownArea = 0;

@@ -341,23 +341,29 @@ TEST(VolumeOfTodaysGround, HasNothingBackThatWasLeftOut)
     EXPECT_TRUE(std::isnan(report.ofLaterPoints)) << report.text.toStdString();
 }
 
-/// A trench around a corner, 1 m wide and 10 m long on either side.
-Points aroundCorner(double beside, double height)
+/// Corners of a trench of 1 m, and to which side its inside lies.
+using Outline = std::vector<std::array<double, 4>>;
+const Outline aroundCorner{
+    {45, 45, 1, 1}, {55, 45, -1, 1}, {55, 46, -1, -1}, {46, 46, -1, -1}, {46, 55, -1, -1}, {45, 55, 1, -1}},
+    aroundLawn{{45, 45, 1, 1}, {55, 45, -1, 1}, {55, 53, -1, -1}, {54, 53, 1, -1}, {54, 46, 1, -1}, {46, 46, -1, -1},
+        {46, 53, -1, -1}, {45, 53, 1, -1}};
+
+/// A closed line so far inside.
+Day closedLine(int day, const Outline &outline, double inside, double height)
 {
-    Points ring;
-    for (const auto &[x, y, east, north] : {std::tuple(45, 45, 1, 1), {55, 45, -1, 1}, {55, 46, -1, -1},
-             {46, 46, -1, -1}, {46, 55, -1, -1}, {45, 55, 1, -1}})
-        ring.push_back({x + beside * east, y + beside * north, height});
-    return ring;
+    Day line{day, {}, {{}}};
+    for (const auto &[x, y, east, north] : outline) {
+        line.lines[0].push_back(line.points.size());
+        line.points.push_back({x + inside * east, y + inside * north, height});
+    }
+    line.lines[0].push_back(0);
+    return line;
 }
 
 TEST(VolumeOfTodaysGround, TellsHowUnsureItIsWhereNobodyMeasuredHowFarItHasChanged)
 {
     Crew crew;
-    const Points meadow = crew.walk(level(50), whole, 12);
-    const std::vector<std::vector<std::size_t>> six{{0, 1, 2, 3, 4, 5, 0}}, both{six[0], {6, 7, 8, 9, 10, 11, 6}};
-    Points trench = aroundCorner(0, 50);
-    std::ranges::copy(aroundCorner(0.04, 48.6), std::back_inserter(trench));
+    const Points meadow = crew.walk(level(50), whole, 12), lawn = crew.walk(level(50), whole, 4);
     const Points spots{{54.4, 45.5, 49.3}, {51, 45.5, 49.3}, {48, 45.5, 49.3}, {45.5, 45.5, 49.3}, {45.5, 48, 49.3},
         {45.5, 51, 49.3}, {45.5, 54.4, 49.3}};
     const struct {
@@ -365,10 +371,17 @@ TEST(VolumeOfTodaysGround, TellsHowUnsureItIsWhereNobodyMeasuredHowFarItHasChang
         std::vector<Day> days;
         bool isUnsure;
     } rows[] = {
-        {"dug", {{1, meadow}, {3, trench, both}}, false},
         {"its edge, and its floor the next day",
-            {{1, meadow}, {3, aroundCorner(0, 50), six}, {4, aroundCorner(0.04, 48.6), six}}, false},
-        {"filled in part, and measured by spots", {{1, meadow}, {3, trench, both}, {9, spots}}, true},
+            {{1, meadow}, closedLine(3, aroundCorner, 0, 50), closedLine(4, aroundCorner, 0.04, 48.6)}, false},
+        {"a pit's floor, and its edge the next day",
+            {{1, meadow}, Crew::squares(3, {{5, 48}}), Crew::squares(4, {{6, 50}})}, false},
+        {"filled in part, and measured by spots",
+            {{1, meadow}, closedLine(3, aroundCorner, 0, 50), closedLine(3, aroundCorner, 0.04, 48.6), {9, spots}},
+            true},
+        {"dug a little deeper around a lawn, which is left out",
+            {{1, lawn}, closedLine(3, aroundLawn, 0, 50), closedLine(3, aroundLawn, 0.04, 49),
+                closedLine(5, aroundLawn, 0.04, 48.7)},
+            true},
     };
     for (const auto &[name, days, isUnsure] : rows) {
         const Report report = reportOn({name, days, level(50), 49, {43, 43, 57, 57}}, true, false);
