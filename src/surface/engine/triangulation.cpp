@@ -192,11 +192,15 @@ public:
     HeldWalls(const TinInput &input, const Triangulation &surface)
         : m_tin(surface.tin),
           m_isPoint(m_tin.vertices.size()),
+          m_isOnLine(m_tin.vertices.size()),
           m_pieces(input.breakVertices, input.breakLineStarts, surface.vertexOfPoint)
     {
         for (const TinIndex vertex : surface.vertexOfPoint)
             if (vertex != noTinIndex)
                 m_isPoint[vertex] = true;
+        for (const TinIndex point : input.breakVertices) // also where only one is left of a line
+            if (const TinIndex vertex = surface.vertexOfPoint[point]; vertex != noTinIndex)
+                m_isOnLine[vertex] = true;
         for (std::size_t line = 0; line < input.breakLineStarts.size(); ++line) {
             const std::size_t end = line + 1 < input.breakLineStarts.size() ? input.breakLineStarts[line + 1]
                                                                             : input.breakVertices.size();
@@ -215,7 +219,7 @@ public:
     /// behind its crown: there the lines cross, or the ground beside the crown is low, and that beside the foot high.
     bool hold(TinIndex foot, TinIndex crown)
     {
-        if (nextTo(foot).empty() || nextTo(crown).empty())
+        if (!m_isOnLine[foot] || !m_isOnLine[crown])
             return false;
         const double middle = (m_tin.vertices[foot].z + m_tin.vertices[crown].z) / 2;
         const auto isGround = [&](TinIndex vertex, TinIndex other) {
@@ -267,7 +271,7 @@ private:
     }
 
     const Tin &m_tin;
-    std::vector<bool> m_isPoint;
+    std::vector<bool> m_isPoint, m_isOnLine;
     std::vector<Piece> m_next; // from each vertex along its lines, there and back
     BreakPieces m_pieces;
     NeighbourLists m_lists;
