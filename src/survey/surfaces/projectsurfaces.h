@@ -210,7 +210,8 @@ private:
     SurfaceQM::Unsure unsureOf(
         const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const VolumeGround &ground) const;
     /// Empty where it is about nothing.
-    QString remarkIfUnsure(const SurfaceQM::Unsure &unsure, const Volumes &shown) const;
+    QString remarkIfUnsure(
+        const SurfaceQM::Unsure &unsure, double moved, const Volumes &shown, const QString &other) const;
     /// What it is with the codes that nobody has ticked since they came, such as those of a pit's edge and bottom.
     QString volumeWithPassedOver(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;

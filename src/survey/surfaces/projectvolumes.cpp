@@ -316,16 +316,21 @@ SurfaceQM::Unsure ProjectSurfaces::unsureOf(
     return counted ? ofPoints().unsureWithin(boundary, *counted, m_module->store().keepGoing()) : SurfaceQM::Unsure();
 }
 
-QString ProjectSurfaces::remarkIfUnsure(const SurfaceQM::Unsure &unsure, const Volumes &shown) const
+/// `other` is what the report says of the later ground alone.
+QString ProjectSurfaces::remarkIfUnsure(
+    const SurfaceQM::Unsure &unsure, double moved, const Volumes &shown, const QString &other) const
 {
-    constexpr double part = 0.07, height = 0.005; // of what was moved, and metres in the mean: no ground is quite even
+    constexpr double part = 0.05, height = 0.008; // of what was moved, and metres in the mean: no ground is quite even
     const JobState &job = m_sources.project.job();
     const double metre = job.units.ConvertDistance(1, unit::Metre, unit::Display);
-    const double notable = std::max(part * unsure.moved, height * metre * shown.area),
+    const double notable = std::max(part * moved, height * metre * std::min(unsure.area, shown.area)),
                  most = std::max(unsure.volume, unsure.withLeftOut);
+    if (most <= notable)
+        return {};
     if (unsure.withLeftOut > notable) // then the rest may come of that
         return remarkOnUnsure(text::VolumeUnsureLeftOut, most, namedPoints(unsure.leftOut), job);
-    return most > notable ? remarkOnUnsure(text::VolumeUnsure, most, namedParts(unsure.older), job) : QString();
+    return other.isEmpty() ? remarkOnUnsure(text::VolumeUnsure, most, namedParts(unsure.older), job)
+                           : remarkOnUnsure(text::VolumeUnsureOther, most, {}, job);
 }
 
 /// Where the triangles are sure, ground that only seems to have changed would make another volume. What the surveyor
@@ -387,8 +392,13 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
         lines.removeAll(QString());
         return lines;
     }
-    if (hasFile || isBorneOut(ofLater, shown, unsure))
-        lines << remarkOnOther(text::VolumeLaterOnly, ofLater, shown, later, boundary);
+    const QString laterOnly = hasFile || isBorneOut(ofLater, shown, unsure)
+        ? remarkOnOther(text::VolumeLaterOnly, ofLater, shown, later, boundary)
+        : QString();
+    // Above a level plane lies more than was moved.
+    const double moved
+        = question.second.isEmpty() ? unsure.moved : std::min(unsure.moved, shown.positive - shown.negative);
+    lines << remarkIfUnsure(unsure, moved, shown, laterOnly) << laterOnly;
     OtherGround withAll;
     for (const QString &name : ofPoints.leftOutAlone())
         withAll.said.insert(name, true);
@@ -629,15 +639,13 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     }
     const Volumes &volumes = std::get<Volumes>(result);
     if (!question.isToFoot) {
-        const SurfaceQM::Unsure unsure = unsureOf(question, boundary, ground);
-        otherwise = volumesOfOtherPoints(question, boundary, counted, volumes, unsure)
+        otherwise = volumesOfOtherPoints(question, boundary, counted, volumes, unsureOf(question, boundary, ground))
             + otherVolumes(question, boundary, counted, volumes);
         QString other = volumeWithPassedOver(question, boundary, counted, volumes);
         if (other.isEmpty()) // else that may lie inside such a line
             other = volumeWithoutBuildings(question, boundary, ground, volumes);
-        for (const QString &remark : {other, remarkIfUnsure(unsure, volumes)})
-            if (!remark.isEmpty())
-                otherwise.prepend(remark);
+        if (!other.isEmpty())
+            otherwise.prepend(other);
     }
     QStringList lines
         = remarksOf(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + otherwise;

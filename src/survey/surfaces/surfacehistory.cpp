@@ -273,7 +273,7 @@ SurfaceQM::Unsure SurfaceQM::unsureWithin(
         dated.ground[i].isLeftOut = leftOut.contains(nameOf(i));
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     const UnsureGround found = unsureGround(dated.ground, dated.lines, counted, boundary, metre, keepGoing);
-    Unsure unsure{found.volume, found.withLeftOut, found.moved, found.hasUnknown};
+    Unsure unsure{found.volume, found.withLeftOut, found.moved, found.area, found.hasUnknown};
     for (const auto &[from, to] : found.older)
         if (from == to)
             unsure.older.points << nameOf(from);

@@ -174,7 +174,7 @@ public:
     QStringList pointsOffLaterGround(double far, const KeepGoing &keepGoing = {}) const;
     /// Of the points' surface as a volume has counted it within the boundary; see UnsureGround.
     struct Unsure {
-        double volume = 0, withLeftOut = 0, moved = 0;
+        double volume = 0, withLeftOut = 0, moved = 0, area = 0;
         bool hasUnknown = true;
         FormerParts older = {};
         QStringList leftOut = {};

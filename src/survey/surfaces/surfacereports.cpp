@@ -180,7 +180,8 @@ QString remarkOnGoneRound(const Volumes &inside, const QStringList &corners, con
 
 QString remarkOnUnsure(int wording, double volume, const QString &parts, const JobState &job)
 {
-    return CLoadStr(wording).arg(GroundFormat(job).volume(volume), parts);
+    const QString remark = CLoadStr(wording).arg(GroundFormat(job).volume(volume));
+    return parts.isEmpty() ? remark : remark.arg(parts);
 }
 
 QString remarkOnUpright(const Triangulation &surface, double slopeArea, const JobState &job)

@@ -326,7 +326,7 @@ private:
     {
         const TinFace face = m_tin.face(triangle);
         constexpr double steepestBank = 3; // else it is a wall
-        bool isUnknown = false;
+        bool isUnknown = false, isMixed = false;
         std::array<double, 3> raised{}, kept{}; // each corner, were the new ground there, or still the old
         for (std::size_t i = 0; i < 3; ++i) {
             if (!m_corners[face[i]])
@@ -339,6 +339,7 @@ private:
                 if (!m_corners[face[k]] || m_corners[face[k]]->session <= older.session)
                     continue;
                 const Corner &newer = *m_corners[face[k]];
+                isMixed = true;
                 isUnknown |= !newer.change.isKnown;
                 const Step step = stepBetween(face[i], face[k]);
                 if (isOwnEdge(face[i], newer, step))
@@ -352,6 +353,7 @@ private:
             }
         }
         m_area += area;
+        m_found.area += isMixed ? area : 0;
         m_unknownArea += isUnknown ? area : 0;
         m_allRaised += (raised[0] + raised[1] + raised[2]) / 3 * area;
         m_allKept += (kept[0] + kept[1] + kept[2]) / 3 * area;

@@ -16,6 +16,7 @@ struct UnsureGround {
     /// as the lawn amid a trench that was only dug a little deeper.
     double withLeftOut = 0;
     double moved = 0; // what was dug and filled at all, about
+    double area = 0; // in plan, of triangles between points of different days
     /// The older points on which it depends most, and the pieces of lines between them that run through. A few of them.
     std::vector<std::array<std::size_t, 2>> older = {}; // a point twice
     std::vector<std::size_t> leftOut = {};

@@ -1,5 +1,6 @@
 #include "project/tests/openproject.h"
 #include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/unsureground.h"
 
 #include <QRegularExpression>
 
@@ -363,7 +364,7 @@ Day closedLine(int day, const Outline &outline, double inside, double height)
 TEST(VolumeOfTodaysGround, TellsHowUnsureItIsWhereNobodyMeasuredHowFarItHasChanged)
 {
     Crew crew;
-    const Points meadow = crew.walk(level(50), whole, 12), lawn = crew.walk(level(50), whole, 4);
+    const Points meadow = crew.walk(level(50), whole, 12);
     const Points spots{{54.4, 45.5, 49.3}, {51, 45.5, 49.3}, {48, 45.5, 49.3}, {45.5, 45.5, 49.3}, {45.5, 48, 49.3},
         {45.5, 51, 49.3}, {45.5, 54.4, 49.3}};
     const struct {
@@ -378,15 +379,34 @@ TEST(VolumeOfTodaysGround, TellsHowUnsureItIsWhereNobodyMeasuredHowFarItHasChang
         {"filled in part, and measured by spots",
             {{1, meadow}, closedLine(3, aroundCorner, 0, 50), closedLine(3, aroundCorner, 0.04, 48.6), {9, spots}},
             true},
-        {"dug a little deeper around a lawn, which is left out",
-            {{1, lawn}, closedLine(3, aroundLawn, 0, 50), closedLine(3, aroundLawn, 0.04, 49),
-                closedLine(5, aroundLawn, 0.04, 48.7)},
-            true},
     };
     for (const auto &[name, days, isUnsure] : rows) {
         const Report report = reportOn({name, days, level(50), 49, {43, 43, 57, 57}}, true, false);
         EXPECT_EQ(report.text.contains("Unsure by"), isUnsure) << name << "\n" << report.text.toStdString();
     }
+}
+
+// A trench around it was dug a little deeper, and measured by spots.
+TEST(UnsureGround, IsALawnThatWasLeftOutThoughTheGroundAroundItChangedFarLess)
+{
+    std::vector<DatedGround> points;
+    nv_surface counted;
+    const auto measure = [&](int day, const Points &places, bool isLeftOut) {
+        for (const PntXYZ &place : places) {
+            points.push_back({.place = place, .second = 86400 * day, .isLeftOut = isLeftOut});
+            if (!isLeftOut)
+                counted.points.push_back(place);
+        }
+    };
+    measure(1, {{30, 30, 50}, {70, 30, 50}, {70, 70, 50}, {30, 70, 50}}, false);
+    measure(1, {{49, 49, 50}, {51, 50, 50}}, true);
+    measure(3, closedLine(3, aroundLawn, 0, 50).points, true);
+    measure(3, closedLine(3, aroundLawn, 0.1, 49).points, true);
+    measure(5, closedLine(5, aroundLawn, 0.1, 48.7).points, false);
+    ASSERT_EQ(nv_tin_build(counted, {}), BuildResult::Built);
+    const UnsureGround unsure = unsureGround(points, {}, counted, {}, 1);
+    EXPECT_TRUE(std::ranges::includes(unsure.leftOut, std::array{4u, 5u})) << unsure.leftOut.size();
+    EXPECT_GT(unsure.withLeftOut, 10);
 }
 
 /// A cut into a slope that was taken farther the next week: its former end is a step between two parts of it.
