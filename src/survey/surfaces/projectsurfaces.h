@@ -209,9 +209,12 @@ private:
         const std::variant<Volumes, Failure> &other, const Volumes &shown, const SurfaceQM::Unsure &unsure) const;
     SurfaceQM::Unsure unsureOf(
         const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const VolumeGround &ground) const;
-    /// Empty where it is about nothing.
-    QString remarkIfUnsure(
-        const SurfaceQM::Unsure &unsure, double moved, const Volumes &shown, const QString &other) const;
+    double leastUnsure(const VolumeQuestion &question, const SurfaceQM::Unsure &unsure, const Volumes &shown) const;
+    /// Empty where it is about nothing, and so is the next one.
+    QString remarkIfUnsure(const VolumeQuestion &question, const SurfaceQM::Unsure &unsure, const Volumes &shown,
+        const QString &laterOnly) const;
+    QString remarkIfWasUnsure(const SurfaceQM &saved, const VolumeQuestion &question,
+        const std::vector<PntXYZ> &boundary, const nv_surface &counted, const Volumes &shown) const;
     /// What it is with the codes that nobody has ticked since they came, such as those of a pit's edge and bottom.
     QString volumeWithPassedOver(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
         const GroundCounted &counted, const Volumes &shown) const;

@@ -316,21 +316,40 @@ SurfaceQM::Unsure ProjectSurfaces::unsureOf(
     return counted ? ofPoints().unsureWithin(boundary, *counted, m_module->store().keepGoing()) : SurfaceQM::Unsure();
 }
 
-/// `other` is what the report says of the later ground alone.
-QString ProjectSurfaces::remarkIfUnsure(
-    const SurfaceQM::Unsure &unsure, double moved, const Volumes &shown, const QString &other) const
+/// From which volume on it is told.
+double ProjectSurfaces::leastUnsure(
+    const VolumeQuestion &question, const SurfaceQM::Unsure &unsure, const Volumes &shown) const
 {
     constexpr double part = 0.05, height = 0.008; // of what was moved, and metres in the mean: no ground is quite even
+    const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    // Above a level plane lies more than that.
+    const double moved
+        = question.second.isEmpty() ? unsure.moved : std::min(unsure.moved, shown.positive - shown.negative);
+    return std::max(part * moved, height * metre * std::min(unsure.area, shown.area));
+}
+
+/// `laterOnly` is what the report says of the later ground alone.
+QString ProjectSurfaces::remarkIfUnsure(const VolumeQuestion &question, const SurfaceQM::Unsure &unsure,
+    const Volumes &shown, const QString &laterOnly) const
+{
     const JobState &job = m_sources.project.job();
-    const double metre = job.units.ConvertDistance(1, unit::Metre, unit::Display);
-    const double notable = std::max(part * moved, height * metre * std::min(unsure.area, shown.area)),
-                 most = std::max(unsure.volume, unsure.withLeftOut);
-    if (most <= notable)
-        return {};
-    if (unsure.withLeftOut > notable) // then the rest may come of that
+    const double least = leastUnsure(question, unsure, shown), most = std::max(unsure.volume, unsure.withLeftOut);
+    if (unsure.withLeftOut > least) // then the rest may come of that
         return remarkOnUnsure(text::VolumeUnsureLeftOut, most, namedPoints(unsure.leftOut), job);
-    return other.isEmpty() ? remarkOnUnsure(text::VolumeUnsure, most, namedParts(unsure.older), job)
-                           : remarkOnUnsure(text::VolumeUnsureOther, most, {}, job);
+    if (most <= least)
+        return {};
+    return laterOnly.isEmpty() ? remarkOnUnsure(text::VolumeUnsure, most, namedParts(unsure.older), job)
+                               : remarkOnUnsure(text::VolumeUnsureOther, most, {}, job);
+}
+
+/// So of a file: it may have been saved with former ground in it.
+QString ProjectSurfaces::remarkIfWasUnsure(const SurfaceQM &saved, const VolumeQuestion &question,
+    const std::vector<PntXYZ> &boundary, const nv_surface &counted, const Volumes &shown) const
+{
+    const SurfaceQM::Unsure unsure = saved.unsureWithin(boundary, counted, m_module->store().keepGoing());
+    return unsure.volume > leastUnsure(question, unsure, shown)
+        ? remarkOnUnsure(text::VolumeUnsureFile, unsure.volume, namedParts(unsure.older), m_sources.project.job())
+        : QString();
 }
 
 /// Where the triangles are sure, ground that only seems to have changed would make another volume. What the surveyor
@@ -395,10 +414,7 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
     const QString laterOnly = hasFile || isBorneOut(ofLater, shown, unsure)
         ? remarkOnOther(text::VolumeLaterOnly, ofLater, shown, later, boundary)
         : QString();
-    // Above a level plane lies more than was moved.
-    const double moved
-        = question.second.isEmpty() ? unsure.moved : std::min(unsure.moved, shown.positive - shown.negative);
-    lines << remarkIfUnsure(unsure, moved, shown, laterOnly) << laterOnly;
+    lines << remarkIfUnsure(question, unsure, shown, laterOnly) << laterOnly;
     OtherGround withAll;
     for (const QString &name : ofPoints.leftOutAlone())
         withAll.said.insert(name, true);
@@ -657,6 +673,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         const bool isDesign = used && used->source() == SurfaceQM::LandXml;
         if (second && boundary.empty() && counts && (isDesign || isLaterThan(*used, used == second ? top : *second)))
             remarks << remarkOnRest(*counts, !isDesign, volumes, m_sources.project.job());
+        if (used && used->source() == SurfaceQM::SurfaceFile && !question.isToFoot)
+            remarks << remarkIfWasUnsure(*used, question, boundary, *ground.surface(used == second), volumes);
         remarks.removeAll(QString());
         if (!remarks.isEmpty())
             lines << QString() << used->name() << remarks;

@@ -267,7 +267,7 @@ SurfaceQM::Unsure SurfaceQM::unsureWithin(
     QHash<QString, bool> leftOut;
     for (const QString &name : leftOutAlone())
         leftOut.insert(name, true);
-    DatedPoints dated = datedPoints(keepGoing, leftOut);
+    DatedPoints dated = m_source == SurfaceFile ? datedPointsOfFile() : datedPoints(keepGoing, leftOut);
     const auto nameOf = [&dated](std::size_t number) { return dated.points[number]->getName(); };
     for (std::size_t i = 0; i < dated.ground.size(); ++i)
         dated.ground[i].isLeftOut = leftOut.contains(nameOf(i));

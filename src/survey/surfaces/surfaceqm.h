@@ -172,7 +172,7 @@ public:
     OtherGround laterGroundBeside(const SurfaceQM *other, const KeepGoing &keepGoing = {}) const;
     /// Names of the points that don't count then, and lie so far above or below what does.
     QStringList pointsOffLaterGround(double far, const KeepGoing &keepGoing = {}) const;
-    /// Of the points' surface as a volume has counted it within the boundary; see UnsureGround.
+    /// As a volume has counted it within the boundary; see UnsureGround.
     struct Unsure {
         double volume = 0, withLeftOut = 0, moved = 0, area = 0;
         bool hasUnknown = true;

@@ -1423,6 +1423,32 @@ TEST_F(ProjectSurfacesTest, ADitchWhoseBanksWereMeasuredTheNextDayIsWholeAndItsB
     EXPECT_TRUE(surveyor.asked.isEmpty());
 }
 
+TEST_F(ProjectSurfacesTest, ASavedSurfaceTellsThatFormerGroundMayBeInIt)
+{
+    QStringList names;
+    const auto measure = [&](const char *day, double half, double height) {
+        for (const auto &[east, north] : {std::pair(-1, -1), {-1, 1}, {1, 1}, {1, -1}}) {
+            names << QString("P%1").arg(names.size());
+            const Pnt place = named(names.last(), 250 + east * half, 50 + north * half, height);
+            ASSERT_FALSE(project.points().AddOrReplacePoint(
+                {.record = place, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+            ASSERT_FALSE(
+                project.points().EditPoints({names.last()}, [day](CgPointQM &point) { point.setTimeStamp(day); }));
+        }
+    };
+    measure("2001-05-02T08:00:00", 25, 50), measure("2001-05-02T08:00:00", 4, 50);
+    measure("2001-05-09T08:00:00", 10, 50), measure("2001-05-09T08:00:00", 8, 47);
+    surveyor.yes = false; // that they are gone
+    ASSERT_FALSE(surfaces->write(ofPoints, file("MAY.nvb"), "MAY"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(file("MAY.nvb")));
+    surfaces->toggle("MAY");
+    ASSERT_FALSE(takeOutOfGround(project, names.mid(4, 4)));
+    VolumeQuestion question{.top = ofPoints, .second = "MAY", .boundary = Path()};
+    for (const QString &corner : names.first(4))
+        question.boundary->vertices.push_back({*project.points().pointRecord(corner)});
+    EXPECT_THAT(report(question), HasSubstr("when it was saved, nobody had measured how far"));
+}
+
 TEST_F(ProjectSurfacesTest, AHeapThatMayBeGoneIsNamedWhateverTheGroundIsUsedFor)
 {
     const auto measure = [this](const char *day, const QString &kind, double half, double height) {
