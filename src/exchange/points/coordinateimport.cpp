@@ -424,6 +424,9 @@ void CoordinateImport::eachGood(
 void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &options, SiteEdits::Outcome &edits)
 {
     MovesBeside beside(m_job.units.ConvertDistance(1, unit::Metre, unit::Display));
+    QHash<MovesBeside::Move, QString> known; // that have moved so
+    for (const auto &[name, move] : edits.moves.asKeyValueRange())
+        known.insert(&move, name);
     std::vector<Pnt> added;
     const QSet<QString> deleted(plan.broughtBack.begin(), plan.broughtBack.end());
     eachGood(options, [&](const CoordinateLine &line, const CgPointQM *known) {
@@ -439,6 +442,7 @@ void CoordinateImport::findAdded(const ImportPlan &plan, const ImportOptions &op
         if (!moves[i])
             continue;
         edits.added.insert(added[i].name, *moves[i]);
+        edits.marks.insert(added[i].name, edits.marks.value(known.value(moves[i])));
         edits.points << added[i].name;
     }
     sortNames(edits.points);
@@ -790,13 +794,16 @@ std::optional<Failure> CoordinateImport::run(
                     if (hasStamp)
                         records.WriteJob(false);
                 }
-                if (merged != options.merged.cend())
+                if (merged != options.merged.cend()) {
                     records.putLine(ListedNote{inRecord(merged->name), listed}.line());
+                    writeMarks(records, merged->name, options.marks.value(merged->name), m_points);
+                }
                 writeRecords(line, records);
             }
             if (move != options.added.cend()) {
                 static_cast<PntXYZ &>(line.point) = move->placeAfter(line.point);
                 if (options.writesRecords) {
+                    writeMarks(records, line.point.name, options.marks.value(line.point.name), m_points);
                     records.WriteNote({ReplayNote::Remember, line.point.name, move->text()});
                     records.WriteAddPoint(line.point);
                 }

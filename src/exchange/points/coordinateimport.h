@@ -27,6 +27,7 @@ struct ImportOptions {
     QSet<QString> kept = {}; // names of points that stay as they are, or stay deleted
     QHash<QString, Pnt> merged = {}; // with what was done here, and with what is new in the file
     QHash<QString, SiteMove> added = {}; // new points that go along with those
+    QHash<QString, ComputedNote> marks = {}; // onto which both were moved
     QSet<QString> settled
         = {}; // names of points about whose new places the surveyor was asked; they may lie there by now
     QHash<QString, PntXYZ> corrected = {}; // points that a correction has moved since the plan, and where they lay then

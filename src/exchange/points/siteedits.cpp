@@ -13,6 +13,20 @@
 #include <algorithm>
 #include <cmath>
 
+void writeMarks(
+    RawWriter &records, const QString &point, ComputedNote marks, const PointSource &points, const QSet<QString> &along)
+{
+    const auto isElsewhere = [&](const QString &mark) {
+        const Pnt now = points.pointRecord(points.nameInRecords(mark)).value_or(Pnt());
+        return along.contains(now.name) || !(dist(now, marks.places.value(mark)) <= recordedPrecision);
+    };
+    marks.point = point;
+    marks.bases.removeIf(isElsewhere);
+    marks.backsights.removeIf(isElsewhere);
+    marks.backsights.removeDuplicates();
+    writeComputedNote(records, marks);
+}
+
 SiteEdits::SiteEdits(CSvPnts &points, const List &list) : m_points(points), m_list(list)
 {
     for (const QString &name : list.places.keys() + list.codes.keys())
@@ -24,6 +38,10 @@ SiteEdits::SiteEdits(CSvPnts &points, const List &list) : m_points(points), m_li
                   return;
               if (const auto note = ReplayNote::read(record))
                   return read(*note);
+              if (record.startsWith("--Computed,PN"))
+                  m_computed = record.toByteArray();
+              else if (!record.startsWith("--"))
+                  m_computed.clear();
               if (const auto listed = ListedNote::read(record))
                   m_merged.insert(points.nameInRecords(listed->point), listed->place);
               else if (record.startsWith("--"))
@@ -46,14 +64,27 @@ void SiteEdits::read(const ReplayNote &note)
     if (note.kind == ReplayNote::Remember) {
         Way &way = m_ways[name];
         const Way next = qHash(note.text, way);
-        if (!m_steps.contains(next)) {
-            const SiteMove move = SiteMove::fromText(note.text).value_or(SiteMove());
-            m_steps.insert(next, {way, way == 0 ? move : m_steps[way].whole.followedBy(move)});
-        }
+        if (!m_steps.contains(next))
+            m_steps.insert(next, nextStep(way, note.text));
         way = next;
     } else if (note.kind == ReplayNote::Restore) {
         m_ways[name] = m_steps.value(m_ways.value(name)).before;
     }
+}
+
+SiteEdits::Step SiteEdits::nextStep(Way before, const QString &text) const
+{
+    const SiteMove move = SiteMove::fromText(text).value_or(SiteMove());
+    ComputedNote marks = ComputedNote::read(m_computed).value_or(ComputedNote());
+    for (QStringList *names : {&marks.bases, &marks.backsights})
+        names->removeIf([&marks](const QString &name) { return marks.movedAlong.contains(name); });
+    if (before == 0)
+        return {before, move, marks};
+    const Step &last = *m_steps.find(before);
+    marks.bases += last.marks.bases;
+    marks.backsights += last.marks.backsights;
+    marks.places.insert(last.marks.places);
+    return {before, last.whole.followedBy(move), marks};
 }
 
 static PntXYZ halfOf(const PntXYZ &place, bool isHeight)
@@ -251,8 +282,10 @@ SiteEdits::Outcome SiteEdits::compare() const
             static_cast<PntXYZ &>(merged) = mergedPlace(name);
             if (m_list.isSamePlace(merged, {place->x, place->y, isDefined(place->z) ? place->z : now.z}))
                 continue;
-            if (const Way way = m_ways.value(name); way != 0 && (!isFromFar(name) || goAlong({way}, InPlan)))
+            if (const Way way = m_ways.value(name); way != 0 && (!isFromFar(name) || goAlong({way}, InPlan))) {
                 outcome.moves.insert(name, m_steps[way].whole);
+                outcome.marks.insert(name, m_steps[way].marks);
+            }
             if (isOfEarlierList(name))
                 outcome.earlier << name;
         } else if (!known.isFormerCode) {

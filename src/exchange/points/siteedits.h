@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
+#include "job/notes/computednote.h"
 #include "job/notes/sitemove.h"
 
 #include <QHash>
@@ -11,8 +12,15 @@
 #include <map>
 
 class CSvPnts;
+class PointSource;
 class RawFields;
+class RawWriter;
 struct ReplayNote;
+
+/// The point comes to rest on the marks onto which others were moved before, unless they lie elsewhere by now, or are
+/// `along` themselves.
+void writeMarks(RawWriter &records, const QString &point, ComputedNote marks, const PointSource &points,
+    const QSet<QString> &along = {});
 
 /// What has been done here to points of a list since it came. The next one may know nothing of that, and still have
 /// something new. So three are compared, place and elevation each by itself: the last list, the project, and the new
@@ -37,6 +45,7 @@ public:
         /// away that is all new is laid onto the site by the surveyor.
         QHash<QString, SiteMove> moves = {};
         QHash<QString, SiteMove> added = {}; ///< new points that lie beside those, and are to go along
+        QHash<QString, ComputedNote> marks = {}; ///< of both, those onto which that leads
     };
     Outcome compare() const;
 
@@ -46,6 +55,7 @@ private:
     struct Step {
         Way before = 0;
         SiteMove whole = {};
+        ComputedNote marks = {}; // that told where, and stayed
     };
     struct Known {
         PntXYZ listed = {}; // by the last list, or as it was typed first
@@ -73,6 +83,7 @@ private:
     };
 
     void read(const ReplayNote &note);
+    Step nextStep(Way before, const QString &text) const;
     void readPoint(const QString &name, const RawFields &fields, QByteArrayView record);
     Compared compareHalf(const QString &name, Half half) const;
     bool isFromFar(const QString &name) const;
@@ -90,6 +101,7 @@ private:
     QHash<QString, Known> m_known;
     QHash<QString, Way> m_ways;
     QHash<Way, Step> m_steps;
+    QByteArray m_computed; // the note on the next point
     QHash<QString, PntXYZ> m_merged; // by the next record
     Edits m_edits[2];
     bool m_isList = false;

@@ -2,7 +2,9 @@
 #include "job/points/pointstore.h"
 
 #include "exchange/points/exportxyz.h"
+#include "job/footing/consequences.h"
 #include "job/notes/basenote.h"
+#include "job/notes/computednote.h"
 #include "job/notes/nextnamenote.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
@@ -37,6 +39,7 @@ struct CoordinateExchange : testing::Test {
         const SiteEdits::Outcome edits = import.findPutBack(import.plan(options), options);
         options.merged = edits.merged;
         options.added = edits.added;
+        options.marks = edits.marks;
         for (const QString &name : edits.points)
             if (!edits.merged.contains(name) && !edits.added.contains(name))
                 options.kept.insert(name);
@@ -422,6 +425,29 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
             EXPECT_TRUE(point.record.IsNear(*points.pointRecord(point.record.name), 1e-4))
                 << qPrintable(point.record.name);
     }
+}
+
+// Whoever corrects the mark is told of all that lies by it.
+TEST_F(CoordinateExchange, WhatGoesAlongWithAPlanRestsOnItsMark)
+{
+    open("K,5000,3000,9\nP1,10,20,9\nP2,10,60,9\nP3,30,60,9\n");
+    run();
+    const SiteMove move{.from = {20, 10}, .to = {3000, 5000}};
+    RawRecords records = points.raw().records();
+    std::vector<Pnt> moved;
+    for (const char *corner : {"P1", "P2", "P3"}) {
+        Pnt &point = moved.emplace_back(*points.pointRecord(corner));
+        static_cast<PntXYZ &>(point) = move.placeAfter(point);
+        writeComputedNote(records, {.point = point.name, .bases = {"K"}, .places = {{"K", {3000, 5000, 9}}}});
+        records.WriteNote({ReplayNote::Remember, point.name, move.text()});
+        records.WriteAddPoint(point);
+    }
+    ASSERT_FALSE(points.MovePoints(moved, records, false));
+    takeWhatIsNew("P1,10,20,9\nP2,11,60,9\nP3,30,60,9\nP4,30,20,9\n");
+    Consequences found;
+    ASSERT_FALSE(findConsequences(points.raw(), {"K"}, found));
+    found.behind.sort();
+    EXPECT_EQ(found.behind.join(' ').toStdString(), "P1 P2 P3 P4");
 }
 
 TEST_F(CoordinateExchange, AListThatNumbersItsPointsAnewIsReadAsTheyLie)

@@ -323,7 +323,7 @@ void CDlgImportXYZ::askWhatStays(ImportOptions &options)
     if (!m_plan.ambiguous.isEmpty())
         ask(m_plan.ambiguous, CLoadStr(text::ImportAmbiguous).arg(shortList(m_plan.ambiguous)), text::AnswerUseAnyway,
             text::AnswerLeaveOut);
-    auto [putBack, merged, earlier, moves, added] = m_import.findPutBack(m_plan, options);
+    auto [putBack, merged, earlier, moves, added, marks] = m_import.findPutBack(m_plan, options);
     QStringList older = findUncorrected(m_desk.points.raw(), m_plan.measuredPlaces, m_plan.moved, m_positions.get());
     sortNames(older);
     for (const QString &name : std::as_const(older)) {
@@ -363,6 +363,7 @@ void CDlgImportXYZ::askWhatStays(ImportOptions &options)
     }
     options.merged = merged;
     options.added = added;
+    options.marks = marks;
 }
 
 bool CDlgImportXYZ::isAreaSettled()

@@ -1,6 +1,7 @@
 #include "survey/localization/pointmover.h"
 
 #include "exchange/points/revisedlist.h"
+#include "exchange/points/siteedits.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
@@ -523,23 +524,12 @@ bool PointMover::noteRevised(const QStringList &come, const std::vector<Pnt> &mo
     return isRevision && !m_project.rawFile().Append(records);
 }
 
-/// Who goes on with others comes to rest on the marks onto which these were moved, unless they lie elsewhere by now.
+/// Of those that go on with others.
 void PointMover::noteMarks(RawRecords &records, const FurtherWays &further, const QStringList &moved) const
 {
-    const CSvPnts &points = m_project.points();
     const QSet<QString> along(moved.begin(), moved.end());
-    for (const QString &name : moved) {
-        ComputedNote marks = further.marksOf(name);
-        const auto isElsewhere = [&](const QString &mark) {
-            const Pnt now = points.pointRecord(points.nameInRecords(mark)).value_or(Pnt());
-            return along.contains(now.name) || !(dist(now, marks.places.value(mark)) <= recordedPrecision);
-        };
-        marks.point = name;
-        marks.bases.removeIf(isElsewhere);
-        marks.backsights.removeIf(isElsewhere);
-        marks.backsights.removeDuplicates();
-        writeComputedNote(records, marks);
-    }
+    for (const QString &name : moved)
+        writeMarks(records, name, further.marksOf(name), m_project.points(), along);
 }
 
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)
