@@ -397,15 +397,45 @@ void CDlgImportXYZ::OnOK()
     DialogQuestions questions;
     chosen.isZeroMissing = m_plan.heights.areMissing(questions, title());
     askWhatStays(chosen);
-    if (isMoveSettled(chosen) && (upToLine || takeNames(chosen)))
+    const bool areNamesFirst = !upToLine && isNumberedAnew(chosen);
+    const bool areTaken = areNamesFirst && takeNames(chosen);
+    if (areTaken)
+        makePlan(); // most have moved no more
+    if (areTaken == areNamesFirst && isMoveSettled(chosen) && (upToLine || areTaken || takeNames(chosen)))
         ImportFile(upToLine, chosen);
     else
-        takeWayBack();
+        takeNamesBack();
+}
+
+/// Nothing but stakes rests on most of the points that get other names, so no stations were exchanged from the start.
+bool CDlgImportXYZ::isNumberedAnew(const ImportOptions &chosen)
+{
+    const QStringList renamed = m_import.findRenumbered(m_plan, chosen).names.keys();
+    QStringList others = renamed;
+    others.removeIf([this](const QString &name) { return m_desk.job.orientation.restsOn(name); });
+    Consequences found;
+    return 2 * others.size() > renamed.size() && !findConsequences(m_desk.points.raw(), others, found)
+        && found.corrected.isEmpty() && !found.ofFit;
+}
+
+std::optional<Failure> CDlgImportXYZ::rename(const QHash<QString, QString> &names)
+{
+    if (auto failure = m_desk.points.RenumberPoints(names))
+        return failure;
+    QHash<QString, QString> before;
+    for (const auto &[name, first] : m_namesBefore.asKeyValueRange())
+        if (!names.contains(name))
+            before.insert(name, first);
+    for (const auto &[name, now] : names.asKeyValueRange())
+        before.insert(now, m_namesBefore.value(name, name));
+    before.removeIf([](const auto &name) { return name.key() == *name; });
+    m_namesBefore = before;
+    return std::nullopt;
 }
 
 bool CDlgImportXYZ::giveWay()
 {
-    m_givenWay.clear();
+    m_namesBefore.clear();
     const QHash<QString, QString> names = m_import.findInTheWay(m_plan, options());
     QStringList entries;
     for (const auto &[before, now] : names.asKeyValueRange())
@@ -416,21 +446,19 @@ bool CDlgImportXYZ::giveWay()
                CLoadStr(text::ImportOtherPoints), CLoadStr(text::ImportSamePoints))
             != 1)
         return true;
-    if (const auto failure = m_desk.points.RenumberPoints(names)) {
+    if (const auto failure = rename(names)) {
         CPrompt(title()).ShowMessage(failure->text);
         return false;
     }
-    for (const auto &[before, now] : names.asKeyValueRange())
-        m_givenWay.insert(now, before);
     makePlan();
     return true;
 }
 
-void CDlgImportXYZ::takeWayBack()
+void CDlgImportXYZ::takeNamesBack()
 {
-    if (m_givenWay.isEmpty())
+    if (m_namesBefore.isEmpty())
         return;
-    if (const auto failure = m_desk.points.RenumberPoints(std::exchange(m_givenWay, {})))
+    if (const auto failure = m_desk.points.RenumberPoints(std::exchange(m_namesBefore, {})))
         CPrompt(title()).ShowMessage(failure->text);
     makePlan();
 }
@@ -450,7 +478,7 @@ bool CDlgImportXYZ::takeNames(ImportOptions &chosen)
     QString told = CLoadStr(text::ImportRenumbered).arg(shortList(entries, mostToDo));
     if (!dropped.isEmpty())
         told += QStringLiteral("\n\n") + CLoadStr(text::ImportDropped).arg(shortList(dropped, mostToDo));
-    const auto failure = m_desk.points.RenumberPoints(names);
+    const auto failure = rename(names);
     if (failure || !names.isEmpty())
         CPrompt(title()).ShowMessage(failure ? failure->text : told);
     if (!names.isEmpty() && !chosen.settled.isEmpty()) {
@@ -537,7 +565,7 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const ImportOptions &chosen)
         emit m_desk.listRevised();
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);
-        takeWayBack();
+        takeNamesBack();
         return;
     }
     if (std::optional<int> &order = m_habits.ofProject.orderIn; m_stored)

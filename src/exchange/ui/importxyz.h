@@ -47,7 +47,8 @@ private:
     /// Points of the field, under whose names the list has others, give way to those unless the surveyor says that they
     /// are the same. False: that failed.
     bool giveWay();
-    void takeWayBack();
+    /// It comes to nothing.
+    void takeNamesBack();
     void showPlan();
     void showFirstPoint();
     /// The line before which the import ends, 0 for none.
@@ -59,6 +60,8 @@ private:
     /// does not want it.
     bool isMoveSettled(ImportOptions &options);
     bool takeNames(ImportOptions &chosen);
+    bool isNumberedAnew(const ImportOptions &chosen);
+    [[nodiscard]] std::optional<Failure> rename(const QHash<QString, QString> &names);
     void ImportFile(qint64 upToLine, const ImportOptions &chosen);
 
     PointDesk &m_desk;
@@ -66,7 +69,7 @@ private:
     std::unique_ptr<PositionConverter> m_positions;
     CoordinateImport m_import;
     ImportPlan m_plan;
-    QHash<QString, QString> m_givenWay; // the names of before, by the present ones
+    QHash<QString, QString> m_namesBefore; // the import, by the present ones
     Renumbering m_renumbering;
     bool m_isOpen = false;
     int m_stored = 0;
