@@ -208,16 +208,17 @@ std::vector<Renumbering::Corner> RenumberedPoints::findAdded(const Former &forme
     const auto isAdded
         = [&](const QString &name) { return !m_staying.contains(name) && !earlier.contains(former.value(name)); };
     std::vector<Renumbering::Corner> added;
-    const qsizetype count = m_names.size();
-    for (qsizetype i = 0; i < count; ++i) {
-        qsizetype next = i;
-        while (isAdded(m_names[next % count]) && next < i + count)
-            ++next;
-        const QString &last = m_names[(i + count - 1) % count], &behind = m_names[next % count];
-        const QString code = m_codes.value(m_names[i]); // a tree in the yard is no corner
-        if (next > i && (isSameCode(code, m_codes.value(last)) || isSameCode(code, m_codes.value(behind))))
-            added.push_back({m_names[i], last, behind});
+    QString next; // from the end
+    for (qsizetype i = m_names.size(); i-- > 0;) {
+        if (!isAdded(m_names[i])) {
+            next = m_names[i];
+            continue;
+        }
+        const QString last = m_names.value(i - 1), code = m_codes.value(m_names[i]); // a tree in the yard is no corner
+        if (isSameCode(code, m_codes.value(last)) || isSameCode(code, m_codes.value(next)))
+            added.push_back({m_names[i], last, next});
     }
+    std::ranges::reverse(added);
     return added;
 }
 

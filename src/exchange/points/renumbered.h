@@ -21,7 +21,8 @@ struct Renumbering {
     };
     /// Those whose places it has no more, while others have got their names. By the new ones, which no list gives.
     std::vector<Corner> dropped = {};
-    std::vector<Corner> added = {}; ///< and those that an earlier list had dropped; `next` is none of them
+    /// And those that an earlier list had dropped. The next one is none of them, and empty behind all others.
+    std::vector<Corner> added = {};
 
     /// Once the list is stored: lines through its points run as it numbers them. Returns the added ones that are in a
     /// line now.
