@@ -94,13 +94,24 @@ RenumberedPoints::Former RenumberedPoints::findThere() const
     return former;
 }
 
+/// P07 behind P06.
+static QString nextName(const QString &name)
+{
+    const QString series = seriesOf(name);
+    QString next = name;
+    return CPntNames().IncrementName(next)
+        ? series + next.sliced(series.size()).rightJustified(name.size() - series.size(), u'0')
+        : QString();
+}
+
 /// Where it counts on without some, the last names are in it no more.
 QSet<QString> RenumberedPoints::namesBehind() const
 {
     const QSet<QString> listed(m_names.begin(), m_names.end());
     QSet<QString> behind;
-    for (QString name : m_names) {
-        while (behind.size() < m_moved.size() && CPntNames().IncrementName(name) && !listed.contains(name)) {
+    for (const QString &last : m_names) {
+        for (QString name = nextName(last); behind.size() < m_moved.size() && !listed.contains(name);
+             name = nextName(name)) {
             const CgPointQM *point = m_points.FindPoint(name);
             if (!point || !isOfDesign(*point))
                 break;

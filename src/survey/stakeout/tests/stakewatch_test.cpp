@@ -2527,6 +2527,11 @@ TEST_F(RevisedLists, TellOfStakesByTheirPlacesWhereNamesAreExchanged)
     stake(StakeTarget::ofPoint(*points.pointRecord("Q1")), *points.pointRecord("Q1"), "SQ1");
     EXPECT_EQ(take("Q2,2800,1400,100\nQ1,2800,1405,100\n"), "") << "a list without codes";
 
+    take("Z01,2900,1400,100\nZ02,2900,1412,100\nZ03,2909,1412,100\nZ04,2909,1400,100\n");
+    stake(StakeTarget::ofPoint(*points.pointRecord("Z04")), *points.pointRecord("Z04"), "SZ4");
+    take("Z01,2900,1400,100\nZ02,2900,1412,100\nZ03,2909,1400,100\n");
+    EXPECT_EQ(designOf("SZ4"), "Z03") << "the last but one is dropped";
+
     points.setAlphaNumericIds(false);
     take("1,2500,1400,100\n2,2500,1412,100\n3,2509,1412,100\n4,2507,1400,100\n");
     stake(StakeTarget::ofPoint(*points.pointRecord("1")), *points.pointRecord("1"), "901");
