@@ -206,12 +206,25 @@ void RenumberedPoints::leaveOut(const QStringList &dropped, const Former &former
         taken << aside;
         found.names.insert(name, aside);
     }
-    QStringList before = (m_moved + m_staying + QSet<QString>(former.cbegin(), former.cend())).values();
+    const QSet<QString> there(former.cbegin(), former.cend());
+    QHash<QString, QString> lastOfSeries;
+    for (const QString &name : there)
+        if (QString &last = lastOfSeries[seriesOf(name)]; last.isEmpty() || CPntNames().CompareNames(last, name) < 0)
+            last = name;
+    // Some are dropped whose names nobody has got. What follows the last corner is of another list.
+    QSet<QString> gone = namesBehind() - there;
+    gone.removeIf([&lastOfSeries](const QString &name) {
+        const QString last = lastOfSeries.value(seriesOf(name));
+        return last.isEmpty() || CPntNames().CompareNames(last, name) < 0;
+    });
+    gone += QSet<QString>(dropped.begin(), dropped.end());
+    QStringList before = (m_moved + m_staying + there + gone).values();
     sortNames(before);
     const auto besideBefore = neighboursOf(before);
     const auto nowOf = [&found](const QString &name) { return found.names.value(name, name); };
-    for (const QString &name : dropped)
-        found.dropped.push_back({nowOf(name), nowOf(besideBefore[name].first), nowOf(besideBefore[name].second)});
+    for (const QString &name : std::as_const(before))
+        if (gone.contains(name))
+            found.dropped.push_back({nowOf(name), nowOf(besideBefore[name].first), nowOf(besideBefore[name].second)});
 }
 
 std::vector<Renumbering::Corner> RenumberedPoints::findAdded(const Former &former, const QSet<QString> &earlier) const

@@ -19,7 +19,7 @@ struct Renumbering {
     struct Corner {
         QString name, last, next; ///< the last and the next one in the order of the list
     };
-    /// Those whose places it has no more, while others have got their names. By the new ones, which no list gives.
+    /// Those whose places it has no more. Where others have got their names, by the new ones, which no list gives.
     std::vector<Corner> dropped = {};
     /// And those that an earlier list had dropped. The next one is none of them, and empty behind all others.
     std::vector<Corner> added = {};

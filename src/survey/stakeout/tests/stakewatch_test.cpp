@@ -2640,6 +2640,9 @@ TEST(Renumbering, TakesLinesAlongWhereCornersAreDropped)
     take("1,2000,1400,9\n2,2003,1405,9\n3,2005,1407,9\n4,2009,1412,9\n5,2009,1407,9\n6,2017,1407,9\n7,2019,1403,9\n"
          "8,2017,1400,9\nF,2009,1440,9\nTREE,2005,1390,9\n");
     EXPECT_EQ(course(0), "1 2 3 4 5 6 7 8 1") << "a bay, and another thing";
+    take("1,2000,1400,9\n2,2005,1407,9\n3,2009,1412,9\n4,2009,1407,9\n5,2017,1407,9\n6,2017,1400,9\nF,2009,1440,9\n"
+         "TREE,2005,1390,9\n");
+    EXPECT_EQ(course(0), "1 2 3 4 5 6 1") << "without two";
 }
 
 // A kerb is lowered at an entrance, and a boundary gets another mark. Their lines run past them.
