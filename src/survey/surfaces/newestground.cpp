@@ -203,33 +203,38 @@ public:
     struct Beside {
         PntXYZ edge;
         PntXYZ behind; // a little farther away from that than the place
-        PntXYZ outside; // a little off the patch
         TinIndex triangle;
     };
     std::optional<Beside> beside(const PntXYZ &place, double farthest)
     {
-        constexpr double farther = 0.3; // metres
-        std::optional<Beside> nearest;
-        double least = farthest * m_metre;
+        constexpr double behind = 0.3, sameCorner = 0.025; // metres
         m_edges.find(PlanBox::around({&place, 1}), m_found);
-        for (const TinIndex number : m_found) {
-            const auto &[from, to] = m_outline[number];
-            const PntXYZ on = nearestOnSegment(place, from, to);
-            const double away = dist(place, on), side = dist(from, to), little = 0.001 * m_metre / side;
-            if (away >= least)
-                continue;
-            least = away;
-            // Beyond an end of the side, too. Where the place lies on it, square to it.
-            const double east = place.x - on.x + little * (to.y - from.y),
-                         north = place.y - on.y - little * (to.x - from.x),
-                         step = farther * m_metre / std::hypot(east, north);
-            nearest = {pointBetween(from, to, dist(from, on) / side),
-                {place.x + step * east, place.y + step * north, place.z},
-                {on.x + farther * m_metre * (to.y - from.y) / side, on.y - farther * m_metre * (to.x - from.x) / side,
-                    place.z},
-                m_outlineTriangles[number]};
-        }
-        return nearest;
+        const auto nearestOn
+            = [&](TinIndex number) { return nearestOnSegment(place, m_outline[number][0], m_outline[number][1]); };
+        const auto awayFrom = [&](TinIndex number) { return dist(place, nearestOn(number)); };
+        const auto nearest = std::ranges::min_element(m_found, {}, awayFrom);
+        if (nearest == m_found.end() || awayFrom(*nearest) >= farthest * m_metre)
+            return std::nullopt;
+        const auto &[from, to] = m_outline[*nearest];
+        const PntXYZ on = nearestOn(*nearest);
+        const auto squareTo = [&](TinIndex number) {
+            const auto &[start, end] = m_outline[number];
+            return PntXYZ{(end.y - start.y) / dist(start, end), (start.x - end.x) / dist(start, end)};
+        };
+        // Beyond an end of the side, too. Right at the edge, square to it, and at a corner between both sides: along
+        // one of them lies what the other one ends at. Those of a single row of points are back to back.
+        constexpr double little = 0.001;
+        const PntXYZ square = squareTo(*nearest);
+        PntXYZ farther{place.x - on.x + little * square.x, place.y - on.y + little * square.y}, corner{0, 0};
+        const double away = dist(place, on);
+        for (const TinIndex number : m_found)
+            if (away < sameEdge * m_metre && awayFrom(number) <= away + sameCorner * m_metre)
+                corner = {corner.x + squareTo(number).x, corner.y + squareTo(number).y};
+        if (std::hypot(corner.x, corner.y) > 0.5)
+            farther = corner;
+        const double step = behind * m_metre / std::hypot(farther.x, farther.y);
+        return Beside{pointBetween(from, to, dist(from, on) / dist(from, to)),
+            {place.x + step * farther.x, place.y + step * farther.y, place.z}, m_outlineTriangles[*nearest]};
     }
     /// Where a straight line runs above or below it, and not only along its edge.
     std::vector<PntXYZ> placesUnder(const PntXYZ &from, const PntXYZ &to)
@@ -714,7 +719,7 @@ private:
     bool isOnWallAround(Patch &patch, const PntXYZ &place)
     {
         const auto edge = patch.beside(place, sameEdge);
-        const double there = edge ? at(edge->outside) : undefined;
+        const double there = edge ? at(edge->behind) : undefined;
         return std::abs(there - place.z) <= m_sameHeight && std::abs(there - edge->edge.z) > m_sameHeight;
     }
     /// By how much an older point stands above the patch, if that takes its place.
