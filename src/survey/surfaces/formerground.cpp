@@ -924,12 +924,10 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
     std::iota(survey.wholeIn.begin(), survey.wholeIn.end(), std::size_t(0));
     FormerGround former;
     std::vector<bool> isFormer(points.size());
-    std::vector<PresentGround> ground, changed; // and what was measured of it since it changed
+    std::vector<PresentGround> ground;
     std::set<std::size_t> onSlopes; // what stands above those of pits, with all other former points
-    const auto eraseFormer = [&] {
-        for (std::vector<PresentGround> *each : {&ground, &changed})
-            std::erase_if(*each, [&isFormer](const PresentGround &point) { return isFormer[point.number]; });
-    };
+    const auto eraseFormer
+        = [&] { std::erase_if(ground, [&isFormer](const PresentGround &point) { return isFormer[point.number]; }); };
     const auto compareOnce = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
@@ -962,16 +960,6 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
             compareOnce(before, measured);
         }
     };
-    // A pit may be measured in parts, between which only both together tell of the ground before.
-    const auto compareTogether = [&](const std::vector<PresentGround> &measured) {
-        const bool isFirst = changed.empty();
-        std::ranges::copy(measured, std::back_inserter(changed));
-        if (isFirst)
-            return;
-        std::vector<PresentGround> older = around(changed, ground, metre);
-        std::erase_if(older, [&](const PresentGround &point) { return point.session >= changed.front().session; });
-        compare(older, std::vector(changed));
-    };
     PassedEdges edges(survey);
     for (const std::vector<std::size_t> &session : sessions) {
         std::vector<PresentGround> measured, listed;
@@ -983,7 +971,6 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
             const std::vector<PresentGround> near = around(measured, ground, metre);
             compare(near, measured);
             if (former.points.size() > before) {
-                compareTogether(measured);
                 for (const std::size_t number : edges.find(near, measured, isFormer)) {
                     isFormer[number] = true;
                     former.points.push_back(number);
