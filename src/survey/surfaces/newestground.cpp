@@ -679,7 +679,7 @@ private:
                 const auto edge = patch.beside(place, sectionsApart);
                 const double away = std::min({edge ? dist(place, edge->edge) : sectionsApart * m_metre,
                     dist(place, course.front()), dist(place, course.back())});
-                return std::abs(place.z - patch.at(place)) > std::max(surelyOff * m_metre, steepest * away);
+                return std::abs(place.z - patch.at(place)) > std::max(m_sameHeight, steepest * away);
             };
             if (const auto place = std::ranges::find_if(places, breaksOff); place != places.end() && tellsOf(from))
                 if (ChangedArea *area = changeAt(patch, *place, place->z - patch.at(*place)))

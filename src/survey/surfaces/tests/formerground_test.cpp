@@ -788,6 +788,27 @@ TEST(FormerGround, IsThePitsRimAndFootAcrossATrenchDugOutOfIt)
         testing::ElementsAre(testing::ElementsAre(rim + 1, rim + 2), testing::ElementsAre(foot + 1, foot + 2)));
 }
 
+TEST(FormerGround, IsTheEdgeOfStrippedGroundAcrossAYardThatIsOnlyALittleDeeper)
+{
+    std::vector<DatedGround> points;
+    GroundLines lines;
+    for (int x = -9; x <= 15; x += 6)
+        for (int y = -9; y <= 9; y += 6)
+            points.push_back({.place = {double(x), double(y), 100}});
+    const std::size_t edge = points.size(), foot = edge + 4;
+    measure({{3, 5, 0}, {3, 4.8, -0.25}}, points, lines);
+    for (const auto &[inside, height] : {std::pair(0., 0.), {0.1, -0.35}}) {
+        const std::size_t first = points.size();
+        for (const auto &[x, y] : {std::pair(4.5 + inside, -3 + inside), {12 - inside, -3 + inside},
+                 {12 - inside, 3 - inside}, {4.5 + inside, 3 - inside}}) {
+            lines.pieces.push_back({points.size(), first + (points.size() - first + 1) % 4});
+            points.push_back({{x, y, 100 + (x < 4.8 ? std::min(height, -0.25) : height)}, 9 * secondsOfDay});
+        }
+    }
+    EXPECT_THAT(formerGround(points, lines, 1).pieces,
+        testing::ElementsAre(std::array{edge + 1, edge + 2}, std::array{foot + 1, foot + 2}));
+}
+
 TEST(FormerGround, IsTheTopEdgeOfACutTakenFartherBackButNotItsCornersInTheSlopesBeside)
 {
     const auto slope = [](double north) { return 100 + 0.2 * north; };
