@@ -19,6 +19,9 @@ namespace {
 constexpr double sameHeight = 0.08, thinnestLayer = 0.02, sameEdge = 0.1, sectionsApart = 1.25;
 constexpr double surelyOff = 0.15; // more than a kerb is high
 
+/// By so much of what a former point stands off the ground, that has moved away at the new points beside it.
+constexpr double changedPart = 0.4;
+
 using Triangles = std::vector<Corners>;
 
 constexpr double steepest = 0.35; // of what isn't a bank
@@ -619,8 +622,10 @@ private:
             if (above) {
                 found.points.push_back({number, *above});
                 former.insert(number);
-                if (ChangedArea *area = tellsOf(number) ? changeAt(patch, m_points[number].place, *above) : nullptr)
+                if (ChangedArea *area = tellsOf(number) ? changeAt(patch, m_points[number].place, *above) : nullptr) {
                     area->points.push_back(number);
+                    area->sure += hasSurelyMoved(patch, m_points[number].place, *above);
+                }
             }
             return above.has_value();
         });
@@ -691,24 +696,27 @@ private:
     /// but to the other side of the former ones at its own.
     ChangedArea *changeAt(Patch &patch, const PntXYZ &place, double above)
     {
-        constexpr double part = 0.4;
         const auto beside = isDefined(patch.at(place)) ? std::nullopt : patch.beside(place, sectionsApart);
         const TinIndex triangle = beside ? beside->triangle : patch.triangle();
-        const auto hasMoved = [&](const PntXYZ &corner) { return (at(corner) - corner.z) / above > part; };
+        const auto hasMoved = [&](const PntXYZ &corner) { return (at(corner) - corner.z) / above > changedPart; };
         if ((beside && !isDefined(at(beside->behind))) || isOnWallAround(patch, place)
             || std::ranges::none_of(patch.corners(triangle), hasMoved))
             return nullptr;
-        ChangedArea &area = m_changes[patch.partOf(triangle)];
-        const auto liesBeyondAll = [&](const PntXYZ &corner) {
+        return &m_changes[patch.partOf(triangle)];
+    }
+    /// Nor does a bank, ditch or kerb explain it, which may always have been between the former points.
+    bool hasSurelyMoved(Patch &patch, const PntXYZ &place, double above)
+    {
+        const double least = surelyOff * m_metre;
+        if (!isDefined(patch.at(place)) || std::abs(above) <= least || patch.isBetweenOpenLines(patch.triangle()))
+            return false;
+        return std::ranges::any_of(patch.corners(patch.triangle()), [&](const PntXYZ &corner) {
             const auto was = cornersAround(corner);
             return was && std::ranges::all_of(*was, [&](const PntXYZ &other) {
                 const double fall = other.z - corner.z;
-                return fall / above > part && std::abs(fall) > surelyOff * m_metre;
+                return fall / above > changedPart && std::abs(fall) > least;
             });
-        };
-        area.sure += !beside && std::abs(above) > surelyOff * m_metre && !patch.isBetweenOpenLines(triangle)
-            && std::ranges::any_of(patch.corners(triangle), liesBeyondAll);
-        return &area;
+        });
     }
     /// A list may be older than its day.
     bool tellsOf(std::size_t number) const

@@ -8,7 +8,7 @@ struct ChangedArea {
     qint64 second = 0; // at which that began
     std::vector<std::size_t> points = {};
     std::vector<std::array<std::size_t, 2>> pieces = {};
-    /// Of these, those where not even a bank, ditch or kerb between the former points explains the new ones.
+    /// Of the points, those where not even a bank, ditch or kerb between the former points explains the new ones.
     std::size_t sure = 0;
 };
 
