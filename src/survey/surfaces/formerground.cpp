@@ -888,6 +888,18 @@ std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> 
     return sessions;
 }
 
+void closeGaps(std::vector<DatedGround> &points, const std::vector<bool> &isKept)
+{
+    for (const std::vector<std::size_t> &session : sessionsOf(points)) {
+        qint64 latest = std::numeric_limits<qint64>::max();
+        for (const std::size_t i : session)
+            if (isKept[i]) {
+                points[i].second = std::min(points[i].second, latest);
+                latest = points[i].second + longestPause;
+            }
+    }
+}
+
 PlanBox reachOfLaterGround(const std::vector<DatedGround> &points, double metre, qint64 settled)
 {
     PlanBox later;

@@ -31,6 +31,8 @@ struct GroundLines {
 /// The numbers of the points in the order of their times, parted where nothing was measured for so long that the ground
 /// may have changed. A list that came in the meantime is older than what was measured then.
 std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> &points);
+/// Where only some of them are looked at, gaps in their times are no pauses: these make the same sessions alone.
+void closeGaps(std::vector<DatedGround> &points, const std::vector<bool> &isKept);
 
 /// With all that may tell how the ground lies within the box.
 PlanBox withSurroundings(const PlanBox &box, double metre);

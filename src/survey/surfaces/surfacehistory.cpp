@@ -43,8 +43,8 @@ bool SurfaceQM::isMeasured(const CgPoint &point) const
     return settledKind(m_sources.coding.stakingList().roleBefore(point)) == 0;
 }
 
-SurfaceQM::DatedPoints SurfaceQM::datedPoints(
-    const KeepGoing &keepGoing, const QHash<QString, bool> &said, qint64 settled) const
+SurfaceQM::DatedPoints SurfaceQM::datedPoints(const KeepGoing &keepGoing, const QHash<QString, bool> &said,
+    qint64 settled, const std::vector<PntXYZ> &boundary) const
 {
     if (keepGoing)
         keepGoing(0); // all points are looked through
@@ -61,7 +61,12 @@ SurfaceQM::DatedPoints SurfaceQM::datedPoints(
             {{point->getEasting(), point->getNorthing(), point->getElevation()}, second, isMeasured(*point)});
     }
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const PlanBox reach = reachOfLaterGround(ground, metre, settled);
+    PlanBox reach = reachOfLaterGround(ground, metre, settled);
+    if (!boundary.empty()) {
+        const auto [west, south, east, north] = withSurroundings(PlanBox::around(boundary), metre);
+        reach = {std::max(reach.west, west), std::max(reach.south, south), std::min(reach.east, east),
+            std::min(reach.north, north)};
+    }
     const std::vector<LinePiece> pieces = piecesWithin(reach, said);
 
     DatedPoints dated;
@@ -69,9 +74,14 @@ SurfaceQM::DatedPoints SurfaceQM::datedPoints(
     for (const LinePiece &piece : pieces)
         for (const CgPointQM *end : piece.ends)
             numbers.insert(end, points.size());
+    std::vector<bool> isKept(points.size());
+    for (std::size_t i = 0; i < points.size(); ++i)
+        isKept[i] = numbers.contains(points[i]) || reach.meets(PlanBox::around({&ground[i].place, 1}));
+    if (!boundary.empty())
+        closeGaps(ground, isKept);
     for (std::size_t i = 0; i < points.size(); ++i) {
         const auto onLine = numbers.find(points[i]);
-        if (onLine == numbers.end() && !reach.meets(PlanBox::around({&ground[i].place, 1})))
+        if (!isKept[i])
             continue;
         if (onLine != numbers.end())
             *onLine = dated.ground.size();
@@ -206,14 +216,14 @@ NewestGround SurfaceQM::newestOf(const DatedPoints &dated, const KeepGoing &keep
     return newestGround(dated.ground, dated.lines, metre, m_sources.module.store().settings(), keepGoing);
 }
 
-QHash<QString, bool> SurfaceQM::leftOutAsFormer(const KeepGoing &keepGoing) const
+QHash<QString, bool> SurfaceQM::leftOutAsFormer(const std::vector<PntXYZ> &boundary, const KeepGoing &keepGoing) const
 {
     QHash<QString, bool> leftOut, asFormer;
     for (const QString &name : leftOutAlone())
         leftOut.insert(name, true);
     if (leftOut.isEmpty())
         return asFormer;
-    const DatedPoints dated = datedPoints(keepGoing, leftOut);
+    const DatedPoints dated = datedPoints(keepGoing, leftOut, 0, boundary);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     const FormerGround former = formerGround(dated.ground, dated.lines, metre, 0, keepGoing);
     for (const std::size_t number : former.points)
@@ -223,10 +233,10 @@ QHash<QString, bool> SurfaceQM::leftOutAsFormer(const KeepGoing &keepGoing) cons
     return asFormer;
 }
 
-OtherGround SurfaceQM::laterGround(const KeepGoing &keepGoing) const
+OtherGround SurfaceQM::laterGround(const std::vector<PntXYZ> &boundary, const KeepGoing &keepGoing) const
 {
-    const QHash<QString, bool> asFormer = leftOutAsFormer(keepGoing);
-    const DatedPoints dated = datedPoints(keepGoing, asFormer);
+    const QHash<QString, bool> asFormer = leftOutAsFormer(boundary, keepGoing);
+    const DatedPoints dated = datedPoints(keepGoing, asFormer, 0, boundary);
     const auto nameOf = [&dated](std::size_t number) { return dated.points[number]->getName(); };
     const NewestGround newest = newestOf(dated, keepGoing);
     if (newest.points.empty() && newest.pieces.empty())
@@ -267,7 +277,7 @@ SurfaceQM::Unsure SurfaceQM::unsureWithin(
     QHash<QString, bool> leftOut;
     for (const QString &name : leftOutAlone())
         leftOut.insert(name, true);
-    DatedPoints dated = m_source == SurfaceFile ? datedPointsOfFile() : datedPoints(keepGoing, leftOut);
+    DatedPoints dated = m_source == SurfaceFile ? datedPointsOfFile() : datedPoints(keepGoing, leftOut, 0, boundary);
     const auto nameOf = [&dated](std::size_t number) { return dated.points[number]->getName(); };
     for (std::size_t i = 0; i < dated.ground.size(); ++i)
         dated.ground[i].isLeftOut = leftOut.contains(nameOf(i));

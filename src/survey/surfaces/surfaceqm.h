@@ -165,8 +165,8 @@ public:
     std::vector<Path> linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea,
         const std::function<bool(const QString &)> &isOfOtherGround,
         const std::function<DrawnDesign()> &drawnNow) const;
-    /// Where the ground was measured again later, only that counts.
-    OtherGround laterGround(const KeepGoing &keepGoing = {}) const;
+    /// Where the ground was measured again later, only that counts. With a boundary, the rest is of no matter.
+    OtherGround laterGround(const std::vector<PntXYZ> &boundary, const KeepGoing &keepGoing = {}) const;
     /// So of a file, but all its edges count. Beside another file, what that has was not measured again before its last
     /// day.
     OtherGround laterGroundBeside(const SurfaceQM *other, const KeepGoing &keepGoing = {}) const;
@@ -227,14 +227,15 @@ private:
     QStringList remarksOn(const Triangulation *counted) const;
     std::vector<const CgPointQM *> groundPoints(const QHash<QString, bool> &said = {}) const;
     struct DatedPoints;
-    /// Of the ground that was measured since the second `settled`, and of what lies around it.
-    DatedPoints datedPoints(
-        const KeepGoing &keepGoing, const QHash<QString, bool> &said = {}, qint64 settled = 0) const;
+    /// Of the ground that was measured since the second `settled`, and of what lies around it. With a boundary only
+    /// what may tell of the ground within that.
+    DatedPoints datedPoints(const KeepGoing &keepGoing, const QHash<QString, bool> &said = {}, qint64 settled = 0,
+        const std::vector<PntXYZ> &boundary = {}) const;
     DatedPoints datedPointsOfFile() const;
     /// Of a surface file, those of the project that it was saved with.
     std::vector<const CgPointQM *> ownPoints() const;
     /// Those that were left out as former ground, not because they were measured wrongly.
-    QHash<QString, bool> leftOutAsFormer(const KeepGoing &keepGoing) const;
+    QHash<QString, bool> leftOutAsFormer(const std::vector<PntXYZ> &boundary, const KeepGoing &keepGoing) const;
     NewestGround newestOf(const DatedPoints &dated, const KeepGoing &keepGoing) const;
     bool isMeasured(const CgPoint &point) const;
     struct LinePiece;
