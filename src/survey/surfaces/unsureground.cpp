@@ -205,11 +205,14 @@ private:
             const GroundSheet::Stand stand = isLeftOut(point) ? is.standOf(point.place) : GroundSheet::Stand();
             if (!(std::abs(stand.above) > same))
                 return false;
-            double change = 0;
-            for (const PntXYZ &corner : is.corners(stand.triangle))
-                change = std::max(change, changes[{corner.x, corner.y}].least(stand.above < 0));
+            double least = std::numeric_limits<double>::infinity(), change = 0;
+            for (const PntXYZ &corner : is.corners(stand.triangle)) {
+                const double each = changes[{corner.x, corner.y}].least(stand.above < 0);
+                least = std::min(least, each); // nothing where a fill ends on the slopes of its pit
+                change = std::max(change, each);
+            }
             const double now = point.place.z - stand.above;
-            if (change > same && std::abs(stand.above) > most * change
+            if (least > same && std::abs(stand.above) > most * change
                 && !(std::abs(now - untouched.at(point.place)) < same)) // else it is as it was at first
                 m_found.leftOut.push_back(point.number);
             return true;
