@@ -207,12 +207,13 @@ private:
                 return false;
             double least = std::numeric_limits<double>::infinity(), change = 0;
             for (const PntXYZ &corner : is.corners(stand.triangle)) {
-                const double each = changes[{corner.x, corner.y}].least(stand.above < 0);
-                least = std::min(least, each); // nothing where a fill ends on the slopes of its pit
-                change = std::max(change, each);
+                const Change &each = changes[{corner.x, corner.y}];
+                // Where a fill ends on the slopes of its pit, the ground may have stayed.
+                least = std::min(least, stand.above < 0 ? each.lowest : -each.highest);
+                change = std::max(change, each.least(stand.above < 0));
             }
             const double now = point.place.z - stand.above;
-            if (least > same && std::abs(stand.above) > most * change
+            if (least > 2 * same && std::abs(stand.above) > most * change
                 && !(std::abs(now - untouched.at(point.place)) < same)) // else it is as it was at first
                 m_found.leftOut.push_back(point.number);
             return true;
