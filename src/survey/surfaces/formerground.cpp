@@ -98,6 +98,8 @@ public:
                 stand = besideRow(place, stand, outline);
             if (!stand || !isDefined(stand->above))
                 continue;
+            if (isRing && !outline.reachesAround(place, -line) && std::abs(stand->above) < m_least / 3)
+                continue; // whoever measures all the edge of a change tells that nothing has changed beyond
             const bool isBeyondFloor = liesBeyondFloor(place, *stand, outline, survey.wholeIn[session] != session);
             if (isBeyondFloor) {
                 m_wholeOf.emplace(number, survey.wholeIn[session]);

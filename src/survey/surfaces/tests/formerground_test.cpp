@@ -200,6 +200,20 @@ TEST(FormerGround, IsWhatLiesUnderTheSlopesOfAHeapOnly)
     EXPECT_THAT(formerGround(points, lines, 1).points, testing::UnorderedElementsAre(5, 6, 9, 10));
 }
 
+TEST(FormerGround, IsNoFootOfAPitInWhichOnlyWhatLiesInsideWasDugDeeper)
+{
+    for (const double beside : {0.1, 0.2, 0.4}) {
+        SCOPED_TRACE(beside);
+        std::vector<DatedGround> points;
+        GroundLines lines;
+        measure({{1, 14, 0}, {3, 6, 0}, {3, 5, -2}}, points, lines);
+        const std::size_t spot = points.size();
+        points.push_back({{2.5, 0.5, 98}, 3 * secondsOfDay});
+        measure({{5, 5 - beside, -2}, {5, 4.9 - beside, -2.3}}, points, lines);
+        EXPECT_THAT(formerGround(points, lines, 1).points, testing::ElementsAre(spot));
+    }
+}
+
 TEST(FormerGround, IsTheWholeHeapThatHasGone)
 {
     for (const double half : {3., 5., 7.}) {
