@@ -25,7 +25,7 @@ PlanBox withSurroundings(const PlanBox &box, double metre)
 namespace {
 
 constexpr double leastMetres = 0.15; // by which the ground has changed: more than a kerb is high
-constexpr double thinnestLayer = 0.05; // metres
+constexpr double thinnestLayer = 0.035; // metres
 constexpr double besideLine = 0.05; // metres: so closely is it known where one runs
 constexpr qint64 longestPause = 40 * 60; // seconds. In a longer one, a trench can be dug or a layer filled.
 
