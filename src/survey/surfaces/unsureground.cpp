@@ -330,6 +330,8 @@ private:
     {
         const TinFace face = m_tin.face(triangle);
         constexpr double steepestBank = 3; // else it is a wall
+        const auto [a, b, c] = m_tin.triangle(triangle);
+        const double narrow = 2 * areaOf(m_tin.triangle(triangle)) / std::max({dist(a, b), dist(b, c), dist(c, a)});
         bool isUnknown = false, isMixed = false;
         std::array<double, 3> raised{}, kept{}; // each corner, were the new ground there, or still the old
         for (std::size_t i = 0; i < 3; ++i) {
@@ -349,11 +351,12 @@ private:
                 if (isOwnEdge(face[i], newer, step))
                     continue;
                 const double off = limited(step.height, newer.change);
+                if (narrow < std::abs(off) / steepestBank)
+                    continue;
                 takeLarger(raised[i], off);
                 takeLarger(kept[k], -off);
+                takeLarger(m_raised[face[i]], off);
                 m_shares[older.ends] += std::abs(off) * area;
-                if (dist(m_tin.vertices[face[i]], m_tin.vertices[face[k]]) > std::abs(off) / steepestBank)
-                    takeLarger(m_raised[face[i]], off);
             }
         }
         m_area += area;
