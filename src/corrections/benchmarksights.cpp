@@ -7,6 +7,7 @@
 #include "corrections/setuprecord.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/footing/consequences.h"
+#include "job/notes/formerfilenote.h"
 #include "job/notes/markreading.h"
 #include "job/replay/rawreplay.h"
 
@@ -73,6 +74,21 @@ qsizetype levelOf(const QStringList &lines, qsizetype line, const QString &point
     return -1;
 }
 
+/// A later file only tells the point there as the ones before it gave it.
+bool isOfFormerFile(const QStringList &lines, qsizetype line, const QString &point, const RenamedPoints &names)
+{
+    if (!isRecord(lines[line], "SP") || isGivenAnew(lines, line))
+        return false;
+    while (--line >= 0) {
+        const QString &record = lines[line];
+        if (record.startsWith(u"--") && isFormerFileNote(record.toUtf8()))
+            return !isJoinedFileNote(record.toUtf8());
+        if (isRecord(record, {"AP", "SP", "DP"}) && names.nameSince(line, fieldOf(record, 1)) == point)
+            return false;
+    }
+    return false;
+}
+
 /// By which the station has its elevation above that line: the last one, and those before that it only confirmed.
 std::vector<qsizetype> sightsRaising(const QStringList &lines, qsizetype end, const QString &station,
     const RenamedPoints &names, const CSurveyUtility &units)
@@ -80,9 +96,11 @@ std::vector<qsizetype> sightsRaising(const QStringList &lines, qsizetype end, co
     std::vector<qsizetype> found;
     double elevation = undefined;
     for (qsizetype line = end - 1; line >= 0; --line) {
-        if (!isRecord(lines[line], {"AP", "SP"}) || names.nameSince(line, fieldOf(lines[line], 1)) != station)
+        if (!isRecord(lines[line], {"AP", "SP", "DP"}) || names.nameSince(line, fieldOf(lines[line], 1)) != station)
             continue;
         const qsizetype sight = sightAbove(lines, line);
+        if (sight < 0 && isOfFormerFile(lines, line, station, names))
+            continue;
         const double former = numberIn(lines[line], elevationField);
         if (found.empty())
             elevation = former;
