@@ -816,7 +816,8 @@ public:
             const auto stand = is.standAtEdge(place, beside * metre);
             if (!stand || !(std::abs(stand->above) > least) || std::abs(stand->above) > highest * metre)
                 continue;
-            const Corners around = is.corners(stand->triangle);
+            // The closest in height may lie on one side only.
+            const Corners around = is.cornersAround(place).value_or(is.corners(stand->triangle));
             const auto isNow = [&](const PntXYZ &corner) { return now.contains({corner.x, corner.y}); };
             const auto hasChanged = [&](const PntXYZ &corner) {
                 const auto fall = falls.find({corner.x, corner.y}); // not where lines cross
