@@ -337,6 +337,17 @@ void FootingNotes::passOn(Value before, const Successor &now)
     if (before == 0 || now.point == 0 || before == now.point)
         return;
     m_successors[before] = now;
+    // Where steps were taken back, those that it had replaced itself come behind these.
+    if (const auto replaced = m_replaced.find(now.point); replaced != m_replaced.end()) {
+        Value step = before;
+        for (const Value former : formerOf(before)) {
+            if (former == now.point) {
+                m_replaced[step] = replaced->second;
+                break;
+            }
+            step = former;
+        }
+    }
     m_replaced[now.point] = before;
 }
 

@@ -696,6 +696,38 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
     EXPECT_EQ(textOfMove(nextDay), "F, 4. A correction in the raw data file takes them along.");
 }
 
+TEST(Footing, WhatWasMeasuredBeforeTheSiteMovedIsKnownWhateverMoveWasUndoneSince)
+{
+    const Pnt known = makePoint("1", 1000, 2000, 100);
+    const auto shoot = [&known](Job &job, const char *name) {
+        job.raw.WriteSetup(known, std::nullopt, 0, {0, 90, 10, 1.5});
+        job.raw.WriteSideshot(known, makePoint(name, 1000, 2010, 100), {0, 90, 10, 1.5});
+    };
+    const auto put = [&known](Job &job, double elevation) {
+        job.raw.WriteNote({ReplayNote::Replace, known.name});
+        job.raw.WriteAddPoint(makePoint("1", known.x, known.y, elevation));
+    };
+    for (const char *moves : {"+", "+-", "++-", "+++-", "++-+-", "+-++-"}) { // one can be undone after the other
+        Job job;
+        job.raw.WriteStorePoint(known);
+        job.raw.WriteHeights(1.5, 1.5, true);
+        shoot(job, "2");
+        double elevation = known.z;
+        for (const char *move = moves; *move; ++move) {
+            elevation += *move == '+' ? 10 : -10;
+            if (*move == '+')
+                job.raw.WriteNote(
+                    {ReplayNote::Remember, known.name, SiteMove{.rise = 10, .from = known, .to = known}.text()});
+            put(job, elevation);
+            if (*move == '-')
+                job.raw.WriteNote({ReplayNote::Restore, known.name});
+        }
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, {"1"}, found));
+        EXPECT_EQ(found.behind.join(' ').toStdString(), "2") << moves;
+    }
+}
+
 TEST(Footing, SavedSurfacesWithAMovedPointAreNamed)
 {
     Job job;
