@@ -2,6 +2,7 @@
 
 #include "surface/engine/delaunaymesh.h"
 #include "surface/engine/groundwalls.h"
+#include "surface/engine/linesapart.h"
 #include "surface/engine/predicates.h"
 #include "surface/engine/spatialorder.h"
 #include "surface/engine/steepwalls.h"
@@ -355,7 +356,7 @@ std::optional<Triangulation> triangulateWalls(const TinInput &input, const Trian
 }
 
 /// One elevation at each place.
-std::optional<Triangulation> triangulateFlat(const TinInput &input, const KeepGoing &keepGoing)
+std::optional<Triangulation> triangulateFlat(const TinInput &input, const KeepGoing &keepGoing, int timesToPart = 3)
 {
     Triangulation result;
     DelaunayMesh mesh(cleanVertices(input, result));
@@ -368,6 +369,13 @@ std::optional<Triangulation> triangulateFlat(const TinInput &input, const KeepGo
     if (input.faces.empty())
         mesh.settleTies();
     const int crossings = mesh.crossings();
+    if (crossings > 0 && timesToPart > 0 && input.faces.empty()) {
+        if (const std::vector<PntXYZ> apart = withLinesApart(input); !apart.empty()) {
+            TinInput parted = input;
+            parted.points = apart;
+            return triangulateFlat(parted, keepGoing, timesToPart - 1);
+        }
+    }
     result.tin = std::move(mesh).finish();
     if (input.faces.empty())
         result.remarks.crossings = crossings;

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <random>
 #include <set>
 
 namespace {
@@ -402,6 +403,63 @@ TEST(Triangulation, ATrenchMeasuredByItsCornersAloneIsNowhereFilled)
             depth * (length - wall) * (width - wall), 0.01)
             << "turned by " << degrees;
     }
+}
+
+// A trench with upright walls, and one round a house. No pole stands so still that each foot is inside its edge.
+TEST(Triangulation, AnUprightTrenchKeepsItsVolumeWhereSomeFeetLieBeyondItsEdge)
+{
+    constexpr double depth = 1.2, inside = 0.02, noise = 0.012;
+    struct Ring {
+        double halfLength, halfWidth;
+        int side; // on which the trench lies: 1 within
+    };
+    const std::vector<Ring> trench{{10, 0.4, 1}}, aroundHouse{{7, 5, 1}, {6.4, 4.4, -1}};
+    const struct {
+        const char *name;
+        std::vector<Ring> rings;
+        double apart; // the points
+    } rows[] = {
+        {"closed lines", trench, 5},
+        {"points close together", trench, 1},
+        {"corners alone", trench, 50},
+        {"round a house", aroundHouse, 4},
+        {"round a house, corners alone", aroundHouse, 50},
+    };
+    for (const auto &[name, rings, apart] : rows)
+        for (unsigned seed = 0; seed < 60; ++seed) {
+            std::mt19937 dice(seed);
+            std::normal_distribution<double> error(0, noise);
+            std::vector<PntXYZ> points;
+            std::vector<TinIndex> lines, starts;
+            for (int x = -20; x <= 20; x += 8)
+                for (int y = -20; y <= 20; y += 8)
+                    points.push_back({double(x), double(y), 100});
+            double volume = 0;
+            for (const double z : {100., 100 - depth})
+                for (const auto &[halfLength, halfWidth, side] : rings) {
+                    const double away = z < 100 ? side * inside : 0, x = halfLength - away, y = halfWidth - away;
+                    const std::array<PntXYZ, 5> corners{{{-x, -y}, {x, -y}, {x, y}, {-x, y}, {-x, -y}}};
+                    const std::size_t first = points.size();
+                    starts.push_back(TinIndex(lines.size()));
+                    for (std::size_t i = 0; i < 4; ++i) {
+                        const double length = std::sqrt(planDistanceSquared(corners[i], corners[i + 1]));
+                        const int parts = std::max(1, int(length / apart));
+                        for (int part = 0; part < parts; ++part) {
+                            const PntXYZ place = pointBetween(corners[i], corners[i + 1], double(part) / parts);
+                            lines.push_back(TinIndex(points.size()));
+                            points.push_back({place.x + error(dice), place.y + error(dice), z});
+                        }
+                    }
+                    lines.push_back(TinIndex(first));
+                    for (std::size_t i = first + 1; i + 1 < points.size(); ++i)
+                        volume += side * depth / 4 * orientation(points[first], points[i], points[i + 1]);
+                }
+            const auto result
+                = triangulate({.points = onSite(points), .breakVertices = lines, .breakLineStarts = starts});
+            EXPECT_NEAR(
+                -std::get<Volumes>(volumesOf({.top = result->tin, .elevation = 100})).net(), volume, 0.02 * volume)
+                << name << ", " << seed;
+        }
 }
 
 // Each piece has its rim and its bottom, and the second rim begins a little before the end of the first.

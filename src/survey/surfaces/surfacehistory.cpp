@@ -1,12 +1,14 @@
 // What a surface's points tell of the ground's changes: by their days, and beside a surface that was saved.
 
 #include "datamodel/samecode.h"
+#include "foundation/geometry/segmentdistance.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/raw/rawmemory.h"
 #include "project/formerlines.h"
 #include "project/projectcoding.h"
 #include "surface/engine/predicates.h"
+#include "surface/engine/spatialorder.h"
 #include "surface/surfacemodule.h"
 #include "survey/surfaces/formerground.h"
 #include "survey/surfaces/groundchoice.h"
@@ -350,6 +352,47 @@ private:
     QHash<QString, PntXYZ> m_named;
 };
 
+/// The lines of a saved surface, to find those that run at the foot or along the crown of an upright wall.
+class SavedLines {
+public:
+    explicit SavedLines(const nv_surface &saved) : m_pieces(piecesOf(saved)), m_index(boxesOf(m_pieces)) { }
+    /// Whether one runs that near, but as far above or below as a wall is high at least.
+    bool haveWallAt(const PntXYZ &place, double beside, double lowest)
+    {
+        m_index.find({place.x - beside, place.y - beside, place.x + beside, place.y + beside}, m_near);
+        return std::ranges::any_of(m_near, [&](TinIndex number) {
+            const auto &[from, to] = m_pieces[number];
+            const PntXYZ nearest = nearestOnSegment(place, from, to);
+            return dist(place, nearest) < beside
+                && std::abs(pointBetween(from, to, dist(from, nearest) / dist(from, to)).z - place.z) > lowest;
+        });
+    }
+
+private:
+    using Piece = std::array<PntXYZ, 2>;
+    static std::vector<Piece> piecesOf(const nv_surface &saved)
+    {
+        std::vector<Piece> pieces;
+        for (std::size_t i = 1; i < saved.break_vertices.size(); ++i) {
+            const PntXYZ &from = saved.points[saved.break_vertices[i - 1]], &to = saved.points[saved.break_vertices[i]];
+            if (!std::ranges::binary_search(saved.break_line_starts, i) && !isSamePlace(from, to))
+                pieces.push_back({from, to});
+        }
+        return pieces;
+    }
+    static std::vector<PlanBox> boxesOf(const std::vector<Piece> &pieces)
+    {
+        std::vector<PlanBox> boxes;
+        std::ranges::transform(
+            pieces, std::back_inserter(boxes), [](const Piece &piece) { return PlanBox::around(piece); });
+        return boxes;
+    }
+
+    std::vector<Piece> m_pieces;
+    BoxIndex m_index;
+    std::vector<TinIndex> m_near;
+};
+
 /// Where a point lay, and where it lies now.
 struct PointMove {
     PntXYZ before, now;
@@ -429,6 +472,16 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
         return std::ranges::any_of(
             places->to(opposite, 1), [&](const auto &near) { return near.away < beside * centimetre; });
     };
+    // Nor those of a line that was kept on its side of another one along an upright wall.
+    std::optional<SavedLines> lines;
+    const auto isKeptBesideWall = [&](const PointMove &move) {
+        constexpr double most = 7, beside = 0.5, lowestWall = 4; // centimetres
+        if (move.inPlan() > most * centimetre || move.inHeight() > rounding)
+            return false;
+        if (!lines)
+            lines.emplace(*theirs);
+        return lines->haveWallAt(move.before, beside * centimetre, lowestWall * centimetre);
+    };
     for (const CgPointQM *point : inOrderOfRecords(all)) {
         const Pnt place = point->NewPnt();
         if (!isDefined(place.z))
@@ -459,7 +512,7 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
             common.moves.push_back({*same, place});
             common.mostInHeight = std::max(common.mostInHeight, rise);
         } else if (const PointMove move{before.value_or(place), place};
-                   !isLater && before && isDefined(before->z) && !isSetUpright(move)) {
+                   !isLater && before && isDefined(before->z) && !isSetUpright(move) && !isKeptBesideWall(move)) {
             moves.push_back(move);
         }
     }
