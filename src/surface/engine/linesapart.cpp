@@ -104,7 +104,7 @@ private:
         return std::abs(step.x * other.y - step.y * other.x) < 0.2;
     }
 
-    /// At different heights. At the corner of a trench they may cross at right angles, too.
+    /// Lines at different heights that cross as those along one wall do: at right angles only at its corners.
     std::set<std::pair<std::size_t, std::size_t>> crossingLines() const
     {
         std::set<std::pair<std::size_t, std::size_t>> lines;
@@ -118,10 +118,16 @@ private:
                 const PntXYZ &start = m_points[m_pieces[other].from], &end = m_points[m_pieces[other].to];
                 const double right = orientation(from, to, start), left = orientation(from, to, end),
                              first = orientation(start, end, from), last = orientation(start, end, to);
-                if (haveOppositeSigns(right, left) && haveOppositeSigns(first, last)
-                    && std::abs(pointBetween(from, to, first / (first - last)).z
-                           - pointBetween(start, end, right / (right - left)).z)
-                        >= lowestWall)
+                if (!haveOppositeSigns(right, left) || !haveOppositeSigns(first, last))
+                    continue;
+                const PntXYZ crossing = pointBetween(from, to, first / (first - last));
+                const auto isAtEnd = [&crossing](const PntXYZ &one, const PntXYZ &next) {
+                    return std::min(planDistanceSquared(crossing, one), planDistanceSquared(crossing, next))
+                        < reach * reach;
+                };
+                if (std::abs(crossing.z - pointBetween(start, end, right / (right - left)).z) >= lowestWall
+                    && (areParallel(stepAlong(from, to), stepAlong(start, end))
+                        || (isAtEnd(from, to) && isAtEnd(start, end))))
                     lines.insert({m_pieces[i].line, m_pieces[other].line});
             }
         }
