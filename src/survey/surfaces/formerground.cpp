@@ -780,10 +780,10 @@ std::vector<PresentGround> around(
 class PassedEdges {
 public:
     explicit PassedEdges(const Survey &survey) : m_survey(survey) { }
-    std::vector<std::size_t> find(const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured,
+    FormerGround find(const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured,
         const std::vector<bool> &isFormer)
     {
-        constexpr double farthest = 2, highest = 0.75, beside = 0.25; // metres
+        constexpr double farthest = 2, beside = 0.25; // metres
         constexpr double part = 0.6; // of what the edge stands out, by which the ground has changed on either side
         const double metre = m_survey.metre, least = leastMetres * metre;
         GroundSheet was(before, m_survey.pieces, m_survey.keepGoing);
@@ -804,18 +804,17 @@ public:
                 m_changed.emplace_back(point, fall);
             hasOwnEdge |= isOnLine(point.number) && std::abs(fall) < least / 3;
         }
-        std::vector<std::size_t> passed;
+        FormerGround passed;
         if (!hasOwnEdge || both.size() == measured.size())
             return passed;
         const GroundOutline outline(measured);
         GroundSheet is(both, m_survey.pieces, m_survey.keepGoing);
-        for (const auto &[number, session, place] : before) {
-            if (isFormer[number] || falls.contains({place.x, place.y}) || outline.reachesAround(place, 0)
-                || !outline.reachesAround(place, -farthest * metre))
-                continue;
+        const auto isPassed = [&](const PntXYZ &place) {
+            if (outline.reachesAround(place, 0) || !outline.reachesAround(place, -farthest * metre))
+                return false;
             const auto stand = is.standAtEdge(place, beside * metre);
-            if (!stand || !(std::abs(stand->above) > least) || std::abs(stand->above) > highest * metre)
-                continue;
+            if (!stand || !(std::abs(stand->above) > least))
+                return false;
             // The closest in height may lie on one side only.
             const Corners around = is.cornersAround(place).value_or(is.corners(stand->triangle));
             const auto isNow = [&](const PntXYZ &corner) { return now.contains({corner.x, corner.y}); };
@@ -823,9 +822,28 @@ public:
                 const auto fall = falls.find({corner.x, corner.y}); // not where lines cross
                 return fall != falls.end() && fall->second / stand->above > part;
             };
-            if (std::ranges::any_of(around, isNow) && !std::ranges::all_of(around, isNow)
-                && std::ranges::all_of(around, hasChanged))
-                passed.push_back(number);
+            return std::ranges::any_of(around, isNow) && !std::ranges::all_of(around, isNow)
+                && std::ranges::all_of(around, hasChanged);
+        };
+        std::map<std::size_t, PntXYZ> edge;
+        for (const auto &[number, session, place] : before) {
+            if (isFormer[number] || falls.contains({place.x, place.y}))
+                continue;
+            if (isPassed(place))
+                passed.points.push_back(number);
+            else if (isOnLine(number))
+                edge.emplace(number, place);
+        }
+        for (const auto &[from, to] : m_survey.pieces) { // whose ends may be corners of what is there now
+            const auto start = edge.find(from), end = edge.find(to);
+            if (from > to || start == edge.end() || end == edge.end())
+                continue;
+            const std::vector<PntXYZ> course = m_survey.lines.courseOf(from, to);
+            if (std::ranges::all_of(std::array{0.3, 0.5, 0.7}, [&](double along) {
+                    return isPassed(course.empty() ? pointBetween(start->second, end->second, along)
+                                                   : course[std::size_t(along * double(course.size()))]);
+                }))
+                passed.pieces.push_back({from, to});
         }
         return passed;
     }
@@ -943,6 +961,11 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
     std::set<std::size_t> onSlopes; // what stands above those of pits, with all other former points
     const auto eraseFormer
         = [&] { std::erase_if(ground, [&isFormer](const PresentGround &point) { return isFormer[point.number]; }); };
+    const auto leaveOutPiece = [&](const std::array<std::size_t, 2> &ends) {
+        former.pieces.push_back(ends);
+        part(survey.pieces, ends[0], ends[1]);
+        part(survey.pieces, ends[1], ends[0]);
+    };
     const auto compareOnce = [&](const std::vector<PresentGround> &before, const std::vector<PresentGround> &measured) {
         if (before.empty() || measured.empty())
             return;
@@ -957,11 +980,7 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
             isFormer[number] = true;
             former.points.push_back(number);
         }
-        for (const std::array<std::size_t, 2> &ends : day.formerPieces()) {
-            former.pieces.push_back(ends);
-            part(survey.pieces, ends[0], ends[1]);
-            part(survey.pieces, ends[1], ends[0]);
-        }
+        std::ranges::for_each(day.formerPieces(), leaveOutPiece);
         eraseFormer();
     };
     // That a pit was filled again may show only with the old points above its slopes, or only without them.
@@ -986,10 +1005,12 @@ FormerGround formerGround(const std::vector<DatedGround> &points, const GroundLi
             const std::vector<PresentGround> near = around(measured, ground, metre);
             compare(near, measured);
             if (former.points.size() > before) {
-                for (const std::size_t number : edges.find(near, measured, isFormer)) {
+                const FormerGround passed = edges.find(near, measured, isFormer);
+                for (const std::size_t number : passed.points) {
                     isFormer[number] = true;
                     former.points.push_back(number);
                 }
+                std::ranges::for_each(passed.pieces, leaveOutPiece);
                 eraseFormer();
             }
             std::vector<PresentGround> lists; // what else was measured may be younger than this one

@@ -888,46 +888,52 @@ TEST(FormerGround, IsTheEdgeFromWhichTopsoilWasTakenOffFarther)
 
 TEST(FormerGround, IsTheSideOfAClosedCutThatGoesOnThere)
 {
-    for (const double depth : {0.2, 0.25, 0.3, 0.35}) {
-        SCOPED_TRACE(depth);
+    using Places = std::vector<std::pair<double, double>>;
+    for (const auto &[depth, hasMiddles] :
+        {std::pair(0.2, true), {0.25, true}, {0.3, true}, {0.3, false}, {1.8, true}, {1.8, false}}) {
+        SCOPED_TRACE(testing::Message() << depth << (hasMiddles ? " with" : " without") << " points between corners");
         std::vector<DatedGround> points;
         GroundLines lines;
         const auto add = [&](int day, double east, double north, double z, const char *code) {
             points.push_back({.place = {east, north, z}, .second = secondsOfDay * day, .code = code});
         };
-        const auto line = [&](int day, const std::vector<std::pair<double, double>> &places, double z, bool isClosed) {
+        const auto line = [&](int day, const Places &corners, double z, bool isClosed) {
             const std::size_t first = points.size();
-            for (const auto &[east, north] : places) {
-                if (points.size() > first)
-                    lines.pieces.push_back({points.size() - 1, points.size()});
+            for (std::size_t i = 0; i < corners.size(); ++i) {
+                const auto &[east, north] = corners[i];
+                const auto &[nextEast, nextNorth] = corners[(i + 1) % corners.size()];
                 add(day, east, north, z, z < 100 ? "BOT" : "TOP");
+                if (hasMiddles && (isClosed || i + 1 < corners.size()))
+                    add(day, (east + nextEast) / 2, (north + nextNorth) / 2, z, z < 100 ? "BOT" : "TOP");
             }
+            for (std::size_t i = first + 1; i < points.size(); ++i)
+                lines.pieces.push_back({i - 1, i});
             if (isClosed)
-                lines.pieces.push_back({points.size() - 1, first});
+                lines.pieces.push_back({first, points.size() - 1});
         };
-        for (const double east : {-8, 1, 10, 19, 28, 37, 46})
-            for (const double north : {-9, 0, 9, 18, 27, 36, 45})
-                add(1, east, north, 100, "GR");
-        const std::size_t side = points.size() + 3, next = points.size() + 8 + 8 + 8;
+        const auto spots = [&](int day, std::vector<double> easts, std::vector<double> norths, double z) {
+            for (const double east : easts)
+                for (const double north : norths)
+                    add(day, east, north, z, z < 100 ? "BOT" : "GR");
+        };
+        spots(1, {-8, 1, 10, 19, 28, 37, 46}, {-9, 0, 9, 18, 27, 36, 45}, 100);
+        const std::size_t first = points.size();
         for (const double in : {0., 0.1})
-            line(3,
-                {{-1 + in, -1 + in}, {-1 + in, 7.5}, {-1 + in, 16 - in}, {18.25, 16 - in}, {37.5 - in, 16 - in},
-                    {37.5 - in, 7.5}, {37.5 - in, -1 + in}, {18.25, -1 + in}},
+            line(3, {{-1 + in, -1 + in}, {-1 + in, 16 - in}, {37.5 - in, 16 - in}, {37.5 - in, -1 + in}},
                 in > 0 ? 100 - depth : 100, true);
-        for (const double east : {5, 13, 21, 29})
-            for (const double north : {4, 11})
-                add(3, east, north, 100 - depth, "BOT");
+        spots(3, {5, 13, 21, 29}, {4, 11}, 100 - depth);
+        const std::size_t next = points.size();
         for (const double in : {0., 0.1})
-            line(4,
-                {{-1 + in, 16.3 + in}, {-1 + in, 28.15}, {-1 + in, 40 - in}, {18.25, 40 - in}, {37.5 - in, 40 - in},
-                    {37.5 - in, 28.15}, {37.5 - in, 16.3 + in}},
+            line(4, {{-1 + in, 16.3 + in}, {-1 + in, 40 - in}, {37.5 - in, 40 - in}, {37.5 - in, 16.3 + in}},
                 in > 0 ? 100 - depth : 100, false);
-        for (const double east : {4, 13, 22, 31})
-            for (const double north : {20, 27, 34})
-                add(4, east, north, 100 - depth, "BOT");
-        const std::vector<std::size_t> former = formerGround(points, lines, 1).points;
-        EXPECT_THAT(former, testing::Contains(side));
-        EXPECT_EQ(std::ranges::count_if(former, [&](std::size_t i) { return i >= side - 3 && i < next; }), 1);
+        spots(4, {4, 13, 22, 31}, {20, 27, 34}, 100 - depth);
+        FormerGround former = formerGround(points, lines, 1);
+        std::erase_if(former.points, [&](std::size_t number) { return number < first || number >= next; });
+        if (hasMiddles)
+            EXPECT_THAT(former.points, testing::ElementsAre(first + 3));
+        else
+            EXPECT_THAT(former.pieces, testing::ElementsAre(std::array{first + 1, first + 2}));
+        EXPECT_EQ(former.points.size() + former.pieces.size(), 1);
     }
 }
 
