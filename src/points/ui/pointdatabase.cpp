@@ -14,6 +14,7 @@
 #include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
+#include "text_localization.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
@@ -465,12 +466,14 @@ void CCgPointDBFDlg::transform()
     // Without a geoid model it was computed from heights above the ellipsoid, and lists have elevations.
     const CSurveyUtility &units = m_desk.job.units;
     const bool liftsFar = std::abs(units.ConvertDistance(parameters.heightShift, unit::Display, unit::Metre)) > 1;
+    QString question = liftsFar
+        ? CLoadStr(text::TransformQuestionLifts).arg(units.FormatDistance(parameters.heightShift))
+        : CLoadStr(text::TransformQuestion);
+    if (m_desk.job.orientation.holds())
+        question += u' ' + CLoadStr(text::FitEndsSetup);
     CPrompt prompt(title());
-    if (prompt.AskYesNo(liftsFar
-                ? CLoadStr(text::TransformQuestionLifts).arg(units.FormatDistance(parameters.heightShift))
-                : CLoadStr(text::TransformQuestion),
-            0, liftsFar ? CLoadStr(text::TransformKeepsElevations) : QString(), CLoadStr(text::AnswerApply),
-            CLoadStr(text::AnswerCancel))
+    if (prompt.AskYesNo(question, 0, liftsFar ? CLoadStr(text::TransformKeepsElevations) : QString(),
+            CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel))
         != 1)
         return;
     const bool keepsElevations = liftsFar && prompt.isChecked();
