@@ -74,8 +74,8 @@ qsizetype levelOf(const QStringList &lines, qsizetype line, const QString &point
     return -1;
 }
 
-/// A later file only tells the point there as the ones before it gave it.
-bool isOfFormerFile(const QStringList &lines, qsizetype line, const QString &point, const RenamedPoints &names)
+/// The record only tells where the point lies: a later file has begun, or it has got another name.
+bool isToldAgain(const QStringList &lines, qsizetype line, const QString &point, const RenamedPoints &names)
 {
     if (!isRecord(lines[line], "SP") || isGivenAnew(lines, line))
         return false;
@@ -83,6 +83,8 @@ bool isOfFormerFile(const QStringList &lines, qsizetype line, const QString &poi
         const QString &record = lines[line];
         if (record.startsWith(u"--") && isFormerFileNote(record.toUtf8()))
             return !isJoinedFileNote(record.toUtf8());
+        if (const auto rename = renameIn(record); rename && names.nameSince(line, rename->name) == point)
+            return true;
         if (isRecord(record, {"AP", "SP", "DP"}) && names.nameSince(line, fieldOf(record, 1)) == point)
             return false;
     }
@@ -99,7 +101,7 @@ std::vector<qsizetype> sightsRaising(const QStringList &lines, qsizetype end, co
         if (!isRecord(lines[line], {"AP", "SP", "DP"}) || names.nameSince(line, fieldOf(lines[line], 1)) != station)
             continue;
         const qsizetype sight = sightAbove(lines, line);
-        if (sight < 0 && isOfFormerFile(lines, line, station, names))
+        if (sight < 0 && isToldAgain(lines, line, station, names))
             continue;
         const double former = numberIn(lines[line], elevationField);
         if (found.empty())

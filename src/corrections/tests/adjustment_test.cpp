@@ -431,8 +431,8 @@ TEST(Adjustment, AsksForNoMarkThatTheNewOneWasLevelledFrom)
     }
 }
 
-// A file that was begun since only tells the elevation that the mark gave.
-TEST(Adjustment, AsksForTheFormerMarkOfAStationAlsoInAnEarlierFile)
+// A file that was begun since, or a new name, only tells the elevation again that the mark gave.
+TEST(Adjustment, AsksForTheFormerMarkOfAStationThatWasToldAgain)
 {
     const QString station = "SP,PNK1,N 1000.0000,E 2000.0000,EL50.0000,--";
     const QStringList nextFile{"--Former,site.raw", station};
@@ -440,15 +440,17 @@ TEST(Adjustment, AsksForTheFormerMarkOfAStationAlsoInAnEarlierFile)
         const char *name;
         QStringList since;
         const char *asked;
+        const char *levelled = "K1";
     } rows[] = {{"in the same file", {}, "K3"}, {"in the one before", nextFile, "K3"},
         {"two files ago", nextFile + nextFile, "K3"},
         {"typed since", nextFile + QStringList{"--QM:Replace,PNK1", station}, ""},
         {"typed before the next file", QStringList{"--QM:Replace,PNK1", station} + nextFile, ""},
         {"deleted, and another one typed", QStringList{"DP,PNK1", station} + nextFile, ""},
         {"deleted, and another one typed in the next file", QStringList{"DP,PNK1"} + nextFile, ""},
-        {"another crew's", {"--Joined,site.raw", station}, ""}};
+        {"another crew's", {"--Joined,site.raw", station}, ""},
+        {"renamed since", {"--QM:Rename,PNK0,--K1", "DP,PNK0", station}, "K3", "K0"}};
     for (const auto &row : rows) {
-        const QStringList lines = raise("K1", "A", "50.000") + raise("K3", "A", "50.000") + row.since;
+        const QStringList lines = raise(row.levelled, "A", "50.000") + raise("K3", "A", "50.000") + row.since;
         QStringList asked;
         for (const auto &[line, record] : changeBy(lines, raise("K1", "C", "50.050")).alike)
             asked << fieldOf(record, 1);
