@@ -264,6 +264,33 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
     EXPECT_THAT(failure->text.toStdString(), HasSubstr("may.nvb was saved in Metres"));
 }
 
+// Two feet lie a centimetre beyond the upper edge. The surface has them inside, where the points are not.
+TEST_F(ProjectSurfacesTest, ASavedTrenchKnowsItsFeetBeyondTheEdge)
+{
+    const auto add = [this](const char *code, double inside, double beyond, double z) {
+        const double south = 30 + inside, north = 31 - inside;
+        std::vector<std::pair<Pnt, int>> corners;
+        for (const auto &[x, y] : {std::pair(inside, south), {10., 30 - beyond}, {20 - inside, south},
+                 {20 - inside, north}, {10., 31 + beyond}, {inside, north}})
+            corners.push_back({named(code + QString::number(corners.size()), x, y, z, code), Straight});
+        corners.push_back(corners.front());
+        addFigure(code, corners);
+    };
+    for (const double x : {-5., 25.})
+        store(named(QString::number(x), x, 45, 0));
+    add("TOP", 0, 0, 0);
+    const Path edge = lastFigure();
+    add("BOT", 0.02, 0.01, -1.2);
+    for (const VolumeQuestion &question : {VolumeQuestion{.top = ofPoints, .boundary = edge},
+             {.top = ofPoints, .boundary = edge, .usesInsideAlone = true},
+             {.top = ofPoints, .boundary = edge, .isToFoot = true}})
+        EXPECT_THAT(report(question), HasSubstr("Net: 23.9 m³ fill"));
+    ASSERT_FALSE(surfaces->write(ofPoints, project.place().folder + "may.nvb", "May"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(project.place().folder + "may.nvb"));
+    surfaces->toggle("MAY");
+    EXPECT_THAT(report({"MAY", ofPoints}), testing::Not(HasSubstr("at another place")));
+}
+
 TEST_F(ProjectSurfacesTest, TheSurfaceOfAProjectWithAnotherGeoidIsNamed)
 {
     JobState &job = project.job();
