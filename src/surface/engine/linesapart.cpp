@@ -64,11 +64,13 @@ private:
     };
 
     static std::array<double, 3> placeOf(const PntXYZ &point) { return {point.x, point.y, point.z}; }
+    /// Sides that were measured one after the other, each from the end of the last, are one line.
     static std::vector<Piece> piecesOf(const TinInput &input)
     {
         constexpr double largest = 1e12;
         std::map<std::array<double, 3>, TinIndex> places;
         std::vector<Piece> pieces;
+        std::size_t number = 0;
         for (std::size_t line = 0; line < input.breakLineStarts.size(); ++line) {
             const std::size_t end = line + 1 < input.breakLineStarts.size() ? input.breakLineStarts[line + 1]
                                                                             : input.breakVertices.size();
@@ -79,8 +81,10 @@ private:
                     && std::abs(point.z) < largest && !(point.z < input.minimumElevation);
                 const TinIndex next
                     = isUsable ? places.emplace(placeOf(point), input.breakVertices[i]).first->second : noTinIndex;
+                if (last == noTinIndex && !pieces.empty() && pieces.back().to != next)
+                    ++number;
                 if (last != noTinIndex && next != noTinIndex && !isSamePlace(input.points[last], point))
-                    pieces.push_back({line, last, next});
+                    pieces.push_back({number, last, next});
                 last = next;
             }
         }

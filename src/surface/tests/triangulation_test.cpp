@@ -418,14 +418,17 @@ TEST(Triangulation, AnUprightTrenchKeepsItsVolumeWhereSomeFeetLieBeyondItsEdge)
         const char *name;
         std::vector<Ring> rings;
         double apart; // the points
+        bool hasLineForEachSide = false;
     } rows[] = {
+        {"a line for each side", trench, 5, true},
+        {"round a house, a line for each side", aroundHouse, 4, true},
         {"closed lines", trench, 5},
         {"points close together", trench, 1},
         {"corners alone", trench, 50},
         {"round a house", aroundHouse, 4},
         {"round a house, corners alone", aroundHouse, 50},
     };
-    for (const auto &[name, rings, apart] : rows)
+    for (const auto &[name, rings, apart, hasLineForEachSide] : rows)
         for (unsigned seed = 0; seed < 60; ++seed) {
             std::mt19937 dice(seed);
             std::normal_distribution<double> error(0, noise);
@@ -444,6 +447,10 @@ TEST(Triangulation, AnUprightTrenchKeepsItsVolumeWhereSomeFeetLieBeyondItsEdge)
                     for (std::size_t i = 0; i < 4; ++i) {
                         const double length = std::sqrt(planDistanceSquared(corners[i], corners[i + 1]));
                         const int parts = std::max(1, int(length / apart));
+                        if (hasLineForEachSide && i > 0) {
+                            lines.push_back(TinIndex(points.size()));
+                            starts.push_back(TinIndex(lines.size()));
+                        }
                         for (int part = 0; part < parts; ++part) {
                             const PntXYZ place = pointBetween(corners[i], corners[i + 1], double(part) / parts);
                             lines.push_back(TinIndex(points.size()));
