@@ -14,8 +14,9 @@ constexpr double reach = 0.06, lowestWall = 0.05, gap = 0.001;
 
 class WallLines {
 public:
-    explicit WallLines(const TinInput &input)
-        : m_points(input.points.begin(), input.points.end()),
+    WallLines(const TinInput &input, const Triangulation &surface)
+        : m_surface(surface),
+          m_points(input.points.begin(), input.points.end()),
           m_pieces(piecesOf(input)),
           m_index(boxesOf(m_points, m_pieces))
     {
@@ -30,11 +31,13 @@ public:
                 std::swap(line, other);
                 course = courseBeside(line, other);
             }
-            const auto [side, direction] = course.value_or(std::pair(0., 0.));
-            if (side == 0 || direction == 0)
+            if (!course || course->side == 0 || course->direction == 0)
                 continue;
+            const bool isSameWay = course->direction > 0;
+            const int highGround = sideOfHighGround(other, line) + (isSameWay ? 1 : -1) * sideOfHighGround(line, other);
+            const double side = highGround == 0 ? course->side : highGround * course->rise;
             keepBeside(line, other, side > 0 ? 1 : -1);
-            keepBeside(other, line, (side > 0) == (direction > 0) ? -1 : 1);
+            keepBeside(other, line, (side > 0) == isSameWay ? -1 : 1);
         }
         return !m_moved.empty();
     }
@@ -61,6 +64,13 @@ private:
         double left; // negative on its right
         PntXYZ along; // a step of length 1
         double elevation;
+    };
+
+    /// How most of a line runs beside another one.
+    struct Course {
+        double side = 0; // positive on its left
+        double direction = 0; // positive the same way
+        double rise = 0; // positive above it
     };
 
     static std::array<double, 3> placeOf(const PntXYZ &point) { return {point.x, point.y, point.z}; }
@@ -165,13 +175,13 @@ private:
         return nearest;
     }
 
-    /// On which side of the other one most of a line lies, left being positive, and whether it runs the same way. A
-    /// single place that is far off counts no more than others. Nothing for one that mostly runs elsewhere, such as the
-    /// rim of the next piece of a trench.
-    std::optional<std::pair<double, double>> courseBeside(std::size_t line, std::size_t other)
+    /// A single place that is far off counts no more than others. Nothing for a line that mostly runs elsewhere, such
+    /// as the rim of the next piece of a trench.
+    std::optional<Course> courseBeside(std::size_t line, std::size_t other)
     {
         constexpr double most = 0.01;
-        double side = 0, direction = 0, whole = 0, along = 0;
+        double whole = 0, along = 0;
+        Course course;
         for (const Piece &piece : piecesOf(line)) {
             const PntXYZ &from = m_points[piece.from], &to = m_points[piece.to], middle = pointBetween(from, to, 0.5);
             const double length = std::sqrt(planDistanceSquared(from, to));
@@ -181,10 +191,40 @@ private:
                 || !areParallel(stepAlong(from, to), beside->along))
                 continue;
             along += length;
-            side += length * std::clamp(beside->left, -most, most);
-            direction += (to.x - from.x) * beside->along.x + (to.y - from.y) * beside->along.y;
+            course.side += length * std::clamp(beside->left, -most, most);
+            course.rise += length * (middle.z - beside->elevation);
+            course.direction += (to.x - from.x) * beside->along.x + (to.y - from.y) * beside->along.y;
         }
-        return 2 * along >= whole ? std::optional(std::pair(side, direction)) : std::nullopt;
+        return 2 * along >= whole ? std::optional(course) : std::nullopt;
+    }
+
+    /// On which side of a line its neighbours away from the wall are as high as the wall's crown, and on the other as
+    /// low as its foot: 1 for the left, -1 for the right, 0 where they don't tell.
+    int sideOfHighGround(std::size_t line, std::size_t other)
+    {
+        if (m_lists.ends.empty())
+            m_lists = neighbourLists(m_surface.tin);
+        int left = 0, count = 0;
+        for (const Piece &piece : piecesOf(line)) {
+            const TinIndex vertex = m_surface.vertexOfPoint[piece.from];
+            const PntXYZ &place = m_surface.tin.vertices[vertex];
+            const auto opposite = besideLine(place, other);
+            if (!opposite || std::abs(opposite->elevation - place.z) < lowestWall)
+                continue;
+            for (TinIndex i = vertex == 0 ? 0 : m_lists.ends[vertex - 1]; i < m_lists.ends[vertex]; ++i) {
+                const PntXYZ &ground = m_surface.tin.vertices[m_lists.neighbours[i]];
+                if (besideLine(ground, line) || besideLine(ground, other))
+                    continue;
+                const auto towards = besideLine(
+                    pointBetween(place, ground, reach / 2 / std::sqrt(planDistanceSquared(place, ground))), line);
+                if (!towards)
+                    continue;
+                const bool isHigh = 2 * ground.z > place.z + opposite->elevation;
+                left += isHigh == (towards->left > 0) ? 1 : -1;
+                ++count;
+            }
+        }
+        return 2 * std::abs(left) <= count ? 0 : left > 0 ? 1 : -1;
     }
 
     void keepBeside(std::size_t line, std::size_t other, int side)
@@ -212,6 +252,8 @@ private:
         return std::ranges::equal_range(m_pieces, line, {}, &Piece::line);
     }
 
+    const Triangulation &m_surface;
+    NeighbourLists m_lists;
     std::vector<PntXYZ> m_points;
     std::vector<Piece> m_pieces;
     BoxIndex m_index;
@@ -221,8 +263,8 @@ private:
 
 } // namespace
 
-std::vector<PntXYZ> withLinesApart(const TinInput &input)
+std::vector<PntXYZ> withLinesApart(const TinInput &input, const Triangulation &surface)
 {
-    WallLines lines(input);
+    WallLines lines(input, surface);
     return lines.part() ? lines.points(input.points) : std::vector<PntXYZ>();
 }

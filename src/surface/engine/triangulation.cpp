@@ -369,14 +369,14 @@ std::optional<Triangulation> triangulateFlat(const TinInput &input, const KeepGo
     if (input.faces.empty())
         mesh.settleTies();
     const int crossings = mesh.crossings();
+    result.tin = std::move(mesh).finish();
     if (crossings > 0 && timesToPart > 0 && input.faces.empty()) {
-        if (const std::vector<PntXYZ> apart = withLinesApart(input); !apart.empty()) {
+        if (const std::vector<PntXYZ> apart = withLinesApart(input, result); !apart.empty()) {
             TinInput parted = input;
             parted.points = apart;
             return triangulateFlat(parted, keepGoing, timesToPart - 1);
         }
     }
-    result.tin = std::move(mesh).finish();
     if (input.faces.empty())
         result.remarks.crossings = crossings;
     else

@@ -408,7 +408,7 @@ TEST(Triangulation, ATrenchMeasuredByItsCornersAloneIsNowhereFilled)
 // A trench with upright walls, and one round a house. No pole stands so still that each foot is inside its edge.
 TEST(Triangulation, AnUprightTrenchKeepsItsVolumeWhereSomeFeetLieBeyondItsEdge)
 {
-    constexpr double depth = 1.2, inside = 0.02, noise = 0.012;
+    constexpr double depth = 1.2, inside = 0.01, noise = 0.01;
     struct Ring {
         double halfLength, halfWidth;
         int side; // on which the trench lies: 1 within
@@ -458,6 +458,8 @@ TEST(Triangulation, AnUprightTrenchKeepsItsVolumeWhereSomeFeetLieBeyondItsEdge)
                         }
                     }
                     lines.push_back(TinIndex(first));
+                    if (z < 100 && seed % 2 == 1 && !hasLineForEachSide) // the other way round
+                        std::reverse(lines.begin() + starts.back(), lines.end());
                     for (std::size_t i = first + 1; i + 1 < points.size(); ++i)
                         volume += side * depth / 4 * orientation(points[first], points[i], points[i + 1]);
                 }
