@@ -249,7 +249,7 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
         remarks << (isLeftOut ? CLoadStr(text::VolumeWithOlder).arg(volume)
                               : CLoadStr(text::VolumeWithoutOlder).arg(volume, namedPoints(names, mostListed)));
     }
-    OtherGround later = ofPoints.laterGround(foot, m_module->store().keepGoing());
+    OtherGround later = ofPoints.laterGround(foot, nullptr, m_module->store().keepGoing());
     later.said.insert(counted.said);
     const auto ofLater = volumeOf(later);
     if (shown && other && !remarkOnOther(text::VolumeLaterOnly, ofLater, *other, later, foot).isEmpty())
@@ -384,7 +384,7 @@ QStringList ProjectSurfaces::volumesOfOtherPoints(const VolumeQuestion &question
     const bool hasPoints = question.top == ofPoints.name() || question.second == ofPoints.name();
     QStringList lines;
     GroundCounted otherwise = counted;
-    OtherGround later = hasPoints ? ofPoints.laterGround(boundary, keepGoing) : OtherGround();
+    OtherGround later = hasPoints ? ofPoints.laterGround(boundary, top ? top : second, keepGoing) : OtherGround();
     std::variant<Volumes, Failure> ofLater = shown;
     bool hasFile = false; // in that
     if (!later.isEmpty()) {

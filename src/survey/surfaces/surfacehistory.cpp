@@ -218,7 +218,8 @@ NewestGround SurfaceQM::newestOf(const DatedPoints &dated, const KeepGoing &keep
     return newestGround(dated.ground, dated.lines, metre, m_sources.module.store().settings(), keepGoing);
 }
 
-QHash<QString, bool> SurfaceQM::leftOutAsFormer(const std::vector<PntXYZ> &boundary, const KeepGoing &keepGoing) const
+QHash<QString, bool> SurfaceQM::leftOutAsFormer(
+    const std::vector<PntXYZ> &boundary, const DatedPoints &earlier, const KeepGoing &keepGoing) const
 {
     QHash<QString, bool> leftOut, asFormer;
     for (const QString &name : leftOutAlone())
@@ -228,18 +229,37 @@ QHash<QString, bool> SurfaceQM::leftOutAsFormer(const std::vector<PntXYZ> &bound
     const DatedPoints dated = datedPoints(keepGoing, leftOut, 0, boundary);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     const FormerGround former = formerGround(dated.ground, dated.lines, metre, 0, keepGoing);
-    for (const std::size_t number : former.points)
-        if (const QString name = dated.points[number]->getName();
-            leftOut.contains(name) && !former.atSameMarks.contains(number)) // another spot stands for such a one
-            asFormer.insert(name, true);
+    const std::set<const CgPointQM *> inFile(earlier.points.begin(), earlier.points.end());
+    QString lastInFile;
+    for (const CgPointQM *point : inFile)
+        lastInFile = std::max(lastInFile, point->getTimeStamp());
+    for (const std::size_t number : former.points) {
+        const CgPointQM *point = dated.points[number];
+        const bool wasLeftOut = !inFile.empty() && point->getTimeStamp() <= lastInFile && !inFile.contains(point);
+        if (leftOut.contains(point->getName()) && !wasLeftOut
+            && !former.atSameMarks.contains(number)) // another spot stands for such a one
+            asFormer.insert(point->getName(), true);
+    }
     return asFormer;
 }
 
-OtherGround SurfaceQM::laterGround(const std::vector<PntXYZ> &boundary, const KeepGoing &keepGoing) const
+OtherGround SurfaceQM::laterGround(
+    const std::vector<PntXYZ> &boundary, const SurfaceQM *earlier, const KeepGoing &keepGoing) const
 {
-    const QHash<QString, bool> asFormer = leftOutAsFormer(boundary, keepGoing);
-    const DatedPoints dated = datedPoints(keepGoing, asFormer, 0, boundary);
+    const DatedPoints ofFile = earlier ? earlier->datedPointsOfFile() : DatedPoints();
+    const QHash<QString, bool> asFormer = leftOutAsFormer(boundary, ofFile, keepGoing);
+    DatedPoints dated = datedPoints(keepGoing, asFormer, 0, boundary);
     const auto nameOf = [&dated](std::size_t number) { return dated.points[number]->getName(); };
+    const std::set<const CgPointQM *> inFile(ofFile.points.begin(), ofFile.points.end());
+    std::set<std::pair<const CgPointQM *, const CgPointQM *>> linesInFile;
+    for (const auto &[from, to] : ofFile.lines.pieces)
+        linesInFile.insert(std::minmax(ofFile.points[from], ofFile.points[to]));
+    const FormerLines leftOut = formerLines();
+    std::erase_if(dated.lines.pieces, [&](const auto &ends) {
+        const CgPointQM *from = dated.points[ends[0]], *to = dated.points[ends[1]];
+        return inFile.contains(from) && inFile.contains(to) && leftOut.contains(from->getName(), to->getName())
+            && !linesInFile.contains(std::minmax(from, to));
+    });
     const NewestGround newest = newestOf(dated, keepGoing);
     if (newest.points.empty() && newest.pieces.empty())
         return {};

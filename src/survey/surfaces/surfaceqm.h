@@ -165,8 +165,10 @@ public:
     std::vector<Path> linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea,
         const std::function<bool(const QString &)> &isOfOtherGround,
         const std::function<DrawnDesign()> &drawnNow) const;
-    /// Where the ground was measured again later, only that counts. With a boundary, the rest is of no matter.
-    OtherGround laterGround(const std::vector<PntXYZ> &boundary, const KeepGoing &keepGoing = {}) const;
+    /// Where the ground was measured again later, only that counts. With a boundary, the rest is of no matter. Beside
+    /// an earlier file, what was left out before that was saved stays so.
+    OtherGround laterGround(
+        const std::vector<PntXYZ> &boundary, const SurfaceQM *earlier, const KeepGoing &keepGoing = {}) const;
     /// So of a file, but all its edges count. Beside another file, what that has was not measured again before its last
     /// day.
     OtherGround laterGroundBeside(const SurfaceQM *other, const KeepGoing &keepGoing = {}) const;
@@ -234,8 +236,10 @@ private:
     DatedPoints datedPointsOfFile() const;
     /// Of a surface file, those of the project that it was saved with.
     std::vector<const CgPointQM *> ownPoints() const;
-    /// Those that were left out as former ground, not because they were measured wrongly.
-    QHash<QString, bool> leftOutAsFormer(const std::vector<PntXYZ> &boundary, const KeepGoing &keepGoing) const;
+    /// Those that were left out as former ground, not because they were measured wrongly. Beside an earlier file, only
+    /// since that was saved.
+    QHash<QString, bool> leftOutAsFormer(
+        const std::vector<PntXYZ> &boundary, const DatedPoints &earlier, const KeepGoing &keepGoing) const;
     NewestGround newestOf(const DatedPoints &dated, const KeepGoing &keepGoing) const;
     bool isMeasured(const CgPoint &point) const;
     struct LinePiece;

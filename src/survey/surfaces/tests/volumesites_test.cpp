@@ -18,6 +18,7 @@ struct Day {
     Points points;
     std::vector<std::vector<std::size_t>> lines = {}; // numbers of these
     bool isList = false;
+    bool isSavedAfter = false; // as the volume's other surface
 };
 
 struct Site {
@@ -260,6 +261,9 @@ Report reportOn(const Site &site, bool leavesOut, bool isFromStick)
 {
     OpenProject office;
     office.surveyor.yes = leavesOut;
+    ProjectSurfaces surfaces(office.project, office.coding, office.model, office.surveyor);
+    const QString ofPoints = surfaces.ofPoints().name(), file = office.folder.filePath("then.nvb");
+    VolumeQuestion question{.top = ofPoints, .elevation = site.base, .boundary = Path()};
     int last = 0;
     for (const Day &day : site.days) {
         std::vector<PointToStore> points;
@@ -282,10 +286,16 @@ Report reportOn(const Site &site, bool leavesOut, bool isFromStick)
                 vertices.emplace_back(*office.project.points().pointRecord(names[qsizetype(number)]), Straight);
             office.addFigure("EDGE", vertices);
         }
+        if (day.isSavedAfter) {
+            surfaces.toggle(ofPoints);
+            EXPECT_FALSE(surfaces.write(ofPoints, file, "THEN"));
+            EXPECT_FALSE(surfaces.AddSurfaceSet(file));
+            surfaces.toggle("THEN");
+            question.second = "THEN";
+        }
     }
-    ProjectSurfaces surfaces(office.project, office.coding, office.model, office.surveyor);
-    surfaces.toggle(surfaces.ofPoints().name());
-    VolumeQuestion question{.top = surfaces.ofPoints().name(), .elevation = site.base, .boundary = Path()};
+    if (!surfaces.names().contains(ofPoints))
+        surfaces.toggle(ofPoints);
     const auto [west, south, east, north] = site.area;
     for (const auto &[x, y] : {std::pair(west, south), {east, south}, {east, north}, {west, north}})
         question.boundary->vertices.push_back({Pnt(x, y, undefined)});
@@ -340,6 +350,41 @@ TEST(VolumeOfTodaysGround, HasNothingBackThatWasLeftOut)
     EXPECT_TRUE(report.hasAsked);
     EXPECT_NEAR(report.net, site.volume(), 0.01 * site.volume()) << report.text.toStdString();
     EXPECT_TRUE(std::isnan(report.ofLaterPoints)) << report.text.toStdString();
+}
+
+TEST(VolumeOfTodaysGround, HasNothingBackThatWasLeftOutBeforeTheEarlierSurfaceWasSaved)
+{
+    Crew crew;
+    const auto strip = [&crew](int day, const Area &area, double beginsAt, bool isClosed) {
+        const auto [west, south, east, north] = area;
+        Day measured{day, crew.walk(level(49.6), {west + 4, south + 4, east - 4, north - 4}, 7)};
+        for (const auto &[in, height] : {std::pair(0., 50.), {0.1, 49.6}}) {
+            std::vector<std::size_t> &line = measured.lines.emplace_back();
+            for (const auto &[x, y] : {std::pair(beginsAt + in, south + in), {east - in, south + in},
+                     {east - in, north - in}, {beginsAt + in, north - in}}) {
+                line.push_back(measured.points.size());
+                measured.points.push_back({x, y, height});
+            }
+            if (isClosed)
+                line.push_back(line.front());
+        }
+        return measured;
+    };
+    const std::vector<std::pair<double, double>> trench{{6, 49.6}, {6.05, 49}, {6.55, 49}, {6.6, 49.6}};
+    for (const bool goesOn : {false, true}) { // there, a side without points between its corners is gone
+        SCOPED_TRACE(goesOn);
+        Site site{"a trench in stripped ground", {{1, crew.walk(level(50), whole, 9)}}, squares(trench), 49.6,
+            {42, 42, 58, 58}};
+        site.days.push_back(strip(3, {30, 30, goesOn ? 49. : 70., 70}, 30, true));
+        if (goesOn)
+            site.days.push_back(strip(4, {49, 30, 70, 70}, 49.3, false));
+        site.days.back().isSavedAfter = true;
+        site.days.push_back(Crew::squares(9, trench));
+        const Report report = reportOn(site, true, false);
+        EXPECT_TRUE(report.hasAsked);
+        EXPECT_NEAR(report.net, site.volume(), 1) << report.text.toStdString();
+        EXPECT_FALSE(report.text.contains("measured again later: points")) << report.text.toStdString();
+    }
 }
 
 /// Corners of a trench of 1 m, and to which side its inside lies.
