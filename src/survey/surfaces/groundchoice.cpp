@@ -29,15 +29,6 @@ template <class Tell> void eachWithElevation(CQuillmarkDoc &project, const Tell 
 
 PntXYZ placeOf(const CgPoint &point) { return {point.getEasting(), point.getNorthing(), point.getElevation()}; }
 
-MeasuredGround measuredGround(CQuillmarkDoc &project, StakingListQM &list)
-{
-    std::vector<PntXYZ> measured, known;
-    eachWithElevation(project, [&](const CgPoint &point) {
-        (list.roleBefore(point) == Role::measured ? measured : known).push_back(placeOf(point));
-    });
-    return {std::move(measured), std::move(known), project.job().units.ConvertDistance(1, unit::Metre, unit::Display)};
-}
-
 bool isOfStaking(const CgPoint &point)
 {
     const int role = point.getRole();
@@ -106,6 +97,18 @@ private:
                 && m_list.roleBefore(point) == Role::measured);
     }
 
+    /// A stake may stand on the ground or carry a batter board high above it.
+    MeasuredGround measuredGround(CQuillmarkDoc &project) const
+    {
+        std::vector<PntXYZ> measured, known;
+        eachWithElevation(project, [&](const CgPoint &point) {
+            if (!isStake(point))
+                (m_list.roleBefore(point) == Role::measured ? measured : known).push_back(placeOf(point));
+        });
+        return {
+            std::move(measured), std::move(known), project.job().units.ConvertDistance(1, unit::Metre, unit::Display)};
+    }
+
     /// Known and computed points far off the ground. And whatever is ground meets that around it, as a heap does at its
     /// toe: where no point of a code lies on the measured ground, and half of them beside it, they are the corners of a
     /// plan. Without a code they may be anything.
@@ -115,7 +118,7 @@ private:
             bool meetsGround = false;
             QStringList all = {}, off = {};
         };
-        const MeasuredGround ground = measuredGround(project, m_list);
+        const MeasuredGround ground = measuredGround(project);
         std::map<std::pair<int, QString>, Alike> known;
         const auto take = [this](const QStringList &names) { m_off.unite(QSet(names.begin(), names.end())); };
         eachWithElevation(project, [&](const CgPoint &point) {

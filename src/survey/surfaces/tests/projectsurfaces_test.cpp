@@ -1082,6 +1082,33 @@ TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints}) << "no other surface stays behind";
 }
 
+// Their tops may be as high as the floor will be, and are no ground from which its corners would stand off.
+TEST_F(ProjectSurfacesTest, CornersBetweenBatterBoardsStandOffTheGround)
+{
+    const auto put
+        = [this](const QString &name, double x, double y, double z, const char *code, const PointOrigin &origin) {
+              ASSERT_FALSE(project.points().AddOrReplacePoint(
+                  {.record = named(name, x, y, z, code), .origin = origin, .replace = true}));
+          };
+    for (int i = 0; i < 25; ++i)
+        put(QString("G%1").arg(i), 100 + 6 * (i % 5), 6 * (i / 5), 0, "GR",
+            PointOrigin::measured(PointOrigin::OfGround));
+    for (int i = 0; i < 4; ++i) {
+        const double x = i < 2 ? 105 : 119, y = i % 2 == 0 ? 7 : 16, out = 1.5;
+        const QString corner = QString("H%1").arg(i);
+        put(corner, x, y, 0.6, "HOUSE", PointOrigin::typed());
+        for (const PointOrigin &origin : {PointOrigin::measured(PointOrigin::OfGround), PointOrigin::staked(corner)}) {
+            put(corner + "a", i < 2 ? x - out : x + out, y, 0.35, "", origin);
+            put(corner + "b", x, i % 2 == 0 ? y - out : y + out, 0.35, "", origin);
+        }
+    }
+    const std::vector<GroundGroup> groups = groundGroups(project, coding);
+    const auto house = std::ranges::find(groups, QString("HOUSE"), &GroundGroup::code);
+    ASSERT_NE(house, groups.end());
+    EXPECT_TRUE(house->standsOff);
+    EXPECT_FALSE(house->isIn);
+}
+
 TEST_F(ProjectSurfacesTest, TheCornersOfAPlanAreGroundOnlyIfTheSurveyorSaysSo)
 {
     for (int i = 0; i < 9; ++i)
