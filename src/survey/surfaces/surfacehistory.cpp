@@ -413,6 +413,19 @@ private:
     std::vector<TinIndex> m_near;
 };
 
+/// The names of the points between which its lines run. Where lines cross, the ground is not on all of them.
+std::set<std::pair<QString, QString>> joinedIn(const nv_surface &saved)
+{
+    std::set<std::pair<QString, QString>> joined;
+    for (std::size_t i = 1; i < saved.break_vertices.size(); ++i) {
+        const QString from = saved.point_names.value(saved.break_vertices[i - 1]),
+                      to = saved.point_names.value(saved.break_vertices[i]);
+        if (!from.isEmpty() && !to.isEmpty() && !std::ranges::binary_search(saved.break_line_starts, i))
+            joined.insert(std::minmax(from, to));
+    }
+    return joined;
+}
+
 /// Where a point lay, and where it lies now.
 struct PointMove {
     PntXYZ before, now;
@@ -566,9 +579,11 @@ SurfaceQM::LinesOff SurfaceQM::linesOff(const SurfaceQM &other) const
     };
     const double least = m_sources.project.job().units.ConvertDistance(leastMetres, unit::Metre, unit::Display);
     const FormerLines former = formerLines();
+    const std::set<std::pair<QString, QString>> joined = joinedIn(*theirs);
     for (const LinePiece &piece : piecesWithin({-far, -far, far, far}, {})) {
         const QString from = piece.ends[0]->getName(), to = piece.ends[1]->getName();
-        if (piece.isBent() || former.contains(from, to) || !std::ranges::all_of(piece.ends, hasStayed))
+        if (piece.isBent() || former.contains(from, to) || joined.contains(std::minmax(from, to))
+            || !std::ranges::all_of(piece.ends, hasStayed))
             continue;
         double off = 0;
         for (const double part : {0.25, 0.5, 0.75}) {

@@ -215,6 +215,11 @@ TEST_F(ProjectSurfacesTest, AVolumeTellsOfLinesThatASavedSurfaceLacks)
     join("5", "6");
     EXPECT_THAT(report({"MAY", ofPoints}),
         HasSubstr("Lines joined since, up to 6.000m above or below it: the line from 5 to 6."));
+    join("2", "3"); // the ground can't lie on both where they cross
+    ASSERT_FALSE(surfaces->write(ofPoints, project.place().folder + "june.nvb", "June"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(project.place().folder + "june.nvb"));
+    surfaces->toggle("JUNE");
+    EXPECT_THAT(report({"JUNE", ofPoints}), testing::Not(HasSubstr("Lines joined since")));
 }
 
 TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
