@@ -696,10 +696,12 @@ private:
     /// but to the other side of the former ones at its own.
     ChangedArea *changeAt(Patch &patch, const PntXYZ &place, double above)
     {
+        constexpr double farthestApart = 100; // metres: beyond that, new points tell nothing of what lies between them
         const auto beside = isDefined(patch.at(place)) ? std::nullopt : patch.beside(place, sectionsApart);
         const TinIndex triangle = beside ? beside->triangle : patch.triangle();
         const auto hasMoved = [&](const PntXYZ &corner) { return (at(corner) - corner.z) / above > changedPart; };
-        if ((beside && !isDefined(at(beside->behind))) || isOnWallAround(patch, place)
+        if (PlanBox::around(patch.corners(triangle)).longerSide() > farthestApart * m_metre
+            || (beside && !isDefined(at(beside->behind))) || isOnWallAround(patch, place)
             || std::ranges::none_of(patch.corners(triangle), hasMoved))
             return nullptr;
         return &m_changes[patch.partOf(triangle)];
