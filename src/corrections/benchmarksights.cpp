@@ -16,8 +16,7 @@
 
 namespace {
 
-/// Of RE.
-constexpr int benchmarkField = 2, distanceField = 4;
+constexpr int distanceField = 4; // of RE
 
 /// Above this one; -1 for none.
 qsizetype lineAbove(const QStringList &lines, qsizetype line, const char *kind)

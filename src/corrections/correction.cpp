@@ -82,9 +82,6 @@ QString withAntennaOf(const QString &record, const QString &wrong, const QString
     return fields.join(u',');
 }
 
-/// Of RE.
-constexpr int benchmarkField = 2;
-
 QString benchmarkOf(const QString &sight) { return QString::number(numberIn(sight, benchmarkField), 'f', 3); }
 
 QString withBenchmark(const QString &sight, double error)

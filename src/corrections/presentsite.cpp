@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int benchmarkField = 2; // of RE
-
 /// With the decimals of a point, so that a mark has the same elevation in all records.
 QString raised(const QString &record, int field, double rise)
 {

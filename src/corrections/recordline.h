@@ -47,6 +47,8 @@ inline QString givenPoint(const QString &line)
 constexpr int northField = 2, eastField = 3, elevationField = 4;
 /// Of LS.
 constexpr int instrumentField = 1, targetField = 2;
+/// Of RE.
+constexpr int benchmarkField = 2;
 
 /// Undefined where there is none.
 inline double numberIn(const QString &line, int field)

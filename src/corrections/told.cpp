@@ -333,7 +333,6 @@ void tellMeanLeg(Both &both, const QString &record)
 
 void tellBenchmark(Both &both, const QString &point)
 {
-    constexpr int benchmarkField = 2;
     both.number(benchmarkField, both.job.elevationOfBenchmark(point), both.right.elevationOfBenchmark(point), ofPlace);
 }
 

@@ -65,12 +65,17 @@ std::vector<Triangle> shownTriangles(const Tin &tin)
     return triangles;
 }
 
-std::vector<Triangle> outside(const std::vector<Triangle> &triangles, const std::vector<Triangle> &others)
+BoxIndex indexOf(const std::vector<Triangle> &triangles)
 {
     std::vector<PlanBox> boxes;
-    for (const Triangle &other : others)
-        boxes.push_back(PlanBox::around(other));
-    const BoxIndex index(boxes);
+    for (const Triangle &triangle : triangles)
+        boxes.push_back(PlanBox::around(triangle));
+    return BoxIndex(boxes);
+}
+
+std::vector<Triangle> outside(const std::vector<Triangle> &triangles, const std::vector<Triangle> &others)
+{
+    const BoxIndex index = indexOf(others);
     std::vector<TinIndex> found;
     std::vector<Triangle> rest;
     for (const Triangle &triangle : triangles) {

@@ -3,7 +3,6 @@
 #include "foundation/geometry/segmentdistance.h"
 #include "surface/engine/cutout.h"
 #include "surface/engine/predicates.h"
-#include "surface/engine/spatialorder.h"
 #include "surface/engine/volumes.h"
 #include "survey/surfaces/groundsheet.h"
 
@@ -36,14 +35,6 @@ void addPart(const std::vector<PntXYZ> &piece, const std::vector<double> &rises,
             triangles.push_back({part[0], part[i - 1], part[i]});
 }
 
-std::vector<PlanBox> boxesOf(const Triangles &triangles)
-{
-    std::vector<PlanBox> boxes;
-    for (const Corners &triangle : triangles)
-        boxes.push_back(PlanBox::around(triangle));
-    return boxes;
-}
-
 class Hollow {
 public:
     Hollow(const Triangles &ground, const Tin &spots, double sameHeight, double farthest)
@@ -53,7 +44,7 @@ public:
           m_sameHeight(sameHeight),
           m_farthest(farthest),
           m_isFilled(ground.size()),
-          m_index(boxesOf(ground))
+          m_index(indexOf(ground))
     {
         for (std::size_t i = 0; i < ground.size(); ++i)
             for (const PntXYZ &corner : ground[i])

@@ -17,7 +17,6 @@
 
 PlanBox withSurroundings(const PlanBox &box, double metre)
 {
-    constexpr double farthestApart = 100; // metres between points of the ground
     const double beside = box.longerSide() / 4 + farthestApart * metre;
     return {box.west - beside, box.south - beside, box.east + beside, box.north + beside};
 }

@@ -34,6 +34,8 @@ std::vector<std::vector<std::size_t>> sessionsOf(const std::vector<DatedGround> 
 /// Where only some of them are looked at, gaps in their times are no pauses: these make the same sessions alone.
 void closeGaps(std::vector<DatedGround> &points, const std::vector<bool> &isKept);
 
+/// In metres: beyond that, points tell nothing of the ground between them.
+constexpr double farthestApart = 100;
 /// With all that may tell how the ground lies within the box.
 PlanBox withSurroundings(const PlanBox &box, double metre);
 /// Where anything was measured after the first survey and the second `settled`, with what lies around it. All else

@@ -92,14 +92,6 @@ std::vector<bool> onOpenLines(const Tin &tin, const BreakPieces &lines)
     return isOpen;
 }
 
-BoxIndex indexOf(const Triangles &triangles)
-{
-    std::vector<PlanBox> boxes;
-    for (const Corners &triangle : triangles)
-        boxes.push_back(PlanBox::around(triangle));
-    return BoxIndex(boxes);
-}
-
 /// What was measured from corner to corner may be open on a side that is as long.
 double longestOpenSide(const Tin &tin, const BreakPieces &lines)
 {
@@ -696,12 +688,11 @@ private:
     /// but to the other side of the former ones at its own.
     ChangedArea *changeAt(Patch &patch, const PntXYZ &place, double above)
     {
-        constexpr double farthestApart = 100; // metres: beyond that, new points tell nothing of what lies between them
         const auto beside = isDefined(patch.at(place)) ? std::nullopt : patch.beside(place, sectionsApart);
         const TinIndex triangle = beside ? beside->triangle : patch.triangle();
         const auto hasMoved = [&](const PntXYZ &corner) { return (at(corner) - corner.z) / above > changedPart; };
-        if (PlanBox::around(patch.corners(triangle)).longerSide() > farthestApart * m_metre
-            || (beside && !isDefined(at(beside->behind))) || isOnWallAround(patch, place)
+        const bool isUnknown = PlanBox::around(patch.corners(triangle)).longerSide() > farthestApart * m_metre;
+        if (isUnknown || (beside && !isDefined(at(beside->behind))) || isOnWallAround(patch, place)
             || std::ranges::none_of(patch.corners(triangle), hasMoved))
             return nullptr;
         return &m_changes[patch.partOf(triangle)];
