@@ -45,7 +45,6 @@ ExchangeOutcome copyRawFile(
     if (!outcome.isDone())
         return outcome;
     outcome.remark(CLoadStr(text::RawCopyHolds).arg(QFileInfo(raw.fileName()).fileName()));
-    outcome.remark(remarkOnOtherRawFiles(raw));
     const std::vector<const CgPointQM *> noList; // each point has its own kind of height there
     outcome.remark(remarkOnRoom(project, coding, {.lines = false}, &noList));
     if (raw.isEnciphered())

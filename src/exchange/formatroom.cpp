@@ -6,7 +6,7 @@
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_exchange.h"
@@ -104,11 +104,4 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
     if (const int arcs = room.arcsAsPoints ? curvedLines(coding.figures(), {.arcs = false}) : 0)
         remarks << CLoadStr(text::ExchangeArcsAsPoints).arg(arcs);
     return remarks.join(QStringLiteral("\n\n"));
-}
-
-QString remarkOnOtherRawFiles(const CTDSRaw &raw)
-{
-    QStringList others = filesOfProject(raw);
-    others.removeOne(QFileInfo(raw.fileName()).fileName());
-    return others.isEmpty() ? QString() : CLoadStr(text::ExchangeOtherRawFiles).arg(shortList(others));
 }

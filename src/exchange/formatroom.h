@@ -34,6 +34,3 @@ QString remarkOnContents(int points, int lines, int contourLines = 0);
 /// Empty when nothing is lost. Without `written` all points are in the file.
 QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room,
     const std::vector<const CgPointQM *> *written = nullptr);
-
-/// For the report of an export that holds the raw data file in use: the project's other ones. Empty without any.
-QString remarkOnOtherRawFiles(const CTDSRaw &raw);

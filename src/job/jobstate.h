@@ -63,11 +63,6 @@ struct LiveState {
     bool separatePrecisions = true;
     std::function<QDateTime()> now = [] { return QDateTime::currentDateTime(); };
     InstrumentState instrument;
-    /// Records were corrected, and the points lie where they lay before.
-    std::function<bool()> awaitsRecomputing = [] { return false; };
 };
 
-struct JobState : RecordedState, LiveState {
-    /// The set-up holds again as soon as the points follow what was corrected.
-    bool setupAwaitsRecomputing() const { return !orientation.holds() && awaitsRecomputing(); }
-};
+struct JobState : RecordedState, LiveState { };

@@ -1,7 +1,7 @@
 #include "job/reduction.h"
 
 #include "foundation/geometry/cogocalc.h"
-#include "job/orientate.h"
+#include "job/jobstate.h"
 #include "units/surveyutility.h"
 
 #include <cmath>
@@ -14,6 +14,11 @@ constexpr double distanceTerm = 1.86;
 constexpr double heightTerm = 0.86;
 
 } // namespace
+
+ReductionRules reductionRules(const RecordedState &job)
+{
+    return {job.units, job.scale.cogoCalc_getScaleFactor(), job.curvature};
+}
 
 ReducedSight reduceSight(const Shot &shot, const ReductionRules &rules)
 {

@@ -7,6 +7,7 @@
 
 class COrientate;
 class CSurveyUtility;
+struct RecordedState;
 
 /// What an observation is reduced with besides its orientation.
 struct ReductionRules {
@@ -14,6 +15,7 @@ struct ReductionRules {
     double scale = 1; // grid distance of one ground unit; heights are not scaled
     bool curvature = false; // apply earth curvature and refraction
 };
+ReductionRules reductionRules(const RecordedState &job);
 
 /// Whether that of a place is another one. A project has one for all its places, so 2 mm in 100 m are none.
 inline bool isOtherScale(double here, double scale) { return std::abs(here / scale - 1) > 2e-5; }

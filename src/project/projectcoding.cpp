@@ -2,7 +2,6 @@
 
 #include "datamodel/samecode.h"
 #include "drawing/ndcmodel.h"
-#include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/pointstore.h"
@@ -17,7 +16,6 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
       m_questions(questions),
       m_codes(model),
       m_figures(project.points(), project.job(), m_codes, model, questions),
-      m_bentLines(project.points(), m_figures, project.job().units, questions),
       m_attributes(project.points(), questions),
       m_topo(project.points(), project.nextPointId(), m_codes, m_figures),
       m_stakingList(project.points(), project.job(), questions)
@@ -96,10 +94,7 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
 
 QString ProjectCoding::warningOfDeletion(const QStringList &points) const
 {
-    Consequences found;
-    std::ignore = findConsequences(m_project.rawFile(), points, found); // without it, what rests on them is not named
-    QStringList warnings{
-        m_figures.warningOfDeletion(points), m_attributes.warningOfDeletion(points), found.textOfDeletion()};
+    QStringList warnings{m_figures.warningOfDeletion(points), m_attributes.warningOfDeletion(points)};
     warnings.removeAll(QString());
     return warnings.join(QStringLiteral("\n\n"));
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "coding/attributes/featuredb.h"
-#include "coding/bentlines.h"
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
@@ -59,7 +58,6 @@ private:
     JobQuestions &m_questions;
     CEdFcfDoc m_codes;
     CFigures m_figures;
-    BentLines m_bentLines;
     CFeatureDB m_attributes;
     TopoState m_topo;
     StakingListQM m_stakingList;

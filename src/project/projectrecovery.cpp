@@ -2,11 +2,10 @@
 #include "project/projectsession.h"
 
 #include "coordsys/localtransformation.h"
-#include "corrections/rawfiles.h"
 #include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
-#include "job/footing/footingnotes.h"
+#include "job/notes/computednote.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/nextnamenote.h"
 #include "job/notes/traversenotes.h"
@@ -102,7 +101,7 @@ std::optional<Failure> CQuillmarkDoc::replayAside(
     prepareRawFile(raw);
     if (auto failure = raw.OpenFile(rawFile))
         return failure;
-    return replayFiles(raw, mode, result, nullptr);
+    return raw.Replay(mode, result);
 }
 
 // The design is read in the project's unit, so that must be known before the raw data file's turn comes.
@@ -169,7 +168,7 @@ std::optional<QString> CQuillmarkDoc::findNewerThanTable()
         return std::nullopt;
     // Not every record gives a point, and what it was observed from may have moved: only computing all of them tells.
     ReplayResult computed;
-    if (replayFiles(rawFile(), ReplayMode::RecomputeAll, computed, recordedPositions().get()))
+    if (rawFile().Replay(ReplayMode::RecomputeAll, computed, recordedPositions().get()))
         return std::nullopt;
     for (const Pnt &newest : m_newestPoints | std::views::reverse) {
         const auto same = std::ranges::find(
@@ -258,40 +257,17 @@ void CQuillmarkDoc::writeSite(RawRecords &records, const JobState &job, BasisCha
     }
 }
 
-/// A crew with a total station alone tells nothing of the site's fit and its bases, so those of the project stay.
-std::optional<Failure> CQuillmarkDoc::keepSite(const ReplayResult &former)
-{
-    const JobState &before = former.state;
-    const bool isFitted = !IsIdentity(before.station.localization) || !before.localizationPoints.empty();
-    RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
-    auto failure = rawFile().readInto(replay);
-    const ReplayResult crew = replay.finish();
-    if (failure || !(isFitted || !former.bases.isEmpty()) || !crew.positions.isEmpty() || !crew.bases.isEmpty()
-        || !IsIdentity(crew.state.station.localization) || !crew.state.localizationPoints.empty())
-        return failure;
-    RawRecords records = rawFile().records();
-    records.putLine(siteOfProjectNote.toByteArray());
-    writeSite(records, before, {});
-    writeBases(records, former.bases);
-    failure = rawFile().Append(records);
-    return failure ? failure : Replay(ReplayMode::RestoreState);
-}
-
 // A raw data file that begins in the middle of a job must hold all that a later replay needs, also of what the former
 // one knew.
-void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const FootingNotes &footing)
+void CQuillmarkDoc::recordPresentState(const ReplayResult &former)
 {
     RawRecords records = rawFile().records();
     records.WriteJob(true);
     if (!m_previousRawFile.isEmpty() && m_previousRawFile != m_settings.rawFile)
         records.putLine(formerFileNote(QFileInfo(m_previousRawFile).fileName()));
     writeSite(records, *m_job, {.units = units()});
-    for (ComputedNote &note : footing.bases()) {
-        const CgPointQM *point = m_points.FindPoint(note.point);
-        note.countsLengths &= point && point->getRole() != EnumSurveyRoleType::measured
-            && point->getRole() != EnumSurveyRoleType::storedDuringStakeOut; // of these everybody knows
-        writeComputedNote(records, note);
-    }
+    for (const auto &[point, computedFrom] : former.computedFrom.asKeyValueRange())
+        writeComputedNote(records, {.point = point, .bases = computedFrom});
     const std::vector<int> bases = writeBases(records, former.bases);
     const auto baseOf = [&](BaseTie base) {
         const auto last = base.said < 0 ? std::nullopt : former.bases.lastOf(former.bases.reference(base.said));
@@ -315,29 +291,19 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
             position->base = baseOf(recorded.base);
             position->isLevelled = recorded.isLevelled;
         }
-        // The note above a position tells by itself that its point was levelled.
-        const bool isMeasured = points.back().position.has_value(),
-                   isLifted
-            = !isMeasured && footing.elevationOf(footing.named().find(point.getName())) == FootingNotes::Design;
-        if (isLifted || (isMeasured && footing.isMovedByHand(point.getName()))) { // that one stays at the next site fit
+        if (former.movedByHand.contains(point.getName())) { // it stays at the next site fit
             moved.push_back(points.back());
             moved.back().isNew = false;
             moved.back().keepsPosition = true;
-            moved.back().isLifted = isLifted;
         }
     }
     completeRecords(records, records.lines().size(), points);
     completeRecords(records, records.lines().size(), moved);
-    for (const StakedNote &staked : footing.stakedPoints())
-        staked.write(records);
     for (const QByteArray &note : traverseNotes(*m_job))
         records.putLine(note);
     for (const QByteArray &note : sightNotes(former.sights))
         records.putLine(note);
-    if (!m_job->orientation.holds()) // its points lay elsewhere, and this file would never know
-        m_job->orientation.Clear();
     records.WriteSetupCheck();
-    writeControl(records, m_job->orientation.control());
     if (const QString next = m_nextPointId.GetNextPointIdString(); !next.isEmpty())
         records.putLine(nextNameNote(next));
     if (const auto failure = rawFile().Append(records))

@@ -2,9 +2,6 @@
 
 #include "coding/automap.h"
 #include "coordsys/geocscollection.h"
-#include "corrections/adjustment.h"
-#include "corrections/joinedfile.h"
-#include "corrections/rawfiles.h"
 #include "document/landxml.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/freename.h"
@@ -14,15 +11,13 @@
 #include "foundation/freememory.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/footing/consequences.h"
-#include "job/footing/footingnotes.h"
+#include "job/notes/recordwords.h"
 #include "job/notes/reprocessednote.h"
-#include "job/points/formerpoints.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
+#include "job/raw/recordedits.h"
 #include "job/raw/recordedunits.h"
 #include "job/replay/projectpositionconverter.h"
 #include "job/replay/rawreplay.h"
-#include "job/replay/stakedplaces.h"
 #include "kit/geodesy/definitiontext.h"
 #include "kit/table/openfile.h"
 #include "project/baserecords.h"
@@ -32,6 +27,7 @@
 #include "project/programbanner.h"
 #include "project/projectdesign.h"
 #include "project/projectfolder.h"
+#include "project/recomputed.h"
 #include "project/settings/unitchoice.h"
 #include "text_answers.h"
 #include "text_app.h"
@@ -78,18 +74,6 @@ std::optional<Failure> recordDatumShift(CQuillmarkDoc &project, geodesy::Diction
     return std::nullopt;
 }
 
-/// Those that were only recorded: the next raw data file has none of the set-ups that they were measured from.
-[[nodiscard]] std::optional<Failure> placeStakes(
-    CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, FootingNotes &footing)
-{
-    if (std::ranges::none_of(footing.stakes(), [](const auto &stake) { return stake.peg == 0; }))
-        return std::nullopt;
-    QHash<qint64, Pnt> places;
-    auto failure = readStakedPlaces(points, units, positions, places);
-    footing.placeStakes(places);
-    return failure;
-}
-
 } // namespace
 
 CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions)
@@ -118,7 +102,6 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
         else if (done < 1 || !atRest->isActive()) // short work may follow the long one
             tellProgress(done);
     };
-    m_job->awaitsRecomputing = [this] { return hasEditMark(m_place); };
     new NextNameRecord(*this);
 }
 
@@ -190,7 +173,7 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
     if (failure)
         tell(failure->text);
     m_isTableOld = false;
-    bool isLoaded = !failure && RunProjectStart(files) && computeBefore(files) && LoadProject(files);
+    bool isLoaded = !failure && RunProjectStart(files) && LoadProject(files);
     if (m_isTableOld) {
         unload();
         m_report = {};
@@ -291,25 +274,6 @@ void CQuillmarkDoc::takeProgramSettings()
     m_job->separatePrecisions = m_program.program.separatePrecisions;
     m_points.setAlphaNumericIds(m_program.program.alphaNumericIds);
     m_nextPointId.setRange(m_program.program.pointIdRangeMin, m_program.program.alphaNumericIds);
-}
-
-/// As if work had been started with each of these files, and ended again.
-bool CQuillmarkDoc::computeBefore(const ProjectFiles &files)
-{
-    for (const auto &[rawFile, replacesPoints] : files.computedBefore) {
-        ProjectFiles theirs = files;
-        theirs.rawFile = rawFile;
-        theirs.startsNewRawFile = false;
-        theirs.recomputesPoints = true;
-        theirs.replacesPoints = replacesPoints;
-        const QString chosen = std::exchange(m_settings.rawFile, rawFile);
-        const bool isLoaded = LoadProject(theirs);
-        m_settings.rawFile = chosen;
-        if (!isLoaded)
-            return false;
-        unload();
-    }
-    return true;
 }
 
 bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
@@ -471,18 +435,6 @@ QString CQuillmarkDoc::insideProject(const QString &rawFile)
 void CQuillmarkDoc::prepareRawFile(CTDSRaw &raw) const
 {
     raw.SetEnciphered(m_settings.rawMode == RawMode::Enciphered, m_program.program.rawFileKey.toLatin1());
-    raw.setOwnFiles(m_settings.ownRawFiles);
-}
-
-/// A project of before this was noted knows its files by what they go on from.
-void CQuillmarkDoc::noteOwnFiles(bool isBegun)
-{
-    QStringList &own = m_settings.ownRawFiles;
-    if (own.isEmpty())
-        own = filesOfProject(rawFile());
-    else if (const QString name = QFileInfo(rawFile().fileName()).fileName(); isBegun && !own.contains(name))
-        own << name;
-    rawFile().setOwnFiles(own);
 }
 
 // Of an older project the records must be there: a new file in their place would hide that they are gone.
@@ -494,10 +446,8 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
         const bool isMissing = !mayCreate && !QFileInfo::exists(path);
         const auto failure
             = isMissing ? Failure{CLoadStr(text::RawRecordsMissing).arg(path)} : rawFile().OpenFile(path);
-        if (!failure) {
-            noteOwnFiles(mayCreate);
+        if (!failure)
             return true;
-        }
         const auto other = m_questions.chooseOtherRawFile(path, *failure);
         if (!other)
             return false;
@@ -506,113 +456,34 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
     }
 }
 
-namespace {
-
-/// What another crew's file would do to the project, by the names of points.
-struct ForeignPoints {
-    QStringList elsewhere = {}; ///< or with another code
-    QStringList moved = {}; ///< of these
-    QStringList broughtBack = {}; ///< exactly where they lay when they were deleted or renamed here
-    QStringList stakes = {}; ///< that come, or lie elsewhere
-};
-
-/// Two crews may each have made a station 3, and what one of them measured from it must not rest on the other's.
-/// Points that would be replaced are told however little they move, and with another code: the office may have
-/// corrected them meanwhile.
-std::optional<Failure> findForeignPoints(const CTDSRaw &raw, const CSvPnts &points,
-    const QHash<QString, FormerPoint> &former, PositionConverter *positions, std::optional<double> limit,
-    ForeignPoints &found)
-{
-    ReplayResult alone;
-    if (auto failure = replayFiles(raw, ReplayMode::RecomputeAll, alone, positions))
-        return failure;
-    for (const ReplayedPoint &point : alone.points) {
-        const QString &name = point.record.name;
-        const auto stored = points.pointRecord(name);
-        const auto gone = former.constFind(name);
-        if (!stored && gone != former.cend() && gone->reason != FormerPoint::TakenBack
-            && isAtPlace(gone->place, point.record))
-            found.broughtBack << name;
-        if (point.role == EnumSurveyRoleType::storedDuringStakeOut && !(stored && isAtPlace(*stored, point.record)))
-            found.stakes << name;
-        const bool hasOtherCode = stored && !point.record.code.isEmpty() && !stored->code.isEmpty()
-            && inRecord(stored->code) != inRecord(point.record.code);
-        if (stored
-            && (limit ? dist(*stored, point.record) > *limit || std::abs(stored->z - point.record.z) > *limit
-                      : !isAtPlace(*stored, point.record) || hasOtherCode))
-            found.elsewhere << name;
-        if (stored && !isAtPlace(*stored, point.record))
-            found.moved << name;
-    }
-    return std::nullopt;
-}
-
-} // namespace
-
-/// What the project counts with comes from its raw data file, and may be that of another crew.
-static QStringList otherBasis(const JobState &before, const JobState &now, const QString &fileName)
-{
-    QStringList told;
-    const double scaleBefore = before.scale.cogoCalc_getScaleFactor(), scale = now.scale.cogoCalc_getScaleFactor();
-    if (scale != scaleBefore)
-        told << CLoadStr(text::OpeningOtherScale).arg(fileName).arg(scale, 0, 'f', 6).arg(scaleBefore, 0, 'f', 6);
-    if (std::tie(before.coordinateSystem, before.geoid) != std::tie(now.coordinateSystem, now.geoid))
-        told << CLoadStr(text::OpeningOtherSystem).arg(fileName);
-    if (before.station.localization != now.station.localization)
-        told << CLoadStr(text::OpeningOtherFit).arg(fileName);
-    return told;
-}
-
 bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
-    const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
-    std::optional<ReplayResult> before; // as the file that another one replaces left it
+    const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
+        : files.replacesPoints                ? ReplayMode::RecomputeAll
+                                              : ReplayMode::RecomputeMissing;
     ReplayResult former;
-    QHash<QString, FormerPoint> gone;
-    FootingNotes footing;
-    if (continuesLast) {
+    if (isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile)) {
         // The new file goes on where the last one ended.
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
         if (!openRawFile(false))
             return false;
         if (!files.recomputesPoints)
             m_report.interruptedPoint = rawFile().settleInterruptedStep();
-        if (const auto failure = Replay(files.recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState)) {
+        RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
+        replay.keepSights();
+        auto failure = Replay(files.recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState);
+        failure = failure ? failure : rawFile().readInto(replay);
+        if (failure) {
             tell(failure->text);
             return false;
         }
-        RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
-        replay.keepSights();
-        auto failure = readProjectInto(rawFile(), replay);
-        if (!failure)
-            former = replay.finish();
-        if (!failure)
-            failure = readFooting(rawFile(), footing);
-        if (!failure)
-            failure = placeStakes(m_points, m_job->units, recordedPositions().get(), footing);
-        if (failure)
-            m_report.notes << failure->text;
+        former = replay.finish();
         m_settings.rawFile = next;
         if (!files.recomputesPoints && wantsNewTable())
             return false;
     } else if (isOther && !files.startsNewRawFile) {
-        const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
-        QString extended;
-        if (QFileInfo::exists(m_previousRawFile) && openRawFile(false)) {
-            if (files.recomputesPoints)
-                gone = readFormerPoints(m_points);
-            RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
-            if (!rawFile().readInto(replay))
-                before = replay.finish();
-            const bool isFromElsewhere = QFileInfo(next).dir() != QDir(m_place.folder);
-            if (const auto failure = files.recomputesPoints && isFromElsewhere
-                    ? extendJoinedFile(rawFile(), next, m_points, recordedPositions().get(), extended)
-                    : std::nullopt)
-                m_report.notes << failure->text;
-            m_report.hasJoinedFile = !extended.isEmpty();
-        }
-        m_settings.rawFile = extended.isEmpty() ? insideProject(next) : extended;
+        m_settings.rawFile = insideProject(m_settings.rawFile);
     }
     if (!openRawFile(files.isNewProject || files.startsNewRawFile))
         return false;
@@ -629,111 +500,22 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         rawFile().keepInterruptedStep();
     else
         m_report.interruptedPoint = rawFile().settleInterruptedStep();
-    const bool isOfOthers = isOther && !files.startsNewRawFile && m_points.GetCount() > 0;
-    const QString fileName = QFileInfo(rawFile().fileName()).fileName();
-    bool computes = files.recomputesPoints;
-    ForeignPoints taken;
-    QStringList leftOut;
-    if (isOfOthers && computes) {
-        if (const auto failure = findForeignPoints(rawFile(), m_points, gone, recordedPositions().get(),
-                files.replacesPoints ? std::nullopt
-                                     : std::optional(m_job->units.ConvertDistance(1, unit::Metre, unit::Display)),
-                taken)) {
-            tell(failure->text);
-            return false;
-        }
-        QStringList question{CLoadStr(files.replacesPoints ? text::RawFileReplaces : text::RawFileOtherPlaces)
-                                 .arg(fileName, namedPoints(taken.elsewhere))};
-        if (files.replacesPoints && !taken.moved.isEmpty())
-            question << whatRestsOn(taken.moved);
-        question.removeAll(QString());
-        computes = taken.elsewhere.isEmpty()
-            || m_questions.askToDo(
-                m_place.name, question.join(QStringLiteral("\n\n")), {text::AnswerCompute, text::AnswerNotNow, true});
-        if (computes && !taken.broughtBack.isEmpty()
-            && !m_questions.askToDo(m_place.name, CLoadStr(text::ImportPutsBack).arg(shortList(taken.broughtBack)),
-                {text::AnswerUseAnyway, text::AnswerLeaveOut}))
-            leftOut = taken.broughtBack;
-    }
-    const auto mode = !computes ? ReplayMode::RestoreState
-        : files.replacesPoints  ? ReplayMode::RecomputeAll
-                                : ReplayMode::RecomputeMissing;
     const JobState carried = *m_job;
-    if (const auto failure = replay(mode, nullptr, nullptr, isOfOthers && computes)) {
+    if (const auto failure = Replay(mode)) {
         tell(failure->text);
         return false;
     }
-    if (isOfOthers && computes) {
-        joinRawFile();
-        leaveOut(leftOut);
-        m_report.joinedStakes = taken.stakes;
-        const bool isOwnBackup = fileName.contains(QStringLiteral("_bak")); // to take a correction back
-        if (m_report.recomputedPoints > 0 && !isOwnBackup && !rawFile().isOwnFile(fileName))
-            m_report.notes << CLoadStr(text::OpeningPointsOnly).arg(fileName);
-    }
-    if (const auto failure = isOfOthers && before ? keepSite(*before) : std::nullopt)
-        m_report.notes << failure->text;
     if (!isOther && mode == ReplayMode::RestoreState && wantsNewTable())
         return false;
     if (hasEditMark(m_place))
         m_report.notes << CLoadStr(text::OpeningEditsPending);
-    if (before && !isEmpty)
-        m_report.notes << otherBasis(before->state, *m_job, fileName);
-    if (isEmpty && (continuesLast || m_points.GetCount() > 0)) {
+    if (isEmpty && m_points.GetCount() > 0) {
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
         *m_job = carried;
-        recordPresentState(former, footing);
+        recordPresentState(former);
     }
     return true;
-}
-
-/// These points are to lie elsewhere, and the file that was in use tells what was measured or computed from them.
-QString CQuillmarkDoc::whatRestsOn(const QStringList &points) const
-{
-    JobState job = *m_job;
-    CTDSRaw former(job, m_points);
-    prepareRawFile(former);
-    Consequences found;
-    if (former.OpenFile(m_previousRawFile) || findConsequences(former, points, found))
-        return {};
-    found.ofSetup = found.standsOnThese = false; // that is asked about by itself
-    return found.text();
-}
-
-/// Another crew's file does not know that these are gone here, and gets to know it.
-void CQuillmarkDoc::leaveOut(const QStringList &names)
-{
-    if (names.isEmpty())
-        return;
-    RawRecords records = rawFile().records();
-    for (const QString &name : names)
-        records.WriteDeletePoint(name);
-    if (const auto failure = m_points.DeletePoints(names, records))
-        m_report.notes << failure->text;
-    else
-        m_report.recomputedPoints -= std::size_t(names.size());
-}
-
-/// What another crew has measured from a point of the project follows its corrections, too.
-void CQuillmarkDoc::joinRawFile()
-{
-    const QFileInfo former(m_previousRawFile);
-    if (former.size() == 0 || filesOfProject(rawFile()).contains(former.fileName()))
-        return;
-    bool staysApart = false, movesPoints = false;
-    auto failure
-        = ::joinRawFile(rawFile(), former.fileName(), m_points, recordedPositions().get(), staysApart, movesPoints);
-    if (const std::size_t recomputed = m_report.recomputedPoints; !failure && movesPoints) {
-        failure = Replay(ReplayMode::RecomputeAll);
-        m_report.recomputedPoints = recomputed;
-    }
-    if (failure)
-        m_report.notes << failure->text;
-    else if (staysApart)
-        m_report.notes << CLoadStr(text::RawFileNotJoined).arg(QFileInfo(rawFile().fileName()).fileName());
-    else
-        m_report.hasJoinedFile = true;
 }
 
 std::unique_ptr<PositionConverter> CQuillmarkDoc::recordedPositions() const
@@ -741,37 +523,66 @@ std::unique_ptr<PositionConverter> CQuillmarkDoc::recordedPositions() const
     return m_dictionary ? std::make_unique<RecordedSystemConverter>(*m_dictionary, m_settings.datumShift) : nullptr;
 }
 
+std::unique_ptr<PositionConverter> CQuillmarkDoc::presentPositions() const
+{
+    if (!m_dictionary)
+        return nullptr;
+    RecordedSystemConverter now(*m_dictionary, m_settings.datumShift);
+    now.follow(*m_job);
+    return std::make_unique<ReprocessingConverter>(now.positions(), *m_dictionary, m_settings.datumShift);
+}
+
 std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter *positions)
 {
     return replay(mode, positions, nullptr);
 }
 
-std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records, bool takesAlike)
+std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 {
     const QString nextName = m_nextPointId.GetNextPointIdString();
-    std::optional<AdjustedFiles> anew;
-    if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew, takesAlike))
-        return failure;
-    auto failure = anew ? editMarked(*this, [&anew](CTDSRaw &raw) { return anew->write(raw); }) : std::nullopt;
-    if (!failure)
-        failure = replay(ReplayMode::RecomputeAll, nullptr, anew ? nullptr : &records);
+    auto failure = replay(ReplayMode::RecomputeAll, nullptr, &records);
     m_nextPointId.SetNextPointIdText(nextName); // the last record names an adjusted point, not the last new one
     return failure;
 }
 
-std::optional<Failure> CQuillmarkDoc::correct(const RawFiles &files, const Corrected &corrected, bool endsSetup)
+std::optional<Failure> CQuillmarkDoc::correctPlaces(const std::vector<Pnt> &points)
+{
+    RawRecords records = rawFile().records();
+    for (const Pnt &point : points) {
+        records.WriteAddPoint(point);
+        records.WriteNote({ReplayNote::Typed, point.name});
+    }
+    return Adjust(records);
+}
+
+std::optional<Failure> CQuillmarkDoc::edit(const RecordEdits &edits)
+{
+    QStringList lines;
+    if (auto failure = readRawLines(rawFile(), lines))
+        return failure;
+    // Only a replay of the old records knows what should move along with these, and can't.
+    const auto isPutElsewhere = [](const QString &line) {
+        return line.startsWith(u"AP,") || line == QStringLiteral("--") + recordWords::reciprocalLeg;
+    };
+    if (!m_before && std::ranges::any_of(lines, isPutElsewhere)) {
+        m_before.emplace();
+        if (auto failure = rawFile().Replay(ReplayMode::RecomputeAll, *m_before, recordedPositions().get()))
+            return failure;
+        m_before->points.clear();
+    }
+    return editMarked(*this, [&](CTDSRaw &raw) { return raw.BackupFile(edits.appliedTo(lines)); });
+}
+
+std::optional<Failure> CQuillmarkDoc::correct(const RecordEdits &edits)
 {
     const QString nextName = m_nextPointId.GetNextPointIdString();
-    QString backup;
-    auto failure = editMarked(*this, [&](CTDSRaw &raw) { return files.write(raw, corrected, {}, endsSetup, backup); });
-    if (!failure)
-        failure = Replay(ReplayMode::RecomputeAll);
+    auto failure = edit(edits);
+    failure = failure ? failure : Replay(ReplayMode::RecomputeAll);
     m_nextPointId.SetNextPointIdText(nextName);
     return failure;
 }
 
-std::optional<Failure> CQuillmarkDoc::replay(
-    ReplayMode mode, PositionConverter *positions, const RawRecords *coming, bool isOfOthers)
+std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming)
 {
     Progress &progress = rawFile().progress();
     Progress::Part work(progress);
@@ -785,23 +596,20 @@ std::optional<Failure> CQuillmarkDoc::replay(
     const auto recorded = positions ? nullptr : recordedPositions();
     if (recorded)
         positions = recorded.get();
-    if (auto failure
-        = coming ? rawFile().Replay(mode, result, positions, coming) : replayFiles(rawFile(), mode, result, positions))
+    if (auto failure = rawFile().Replay(mode, result, positions, coming))
         return failure;
     reading.reset();
-    if (isOfOthers) { // what they have left out, they say nothing against
-        for (ReplayedPoint &point : result.points) {
-            if (const CgPointQM *stored = m_points.FindPoint(point.record.name); stored && point.record.code.isEmpty())
-                point.record.code = stored->getCode();
-        }
-    }
     const std::size_t recomputed = result.points.size();
+    if (mode == ReplayMode::RecomputeAll)
+        m_recomputed = compareRecomputed(m_points, result, m_before ? &*m_before : nullptr);
     if (recomputed > 0 || coming) {
         if (auto failure = m_points.takeOver(result, coming))
             return failure;
     }
-    if (mode == ReplayMode::RecomputeAll)
+    if (mode == ReplayMode::RecomputeAll) {
         clearEditMark(m_place);
+        m_before.reset();
+    }
     if (mode != ReplayMode::RestoreState)
         m_report.recomputedPoints = recomputed;
     m_report.damagedRecords = result.damaged;
@@ -832,38 +640,24 @@ RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
     return records;
 }
 
-std::optional<Failure> CQuillmarkDoc::previewReprocessing(
-    PositionConverter &positions, MarksBeforeFit &marks, Reprocessing &preview)
+std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &positions, Reprocessing &preview)
 {
     Progress &progress = rawFile().progress();
     const Progress::Part work(progress);
     std::optional<Progress::Part> part(std::in_place, progress, 0.3);
     ReplayResult reprocessed;
-    RawRecords bases = rawFile().records();
-    if (auto failure = BaseRecords(*this).reprocess(positions, marks, reprocessed, bases))
-        return failure;
-    RawRecords records = reprocessedRecords(reprocessed);
-    records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
-    part.emplace(progress, 0.3);
-    std::optional<AdjustedFiles> anew;
-    if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))
+    if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, reprocessed, &positions))
         return failure;
     part.reset();
-    preview = {.points = {},
-        .checks = reprocessed.checks,
-        .ofOtherBases = reprocessed.ofOtherBases,
-        .movedInHeight = reprocessed.movedInHeight};
+    const RawRecords records = reprocessedRecords(reprocessed);
+    preview = {.points = {}, .checks = reprocessed.checks, .ofOtherBases = reprocessed.ofOtherBases};
     preview.points.reserve(std::size_t(m_points.GetCount()));
-    const auto keep = [&preview](const ReplayedPoint &point) { preview.points.push_back(point); };
-    if (anew) {
-        const Progress::Part reading(progress, 0.7);
-        std::ranges::for_each(anew->replay(rawFile()).points, keep);
-        return std::nullopt;
-    }
     RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll);
     if (auto failure = rawFile().readInto(replay, &records))
         return failure;
-    replay.finish(keep);
+    ReplayResult computed = replay.finish();
+    preview.stayed = compareRecomputed(m_points, computed).stayed;
+    preview.points.assign(computed.points.begin(), computed.points.end());
     return std::nullopt;
 }
 

@@ -2,6 +2,8 @@
 
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
+#include "job/replay/rawreplay.h"
+#include "project/recomputed.h"
 #include "project/settings/programsettings.h"
 #include "project/settings/projectsettings.h"
 
@@ -28,11 +30,6 @@ struct ProjectFiles {
     bool startsNewRawFile = false;
     bool recomputesPoints = false; // from the chosen raw data file
     bool replacesPoints = false; // recomputed ones take the place of stored ones
-    struct Computed {
-        QString rawFile;
-        bool replacesPoints;
-    };
-    std::vector<Computed> computedBefore = {}; // chosen before that one, such as another crew's
     bool takesNewAutomap = false;
 };
 
@@ -52,8 +49,6 @@ struct OpeningReport {
     std::optional<QString> interruptedPoint; // of the step that the last session did not finish
     bool lostCoordinateSystem = false;
     std::size_t recomputedPoints = 0;
-    bool hasJoinedFile = false; // of another crew; its bases may have stood on points that have moved since
-    QStringList joinedStakes; // that it has brought
     QStringList notes; // on files that were found empty, made anew or set aside
 
     /// Empty when there is nothing to tell.
@@ -64,15 +59,12 @@ namespace geodesy {
 class Dictionary;
 }
 class CQuillmarkDoc;
-class FootingNotes;
 class HeldFolder;
-class Corrected;
 class ProjectDesign;
 class UnitChoice;
-struct MarksBeforeFit;
 struct BasisChange;
 struct ProjectSystem;
-struct RawFiles;
+struct RecordEdits;
 
 /// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's
 /// layers. Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
@@ -161,21 +153,26 @@ public:
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
     /// Converts as the records name the coordinate systems; null before there is a project.
     std::unique_ptr<PositionConverter> recordedPositions() const;
+    /// Converts with those in force now what the records name others for.
+    std::unique_ptr<PositionConverter> presentPositions() const;
     struct Reprocessing {
         std::vector<ReplayedPoint> points; ///< those observed from GNSS stations included
         std::vector<ReplayedCheck> checks; ///< by GNSS
         QStringList ofOtherBases; ///< GNSS points that the local transformation was not made for, so they stay
-        std::vector<Pnt> movedInHeight; ///< moved by hand since they were placed in plan; as they were measured
+        QStringList stayed; ///< computed from points that move
     };
     /// What Replay(ReprocessPositions) would do. Nothing is written.
-    [[nodiscard]] std::optional<Failure> previewReprocessing(
-        PositionConverter &positions, MarksBeforeFit &marks, Reprocessing &preview);
+    [[nodiscard]] std::optional<Failure> previewReprocessing(PositionConverter &positions, Reprocessing &preview);
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
-    /// `takesAlike`: see Correction.
-    [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records, bool takesAlike = false);
-    /// Writes the corrected files, and the points follow. `endsSetup` where the one in force stands on a point that
-    /// stays wrong.
-    [[nodiscard]] std::optional<Failure> correct(const RawFiles &files, const Corrected &corrected, bool endsSetup);
+    [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
+    /// These typed points lie elsewhere, and did so from the beginning. All that was measured from them follows.
+    [[nodiscard]] std::optional<Failure> correctPlaces(const std::vector<Pnt> &points);
+    /// Writes the raw data file with these records, and the points follow.
+    [[nodiscard]] std::optional<Failure> correct(const RecordEdits &edits);
+    /// Likewise, but they follow with the next Replay(RecomputeAll). A mark in the project's folder says so until then.
+    [[nodiscard]] std::optional<Failure> edit(const RecordEdits &edits);
+    /// What became of the points when they were computed last.
+    const Recomputed &recomputed() const { return m_recomputed; }
 
 signals:
     void opened();
@@ -194,7 +191,6 @@ signals:
 
 private:
     bool RunProjectStart(ProjectFiles &files);
-    bool computeBefore(const ProjectFiles &files);
     bool LoadProject(const ProjectFiles &files);
     bool openPoints(const ProjectFiles &files);
     [[nodiscard]] std::optional<Failure> saveSettings();
@@ -204,17 +200,13 @@ private:
     void putInForce(const BasisChange &change);
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
-    void joinRawFile();
-    void leaveOut(const QStringList &names);
-    QString whatRestsOn(const QStringList &points) const;
     QString insideProject(const QString &rawFile);
     [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
     [[nodiscard]] std::optional<Failure> replay(
-        ReplayMode mode, PositionConverter *positions, const RawRecords *coming, bool isOfOthers = false);
+        ReplayMode mode, PositionConverter *positions, const RawRecords *coming);
     RawRecords reprocessedRecords(const ReplayResult &result);
     void prepareRawFile(CTDSRaw &raw) const;
     bool openRawFile(bool mayCreate);
-    void noteOwnFiles(bool isBegun);
     void openDesign();
     void checkCoordinateSystem();
     void checkClock();
@@ -238,8 +230,7 @@ private:
     [[nodiscard]] std::optional<Failure> replayAside(
         CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result);
     void keepUnreadDesign(const Failure &reason);
-    void recordPresentState(const ReplayResult &former, const FootingNotes &footing);
-    [[nodiscard]] std::optional<Failure> keepSite(const ReplayResult &former);
+    void recordPresentState(const ReplayResult &former);
     void writeSite(RawRecords &records, const JobState &job, BasisChange present) const;
 
     ProgramSettings &m_program;
@@ -253,6 +244,8 @@ private:
     ProjectSettings m_settings;
     QString m_savedSettings; // as the file has them
     OpeningReport m_report;
+    Recomputed m_recomputed;
+    std::optional<ReplayResult> m_before; // by the records as they were before the first edit
     std::vector<ProjectPart *> m_parts;
     geodesy::Dictionary *m_dictionary = nullptr;
     const PointRules *m_pointRules = nullptr;

@@ -62,7 +62,7 @@ std::optional<Failure> TotalStationInstrument::whyNotWithSetup(const Want &want)
 {
     if ((want.quantity != Want::Place && !want.needsSetup) || isOriented())
         return std::nullopt;
-    return Failure{CLoadStr(m_job.setupAwaitsRecomputing() ? text::T2AwaitsRecomputing : text::T2NotSetUp)};
+    return Failure{CLoadStr(text::T2NotSetUp)};
 }
 
 Reading TotalStationInstrument::toReading(Shot shot) const

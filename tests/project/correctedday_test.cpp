@@ -17,7 +17,7 @@
 #include "job/replay/rawreplay.h"
 #include "project/basischange.h"
 
-#include "corrections/resection.h"
+#include "job/resection.h"
 #include "survey/control/heightcorrection.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"

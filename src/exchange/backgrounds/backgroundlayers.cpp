@@ -14,7 +14,6 @@
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/notes/designnote.h"
-#include "job/points/movewatch.h"
 #include "job/replay/designednotes.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"

@@ -7,7 +7,6 @@
 #include "foundation/pointnames.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/footing/consequences.h"
 #include "job/notes/listednote.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointroom.h"
@@ -211,23 +210,6 @@ void CoordinateImport::keepPlace(const CgPointQM &before, CoordinateLine &line) 
         static_cast<PntXYZ &>(point) = known;
     else if (isOfTheField(before) && isSamePlace({known.x, known.y, 0}, {point.x, point.y, 0}))
         std::tie(point.x, point.y) = std::pair(known.x, known.y);
-}
-
-/// A list that corrects control has the other points as the office got them. That is no news of those that were
-/// corrected along with it.
-void CoordinateImport::keepCorrection(const CgPointQM &before, const ImportOptions &options, CoordinateLine &line) const
-{
-    const auto former = options.corrected.constFind(before.getName());
-    if (former == options.corrected.cend())
-        return;
-    Pnt &point = line.point;
-    const bool isThere = isSamePlace({former->x, former->y, 0}, {point.x, point.y, 0});
-    if (isThere) {
-        std::tie(point.x, point.y) = std::pair(before.getEasting(), before.getNorthing());
-        line.position = {}; // would bring it back
-    }
-    if (isThere && isSamePlace({0, 0, former->z}, {0, 0, point.z}))
-        point.z = before.getElevation();
 }
 
 /// What was measured there may bear such a name, too, and is another point.
@@ -557,7 +539,7 @@ QHash<QString, QString> CoordinateImport::findGivenWay(
 Renumbering CoordinateImport::findRenumbered(const ImportPlan &plan, const ImportOptions &options)
 {
     const bool isPlain = options.kept.isEmpty() && options.merged.isEmpty() && options.added.isEmpty()
-        && options.corrected.isEmpty() && plan.repeated == 0;
+        && plan.repeated == 0;
     const bool hasNew = plan.points > plan.existing; // which may lie where others were
     const auto isSame = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); };
     const double metre = m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
@@ -711,7 +693,6 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
     const CgPointQM *before = options.replaces ? m_points.FindPoint(line.point.name) : nullptr;
     if (!before)
         return point;
-    point.isMoveSettled = options.settled.contains(before->getName());
     const bool isSame = isAtPlace(before->NewPnt(), line.point),
                isLevelled = isOfTheField(*before) && isAtPlaceInPlan(before->NewPnt(), line.point);
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
@@ -771,8 +752,6 @@ std::optional<Failure> CoordinateImport::run(
                 continue;
             if (options.kept.contains(before ? before->getName() : line.point.name))
                 continue;
-            if (before)
-                keepCorrection(*before, options, line);
             const bool hasElevation = isDefined(line.point.z);
             keepUntold(before, line);
             if (before)
@@ -785,8 +764,7 @@ std::optional<Failure> CoordinateImport::run(
             if (move != options.added.cend())
                 line.position = {};
             if (before && earlier)
-                earlier->take(
-                    *before, !isAtPlace(before->NewPnt(), line.point) || options.settled.contains(before->getName()));
+                earlier->take(*before, !isAtPlace(before->NewPnt(), line.point));
             // What older records tell of a replaced point would come back when it is computed again.
             if (options.writesRecords || isExisting) {
                 if (!std::exchange(hasHeader, true)) {

@@ -28,9 +28,6 @@ struct ImportOptions {
     QHash<QString, Pnt> merged = {}; // with what was done here, and with what is new in the file
     QHash<QString, SiteMove> added = {}; // new points that go along with those
     QHash<QString, ComputedNote> marks = {}; // onto which both were moved
-    QSet<QString> settled
-        = {}; // names of points about whose new places the surveyor was asked; they may lie there by now
-    QHash<QString, PntXYZ> corrected = {}; // points that a correction has moved since the plan, and where they lay then
     bool writesRecords = true; // into the raw data file
     bool isZeroMissing = false; // an elevation of 0 stands for none
 };
@@ -137,7 +134,6 @@ private:
     void noteRounding(const CoordinateLayout &layout);
     bool isSamePlace(const PntXYZ &one, const PntXYZ &other, int roundings = 1) const;
     void keepPlace(const CgPointQM &before, CoordinateLine &line) const;
-    void keepCorrection(const CgPointQM &before, const ImportOptions &options, CoordinateLine &line) const;
     void noteReadings(const CoordinateLine &line, ImportPlan &plan) const;
     void notePlacesOfOthers(ImportPlan &plan) const;
     void notePosition(const CoordinateLine &line, ImportPlan &plan) const;

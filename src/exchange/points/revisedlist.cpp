@@ -5,7 +5,7 @@
 #include "foundation/pointnames.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawwriter.h"
 #include "job/replay/designednotes.h"
@@ -546,7 +546,7 @@ void RevisedList::findLists()
         if (fields.text(1, "PN", name) || fields.text(2, "FP", name))
             versions.back().push_back(numberOf(name.trimmed()));
     };
-    if (readAllFiles(m_points.raw(), read))
+    if (m_points.raw().readRecords(read))
         return;
     std::vector<Former *> numbered(std::size_t(count), nullptr);
     for (const auto &[name, number] : numbers.asKeyValueRange()) {

@@ -5,7 +5,7 @@
 #include "job/notes/listednote.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
@@ -33,7 +33,7 @@ SiteEdits::SiteEdits(CSvPnts &points, const List &list) : m_points(points), m_li
         m_known[name];
     const auto failure = m_known.isEmpty()
         ? std::nullopt
-        : readAllFiles(points.raw(), [&](qint64, QByteArrayView record, bool isDamaged) {
+        : points.raw().readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
               if (isDamaged || record.startsWith("--QM:Traits")) // most of half a million
                   return;
               if (const auto note = ReplayNote::read(record))

@@ -71,8 +71,6 @@ ExchangeOutcome ExportSdr33(
     CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress)
 {
     ExchangeOutcome outcome = Sdr33Writer(project.job(), project.points()).Export(project.rawFile(), path, progress);
-    if (outcome.isDone())
-        outcome.remark(remarkOnOtherRawFiles(project.rawFile()));
     const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(project.job().units.GetDistanceUnits()));
     if (outcome.isDone() && length && length->getLinearScale() != 1)
         outcome.remark(CLoadStr(text::SdrWhichFeet).arg(length->getLinearLongDesc()));

@@ -79,12 +79,7 @@ ExchangeOutcome CImportShape::Import(
 
 std::optional<Failure> CImportShape::store()
 {
-    if (auto failure = m_new.store(&m_coding.figures()))
-        return failure;
-    RawRecords records = m_project.points().raw().records();
-    for (const DesignNote &design : m_beside.designs)
-        records.WriteComment(design.comment());
-    return m_beside.designs.empty() ? std::nullopt : m_project.points().raw().Append(records);
+    return m_new.store(&m_coding.figures());
 }
 
 bool CImportShape::isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, bool hasElevationField) const
@@ -153,11 +148,7 @@ ExchangeOutcome CImportShape::takeShapes(
         ++taken;
     }
     outcome.remark(CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()).arg(m_new.count()));
-    // What comes again in part is a revised plan, and no mistake.
-    m_beside = stakesBeside(m_project.points(), m_project.job().units, m_new.points());
-    if (!m_beside.stakes.isEmpty())
-        outcome.remark(CLoadStr(text::ShapeBesideStaked).arg(shortList(m_beside.stakes, mostToDo)));
-    else if (const int doubled = m_new.countDoubled())
+    if (const int doubled = m_new.countDoubled())
         outcome.remark(CLoadStr(text::ShapePointsDoubled).arg(doubled));
     if (reader.isTableCutShort())
         outcome.remark(CLoadStr(text::ShapeTableCutShort));

@@ -4,7 +4,6 @@
 #include "exchange/newpoints.h"
 #include "exchange/outcome.h"
 #include "exchange/shapefile/shapereader.h"
-#include "exchange/stakesbeside.h"
 
 /// Reads a shapefile into the open project as one step: every vertex becomes a point, every part of a line or polygon
 /// a figure. One object reads one file.
@@ -42,7 +41,6 @@ private:
     ProjectCoding &m_coding;
     JobQuestions &m_questions;
     NewPoints m_new;
-    StakesBeside m_beside;
     QStringList m_newCodes;
     NumberFactors m_factors;
     FileAxes m_axes;

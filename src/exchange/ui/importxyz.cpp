@@ -1,23 +1,22 @@
 #include "exchange/ui/importxyz.h"
 
 #include "coding/ui/featuredlg.h"
-#include "corrections/formerplaces.h"
 #include "exchange/fileunit.h"
 #include "exchange/outcome.h"
 #include "exchange/ui/axesquestion.h"
 #include "exchange/ui/pointlayouts.h"
 #include "foundation/somenames.h"
 #include "foundation/writtennumbers.h"
-#include "job/footing/consequences.h"
 #include "job/jobstate.h"
-#include "job/points/movewatch.h"
 #include "job/points/pointreport.h"
 #include "job/points/pointstore.h"
 #include "job/points/pointwords.h"
 #include "points/ui/storedialogs.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
+#include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
+#include "project/ui/recomputednotice.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
 #include "text_exchange.h"
@@ -324,21 +323,12 @@ void CDlgImportXYZ::askWhatStays(ImportOptions &options)
         ask(m_plan.ambiguous, CLoadStr(text::ImportAmbiguous).arg(shortList(m_plan.ambiguous)), text::AnswerUseAnyway,
             text::AnswerLeaveOut);
     auto [putBack, merged, earlier, moves, added, marks] = m_import.findPutBack(m_plan, options);
-    QStringList older = findUncorrected(m_desk.points.raw(), m_plan.measuredPlaces, m_plan.moved, m_positions.get());
-    sortNames(older);
-    for (const QString &name : std::as_const(older)) {
-        if (m_plan.moved.contains(name) && !putBack.contains(name))
-            putBack << name;
-    }
-    older.removeIf([this](const QString &name) { return m_plan.moved.contains(name); });
     if (!m_plan.measured.isEmpty()) {
         QStringList keepCode = m_plan.measured; // the others are asked about with their new codes
         keepCode.removeIf([this](const QString &name) { return m_plan.newCodes.contains(name); });
         QString attributes = m_desk.coding.attributes().remarkOnStaying(keepCode);
         if (!attributes.isEmpty())
             attributes += QStringLiteral("\n\n");
-        if (!older.isEmpty())
-            attributes.prepend(CLoadStr(text::ImportUncorrected).arg(shortList(older)) + QStringLiteral("\n\n"));
         ask(m_plan.measured, CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured), attributes),
             text::AnswerReplace, text::AnswerKeep);
     }
@@ -397,25 +387,10 @@ void CDlgImportXYZ::OnOK()
     DialogQuestions questions;
     chosen.isZeroMissing = m_plan.heights.areMissing(questions, title());
     askWhatStays(chosen);
-    const bool areNamesFirst = !upToLine && isNumberedAnew(chosen);
-    const bool areTaken = areNamesFirst && takeNames(chosen);
-    if (areTaken)
-        makePlan(); // most have moved no more
-    if (areTaken == areNamesFirst && isMoveSettled(chosen) && (upToLine || areTaken || takeNames(chosen)))
+    if (upToLine || takeNames(chosen))
         ImportFile(upToLine, chosen);
     else
         takeNamesBack();
-}
-
-/// Nothing but stakes rests on most of the points that get other names, so no stations were exchanged from the start.
-bool CDlgImportXYZ::isNumberedAnew(const ImportOptions &chosen)
-{
-    const QStringList renamed = m_import.findRenumbered(m_plan, chosen).names.keys();
-    QStringList others = renamed;
-    others.removeIf([this](const QString &name) { return m_desk.job.orientation.restsOn(name); });
-    Consequences found;
-    return 2 * others.size() > renamed.size() && !findConsequences(m_desk.points.raw(), others, found)
-        && found.corrected.isEmpty() && !found.ofFit;
 }
 
 std::optional<Failure> CDlgImportXYZ::rename(const QHash<QString, QString> &names)
@@ -463,9 +438,8 @@ void CDlgImportXYZ::takeNamesBack()
     makePlan();
 }
 
-/// The surveyor hears of them first: all that the list changes is told with its names. Where he has said that stations
-/// were exchanged from the start, they lie in their right places by now, and keep their names.
-bool CDlgImportXYZ::takeNames(ImportOptions &chosen)
+/// The surveyor hears of them first: all that the list changes is told with its names.
+bool CDlgImportXYZ::takeNames(const ImportOptions &chosen)
 {
     m_renumbering = m_import.findRenumbered(m_plan, chosen);
     const QHash<QString, QString> &names = m_renumbering.names;
@@ -481,21 +455,14 @@ bool CDlgImportXYZ::takeNames(ImportOptions &chosen)
     const auto failure = rename(names);
     if (failure || !names.isEmpty())
         CPrompt(title()).ShowMessage(failure ? failure->text : told);
-    if (!names.isEmpty() && !chosen.settled.isEmpty()) {
-        makePlan(); // most have moved no more
-        chosen.settled = {m_plan.moved.keyBegin(), m_plan.moved.keyEnd()};
-    }
     return !failure;
 }
 
-/// Control that has moved, and whose names a spreadsheet has made numbers of. What was measured from there is to
-/// follow.
+/// Spreadsheets make numbers of names such as 007.
 void CDlgImportXYZ::askForZeros()
 {
     const QStringList names = m_plan.nearlyNamed;
-    Consequences found;
-    if (!m_replaces->isChecked() || names.isEmpty() || findConsequences(m_desk.points.raw(), names, found)
-        || (found.behind.isEmpty() && !found.ofFit)
+    if (!m_replaces->isChecked() || names.isEmpty()
         || CPrompt(title()).AskYesNo(CLoadStr(text::ImportLostZeros).arg(shortList(names)), 1, {},
                CLoadStr(text::ImportSamePoints), CLoadStr(text::ImportOtherPoints))
             != 1)
@@ -504,47 +471,19 @@ void CDlgImportXYZ::askForZeros()
     makePlan();
 }
 
-bool CDlgImportXYZ::isMoveSettled(ImportOptions &options)
+/// What was measured from control that the list has elsewhere follows it.
+void CDlgImportXYZ::followMoved(const ImportOptions &options)
 {
-    std::vector<Pnt> points;
-    QStringList names, lifted, inPlan;
-    for (const auto &[name, place] : m_plan.moved.asKeyValueRange()) {
-        auto point = m_desk.points.pointRecord(name);
-        if (!point || options.kept.contains(name))
-            continue;
-        const Pnt before = *point;
-        const double elevation = options.isZeroMissing && place.z == 0 ? undefined : place.z;
-        static_cast<PntXYZ &>(*point)
-            = options.merged.value(name, Pnt(place.x, place.y, isDefined(elevation) ? elevation : before.z));
-        names << name;
-        if (isAtPlaceInPlan(before, *point))
-            lifted << name;
-        if (isAtElevation(before, *point))
-            inPlan << name;
-        points.push_back(*point);
+    std::vector<Pnt> moved;
+    for (const QString &name : m_plan.moved.keys()) {
+        if (const auto point = options.kept.contains(name) ? std::nullopt : m_desk.points.pointRecord(name))
+            moved.push_back(*point);
     }
-    Consequences found;
-    if (names.isEmpty() || !m_desk.correctPlaces
-        || findConsequences(m_desk.points.raw(), names, found, std::nullopt, lifted, inPlan)
-        || (found.corrected.isEmpty() && !found.ofFit)) // with the site's fit, all goes along that was measured by it
-        return true;
-    noteSetup(found, m_desk.job.orientation, points);
-    sortNames(names);
-    QHash<QString, PntXYZ> places;
-    for (const CgPoint *each : m_desk.points.collection()->points())
-        places.insert(each->getName(), {each->getEasting(), each->getNorthing(), each->getElevation()});
-    const auto answer = askForPlaces(
-        m_desk, title(), CLoadStr(text::StationMoveQuestion).arg(namedPoints(names)) + "\n\n" + found.text(), points);
-    if (answer != StoreQuestions::StaysThere)
-        options.settled = {names.begin(), names.end()};
-    if (answer == StoreQuestions::IsCorrected) {
-        places.removeIf([this](const auto &place) {
-            const CgPointQM *now = m_desk.points.FindPoint(place.key());
-            return !now || isAtPlace(*place, now->NewPnt());
-        });
-        options.corrected = places;
-    }
-    return answer != StoreQuestions::StaysThere;
+    if (moved.empty())
+        return;
+    const auto failure = m_desk.project.correctPlaces(moved);
+    if (failure || !m_desk.project.recomputed().text().isEmpty())
+        tellRecomputed(m_desk.project, title(), failure);
 }
 
 void CDlgImportXYZ::ImportFile(qint64 upToLine, const ImportOptions &chosen)
@@ -568,6 +507,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const ImportOptions &chosen)
         takeNamesBack();
         return;
     }
+    if (!result.isCancelled && !upToLine)
+        followMoved(chosen);
     if (std::optional<int> &order = m_habits.ofProject.orderIn; m_stored)
         order = order ? m_chosenOrder : m_order->currentIndex();
     QString ownName = m_desk.nextName.GetNextPointIdString();

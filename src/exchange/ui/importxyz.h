@@ -56,11 +56,8 @@ private:
     /// Asks whether points of the field stay where the file has them elsewhere, and those that the file has as they
     /// were before a correction.
     void askWhatStays(ImportOptions &options);
-    /// A list may correct control from which points were measured, and these follow if the surveyor says so. False: he
-    /// does not want it.
-    bool isMoveSettled(ImportOptions &options);
-    bool takeNames(ImportOptions &chosen);
-    bool isNumberedAnew(const ImportOptions &chosen);
+    bool takeNames(const ImportOptions &chosen);
+    void followMoved(const ImportOptions &options);
     [[nodiscard]] std::optional<Failure> rename(const QHash<QString, QString> &names);
     void ImportFile(qint64 upToLine, const ImportOptions &chosen);
 

@@ -2,7 +2,6 @@
 
 #include "coordsys/projectsystem.h"
 #include "foundation/text.h"
-#include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/raw/gnsspointrecord.h"
@@ -26,7 +25,7 @@ bool isTyped(const CgPointQM &point)
 bool EllipsoidalPoints::contains(const CgPointQM &point)
 {
     if (!point.hasGeodetic())
-        return !isTyped(point) && restingOnMeasured().contains(point.getName());
+        return false;
     readNewBases();
     return isKnownAsMeasured(point);
 }
@@ -134,23 +133,6 @@ HeightKinds EllipsoidalPoints::kindsOf(const QStringList &names)
         if (const CgPointQM *point = m_points.FindPoint(name))
             points.push_back(point);
     return kindsOf(points);
-}
-
-/// Their heights would be wrong if the measured ones were lifted.
-const QSet<QString> &EllipsoidalPoints::restingOnMeasured()
-{
-    if (std::exchange(m_restingOf, m_points.revision()) == m_points.revision())
-        return m_resting;
-    m_resting.clear();
-    QStringList measured;
-    if (const CgPointsQM *all = m_points.collection())
-        for (const CgPoint *point : all->points())
-            if (const auto &each = static_cast<const CgPointQM &>(*point); containsMeasured(each))
-                measured << each.getName();
-    Consequences found;
-    if (!measured.isEmpty() && !findConsequences(m_points.raw(), measured, found, std::nullopt, measured))
-        m_resting = {found.behind.begin(), found.behind.end()};
-    return m_resting;
 }
 
 QStringList HeightKinds::remarks(const JobState &job) const

@@ -62,7 +62,6 @@ public:
 private:
     bool hasNewBases();
     void readBases();
-    const QSet<QString> &restingOnMeasured();
 
     CSvPnts &m_points;
     const CSurveyUtility &m_units;
@@ -72,6 +71,4 @@ private:
     bool m_hasGrid = false; // one of them has the project's coordinates
     bool m_hasNewPositions = false; // records have told positions since
     QSet<QString> m_fromGrid; // points that were measured from such a base
-    std::optional<quint64> m_restingOf; // the points of that revision
-    QSet<QString> m_resting;
 };

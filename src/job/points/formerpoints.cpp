@@ -3,7 +3,6 @@
 #include "job/notes/replaynote.h"
 #include "job/notes/storednote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectfiles.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 
@@ -32,7 +31,7 @@ QHash<QString, FormerPoint> readFormerPoints(CSvPnts &points, NamesBefore *names
         if (crds_xyDefined(point.place))
             former.insert(points.nameInRecords(recorded), point);
     };
-    const auto failure = readAllFiles(points.raw(), [&](qint64, QByteArrayView record, bool isDamaged) {
+    const auto failure = points.raw().readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return;
         if (const auto stored = record.startsWith("--Stored,") ? StoredNote::read(record) : std::nullopt)

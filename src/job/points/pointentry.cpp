@@ -2,10 +2,9 @@
 
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
-#include "job/footing/footingnotes.h"
 #include "job/jobstate.h"
+#include "job/notes/computednote.h"
 #include "job/points/codechange.h"
-#include "job/points/movewatch.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -94,8 +93,25 @@ int PointEntry::roleBeforeMarks() const
     return role == Role::controlPoint ? toldRoleOf(*stored, m_points.raw()) : role;
 }
 
-/// Only its place in plan was computed. The records know it also of a point that the surveyor has put into surfaces
-/// since; older ones leave it to the surfaces.
+/// Whether the records say that the point was computed in plan alone; nothing where they don't tell.
+static std::optional<bool> isComputedInPlan(const CTDSRaw &raw, const QString &name)
+{
+    std::optional<bool> isInPlan;
+    const auto read = [&](qint64, QByteArrayView record, bool isDamaged) {
+        if (isDamaged)
+            return;
+        if (const auto computed = ComputedNote::read(record); computed && computed->point == name)
+            isInPlan = !computed->isOffGround && (computed->borrowsElevation || isInPlan.value_or(false));
+        const RawFields fields(record);
+        QString drawn;
+        double zenith = 0;
+        if (fields.is("OB") && fields.text(2, "FP", drawn) && drawn.trimmed() == name && fields.number(4, "ZE", zenith))
+            isInPlan = zenith == 90 || zenith == 100; // in gons
+    };
+    return raw.readRecords(read) ? std::nullopt : isInPlan;
+}
+
+/// Only its place in plan was computed.
 bool PointEntry::isElevationOpen(int role) const
 {
     if (role != EnumSurveyRoleType::calculated)
@@ -104,12 +120,8 @@ bool PointEntry::isElevationOpen(int role) const
         return true;
     if (!isStored())
         return origin.elevation() == PointOrigin::OfOther;
-    FootingNotes notes;
-    const auto whose
-        = readFooting(m_points.raw(), notes) ? FootingNotes::Itself : notes.elevationOf(notes.named().find(point.name));
-    return whose == FootingNotes::Itself
-        ? PointOrigin::elevationOf(role, attributes.dtmAttribute) == PointOrigin::OfOther
-        : whose != FootingNotes::OffGround;
+    return isComputedInPlan(m_points.raw(), inRecord(point.name).trimmed())
+        .value_or(PointOrigin::elevationOf(role, attributes.dtmAttribute) == PointOrigin::OfOther);
 }
 
 // Another role neither takes back what was typed nor opens a place that its record tells.
@@ -165,33 +177,6 @@ std::optional<Pnt> PointEntry::pointAtPlace(const CSurveyUtility &units, double 
     return found ? std::optional(found->NewPnt()) : std::nullopt;
 }
 
-Consequences PointEntry::consequencesOfMove(const JobState &job) const
-{
-    const CgPointQM *stored = isStored() ? m_points.PointFromHandle(point.id) : m_points.FindPoint(point.name);
-    Consequences found;
-    const Pnt place = placed();
-    if (!stored || isAtPlace(stored->NewPnt(), place))
-        return found;
-    const QStringList moved(stored->getName());
-    const bool isOnlyLifted = isAtPlaceInPlan(stored->NewPnt(), place),
-               isOnlyInPlan = isAtElevation(stored->NewPnt(), place);
-    std::ignore = findConsequences(m_points.raw(), moved, found, std::nullopt, isOnlyLifted ? moved : QStringList(),
-        isOnlyInPlan ? moved : QStringList());
-    // Nothing was computed with an elevation that it did not have, or had from another point.
-    const auto wasComputed = [this](const QString &name) {
-        const CgPointQM *other = m_points.FindPoint(name);
-        return other && (roleBefore ? roleBefore(*other) : other->getRole()) == EnumSurveyRoleType::calculated;
-    };
-    if (isOnlyLifted && (!isDefined(stored->getElevation()) || found.ofBorrowed))
-        for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
-            names->removeIf(wasComputed);
-    found.areMeasuredAgain = origin.isMeasured();
-    found.pairs = pairsTakenFrom(job, stored->NewPnt(), job.station.localization);
-    found.standsOnThese = found.standsOnThese && !isSeenFromSetup(origin, position.has_value());
-    noteSetup(found, job.orientation, {place});
-    return found;
-}
-
 std::optional<Failure> PointEntry::check() const
 {
     if (!crds_xyDefined(point) && !has(NeedsNoPlace))
@@ -234,8 +219,7 @@ PointToStore PointEntry::toStore() const
         .replace = true,
         .chosen = attributes,
         .position = position,
-        .keepsElevation = keepsElevation,
-        .isMoveSettled = isMoveSettled};
+        .keepsElevation = keepsElevation};
     if (point.z != m_givenElevation && isDefined(point.z))
         stored.origin = origin.withOwnElevation();
     if (const CgPointQM *before = keepsElevation ? m_points.FindPoint(point.name) : nullptr;

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "foundation/failure.h"
 #include "datamodel/points/pointorigin.h"
-#include "job/footing/consequences.h"
 #include "job/points/pointtostore.h"
 
 #include <functional>
@@ -71,10 +71,6 @@ public:
 
     /// A stored point within a millimetre; the scale turns grid distances into those on the ground.
     std::optional<Pnt> pointAtPlace(const CSurveyUtility &units, double scale) const;
-
-    /// What else is concerned when the stored point of this name gets the place of the entry.
-    Consequences consequencesOfMove(const JobState &job) const;
-    bool isMoveSettled = false; // the surveyor was asked about them
 
     /// Its elevation was taken from another point, and the surveyor has typed none.
     bool isElevationBorrowed() const;

@@ -21,8 +21,7 @@ struct PointNews {
     Kind kind : 2 = Added;
     bool isTyped : 1 = false; // and with it its line, which is not the one being measured
     bool lookChanged : 1 = false; // code or surface attribute
-    bool isMoveOpen : 1 = false; // it lies elsewhere now, and nobody has told what rests on its old place
-    bool isMoveSettled : 1 = false; // it lies elsewhere now, and the surveyor was asked before
+    bool isMovedByStep : 1 = false; // else what it was computed from has moved it
     bool isRenumbered : 1 = false; // a list names it so; whatever had that name before is another point
     bool isUndo : 1 = false; // the step of that number is taken back: all is to be as it was before
     std::uint8_t roleBefore : 4 = 0; // of a changed point

@@ -4,15 +4,12 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
-#include "job/footing/consequences.h"
-#include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
 #include "job/notes/sitemove.h"
 #include "job/notes/stakednote.h"
 #include "job/notes/storednote.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/laststeps.h"
-#include "job/points/movewatch.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointwording.h"
@@ -130,6 +127,12 @@ PointAttributes PointAttributes::of(const CgPoint &point)
         .surveyKind = point.getPntSurv(),
         .geometry = point.hasValue_PointGeometry() ? point.getPointGeometry() : int(EnumPointGeometryType::point),
         .zone = point.getZoneNumber()};
+}
+
+bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &before)
+{
+    const CgPointQM *now = points.FindPoint(name);
+    return now && !isAtPlace(before, now->NewPnt());
 }
 
 CSvPnts::CSvPnts(JobState &job, JobQuestions &questions)
@@ -306,7 +309,6 @@ std::optional<Failure> CSvPnts::change(
     m_outlived.clear();
     m_toStake.clear();
     m_lastListed = -1;
-    m_namedAsDesigns.reset();
     m_points->beginStep();
     auto failure = change(news);
     const bool writesRecords = !failure && records && !records->isEmpty();
@@ -380,7 +382,7 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
     bool hasLostOrientation = false;
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
-            hasLostOrientation |= m_job.orientation.pointDeleted(point.name, *point.before);
+            hasLostOrientation |= m_job.orientation.pointDeleted(point.name);
         else
             hasLostOrientation |= m_job.orientation.restsOn(point.name);
     }
@@ -426,22 +428,6 @@ static bool tellsNote(const PointToStore &point, const CgPointQM &before)
     return !point.record.note.isEmpty() || point.origin.isStoredPoint() || (point.origin.isImported() && hasLostCode);
 }
 
-/// Then a place that is typed or imported may be a new one of the design.
-bool CSvPnts::hasNameOfItsDesign(const QString &stake) const
-{
-    if (!m_namedAsDesigns) {
-        FootingNotes notes;
-        if (readFooting(m_raw, notes))
-            return true;
-        m_namedAsDesigns.emplace();
-        for (const StakedNote &note : notes.stakedPoints()) {
-            if (note.stake == note.design)
-                m_namedAsDesigns->insert(nameInRecords(note.stake));
-        }
-    }
-    return m_namedAsDesigns->contains(stake);
-}
-
 /// The point as it will be. What the surveyor does not give stays as it is.
 std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const CgPointQM *existing) const
 {
@@ -470,9 +456,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
         && dist(existing->NewPnt(), after->NewPnt()) < m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
     const auto isStill
         = [&](int role, int givenRole) { return isSameMark && existing->getRole() == role && given.role == givenRole; };
-    const bool isStillStake = isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::measured)
-        || (isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::userEnteredPoint)
-            && !hasNameOfItsDesign(existing->getName()));
+    const bool isStillStake = isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::measured);
     if ((given.role || isWhole) && !isStillStake && !(isLevelled && given.role == EnumSurveyRoleType::userEnteredPoint)
         && !isStill(EnumSurveyRoleType::controlPoint, EnumSurveyRoleType::userEnteredPoint))
         after->setRole(given.role);
@@ -585,10 +569,7 @@ std::optional<Failure> CSvPnts::store(
     if (existing) {
         change.before = stateOf(*existing, point.record);
         change.roleBefore = std::uint8_t(existing->getRole());
-        const bool isMoved = changes && !isAtPlace(existing->NewPnt(), after->NewPnt());
-        change.isMoveOpen = isMoved && !point.isMoveSettled;
-        change.isMoveSettled
-            = isMoved && point.isMoveSettled && !isSeenFromSetup(point.origin, point.position.has_value());
+        change.isMovedByStep = changes && !isAtPlace(existing->NewPnt(), after->NewPnt());
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
     }
@@ -855,7 +836,7 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
         .role = after.getRole(),
         .kind = PointNews::Changed,
         .lookChanged = hasNewLook,
-        .isMoveOpen = !isAtPlace(point->NewPnt(), after.NewPnt()),
+        .isMovedByStep = !isAtPlace(point->NewPnt(), after.NewPnt()),
         .roleBefore = std::uint8_t(point->getRole())});
     return m_points->ReplacePoint(*point, after);
 }

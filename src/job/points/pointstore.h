@@ -26,6 +26,10 @@ struct PointChange;
 struct ReplayResult;
 struct ReplayedPoint;
 
+class CSvPnts;
+/// A point of this name is there, but no longer at this place.
+bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &before);
+
 /// The one gate to the project's points. Whoever stores, changes or deletes a point hands the change over together with
 /// its raw records; table, records and figures take all of it or nothing, and then everyone is told by signal.
 ///
@@ -196,7 +200,6 @@ private:
         const Change &change, const RawRecords *records, const std::function<void()> &whenWritten = {});
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
-    bool hasNameOfItsDesign(const QString &stake) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
     /// Without `changes` the point comes from a replay.
     [[nodiscard]] std::optional<Failure> store(
@@ -248,6 +251,5 @@ private:
     QHash<QString, bool> m_outlived; // true: whatever it replaced
     QHash<QString, int> m_toStake; // what their stakes remember of it
     std::uint16_t m_lastStep = 0;
-    mutable std::optional<QSet<QString>> m_namedAsDesigns; // stakes; read when the step under way needs them
     long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
 };

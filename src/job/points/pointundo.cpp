@@ -179,7 +179,7 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
             .role = each.before ? before.getRole() : point->getRole(),
             .kind = each.before ? PointNews::Changed : PointNews::Deleted,
             .lookChanged = each.before != nullptr,
-            .isMoveOpen = each.before && !isAtPlace(point->NewPnt(), before.NewPnt()),
+            .isMovedByStep = each.before && !isAtPlace(point->NewPnt(), before.NewPnt()),
             .isUndo = true,
             .step = each.step});
         if (auto failure = each.before ? m_points->ReplacePoint(*point, before) : m_points->RemovePoint(*point))

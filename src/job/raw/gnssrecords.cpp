@@ -1,6 +1,6 @@
 #include "job/raw/gnssrecords.h"
 
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/recordedpoints.h"
 
@@ -109,7 +109,7 @@ private:
     }
 
     RecordedPoints m_points;
-    QHash<Footing::Value, GnssStatistics> m_statistics;
+    QHash<RecordedPoints::Value, GnssStatistics> m_statistics;
     QHash<QString, GnssStatistics> m_byPlace;
     std::optional<GnssStatistics> m_current;
     QString m_position; // of the last epoch
@@ -120,7 +120,7 @@ private:
 std::optional<Failure> readGnssStatistics(const CTDSRaw &raw, QHash<QString, GnssStatistics> &points)
 {
     StatisticsReader reader;
-    auto failure = readAllFiles(raw, [&](qint64, QByteArrayView line, bool isDamaged) {
+    auto failure = raw.readRecords([&](qint64, QByteArrayView line, bool isDamaged) {
         if (!isDamaged)
             reader.read(line);
     });

@@ -401,7 +401,7 @@ std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *co
                 std::ignore = m_lines.next(end, next, record);
             read(QByteArrayView(end).sliced(begin, next - begin), fileSize + begin);
         }
-    } while (replay.needsSecondPass());
+    } while (replay.needsAnotherPass());
     return std::nullopt;
 }
 
@@ -487,37 +487,4 @@ std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *
     const auto failure = OpenFile(path);
     m_memory = memory;
     return failure;
-}
-
-std::optional<Failure> CTDSRaw::readOther(const QString &path, const Reader &reader, qsizetype most) const
-{
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return Failure{CLoadStr(text::RawFileNotRead).arg(path, file.errorString())};
-    const qint64 size = most < file.size() ? std::min(file.size(), most * RawLines::longestLine) : file.size();
-    qint64 line = 0;
-    const auto usePiece = [&](QByteArrayView piece, qint64) {
-        QByteArrayView record;
-        for (qsizetype position = 0; position < piece.size() && line < most;) {
-            const auto found = m_lines.next(piece, position, record);
-            reader(++line, record, found != RawLines::Found::Record);
-        }
-        return line < most;
-    };
-    return readWholeRecords(file, 0, size, m_lines.isEnciphered() ? size : usualPiece, usePiece);
-}
-
-std::optional<Failure> CTDSRaw::readOther(const QString &path, QStringList &records, qsizetype most) const
-{
-    return readOther(
-        path, [&records](qint64, QByteArrayView record, bool) { records << recordText(record); }, most);
-}
-
-std::optional<Failure> CTDSRaw::backupOther(const QString &path, const QStringList &records) const
-{
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return Failure{CLoadStr(text::RawFileNotRead).arg(path, file.errorString())};
-    QString backup;
-    return replace(path, file.readAll(), records, backup);
 }

@@ -58,11 +58,6 @@ public:
     /// Lines of the file opened next: plain, or enciphered with the key that the surveyor chose.
     void SetEnciphered(bool enciphered, const QByteArray &key = {});
     bool isEnciphered() const { return m_lines.isEnciphered(); }
-    /// Those that were begun in this project; none where nobody has noted them. Another one that goes on from them was
-    /// begun in a copy of the project, by another crew, and is none of ours until it is joined.
-    void setOwnFiles(const QStringList &names) { m_ownFiles = names; }
-    bool isOwnFile(const QString &name) const { return m_ownFiles.isEmpty() || m_ownFiles.contains(name); }
-
     /// Opens the file for appending and creates it when it is missing. An incomplete record at its end, as a power
     /// cut leaves it, becomes a comment.
     [[nodiscard]] std::optional<Failure> OpenFile(const QString &path);
@@ -117,13 +112,6 @@ public:
     /// Keeps the file as name_bak1 (or the next free number) and puts these records in its place. Answers the copy's
     /// path in `backup`.
     [[nodiscard]] std::optional<Failure> BackupFile(const QStringList &records, QString *backup = nullptr);
-    /// Likewise of another raw data file of the project, as this one is written.
-    static constexpr qsizetype allRecords = std::numeric_limits<qsizetype>::max();
-    [[nodiscard]] std::optional<Failure> readOther(
-        const QString &path, const Reader &reader, qsizetype most = allRecords) const;
-    [[nodiscard]] std::optional<Failure> readOther(
-        const QString &path, QStringList &records, qsizetype most = allRecords) const;
-    [[nodiscard]] std::optional<Failure> backupOther(const QString &path, const QStringList &records) const;
     /// Hands the records of each copy to the reader, the oldest first. One that cannot be read is left out.
     void readBackups(const std::function<void(const QStringList &records)> &use) const;
 
@@ -154,7 +142,6 @@ private:
     QString m_path;
     mutable AppendFile m_file; // opened anew after its medium was away, also by a reader
     RawLines m_lines;
-    QStringList m_ownFiles;
     bool m_flushEachLine = true;
     std::optional<StepInDoubt> m_interrupted; // in the last session
     qint64 m_sizeBefore = 0; // the last step

@@ -189,7 +189,7 @@ void RawWriter::WriteSetupCheck()
 {
     const COrientate &setup = m_job.orientation;
     const auto occupied = setup.GetOccupiedPoint();
-    if (!occupied || !setup.holds())
+    if (!occupied)
         return;
     WriteSameSetup();
     WriteHeights(m_job.orientation.instrumentHeight, setup.backsightShot.targetHeight, true);

@@ -3,7 +3,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/recordedpoints.h"
 
@@ -42,7 +42,7 @@ std::optional<Failure> readDesigns(CSvPnts &points, QHash<QString, DesignNote> &
         else
             notes.insert(point, *note);
     };
-    if (auto failure = readAllFiles(points.raw(), read))
+    if (auto failure = points.raw().readRecords(read))
         return failure;
     for (const auto &[recordedName, value] : recorded.named().present().asKeyValueRange()) {
         const auto note = notes.constFind(value);

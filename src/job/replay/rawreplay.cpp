@@ -3,7 +3,6 @@
 #include "coordsys/localtransformation.h"
 #include "datamodel/xml/enumerations.h"
 #include "foundation/geometry/intersections.h"
-#include "job/footing/footingnotes.h"
 #include "job/notes/keptelevation.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedunits.h"
@@ -32,13 +31,10 @@ RawReplay::RawReplay(const PointSource &project, const JobState &state, ReplayMo
       m_positions(positions),
       m_progress(progress),
       m_points(std::make_unique<ReplayPoints>(project)),
-      m_footing(std::make_unique<FootingNotes>()),
       m_start(state),
       m_result{.state = state},
       m_state(m_result.state)
 {
-    if (mode == ReplayMode::ReprocessPositions) // not those that were moved by hand since
-        m_footing->keep(FootingNotes::InUse);
 }
 
 RawReplay::~RawReplay() = default;
@@ -60,13 +56,6 @@ QString RawReplay::codeOf(QByteArrayView recorded)
     return *m_codes.insert(recorded.toByteArray(), recordText(recorded));
 }
 
-const QString &RawReplay::stationOf(QByteArrayView recorded)
-{
-    if (recorded != m_lastStation.first)
-        m_lastStation = {recorded.toByteArray(), nameOf(recorded)};
-    return m_lastStation.second;
-}
-
 void RawReplay::beginPass()
 {
     const bool isAgain = ++m_pass > 0;
@@ -84,7 +73,6 @@ void RawReplay::beginPass()
     reach(0.5);
     m_result = {.state = m_start};
     reach(0.7);
-    m_footing->beginPass();
     m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
     m_state.orientation.setPoints(m_points.get());
     m_state.lastPointName.clear();
@@ -93,20 +81,22 @@ void RawReplay::beginPass()
     m_station = m_state.orientation.GetOccupiedPoint().value_or(Pnt()).name;
     m_backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt()).name;
     m_note.reset();
-    m_control = {};
+    m_sights.clear();
+    m_use = {};
+    m_benchmark.reset();
+    m_raisedBy.clear();
+    m_isMeanLeg = false;
     m_formerPositions.clear();
     m_stakesFrom.clear();
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isTraverseAdjustment = false;
     m_baseNote.reset();
     m_reportedCheck.reset();
-    m_checked.clear();
     m_heardBase = {};
     m_reference.clear();
     m_measured.clear();
     m_positionsOfPairs.clear();
     m_measuredBeforePairs.clear();
-    m_siteInUse.reset();
     forgetTraverse();
     m_state.station.localization = {};
     m_state.localizationPoints.clear();
@@ -120,22 +110,6 @@ void RawReplay::forgetTraverse()
     traverse.occupied = traverse.backsight = traverse.travStation = traverse.travForesight = Pnt();
 }
 
-/// One that goes on from the file before it, and tells its traverse and its bases once more. That of another crew has a
-/// set-up and a site fit of its own, or none.
-void RawReplay::beginFile(bool isOfOthers)
-{
-    if (isOfOthers) {
-        endSetup();
-        m_state.station.localization = {};
-        m_state.localizationPoints.clear();
-        m_lastReference = {};
-    }
-    forgetTraverse();
-    m_points->beginFile();
-    m_footing->beginFile(!isOfOthers);
-    m_result.bases.beginFile(isOfOthers);
-}
-
 void RawReplay::goOn(const RawMemory &memory)
 {
     beginPass();
@@ -145,14 +119,15 @@ void RawReplay::goOn(const RawMemory &memory)
     m_state.localizationPoints = m_start.localizationPoints;
 }
 
-bool RawReplay::needsSecondPass() const
+bool RawReplay::needsAnotherPass() const
 {
-    return m_pass == 0 && (m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments());
+    constexpr int mostMarks = 8; // to which an elevation was carried on, one after the other
+    return m_pass == 0 ? m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments()
+                       : m_pass < mostMarks && m_points->isAdjustedAnew();
 }
 
 ReplayResult RawReplay::finish(const PointUse &use)
 {
-    holdSetup();
     carryPositions();
     {
         std::optional<Progress::Part> finishing;
@@ -179,41 +154,13 @@ void RawReplay::remember(QByteArrayView line)
     m_result.damaged.push_back({m_result.lines, recordText(line.first(std::min<qsizetype>(line.size(), 80)))});
 }
 
-void RawReplay::readInserted(QByteArrayView line)
-{
-    m_isInserted = true;
-    read(line);
-    m_isInserted = false;
-    --m_result.lines;
-}
-
-void RawReplay::readAll(
-    const QStringList &lines, const std::vector<std::pair<qsizetype, QString>> &inserted, Progress::Part &reading)
-{
-    do {
-        beginPass();
-        auto next = inserted.begin();
-        for (qsizetype line = 0; line < lines.size(); ++line) {
-            reading.step(std::size_t(line), std::size_t(lines.size()));
-            for (; next != inserted.end() && next->first == line; ++next)
-                readInserted(next->second.toUtf8());
-            read(lines[line].toUtf8());
-        }
-    } while (needsSecondPass());
-}
-
 void RawReplay::read(QByteArrayView line)
 {
-    if (m_result.lines++ == m_endInUse)
-        keepSite();
-    m_footing->begin(m_result.lines, m_isInserted);
-    if (m_footing->isKept())
-        m_footing->gatherForStake(line);
+    ++m_result.lines;
     if (line.startsWith("--"))
         readComment(line);
     if (const QString kept = keptElevationIn(line); !kept.isEmpty()) {
         m_keptElevation = m_project.nameInRecords(kept);
-        m_footing->keepElevation(m_keptElevation);
     }
     if (ReplayNote::isNote(line) && !readNote(line))
         remember(line);
@@ -225,12 +172,17 @@ void RawReplay::read(QByteArrayView line)
     if (wasUnclear && fields.is("BR"))
         m_lacksSetup = true;
     const bool isRead = fields.hasKnownCode() && interpret(fields);
+    if (!fields.is("RS") && !fields.is("LS") && !fields.is("JB"))
+        m_sights.clear();
     // A time stamp may stand between a note and its record.
     if (!fields.is("JB")) {
         m_note = std::exchange(m_nextNote, std::nullopt);
         m_keptElevation.clear();
         m_sight.reset();
         m_depth.reset();
+        m_raisedBy.clear();
+        if (!fields.is("RE"))
+            m_benchmark.reset();
         if (!fields.is("LS"))
             m_wall.reset();
     }
@@ -316,12 +268,11 @@ bool RawReplay::interpret(Fields fields)
     case 'B' << 8 | 'L':
         readBaseline(fields);
         break;
-    case 'D' << 8 | 'E':
-        noteDesign(fields);
-        break;
     case 'R' << 8 | 'S':
+        readSight(fields);
+        break;
     case 'R' << 8 | 'E':
-        noteOther(fields);
+        readBenchmark(fields);
         break;
     default:
         break;
@@ -380,8 +331,6 @@ bool RawReplay::readUnits(Fields fields)
     setAngleUnit(angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms);
     m_state.scale.cogoCalc_setScaleFactor(scale);
     m_state.curvature = curvature == 1;
-    m_footing->give(FootingNotes::ScaleFactor);
-    m_footing->give(FootingNotes::Curvature);
     return true;
 }
 
@@ -416,14 +365,11 @@ bool RawReplay::readPosition(Fields fields)
     position.base = std::exchange(m_heardBase, {});
     if (position.base.said > m_result.bases.last())
         position.base = {};
-    if (fields.is("EP"))
-        m_footing->use({FootingNotes::Antenna});
-    else
+    if (fields.is("BP"))
         readBase(fields, position);
     m_state.position = position;
     m_hasPosition = true;
     m_offset.reset();
-    m_footing->give(FootingNotes::Position);
     return true;
 }
 
@@ -434,51 +380,8 @@ void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
     m_backsight = nameOf(backsight);
     if (m_backsight == u"0" && !isZeroAPoint) // the records' word for a set-up by azimuth
         m_backsight.clear();
-    findSetupPoints();
-    m_footing->use({FootingNotes::Setup}); // BR tells the set-up of its BK
-    m_footing->giveSetup(m_station, m_backsight);
-}
-
-void RawReplay::findSetupPoints()
-{
     m_state.orientation.SetOccupiedPoint(m_station);
     m_state.orientation.SetBacksightPoint(m_backsight);
-}
-
-/// The point is told anew, or gives its name to another one.
-void RawReplay::followSetupPoint(const ReplayedPoint &point, bool isOther)
-{
-    const QString &name = point.record.name;
-    if (name.isEmpty() || (name != m_station && name != m_backsight) || m_footing->setups().empty())
-        return;
-    const FootingNotes::Standing &setup = m_footing->setups().back();
-    const FootingNotes::Value present = m_footing->named().find(name);
-    // Only a replay that computes knows where the point lay until now.
-    const auto place = !isOther ? std::optional(point.record)
-        : recomputes()          ? m_points->pointRecord(name)
-                                : std::nullopt;
-    if (!place || !crds_xyDefined(*place))
-        return;
-    if (name == m_station && present == setup.station)
-        m_stationPlace = *place;
-    if (name == m_backsight && present == setup.backsight)
-        m_backsightPlace = *place;
-}
-
-/// It holds for the places that its points had when it was made. Later ones count where they came by an adjustment,
-/// which takes along all that was measured.
-void RawReplay::holdSetup()
-{
-    findSetupPoints();
-    if (m_station.isEmpty() || m_footing->setups().empty())
-        return;
-    m_state.orientation.restOn(m_control.ofSetup());
-    const FootingNotes::Standing &setup = m_footing->setups().back();
-    const NamedPoints &named = m_footing->named();
-    if (named.find(m_station) != setup.station && m_stationPlace.name == m_station)
-        m_state.orientation.holdForStationAt(m_stationPlace);
-    if (named.find(m_backsight) != setup.backsight && crds_xyDefined(m_backsightPlace))
-        m_state.orientation.holdForBacksightAt(m_backsightPlace);
 }
 
 void RawReplay::endSetup()
@@ -486,7 +389,6 @@ void RawReplay::endSetup()
     m_state.orientation.Clear();
     m_station.clear();
     m_backsight.clear();
-    m_footing->end(FootingNotes::Setup);
 }
 
 bool RawReplay::readBacksight(Fields fields)
@@ -498,17 +400,12 @@ bool RawReplay::readBacksight(Fields fields)
         return false;
     m_lacksSetup = false;
     COrientate &orientation = m_state.orientation;
-    m_control.setUp(nameOf(occupied), nameOf(occupied) == m_station);
     endSetup();
     setUp(occupied, backsight);
     orientation.backsightAzimuth = angle(azimuth);
-    constexpr double anyDistance = 100;
-    m_backsightPlace
-        = traversed(m_stationPlace, m_state.units.ApplyDirectionType(orientation.backsightAzimuth), anyDistance);
     orientation.backsightShot = {angle(circle), 90, 0, m_result.memory.targetHeight};
     orientation.instrumentHeight = m_result.memory.instrumentHeight;
     orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
-    noteTurn();
     return true;
 }
 
@@ -529,7 +426,6 @@ bool RawReplay::readBacksightShot(Fields fields)
         orientation.azimuthSet = orientation.heightSet = true;
         m_lacksSetup = false;
     }
-    noteTurn();
     return true;
 }
 
@@ -541,8 +437,6 @@ bool RawReplay::readHeights(Fields fields)
     m_result.memory.instrumentHeight = m_state.orientation.instrumentHeight = instrument;
     m_result.memory.targetHeight = target;
     m_state.orientation.instrumentHeight = instrument;
-    m_footing->give(FootingNotes::InstrumentHeight);
-    m_footing->give(FootingNotes::TargetHeight);
     return true;
 }
 
@@ -554,8 +448,6 @@ bool RawReplay::readPlanAdjustment(Fields fields)
         || !fields.number(5, "RT", read.rotation) || !fields.number(6, "SC", read.scale))
         return false;
     m_state.station.localization = read;
-    m_footing->end(FootingNotes::Fit); // the next record tells its heights
-    noteFit();
     return true;
 }
 
@@ -568,7 +460,6 @@ bool RawReplay::readHeightAdjustment(Fields fields)
         return false;
     m_state.station.localization = read;
     m_state.geoid = geoid;
-    noteFit();
     return true;
 }
 
@@ -615,8 +506,6 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
     observed.point.name = takeLastName(name);
-    if (m_footing->isKept())
-        noteShot(stationOf(observed.from), fields.is("OB"));
     if (!recomputes() && !m_isNearEnd && !m_keepsSights && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
@@ -650,7 +539,6 @@ void RawReplay::storeObserved(const Observed &observed, int role)
 
 void RawReplay::reduce(Observed &observed)
 {
-    findSetupPoints(); // a station may be recorded after its set-up
     const auto station = m_state.orientation.GetOccupiedPoint();
     if (m_lacksSetup || !station || station->name != nameOf(observed.from))
         return;
@@ -674,8 +562,6 @@ void RawReplay::reachWall(Shot &sight, const PntXYZ &station, const ReductionRul
 /// The point was found from several sights of the set-up in force, which move it as one would.
 void RawReplay::followSight(ReplayedPoint &point)
 {
-    if (m_footing->isKept())
-        noteShot(m_station, false);
     if (!recomputes()) {
         point.origin = ReplayedPoint::Computed;
         return;
@@ -730,8 +616,12 @@ bool RawReplay::readTraverse(Fields fields)
     if (!readShot(fields, "AR", observed))
         return false;
     reduce(observed);
-    m_footing->giveLeg(observed.point.name, std::exchange(m_isMeanLeg, false));
+    const QString &name = observed.point.name;
+    const bool isMean = std::exchange(m_isMeanLeg, false) && recomputes() && m_points->isObserved(name);
+    const PntXYZ leg = isMean ? m_points->observedPlace(name) : PntXYZ();
     storeObserved(observed, EnumSurveyRoleType::measured);
+    if (isMean)
+        m_result.observed.insert(name, leg);
     continueTraverse(observed);
     return true;
 }
@@ -799,10 +689,6 @@ bool RawReplay::readAzimuthShot(Fields fields)
     Observed observed;
     if (!readShot(fields, "AZ", observed))
         return false;
-    double zenith = 0;
-    constexpr double horizontal = 90, rounding = 1e-4;
-    if (fields.number(4, "ZE", zenith) && std::abs(angle(zenith) - horizontal) < rounding) // drawn, not measured
-        m_footing->expectElevation(observed.point.name, FootingNotes::Another);
     const auto from = recomputes() ? m_points->pointRecord(nameOf(observed.from)) : std::nullopt;
     observed.shot.targetHeight = 0;
     if (from)
@@ -817,8 +703,6 @@ bool RawReplay::readOffset(Fields fields)
     if (!fields.number(2, "AZ", azimuth) || !fields.number(3, "ZE", zenith) || !fields.number(4, "SD", slope)
         || !fields.number(5, "HI", instrument) || !fields.number(6, "HR", target))
         return false;
-    m_footing->use({FootingNotes::ScaleFactor});
-    m_footing->giveToNextPoint();
     const double up = degToRad(angle(zenith));
     m_offset = Offset{angle(azimuth), slope * std::sin(up), instrument - target + slope * std::cos(up)};
     return true;

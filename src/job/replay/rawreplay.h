@@ -7,12 +7,14 @@
 #include "job/notes/replaynote.h"
 #include "job/notes/sightnote.h"
 #include "job/notes/sitemove.h"
+#include "job/orientate.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/basesites.h"
 #include "job/replay/replaymode.h"
-#include "job/replay/sightedcontrol.h"
+#include "job/resection.h"
 
 #include <QHash>
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -25,9 +27,9 @@
 #include <utility>
 #include <vector>
 
-class FootingNotes;
 class RawWriter;
 class ReplayPoints;
+struct ComputedNote;
 struct ReductionRules;
 
 /// Turns GNSS positions into coordinates of the project, and back.
@@ -109,6 +111,12 @@ struct ReplayResult {
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
     std::vector<ReplayedStake> stakes = {}; ///< when asked for
     QHash<QString, ReplayedSight> sights = {}; ///< when asked for; of the points that have their places from one
+    /// Of points that an adjustment or a calculation has moved since they were measured: where their observation has
+    /// them.
+    QHash<QString, PntXYZ> observed = {};
+    QSet<QString> movedByHand = {}; ///< since they were measured
+    /// The points that others were computed from, which do not follow them.
+    QHash<QString, QStringList> computedFrom = {};
     BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     /// Of those that were measured by GNSS, and have been given another place in plan since. Only their elevation
@@ -154,21 +162,13 @@ public:
     void keepStakes() { m_keepsStakes = true; }
     /// The result is to tell of the shots that the points have their places from, too.
     void keepSights() { m_keepsSights = true; }
-    /// The file in use ends with this line. Where positions are reprocessed, the site's fit stays the one that it
-    /// tells, whatever the files after it say.
-    void setEndOfFileInUse(qint64 line) { m_endInUse = line; }
     /// The records to come are the last ones. The points that they give get their places in any mode.
     void nearEnd() { m_isNearEnd = true; }
     /// The next record. One that cannot be understood is remembered and has no effect.
     void read(QByteArrayView line);
-    /// One that is to be inserted above the next record.
-    void readInserted(QByteArrayView line);
     void passOver(QByteArrayView damaged);
-    /// All these, in as many passes as it takes. Of the others each is to be inserted above such a line.
-    void readAll(
-        const QStringList &lines, const std::vector<std::pair<qsizetype, QString>> &inserted, Progress::Part &reading);
     /// Coordinates that were added later may move the stations of earlier observations: read everything again.
-    bool needsSecondPass() const;
+    bool needsAnotherPass() const;
     /// With `use` the points go there one by one: together, a million of them need as much memory as the project.
     using PointUse = std::function<void(const ReplayedPoint &point)>;
     ReplayResult finish(const PointUse &use = {});
@@ -176,32 +176,22 @@ public:
     const JobState &state() const { return m_state; }
     const ReplayPoints &points() const { return *m_points; }
     const ReplayResult &soFar() const { return m_result; }
-    /// That the next record may give its point, with the base that it was measured from; undefined for none.
-    GnssPosition nextPosition();
-    /// What each record used, if it was told before the first pass to keep that.
-    FootingNotes &footing() { return *m_footing; }
-
 private:
     using Fields = const RawFields &;
 
     bool interpret(Fields fields);
     void readComment(QByteArrayView line);
     void readWall(Fields fields);
+    void readComputed(const ComputedNote &note);
+    void readUseOfSight(QByteArrayView comment);
+    void readSight(Fields fields);
+    void readBenchmark(Fields fields);
+    void followSights(Pnt &station) const;
+    void followBenchmark(Pnt &station) const;
     void readCheck(QByteArrayView line);
-    void noteCheck(QByteArrayView line);
-    void noteComment(QByteArrayView line);
-    void noteOther(Fields fields);
-    void noteSetup();
-    void noteShot(const QString &station, bool isByAzimuth);
-    void noteStake(Fields fields);
-    void noteDesign(Fields fields);
-    void noteTurn();
-    void noteFit();
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
     QString codeOf(QByteArrayView recorded);
-    /// As nameOf(), but quick for the many shots from one point.
-    const QString &stationOf(QByteArrayView recorded);
     /// The next name goes on from it.
     QString takeLastName(QByteArrayView recorded);
     bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
@@ -215,12 +205,11 @@ private:
     void readAntenna(Fields fields);
     void readBaseline(Fields fields);
     BaseTie findBase();
+    GnssPosition nextPosition();
     std::optional<GeodeticPosition> heardBase() const;
     void carryPositions();
     GeodeticPosition placeOf(const structPntPairs &pair) const;
     void notePair(const structPntPairs &pair, bool isToldAgain);
-    void keepSite();
-    void takeSiteBack();
     void findBasesOfPairs();
     bool fitsTransformation(const BaseTie &base) const;
     bool readNote(QByteArrayView line);
@@ -271,9 +260,6 @@ private:
     void moveUnlessFitted(Pnt &point, const PntXYZ &place) const;
     void finishReprocessing();
     void setUp(QByteArrayView occupied, QByteArrayView backsight);
-    void findSetupPoints();
-    void followSetupPoint(const ReplayedPoint &point, bool isOther);
-    void holdSetup();
     void endSetup();
     void reduce(Observed &observed);
     void reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules);
@@ -284,7 +270,6 @@ private:
     void takeBackLeg(const QString &end, qint64 since);
     void restartTraverse();
     void forgetTraverse();
-    void beginFile(bool isOfOthers);
     double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
 
     const PointSource &m_project;
@@ -292,7 +277,6 @@ private:
     PositionConverter *m_positions;
     Progress *m_progress;
     std::unique_ptr<ReplayPoints> m_points;
-    std::unique_ptr<FootingNotes> m_footing;
     const JobState m_start;
     ReplayResult m_result;
     JobState &m_state;
@@ -307,22 +291,25 @@ private:
     QString m_station;
     QString m_backsight;
     QString m_keptElevation; // of this point, by the record being read
-    // Where they lay when the set-up was made, as far as the records tell.
-    Pnt m_stationPlace;
-    PntXYZ m_backsightPlace;
-    SightedControl m_control; // of free stations
+    std::vector<ResectionObs> m_sights; // of the next point, a free station
+    ResectionObs m_use; // of the next sight
+    /// By the sight above to one whose elevation is known.
+    struct Benchmark {
+        QString station;
+        double elevation = 0;
+        double rise = 0; // from the station's mark
+    };
+    std::optional<Benchmark> m_benchmark;
+    QString m_raisedBy; // the point under it
+    QSet<QString> m_computedNext; // by their next records
     QString m_nameBefore; // the last one
     QString m_nextBefore; // and the next one, both before the latest point
-    std::pair<QByteArray, QString> m_lastStation; // of a shot, as recorded, and its name
     std::optional<SightNote> m_sight; // of the next point
     std::optional<DepthNote> m_depth; // of the next point
     std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets
     QHash<QByteArray, QString> m_codes; // read last
-    bool m_isInserted = false; // the record being read
     bool m_isMeanLeg = false; // the next leg
     std::optional<PntXYZ> m_reportedCheck; // of the next one, before it was corrected the first time
-    bool m_isCheckNoted = false; // the report that comes
-    QString m_checked; // by a report without a note
     bool m_hasPosition = false; // for the next GNSS point
     std::optional<BaseNote> m_baseNote; // for the next BP
     BaseTie m_heardBase; // of the next position
@@ -337,17 +324,6 @@ private:
     std::vector<GnssPosition> m_measured; // all of them, for pairs to be found among them
     QHash<QString, std::size_t> m_positionsOfPairs; // those of them right above a pair
     QHash<QString, std::size_t> m_measuredBeforePairs; // how many of them each pair may have been taken from
-    struct Site {
-        QString coordinateSystem, geoid;
-        std::optional<QString> datumShift;
-        LocalTransformation fit;
-        std::vector<structPntPairs> pairs;
-        QHash<QString, std::size_t> positionsOfPairs, measuredBeforePairs;
-        std::size_t measured = 0; // by then
-        int firstBase = 0;
-    };
-    std::optional<Site> m_siteInUse; // at the end of the file in use, where others come after it
-    qint64 m_endInUse = -1;
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was
     struct Offset {

@@ -1,7 +1,6 @@
 // What a replay knows of the bases that positions were measured from.
 #include "coordsys/earthcentred.h"
 #include "coordsys/localtransformation.h"
-#include "job/footing/footingnotes.h"
 #include "job/replay/rawreplay.h"
 
 #include <algorithm>
@@ -41,8 +40,6 @@ void RawReplay::readAntenna(Fields fields)
     const auto metres
         = [this](double length) { return m_state.units.ConvertDistance(length, unit::Display, unit::Metre); };
     (device == 1 ? m_baseAntenna : m_roverAntenna) = {metres(measured), metres(toPhaseCentre)};
-    if (device == 2)
-        m_footing->give(FootingNotes::Antenna);
 }
 
 void RawReplay::readBase(Fields fields, GnssPosition &position)
@@ -210,34 +207,6 @@ void RawReplay::notePair(const structPntPairs &pair, bool isToldAgain)
     m_measuredBeforePairs[pair.point.name] = m_measured.size();
     if (!m_measured.empty() && m_positions && isSamePlace(placeOf(pair), m_measured.back()))
         m_positionsOfPairs[pair.point.name] = m_measured.size() - 1;
-}
-
-void RawReplay::keepSite()
-{
-    m_siteInUse = {m_state.coordinateSystem, m_state.geoid, m_state.datumShift, m_state.station.localization,
-        m_state.localizationPoints, m_positionsOfPairs, m_measuredBeforePairs, m_measured.size(),
-        m_result.bases.firstOfFile()};
-}
-
-/// What was measured until then counts as the last, too: another crew may have been at the same place.
-void RawReplay::takeSiteBack()
-{
-    if (!m_siteInUse)
-        return;
-    m_state.coordinateSystem = m_siteInUse->coordinateSystem;
-    m_state.geoid = m_siteInUse->geoid;
-    m_state.datumShift = m_siteInUse->datumShift;
-    m_state.station.localization = m_siteInUse->fit;
-    m_state.localizationPoints = m_siteInUse->pairs;
-    m_result.bases.hearFrom(m_siteInUse->firstBase);
-    m_positionsOfPairs = m_siteInUse->positionsOfPairs;
-    m_measuredBeforePairs = m_siteInUse->measuredBeforePairs;
-    const std::size_t later = m_measured.size() - m_siteInUse->measured;
-    for (auto *positions : {&m_positionsOfPairs, &m_measuredBeforePairs}) {
-        for (std::size_t &position : *positions)
-            position += later;
-    }
-    std::rotate(m_measured.begin(), m_measured.end() - std::ptrdiff_t(later), m_measured.end());
 }
 
 /// A pair may be taken from any measured point on the map, long after, so it is looked for among all. Where it was just

@@ -4,7 +4,6 @@
 #include "coordsys/localtransformation.h"
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
-#include "job/footing/footingnotes.h"
 #include "job/notes/traversenotes.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
@@ -37,7 +36,6 @@ bool RawReplay::readNote(QByteArrayView line)
     if (!m_note)
         return false;
     m_note->name = m_project.nameInRecords(m_note->name);
-    m_footing->readNote(*m_note);
     moveStakes(*m_note);
     if (m_note->kind == ReplayNote::Traits && m_note->name == m_state.lastPointName
         && !PointOrigin::replayed(PointTraits::fromText(m_note->text).role).movesNextName()) {
@@ -126,12 +124,11 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     }
     followRenamedPoint(m_state, oldName, newName);
     m_result.bases.rename(oldName, newName);
-    m_control.rename(oldName, newName);
     for (Pnt &newest : m_result.newestPoints) {
         if (newest.name == oldName)
             newest.name = newName;
     }
-    for (QString *name : {&m_station, &m_backsight, &m_stationPlace.name, &m_state.lastPointName, &m_nameBefore}) {
+    for (QString *name : {&m_station, &m_backsight, &m_state.lastPointName, &m_nameBefore}) {
         if (*name == oldName)
             *name = newName;
     }
@@ -140,7 +137,13 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         if (leg.end == oldName)
             leg.end = newName;
     }
-    findSetupPoints();
+    m_state.orientation.pointRenamed(oldName, newName);
+    for (QStringList &bases : m_result.computedFrom)
+        std::ranges::replace(bases, oldName, newName);
+    if (m_result.computedFrom.contains(oldName))
+        m_result.computedFrom.insert(newName, m_result.computedFrom.take(oldName));
+    if (m_result.movedByHand.remove(oldName))
+        m_result.movedByHand.insert(newName);
 }
 
 /// Each once, where it was given last; so many may be taken back.
@@ -233,23 +236,12 @@ bool RawReplay::liftsPoint(const Pnt &point)
                isBenchmark = (isPlaced || isNoted(ReplayNote::Benchmark, name)) && !m_result.positions.contains(name);
     if (!(isBenchmark || isNoted(ReplayNote::Elevation, name)) || (recomputes() && !m_points->isRecorded(name)))
         return false;
-    if (!isBenchmark)
-        followSetupPoint({.record = point}, true);
     if (recomputes() && isBenchmark)
-        m_points->adjustElevation(point, m_result.lines);
+        m_points->adjustElevation(point);
     else if (recomputes())
         m_points->lift(point, m_result.lines);
     const Pnt lifted = recomputes() ? *m_points->pointRecord(name) : point;
-    if (isBenchmark)
-        followSetupPoint({.record = lifted}, false);
     rememberNewest(lifted);
-    m_control.store(lifted);
-    if (isPlaced)
-        m_footing->givePoint(name, lifted, FootingNotes::AdjustedPoint);
-    else if (isBenchmark)
-        m_footing->adjustElevation(name, lifted);
-    else
-        m_footing->liftPoint(name, lifted);
     return true;
 }
 
@@ -307,26 +299,24 @@ void RawReplay::storePoint(ReplayedPoint point)
     rememberNewest(point.record);
     if (m_keepsSights)
         followGivenPoint(point, isMoved || isReplaced);
-    m_control.store(point.record);
-    followSetupPoint(point, isMoved || isReplaced);
-    const PntXYZ place = point.record;
     const bool isAdjustment = point.origin == ReplayedPoint::Added;
-    const bool isMovedByHand = isMoved || (isReplaced && isAdjustment);
+    if (isMoved || (isReplaced && isAdjustment))
+        m_result.movedByHand.insert(name);
+    else if (!isAdjustment)
+        m_result.movedByHand.remove(name);
+    // What a calculation has put elsewhere lies there, whatever is corrected of its observation.
+    if (!isAdjustment)
+        m_result.observed.remove(name);
+    else if (recomputes() && m_points->isObserved(name))
+        m_result.observed.insert(name, m_points->observedPlace(name));
+    if (!m_computedNext.remove(name))
+        m_result.computedFrom.remove(name);
     if (recomputes() && (isMoved || isReplaced))
         m_points->replace(name);
     // Without an orientation there is nothing to compute from, and no point is better than one at no place.
     const bool hasPlace = point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record);
-    if (recomputes() && hasPlace && !m_points->store(point, m_result.lines))
-        return m_footing->passBy(name);
-    if (!m_footing->isKept() && !isMoved && !isReplaced) // a million imported points cost nothing
-        return;
-    m_footing->givePoint(name, place,
-        isMovedByHand      ? FootingNotes::MovedPoint
-            : isReplaced   ? FootingNotes::OtherPoint
-            : isAdjustment ? FootingNotes::AdjustedPoint
-                           : FootingNotes::SamePoint);
-    if (point.origin == ReplayedPoint::Computed)
-        m_footing->markAsComputed(name);
+    if (recomputes() && hasPlace)
+        m_points->store(point, m_result.lines);
 }
 
 bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
@@ -351,9 +341,12 @@ bool RawReplay::readPoint(Fields fields)
     if (!readPlace(fields, "PN", point.record))
         return false;
     if (keepsPoint(point.record)) {
-        m_control.tellAgain(point.record);
         return true;
     }
+    if (recomputes() && fields.is("SP"))
+        followSights(point.record);
+    if (recomputes() && (fields.is("SP") || fields.is("AP")))
+        followBenchmark(point.record);
     if (fields.is("AP") || isNoted(ReplayNote::Elevation, point.record.name))
         followElevation(point.record);
     const bool isReceived = fields.is("GS") || fields.is("GK"),
@@ -361,10 +354,8 @@ bool RawReplay::readPoint(Fields fields)
                isMeasured = isReceived && !(isPlaced && m_note->isGivenSince());
     if (!isReceived && liftsPoint(point.record))
         return true;
-    if (isMeasured && m_hasPosition) {
-        m_footing->use({FootingNotes::Position});
+    if (isMeasured && m_hasPosition)
         m_state.position.base = findBase();
-    }
     const std::optional<GnssPosition> position = isMeasured ? positionOfPoint() : std::nullopt;
     if (isMeasured) {
         point.role = EnumSurveyRoleType::measured;
@@ -386,8 +377,6 @@ bool RawReplay::readPoint(Fields fields)
         m_result.positionsInHeight.insert(point.record.name, *position);
     else if (isMeasured && !position)
         m_result.positions.insert(point.record.name, {.base = m_hasPosition ? m_state.position.base : BaseTie()});
-    if (m_result.positions.contains(point.record.name) || m_result.positionsInHeight.contains(point.record.name))
-        m_footing->markAsMeasured(point.record.name);
     if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
         const bool isKnown = position && m_positions;
         m_reprocessed.insert(point.record.name,
@@ -403,18 +392,9 @@ bool RawReplay::readStakedPoint(Fields fields)
 {
     if (m_keepsStakes)
         keepStake(fields);
-    if (!m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep)) {
-        if (m_footing->isKept())
-            noteStake(fields);
-        m_footing->giveStake({});
+    if (!m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep))
         return true;
-    }
-    const bool isShot = fields.is("SK");
-    QByteArrayView name;
-    const bool isNamed = isShot ? fields.text(2, "FP", name) : fields.text(1, "PN", name);
-    const bool isRead = isShot ? readSideshot(fields) : readPoint(fields);
-    m_footing->giveStake(isNamed ? nameOf(name) : QString());
-    return isRead;
+    return fields.is("SK") ? readSideshot(fields) : readPoint(fields);
 }
 
 void RawReplay::keepStake(Fields fields)
@@ -459,17 +439,15 @@ void RawReplay::moveStakes(const ReplayNote &ofStation)
     }
 }
 
-// A set-up repeats its station, which stays the point that it was.
+// It tells where its station is that nobody has given: one of another file. Any other one lies where its own record has
+// it, so that a correction of that takes along what was measured from there.
 bool RawReplay::readOccupiedPoint(Fields fields)
 {
     ReplayedPoint point{.record = {}, .role = EnumSurveyRoleType::userEnteredPoint};
     if (!readPlace(fields, "OP", point.record))
         return false;
-    m_stationPlace = point.record;
-    m_footing->notePlace(point.record.name, point.record);
-    if (recomputes() && !m_stationPlace.name.isEmpty() && !m_points->isAt(point.record)
-        && m_points->occupy(point, m_result.lines))
-        m_footing->givePoint(m_stationPlace.name, m_stationPlace, FootingNotes::SamePoint);
+    if (recomputes() && !point.record.name.isEmpty() && !m_points->isRecorded(point.record.name))
+        m_points->store(point, m_result.lines);
     return true;
 }
 
@@ -484,17 +462,18 @@ bool RawReplay::readDeleted(Fields fields)
         return true;
     }
     forgetPosition(name);
-    m_footing->removePoint(name);
     m_formerPositions.remove(name);
     m_result.sights.remove(name);
     takeBackLeg(name, 0);
-    const bool wasAwaited = m_control.remove(name);
     std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });
     if (recomputes()) {
         m_points->remove(name);
         m_points->forgetSteps(name);
     }
-    if (wasAwaited || (!name.isEmpty() && (name == m_station || name == m_backsight)))
+    m_result.observed.remove(name);
+    m_result.computedFrom.remove(name);
+    m_result.movedByHand.remove(name);
+    if (!name.isEmpty() && (name == m_station || name == m_backsight))
         endSetup();
     return true;
 }
@@ -564,10 +543,8 @@ void ReprocessedPoint::write(RawWriter &records) const
 
 void RawReplay::finishReprocessing()
 {
-    if (m_mode == ReplayMode::ReprocessPositions) {
-        takeSiteBack();
+    if (m_mode == ReplayMode::ReprocessPositions)
         findBasesOfPairs();
-    }
     std::erase_if(m_result.checks, [this](ReplayedCheck &check) {
         const GnssPosition position = m_result.bases.carried(check.position, m_state.units);
         const auto place = m_positions ? placeOf(position, *m_positions) : std::nullopt;
@@ -580,7 +557,7 @@ void RawReplay::finishReprocessing()
     std::ranges::sort(byLine);
     for (const auto &[line, name] : byLine) {
         const Reprocessed &measured = m_reprocessed[name];
-        if (m_footing->isMovedByHand(name)) {
+        if (m_result.movedByHand.contains(name)) {
             if (measured.place && m_result.positionsInHeight.contains(name))
                 m_result.movedInHeight.emplace_back(*measured.place).name = name;
             continue;

@@ -1,6 +1,5 @@
 #include "job/replay/recordedpoints.h"
 
-#include "job/notes/formerfilenote.h"
 #include "job/notes/keptelevation.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawwriter.h"
@@ -28,10 +27,6 @@ void RecordedPoints::readNote(ReplayNote note)
 std::optional<RecordedPoints::Told> RecordedPoints::read(const RawFields &fields, QByteArrayView record)
 {
     ++m_line;
-    if (isFormerFileNote(record)) {
-        m_isLaterFile = true;
-        m_given.clear();
-    }
     if (const auto note = ReplayNote::read(record))
         readNote(*note);
     else if (const QString kept = keptElevationIn(record); !kept.isEmpty())
@@ -52,15 +47,12 @@ std::optional<RecordedPoints::Told> RecordedPoints::read(const RawFields &fields
     if (isStake ? !isNoted : !isMeasured && !isTyped && !fields.is("AP"))
         return std::nullopt;
     const Value known = m_named.find(name);
-    const bool isOfFormerFile = m_isLaterFile && known != 0 && !m_given.contains(name);
     if (!isNoted)
-        told = {name, 0, fields.is("AP") || isOfFormerFile ? SamePoint : NewPoint, known};
-    if (m_isLaterFile)
-        m_given.insert(name);
+        told = {name, 0, fields.is("AP") ? SamePoint : NewPoint, known};
     if (told.beginning == NewPoint && isTyped)
         m_named.beginPlain(name);
     else if (told.beginning != SamePoint)
-        m_named.begin(name, Footing::valueAt(m_line));
+        m_named.begin(name, Value(m_line));
     told.point = m_named.find(name);
     if (told.beginning == MovedPoint && told.before != 0)
         m_origins.insert(told.point, origin(told.before));

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "job/footing/namedpoints.h"
-
-#include <QSet>
+#include "job/replay/namedpoints.h"
 
 #include <optional>
 
@@ -11,7 +9,7 @@ class RawFields;
 /// Reads records one after the other and tells which point each gives, without computing any.
 class RecordedPoints {
 public:
-    using Value = Footing::Value;
+    using Value = NamedPoints::Value;
     enum Beginning {
         SamePoint, ///< told again, or adjusted
         NewPoint,
@@ -43,6 +41,4 @@ private:
     QHash<Value, Value> m_origins, m_elevationOrigins;
     QString m_keptElevation; // of this point, by the next record
     Told m_noted; // of the next record
-    bool m_isLaterFile = false;
-    QSet<QString> m_given; // since it began
 };

@@ -1,14 +1,11 @@
 #include "job/replay/replaypoints.h"
 
 #include "datamodel/xml/enumerations.h"
-#include "job/footing/consequences.h"
 #include "job/raw/rawwriter.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr qint64 mostLines = qint64(1) << 32; // of all files
 
 bool standsAgainst(ReplayedPoint::Origin stored, ReplayedPoint::Origin later)
 {
@@ -48,26 +45,6 @@ Pnt ReplayPoints::adjusted(const Entry &entry, const QString &name) const
     return point;
 }
 
-ReplayPoints::Lines ReplayPoints::linesOf(const QString &name) const
-{
-    const Entry *own = find(name);
-    return own
-        ? Lines{own->firstLine % mostLines, own->planAt, own->elevationAt, own->origin == ReplayedPoint::Computed}
-        : Lines();
-}
-
-void ReplayPoints::beginFile()
-{
-    m_fileBegin += mostLines;
-    m_reachesFormerFiles = false;
-    m_liftedBefore.clear();
-    for (auto &[name, entry] : m_own) {
-        entry.firstLine += mostLines;
-        if (entry.liftedAt != 0)
-            m_liftedBefore[name] = entry.liftedAt;
-    }
-}
-
 /// Of several adjustments the last one holds, also where a later pass finds that one elsewhere.
 void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjusted)> &change)
 {
@@ -88,50 +65,30 @@ void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjust
         m_adjustedAnew[line] = place;
 }
 
-/// The place that the point began with, in this file or in each.
-void ReplayPoints::adjustFirst(qint64 firstLine, const std::function<void(PntXYZ &adjusted)> &change)
-{
-    adjustAt(firstLine, change);
-    for (qint64 line = firstLine - mostLines; m_reachesFormerFiles && line > 0; line -= mostLines)
-        adjustAt(line, change);
-}
-
-/// An elevation that was told for itself, likewise.
-void ReplayPoints::adjustLift(qint64 liftedAt, double elevation)
-{
-    const auto change = [elevation](PntXYZ &adjusted) { adjusted.z = elevation; };
-    adjustAt(liftedAt, change);
-    for (auto former = m_formerLifts.find(liftedAt); m_reachesFormerFiles && former != m_formerLifts.end();
-         former = m_formerLifts.find(former->second))
-        adjustAt(former->second, change);
-}
-
 /// What was wrong with a station was so before the site was moved, too.
 void ReplayPoints::adjustBeforeMoves(qint64 firstLine, double elevation)
 {
-    for (qint64 line = firstLine; line > 0; line -= m_reachesFormerFiles ? mostLines : line) {
-        const auto unmoved = m_unmoved.find(line);
-        if (unmoved == m_unmoved.end())
-            continue;
-        const double then = elevation - unmoved->second.rise;
-        if (unmoved->second.liftedAt != 0)
-            return adjustLift(unmoved->second.liftedAt, then);
-        adjustFirst(unmoved->second.firstLine, [then](PntXYZ &adjusted) { adjusted.z = then; });
-        return adjustBeforeMoves(unmoved->second.firstLine, then);
-    }
+    const auto unmoved = m_unmoved.find(firstLine);
+    if (unmoved == m_unmoved.end())
+        return;
+    const auto [first, liftedAt, rise] = unmoved->second;
+    const double then = elevation - rise;
+    adjustAt(liftedAt != 0 ? liftedAt : first, [then](PntXYZ &adjusted) { adjusted.z = then; });
+    if (liftedAt == 0)
+        adjustBeforeMoves(first, then);
 }
 
 /// An elevation that was told for itself is adjusted for its own time.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
-    adjustFirst(entry.firstLine, [&](PntXYZ &adjusted) {
+    adjustAt(entry.firstLine, [&](PntXYZ &adjusted) {
         adjusted.x = place.x;
         adjusted.y = place.y;
         if (entry.liftedAt == 0)
             adjusted.z = place.z;
     });
     if (entry.liftedAt != 0 && !m_isInPlan)
-        adjustLift(entry.liftedAt, place.z);
+        adjustAt(entry.liftedAt, [&place](PntXYZ &adjusted) { adjusted.z = place.z; });
     else if (entry.liftedAt == 0 && m_isLevel)
         adjustBeforeMoves(entry.firstLine, place.z);
 }
@@ -155,43 +112,21 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
     else if (isAdjustment && !m_isSecondPass && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
     m_isLevel = false;
-    if (!std::exchange(m_isInPlan, false))
-        entry.elevationAt = static_cast<qint32>(line);
+    m_isInPlan = false;
     entry.wasMeasured = point.role == EnumSurveyRoleType::measured
         || (entry.exists && point.origin == ReplayedPoint::Added && entry.wasMeasured);
     if (!entry.exists || point.origin != ReplayedPoint::Added)
         entry.liftedAt = 0;
     if (!entry.exists)
-        entry.firstLine = m_fileBegin + line;
+        entry.firstLine = line;
     if (isAdjustment && !entry.exists && m_moving == point.record.name)
         m_unmoved[entry.firstLine] = m_beforeMove;
     m_moving.clear();
     takeCode(entry, point.record);
     entry.place = point.record;
-    entry.placedAt = entry.planAt = static_cast<qint32>(line);
     entry.role = static_cast<std::int8_t>(point.role);
     entry.origin = point.origin;
     entry.exists = true;
-    return true;
-}
-
-/// It has another place by then, such as one that a benchmark gives it later, and is the point that it was.
-bool ReplayPoints::occupy(const ReplayedPoint &station, qint64 line)
-{
-    const Entry *own = find(station.record.name);
-    const Entry before = own ? *own : Entry();
-    if (!store(station, line))
-        return false;
-    if (before.exists) {
-        Entry &entry = m_own[station.record.name];
-        entry.liftedAt = before.liftedAt;
-        if (before.elevationAt != before.placedAt)
-            entry.elevationAt = before.elevationAt;
-        if (isAtPlaceInPlan(before.place, entry.place))
-            entry.planAt = before.planAt;
-        entry.role = before.role;
-        entry.wasMeasured = before.wasMeasured;
-    }
     return true;
 }
 
@@ -268,26 +203,19 @@ void ReplayPoints::lift(const Pnt &point, qint64 line)
 {
     Entry &entry = m_own[point.name];
     takeCode(entry, point);
-    // A new file tells it again.
-    if (const auto before = m_liftedBefore.extract(point.name); before && isAtElevation(entry.place, point))
-        m_formerLifts[line] = before.mapped();
     entry.place.z = point.z;
-    entry.liftedAt = entry.elevationAt = static_cast<qint32>(line);
+    entry.liftedAt = static_cast<qint32>(line);
     m_replaced.erase(point.name);
 }
 
-void ReplayPoints::adjustElevation(const Pnt &point, qint64 line)
+void ReplayPoints::adjustElevation(const Pnt &point)
 {
     Entry &entry = m_own[point.name];
     takeCode(entry, point);
     entry.place.z = point.z;
-    entry.elevationAt = static_cast<qint32>(line);
-    if (entry.liftedAt != 0) {
-        adjustLift(entry.liftedAt, point.z);
-    } else {
-        adjustFirst(entry.firstLine, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
+    adjustAt(entry.liftedAt != 0 ? entry.liftedAt : entry.firstLine, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
+    if (entry.liftedAt == 0)
         adjustBeforeMoves(entry.firstLine, point.z);
-    }
     m_replaced.erase(point.name);
 }
 
@@ -319,23 +247,6 @@ void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
         entry.wasMeasured = replaced->second.wasMeasured;
         entry.traits.role = replaced->second.marked;
     }
-}
-
-bool ReplayPoints::isAt(const Pnt &point) const
-{
-    const Entry *own = find(point.name);
-    PntXYZ place = own ? own->place : PntXYZ();
-    if (own && hasElevationApart(*own)) {
-        place.x = point.x;
-        place.y = point.y;
-    }
-    return own && point.IsNear(place, 2 * recordedPrecision); // the table rounds as well
-}
-
-bool ReplayPoints::hasElevationApart(const Entry &entry) const
-{
-    const auto adjusted = m_adjusted.find(entry.firstLine);
-    return entry.liftedAt != 0 || (adjusted != m_adjusted.end() && !isDefined(adjusted->second.x));
 }
 
 void ReplayPoints::preferProject()

@@ -18,24 +18,18 @@ public:
     /// The project may know it without.
     bool isRecorded(const QString &name) const { return find(name); }
 
-    /// The records that gave it, each by its line; 0 where no record did.
-    struct Lines {
-        qint64 first = 0;
-        qint64 place = 0; ///< in plan
-        qint64 elevation = 0;
-        bool isObserved = false;
-    };
-    Lines linesOf(const QString &name) const;
+    /// By a sight, and not moved since.
+    bool isObserved(const QString &name) const
+    {
+        const Entry *own = find(name);
+        return own && own->origin == ReplayedPoint::Computed;
+    }
+    /// There the sight has it, whatever an adjustment says.
+    PntXYZ observedPlace(const QString &name) const { return find(name)->place; }
 
-    /// What is adjusted from now on has its place since the new file began. The ones before it do not know of that.
-    void beginFile();
-    /// They do know of what is adjusted from now on.
-    void reachFormerFiles() { m_reachesFormerFiles = true; }
     /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
     /// false.
     bool store(const ReplayedPoint &point, qint64 line);
-    /// A set-up tells its station again, which still has an elevation of its own since that was told.
-    bool occupy(const ReplayedPoint &station, qint64 line);
     /// The point that has the name ends here.
     void remove(const QString &name);
     /// The point ends here, and the next record gives it a successor.
@@ -57,7 +51,7 @@ public:
     /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
     void lift(const Pnt &point, qint64 line);
     /// The records have given the point, and it has had this elevation from the beginning.
-    void adjustElevation(const Pnt &point, qint64 line);
+    void adjustElevation(const Pnt &point);
     /// The next adjustment leaves an elevation that was told for itself to its own record.
     void adjustNextInPlan() { m_isInPlan = true; }
     /// The next one tells what the point's elevation was from the beginning.
@@ -68,10 +62,6 @@ public:
     /// They stay with the point until it ends. One to be staked out has the role that it, or the point that it
     /// replaced, had before.
     void setTraits(const QString &name, const PointTraits &traits);
-    /// The records have given the point at this place, as far as their decimals tell. One that got its elevation apart
-    /// lies where its first record has it.
-    bool isAt(const Pnt &point) const;
-
     /// The project's points hold in place of those that the records end with.
     void preferProject();
     bool hasAdjustments() const { return !m_adjusted.empty() || !m_adjustedWithoutRecord.empty(); }
@@ -82,9 +72,6 @@ public:
         progress(0.5);
         m_former.clear();
         m_replaced.clear();
-        m_liftedBefore.clear();
-        m_fileBegin = 0;
-        m_reachesFormerFiles = false;
         m_isSecondPass = true;
         for (const auto &[line, place] : std::exchange(m_adjustedAnew, {}))
             m_adjusted[line] = place;
@@ -100,16 +87,13 @@ private:
     struct Entry {
         PntXYZ place;
         QString code;
-        qint64 firstLine = 0; // tells this point from others of its name, and what each file knows of it
+        qint64 firstLine = 0; // tells this point from others of its name
         PointTraits traits;
         std::int8_t role = 0;
         bool wasMeasured = false; // also where an adjustment has made it a calculated point
         bool exists = false;
         ReplayedPoint::Origin origin = ReplayedPoint::Stored;
         qint32 liftedAt = 0; // the line that gave it its elevation; 0 for that of its place
-        qint32 placedAt = 0; // the line that gave it its place
-        qint32 planAt = 0; // the same, or one before it whose place in plan a set-up has only told again
-        qint32 elevationAt = 0; // the line that gave it its elevation, whether from the beginning or since then
 
         Pnt record(const QString &name) const;
         ReplayedPoint take(const QString &name);
@@ -118,11 +102,8 @@ private:
     static void takeCode(Entry &entry, const Pnt &point);
     Pnt adjusted(const Entry &entry, const QString &name) const;
     void adjust(const Entry &entry, const PntXYZ &place);
-    void adjustFirst(qint64 firstLine, const std::function<void(PntXYZ &adjusted)> &change);
-    void adjustLift(qint64 liftedAt, double elevation);
     void adjustBeforeMoves(qint64 firstLine, double elevation);
     void adjustAt(qint64 line, const std::function<void(PntXYZ &adjusted)> &change);
-    bool hasElevationApart(const Entry &entry) const;
 
     const PointSource &m_project;
     std::unordered_map<QString, Entry> m_own;
@@ -145,10 +126,6 @@ private:
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
     std::unordered_map<qint64, PntXYZ> m_adjustedAnew; // those of them that a later pass found elsewhere
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
-    std::unordered_map<QString, qint64> m_liftedBefore; // when this file began
-    std::unordered_map<qint64, qint64> m_formerLifts; // by lines that tell them again
-    qint64 m_fileBegin = 0; // counts with the lines that tell the points apart
-    bool m_reachesFormerFiles = false;
     bool m_isSecondPass = false;
     bool m_isInPlan = false, m_isLevel = false; // the next adjustment
 };

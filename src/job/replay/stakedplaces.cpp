@@ -3,11 +3,11 @@
 #include "job/jobstate.h"
 #include "job/notes/reprocessednote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 
 std::optional<Failure> readStakedPlaces(CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions,
-    QHash<qint64, Pnt> &places, bool isOfAllFiles)
+    QHash<qint64, Pnt> &places)
 {
     JobState start;
     start.units = units;
@@ -25,10 +25,9 @@ std::optional<Failure> readStakedPlaces(CSvPnts &points, const CSurveyUtility &u
             reprocessed = replay.state();
             reprocessedLine = line;
         };
-        const auto failure = isOfAllFiles ? readAllFiles(points.raw(), read) : readProject(points.raw(), read);
-        if (failure)
+        if (const auto failure = points.raw().readRecords(read))
             return failure;
-    } while (replay.needsSecondPass());
+    } while (replay.needsAnotherPass());
     const std::vector<ReplayedStake> stakes = replay.finish().stakes;
     if (positions && reprocessed)
         positions->follow(*reprocessed);

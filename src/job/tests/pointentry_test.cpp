@@ -150,7 +150,6 @@ TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
     for (const double typed : {125.0, 12.5}) { // a slip is corrected
         ASSERT_FALSE(entry.isElevationFixed());
         entry.point.z = typed;
-        EXPECT_EQ(entry.consequencesOfMove(project.job).text(), "") << typed;
         ASSERT_FALSE(entry.replace());
         entry.begin(*project.points.pointRecord("manhole"), PointOrigin::asBefore());
     }
@@ -161,10 +160,6 @@ TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
     ASSERT_NE(manhole, replayed.points.end());
     EXPECT_EQ(manhole->record.z, 12.5);
     EXPECT_EQ(manhole->role, EnumSurveyRoleType::calculated);
-    entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore());
-    entry.point.x += 1;
-    EXPECT_EQ(
-        entry.consequencesOfMove(project.job).behind, QStringList({"mean", "design", "borrowed", "next", "manhole"}));
 }
 
 TEST_F(PointEntries, ATypedElevationLeavesThePointWhereItWasDrawn)
@@ -193,7 +188,6 @@ TEST_F(PointEntries, ATypedElevationLeavesThePointWhereItWasDrawn)
     draw("before", "corner", 0, {60, 30, 30});
     entry.begin(*project.points.pointRecord("corner"), PointOrigin::asBefore());
     entry.point.z = 12.5;
-    EXPECT_EQ(entry.consequencesOfMove(project.job).text(), "") << "both corners had the elevation of 7";
     ASSERT_FALSE(entry.replace());
     EXPECT_TRUE(project.read("site.raw").contains("\nAP,PNcorner,N 20.0000,E 60.0000,EL12.5000,--\n")) << "for others";
     draw("after", "corner", 0, {60, 40, 12.5});
@@ -201,8 +195,6 @@ TEST_F(PointEntries, ATypedElevationLeavesThePointWhereItWasDrawn)
         "corner", [](CgPointQM &point) { point.setDTMAttribute(EnumDTMAttributeType::ground); }));
     entry.begin(*project.points.pointRecord("corner"), PointOrigin::asBefore());
     EXPECT_FALSE(entry.isElevationFixed()) << "a slip can be corrected";
-    entry.point.z = 12.6;
-    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList("after"));
 
     QStringList lines = QString::fromUtf8(project.read("site.raw")).split('\n', Qt::SkipEmptyParts);
     lines.replaceInStrings("SP,PN7,N 20.0000,E 10.0000", "SP,PN7,N 20.0000,E 11.0000");
@@ -309,34 +301,6 @@ TEST_F(PointEntries, GoIntoTheProjectWithTheirOwnRecords)
     ASSERT_FALSE(project.points.AddOrReplacePoint(entry.toStore(), records));
     EXPECT_TRUE(project.read("site.raw").endsWith("SS,OP7,FP101,AR10.00000,ZE90.00000,SD50.0000,--CURB\n"));
     EXPECT_EQ(project.points.FindPoint("101")->getRole(), EnumSurveyRoleType::measured);
-}
-
-TEST_F(PointEntries, AStationThatMovesLeavesItsShotsBehind)
-{
-    CSvPnts &points = project.points;
-    const Pnt station = *points.pointRecord("7");
-    const auto shoot = [&](const char *name) {
-        Pnt point(1, 2, 3);
-        point.name = name;
-        RawRecords records = points.raw().records();
-        records.WriteSideshot(station, point, {0, 90, 10, 0});
-        EXPECT_FALSE(
-            points.AddOrReplacePoint({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, records));
-    };
-    for (const char *name : {"12", "9", "10", "11"})
-        shoot(name);
-    ASSERT_FALSE(points.RenamePoint("9", "8"));
-    ASSERT_TRUE(points.DeletePoint("10", false));
-    for (const char *name : {"11", "12"}) { // typed over; one of them only for a moment
-        Pnt typed(5, 5);
-        typed.name = name;
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = typed, .origin = PointOrigin::asBefore(), .replace = true}));
-    }
-    points.UndoLastPoint();
-    entry.begin(station, PointOrigin::asBefore(), 0, {});
-    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList()) << "it has not moved";
-    entry.point.x += 0.01;
-    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList({"12", "8"}));
 }
 
 namespace {

@@ -161,7 +161,7 @@ TEST_F(PointLists, SumUpNumbersAndExtents)
     EXPECT_TRUE(summary.contains("  1,\r\n  3-9,\r\n  11-"));
 }
 
-TEST(EllipsoidalPoints, AreThoseMeasuredWithoutAGeoidAndWhatRestsOnTheirHeights)
+TEST(EllipsoidalPoints, AreThoseMeasuredWithoutAGeoid)
 {
     PointProject project;
     CSvPnts &points = project.points;
@@ -196,10 +196,9 @@ TEST(EllipsoidalPoints, AreThoseMeasuredWithoutAGeoidAndWhatRestsOnTheirHeights)
         QStringList names;
         int ellipsoidal, elevations;
     } rows[] = {
-        {{"G1", "G2", "MIDDLE", "OF G1"}, 4, 0},
+        {{"G1", "G2"}, 2, 0},
         {{"LEVELLED", "BENCH", "OF BENCH"}, 0, 3},
         {{"G1", "OF BENCH"}, 1, 1},
-        {{"OF G1", "BENCH"}, 1, 1},
     };
     for (const auto &[names, above, elevations] : rows) {
         SCOPED_TRACE(qPrintable(names.join(u' ')));

@@ -1,5 +1,4 @@
 #include "foundation/files/wholefile.h"
-#include "job/footing/consequences.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
@@ -253,35 +252,6 @@ TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
     EXPECT_DOUBLE_EQ(store->FindPoint("8")->getEasting(), 30) << "the one before was not moved along";
     store->UndoLastPoint();
     EXPECT_TRUE(store->PointExists("8")) << "nor is it taken from below the one that stays";
-}
-
-// Computed from one point in the direction of another, whose pole is corrected: only the first one gave an elevation.
-TEST_F(PointStore, ADirectionBetweenPointsDoesNotRestOnTheirElevations)
-{
-    for (const auto &[name, place] : {std::pair("from", PntXYZ{0, 0, 100}), {"to", PntXYZ{50, 0, 101}}}) {
-        Pnt point(place);
-        point.name = name;
-        ASSERT_FALSE(store->AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
-    }
-    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("computed", 20, 0, 100),
-        .origin = PointOrigin::computed({"from", "to"}, PointOrigin::OfOther)}));
-    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("turned", 0, 20, 100), .origin = PointOrigin::typed()}));
-    ASSERT_FALSE(store->MovePoints({makePoint("turned", 20, 0, 100)}, store->raw().records(), false, {"from", "to"}));
-    const auto behind = [this](const char *name, const char *was, const char *is) {
-        QStringList lines;
-        EXPECT_FALSE(
-            store->raw().readRecords([&](qint64, QByteArrayView record, bool) { lines << QString::fromUtf8(record); }));
-        RecordChange change{.before = lines, .after = lines};
-        for (QString &line : change.after) {
-            if (line.startsWith(QStringLiteral("SP,PN%1,").arg(name)))
-                line.replace(was, is);
-        }
-        const Consequences found = findConsequences(store->raw(), change, nullptr);
-        return (found.held + found.behind).join(' ').toStdString();
-    };
-    EXPECT_EQ(behind("to", "EL101", "EL102"), "");
-    EXPECT_EQ(behind("to", "N 0.", "N 1."), "computed turned");
-    EXPECT_EQ(behind("from", "EL100", "EL102"), "computed");
 }
 
 TEST_F(PointStore, UndoFreesTheStakedPoint)

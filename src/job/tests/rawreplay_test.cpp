@@ -129,7 +129,7 @@ TEST(RawReplay, NoSpoiledRecordMovesAnotherPoint)
                 replay.beginPass();
                 for (qsizetype k = 0; k < lines.size(); ++k)
                     replay.read(k == i ? harms[harm](lines[k]) : lines[k]);
-            } while (replay.needsSecondPass());
+            } while (replay.needsAnotherPass());
             const ReplayResult result = replay.finish();
             const QByteArray code = lines[i].left(2);
             if (code == "SS") {

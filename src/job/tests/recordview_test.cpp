@@ -50,30 +50,6 @@ TEST(RecordView, TellsHowWellGnssPointsWereMeasured)
 }
 
 // The second day's file tells the first day's point again, but not how well it was measured.
-TEST(RecordView, TellsHowWellGnssPointsWereMeasuredInAllFiles)
-{
-    const auto measured = [](const char *point, const char *deviation) {
-        return "--GNSS Statistics RT: Obs=5,Solution=RTK fixed,PDOPMax=2.00,SVMin=7\nEP,TM1,LA48,LN11,HT500,RN"
-            + QByteArray(deviation) + ",RE0,RV0\nGS,PN" + point + ",N 1.0000,E 1.0000,EL1.0000,--\n";
-    };
-    const QByteArray again = "--Former,site.raw\nEP,TM1,LA48,LN11,HT500,RN0.01,RE0,RV0\nGS,PNG1,N 1,E 1,EL1,--\n";
-    Job job;
-    for (const auto &[name, records] :
-        {std::pair("site.raw", measured("G1", "0.01")), {"b.raw", again + measured("G2", "0.02")}}) {
-        QFile file(job.folder.filePath(name));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(records);
-    }
-    for (const char *inUse : {"site.raw", "b.raw"}) {
-        ASSERT_FALSE(job.raw.OpenFile(job.folder.filePath(inUse)));
-        QHash<QString, GnssStatistics> qualities;
-        ASSERT_FALSE(readGnssStatistics(job.raw, qualities));
-        EXPECT_EQ(qualities["G1"].satellites, 7) << inUse;
-        EXPECT_EQ(qualities["G1"].northDeviation, 0.01) << inUse;
-        EXPECT_EQ(qualities["G2"].northDeviation, 0.02) << inUse;
-    }
-}
-
 TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
 {
     const QByteArray shot = ",AR1.00000,ZE90.00000,SD1.0000,--", place = ",N 1.0000,E 1.0000,EL1.0000,--";
@@ -105,12 +81,12 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
         {"a receiver's, moved by hand", received + "--QM:Move,PN7\nSP,PN7" + place, 2},
         {"a receiver's, renamed",
             QByteArray(received).replace("PN7", "PN9") + "--QM:Rename,PN9,--7\nDP,PN9\nSP,PN7" + place, 2},
-        {"a free station, and an instrument that came back", found + setUp, 1.6},
+        {"a free station", found + setUp, 1.4},
         {"a free station that was typed over", found + setUp + "--QM:Replace,PN7\nSP,PN7" + place, 1.4},
         {"a shot behind a benchmark", "LS,HI1.6,HR5\nRE,OP1,FE2.0,ZE90.0,SD9.0,--\nSS,OP1,FP7" + shot, 5},
         {"typed behind a benchmark", "LS,HI1.6,HR5\nRE,OP1,FE2.0,ZE90.0,SD9.0,--\nSP,PN7" + place, undefined},
-        {"a station raised by a benchmark", "LS,HI1.6,HR5\n" + raised + setUp, 1.6},
-        {"a free station raised later", found + setUp + raised + "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0", 1.4},
+        {"a station raised by a benchmark", "LS,HI1.6,HR5\n" + raised + setUp, 1.4},
+        {"a free station raised later", found + setUp + raised + "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0", 1.5},
         {"a station", "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0\nBR,OP7,BP8,AR1.0,ZE90.0,SD9.0", 1.5},
         {"a renamed station", "LS,HI1.5,HR5\nBK,OP9,BP8,BS1.0,BC1.0\n--QM:Rename,PN9,--7\nDP,PN9\nSP,PN7" + place, 1.5},
         {"the name that a station had",

@@ -69,50 +69,19 @@ TEST_F(Reduction, NeedsACompleteOrientation)
     EXPECT_FALSE(reduceObservation({90, 90, 100, 2}, orientation, {units})) << "the station was deleted";
 }
 
-TEST_F(Reduction, ASetupHoldsWhileItsPointsLieWhereTheyLay)
+TEST_F(Reduction, ASetupFollowsItsPoints)
 {
-    const Pnt station = points.points["S"];
-    Pnt &backsight = points.add("B", 1000, 2100, 50);
+    points.add("B", 1000, 2100, 50);
     orientation.SetBacksightPoint("B");
-    const struct {
-        const char *what;
-        PntXYZ station, backsight;
-        bool holds;
-    } rows[] = {
-        {"rounded", {1000.0004, 2000.0004, 100}, {1000.0004, 2100, 50}, true},
-        {"station aside", {1000.01, 2000, 100}, {1000, 2100, 50}, false},
-        {"station raised", {1000, 2000, 100.1}, {1000, 2100, 50}, false},
-        {"station without elevation", {1000, 2000}, {1000, 2100, 50}, true},
-        {"backsight aside", {1000, 2000, 100}, {1000.01, 2100, 50}, false},
-        {"backsight farther and higher", {1000, 2000, 100}, {1000, 2150, 70}, true},
-        {"put back", station, {1000, 2100, 50}, true},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.what);
-        static_cast<PntXYZ &>(points.points["S"]) = row.station;
-        static_cast<PntXYZ &>(backsight) = row.backsight;
-        EXPECT_EQ(orientation.holds(), row.holds);
-        EXPECT_EQ(reduceObservation({90, 90, 100, 2}, orientation, {units}).has_value(), row.holds);
-    }
-}
-
-TEST_F(Reduction, AFreeStationHoldsWhileItsControlLiesWhereItLay)
-{
-    StationControl control;
-    control.add(points.add("known", 1050, 2050, 100), false);
-    control.add(points.add("known", 1050, 2050, 100), true);
-    control.add(points.add("spire", 1500, 2500, 140), false);
-    orientation.restOn(control);
-    const auto holdsWith = [&](const char *name, const PntXYZ &place) {
-        static_cast<PntXYZ &>(points.points[name]) = place;
-        return orientation.holds();
-    };
-    EXPECT_TRUE(holdsWith("spire", {1500, 2500, 145})) << "its height was not measured";
-    EXPECT_FALSE(holdsWith("spire", {1501, 2500, 145}));
-    EXPECT_TRUE(holdsWith("spire", {1500, 2500, 140}));
-    EXPECT_FALSE(holdsWith("known", {1050, 2050, 101}));
-    orientation.holdForPresentPlaces();
-    EXPECT_TRUE(orientation.holds()) << "the surveyor has set it up again";
+    const PntXYZ before = *reduceObservation({90, 90, 100, 2}, orientation, {units});
+    points.points["S"].x += 10;
+    points.points["S"].z += 1;
+    points.points["B"].x += 10;
+    const auto now = reduceObservation({90, 90, 100, 2}, orientation, {units});
+    ASSERT_TRUE(now);
+    EXPECT_NEAR(now->x, before.x + 10, 1e-9);
+    EXPECT_NEAR(now->y, before.y, 1e-9);
+    EXPECT_NEAR(now->z, before.z + 1, 1e-9);
 }
 
 TEST_F(Reduction, TheAzimuthIsThatToTheBacksightPoint)
@@ -123,7 +92,7 @@ TEST_F(Reduction, TheAzimuthIsThatToTheBacksightPoint)
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
     EXPECT_TRUE(orientation.IsBacksightPoint("b", InstrumentKind::TotalStation));
     EXPECT_FALSE(orientation.IsBacksightPoint("B", InstrumentKind::GnssRover)) << "GNSS stands on no point";
-    EXPECT_TRUE(orientation.pointDeleted("B", {}));
+    EXPECT_TRUE(orientation.pointDeleted("B"));
     EXPECT_FALSE(orientation.IsComplete(false, units));
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
 }

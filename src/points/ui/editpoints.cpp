@@ -76,7 +76,6 @@ CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent)
     makeForm();
     makeButtons();
     m_choice = new CodeChoice(m_code, form());
-    connect(m_choice, &CodeChoice::changed, this, [this] { m_course.noteCodeChosen(); });
 }
 
 void CDlgEditPnts::makeForm()
@@ -171,7 +170,6 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
     SetTitle(
         !title.isEmpty() ? title : CLoadStr(m_course.entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     m_dialogs.setTitle(this->title());
-    m_course.title = this->title();
     if (flags & PointEntry::LooksForPoint) {
         const auto found = m_course.entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
         if (found
@@ -505,7 +503,6 @@ void CDlgEditPnts::chooseCode()
     const auto code = m_desk.ShowAutomapListDlg(m_code->text(), this);
     if (!code)
         return;
-    m_course.noteCodeChosen();
     m_code->setText(*code);
     m_code->selectAll(); // what is typed next is another code
     if (const int zone = m_desk.coding.codes().featureOf(*code).zoneNumber)

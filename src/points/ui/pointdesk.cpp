@@ -1,7 +1,6 @@
 #include "points/ui/pointdesk.h"
 
 #include "coding/ui/automaplistdlg.h"
-#include "corrections/rawfiles.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/raw/measuredheight.h"
@@ -12,8 +11,7 @@
 #include "project/projectsession.h"
 
 PointDesk::PointDesk(CQuillmarkDoc &project, ProjectCoding &coding, ProjectCoordSys &coordSys)
-    : StoreDesk(project, coding, coordSys),
-      m_project(project)
+    : StoreDesk(project, coding, coordSys)
 {
 }
 
@@ -26,13 +24,13 @@ void PointDesk::run(int caption, const QStringList &names) const
 
 std::optional<MeasuredHeight> PointDesk::heightOf(const QString &point) const
 {
-    const auto heights = findHeightsInFiles(points.raw(), {point});
+    const auto heights = findMeasuredHeights(points.raw(), {point});
     if (heights.isEmpty())
         return std::nullopt;
     MeasuredHeight found = *heights.cbegin();
-    std::vector<BaseRecords::Base> bases;
-    if (found.of == MeasuredHeight::Base && !BaseRecords(m_project).basesOn({point}, bases) && !bases.empty())
-        found.height = job.units.ConvertDistance(bases.back().measuredHeight, unit::Metre, unit::Display);
+    std::optional<BaseRecords::Base> base;
+    if (found.of == MeasuredHeight::Base && !BaseRecords(project).findOn(point, base) && base)
+        found.height = job.units.ConvertDistance(base->measuredHeight, unit::Metre, unit::Display);
     return found;
 }
 
@@ -43,7 +41,7 @@ std::unique_ptr<PositionConverter> PointDesk::positions() const
 
 std::optional<QString> PointDesk::ShowAutomapListDlg(const QString &present, QWidget *parent)
 {
-    CDlgAutomapList list(coding.codes(), points, m_project.settings().automapSource, parent);
+    CDlgAutomapList list(coding.codes(), points, project.settings().automapSource, parent);
     list.asksForNewCodes = asksForNewCodes;
     list.showsUsedOnly = listsUsedCodesOnly;
     list.knownLetters = codeLetters;

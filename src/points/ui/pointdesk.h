@@ -43,11 +43,6 @@ public:
     std::vector<PointCommand> commands;
     /// Shows the list of points to choose some for one of these, by its caption.
     std::function<void(int caption)> chooseFor;
-    /// Typed points lay elsewhere from the start: all that was measured from there follows. False when everything stays
-    /// as it is; none where nobody can.
-    std::function<bool(const QString &title, const std::vector<Pnt> &points)> correctPlaces;
-    /// Shows those that were deleted, to bring them back; none where nobody can.
-    std::function<void()> showDeleted;
     /// As if the points were chosen in the list, and this button tapped.
     void run(int caption, const QStringList &names) const;
     /// With which the point was measured, or which something had that stood on it; as it is known by now.
@@ -66,6 +61,4 @@ signals:
     /// The next version of a list has come, in which some of its points have other names, or are missing.
     void listRevised();
 
-private:
-    CQuillmarkDoc &m_project;
 };

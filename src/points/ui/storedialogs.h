@@ -18,23 +18,13 @@ public:
     TakenName settleTakenName(const QString &question, const QString &freeName) override;
     /// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list.
     bool isCodeMeant(const QString &code) override;
-    PlaceChange changesPlace(const QString &question, const Pnt &point, bool isTyped) override;
     void settleAttributes(const QString &point, const QString &code) override;
-    bool goesOn(const OpenLine &line) override;
-    bool closesLine(const QString &question) override;
-    bool isOnlyAgain(const QString &question) override;
-    WayOfLine wayOfLine(const QString &question, bool isLikelyNew) override;
-    bool leavesLines(const QString &question, bool hasOther) override;
+    void tellCorrected(const std::optional<Failure> &failure) override;
 
 private:
     PointDesk &m_desk;
     QString m_title;
 };
-
-/// Of typed points, which may have lain elsewhere from the start. The answer has corrected them then, with all that
-/// rests on them.
-StoreQuestions::PlaceChange askForPlaces(
-    PointDesk &desk, const QString &title, const QString &question, const std::vector<Pnt> &points);
 
 /// Without a page that shows it: the point was stored, and under which name if the surveyor wanted another.
 void sayStored(const TopoState &topo, const QString &name);

@@ -15,7 +15,6 @@ const QString layersGroup = QStringLiteral("LAYERS");
 constexpr const char *jobKeys[]
     = {"CrewMembers", "InstrumentName", "InstrumentSN", "Temperature", "Pressure", "PPM", "Note1", "Note2"};
 constexpr int longestJobText = 64;
-constexpr QLatin1Char betweenFiles('/'); // which no name has
 // Entry numbers have two digits in the file; a list that other programs wrote may have gaps.
 constexpr int mostLayers = 1000;
 
@@ -101,8 +100,6 @@ void readFiles(
     settings.rawMode = raw.isEmpty() || mode == 1 ? RawMode::NotChosen
         : mode == 2                               ? RawMode::Enciphered
                                                   : RawMode::Plain;
-    for (const QString &name : value("RAWOwn").split(betweenFiles, Qt::SkipEmptyParts))
-        settings.ownRawFiles << fileNameOf(asSpelledOnDisk(place.folder + name));
     const QString units = value("Units");
     if (units == QLatin1String("METERS") || units == QLatin1String("FEET") || units == QLatin1String("USFEET"))
         settings.lengthUnit = units == QLatin1String("METERS") ? 1 : units == QLatin1String("FEET") ? 2 : 4;
@@ -160,7 +157,6 @@ void writeFiles(IniStore &store, const ProjectSettings &settings)
     writer.field("FCF", settings.automapSource);
     writer.field("FEATURELIST", settings.featureLibrary);
     writer.field("RAW", fileNameOf(settings.rawFile));
-    writer.field("RAWOwn", settings.ownRawFiles.join(betweenFiles));
     writer.field("RAWEncrypt", static_cast<int>(settings.rawMode));
     for (const char *old : {"Units", "LXML", "LandXML", "DXF"})
         clearItem(store, filesGroup, QLatin1String(old));

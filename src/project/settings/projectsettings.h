@@ -67,7 +67,6 @@ struct ProjectSettings {
     QString automapSource; // path of the feature-code list that the project's own one was copied from
     QString featureLibrary; // path, or empty
     QString rawFile; // path; always in the project folder
-    QStringList ownRawFiles; // names of all that were begun in this project
     RawMode rawMode = RawMode::NotChosen;
     std::array<QString, 8> jobTexts; // crew, instrument, serial number, temperature, pressure, ppm, two notes
 

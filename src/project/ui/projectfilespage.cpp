@@ -113,12 +113,8 @@ void CProjStart::nameNewRawFile()
     ShowNames();
 }
 
-/// The one that was chosen until now may be another crew's, whose points are to come all the same.
 void CProjStart::takeRawFile(const QString &path, bool isNew)
 {
-    if (m_files.recomputesPoints)
-        m_files.computedBefore.push_back({m_files.rawFile, m_files.replacesPoints});
-    std::erase_if(m_files.computedBefore, [&path](const auto &computed) { return computed.rawFile == path; });
     m_files.rawFile = path;
     m_files.startsNewRawFile = isNew;
     m_files.recomputesPoints = m_files.replacesPoints = false;

@@ -1,7 +1,7 @@
 #include "survey/control/localstation.h"
 
-#include "corrections/recordline.h"
-#include "corrections/setuprecord.h"
+#include "job/raw/recordline.h"
+#include "survey/setup/setuprecord.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/jobstate.h"
 #include "job/raw/rawfile.h"

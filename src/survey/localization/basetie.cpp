@@ -6,7 +6,6 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/questions.h"
-#include "project/baserecords.h"
 #include "project/projectsession.h"
 #include "survey/localization/sitefit.h"
 #include "text_localization.h"
@@ -61,13 +60,10 @@ std::optional<Failure> tieBaseToPoint(CQuillmarkDoc &project, const CGPSPosition
         = ProjectPositions(positions.Converter(), {}, unit).toProject(base.latitude, base.longitude, base.height);
     if (grid.result == PositionFailed)
         return Failure{grid.error};
-    QStringList foreign;
-    if (auto failure = BaseRecords(project).findForeignPairs(foreign))
-        return failure;
     SiteFit fit(project);
     const LocalTransformation before = fit.transformation().parameters();
     for (const structPntPairs &pair : std::vector(fit.pairs())) {
-        if (pair.point.name == point || pair.usage == PairNotUsed || !foreign.contains(pair.point.name))
+        if (pair.point.name == point || pair.usage == PairNotUsed)
             continue;
         if (auto failure = fit.storePair(pair.point.name, sourceOf(pair), PairNotUsed))
             return failure;

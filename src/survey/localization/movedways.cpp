@@ -6,7 +6,7 @@
 #include "job/notes/listednote.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawmemory.h"
 #include "job/raw/rawwriter.h"
@@ -50,7 +50,7 @@ MovedWays::MovedWays(CSvPnts &points, const Marks &marks, const QStringList &cho
     for (const QString &name : chosen)
         m_chosen.insert(inRecord(name).toUtf8(), {});
     m_toCome = m_chosen.size();
-    const auto failure = readAllFiles(points.raw(), [this](qint64, QByteArrayView record, bool isDamaged) {
+    const auto failure = points.raw().readRecords([this](qint64, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return;
         if (const auto note = ReplayNote::read(record))

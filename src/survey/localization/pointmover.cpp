@@ -8,7 +8,7 @@
 #include "job/jobstate.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointcriteria.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
@@ -29,7 +29,7 @@ PointMover::PointMover(CQuillmarkDoc &project) : m_project(project)
 void PointMover::followCorrections(const std::vector<PointNews> &news)
 {
     const auto isCorrected = [](const PointNews &point) {
-        return point.kind == PointNews::Changed && !point.isMoveOpen && !point.isMoveSettled && !point.isUndo;
+        return point.kind == PointNews::Changed && !point.isMovedByStep && !point.isUndo;
     };
     if (m_after.empty() || std::ranges::none_of(news, isCorrected))
         return;

@@ -42,34 +42,19 @@ public:
     /// Writes nothing when nothing has changed.
     [[nodiscard]] std::optional<Failure> recordParameters();
     /// Points that a transformation had moved to the site, and that stay there although it is another one by now.
-    const QStringList &laidByFormer() const { return m_laidByFormer; }
 
     /// What apply() would do.
     struct Effect {
         int movedPoints = 0;
         double largestMove = 0; // in space
         bool movesInPlan = false;
-        QStringList tornSetups; // stations that move without their backsight, or stay while it moves
-        /// Measured without a receiver, and stay: nobody knows from which points.
-        QStringList leftBehind;
-        QStringList ofFormerStations; // shot from GNSS points that were replaced, moved or deleted since, and stay
-        QStringList computed; // or measured from points that move, and stay
-        QStringList movedByHand; // GNSS points that stay where they were put
+        QStringList computed; // from points that move, and stay
         QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
-        QStringList checked; // known points that lie otherwise to where they were measured than the report says
-        QStringList savedSurfaces; // files that keep the ground as it was
-        QStringList marksBeforeFit; // known points under bases: see setMarksOfSite()
-        bool endsSetup = false; // there is one
 
-        /// With a blank before it; empty without a set-up.
-        QString setupRemark() const;
         /// What the surveyor should know of those that stay; empty when all move.
         QString remarks() const;
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
-    /// Bases stood on known points before the site was fitted. Those have the coordinates of its control, so what was
-    /// measured from there stays. Else they have official ones, and it goes where the transformation puts it.
-    void setMarksOfSite(bool areOfSite) { m_hasMarksOfSite = areOfSite; }
     /// The GNSS points that lie elsewhere than the transformation puts them by now.
     int pointsToApply(const CGPSPosition &positions) const;
     /// Converts the GNSS points anew and recomputes what was shot from them. The instrument's set-up ends.
@@ -79,7 +64,6 @@ private:
     std::optional<Pnt> FindPoint(const QString &name) const override;
     std::vector<Pnt> AllPoints() const override;
 
-    QStringList laidPoints() const;
     ReprocessingConverter converter(const CGPSPosition &positions) const;
     /// The GNSS points that lie elsewhere than their positions.
     QStringList pointsElsewhere(PositionConverter &present) const;
@@ -88,7 +72,5 @@ private:
     LocalTransformation m_parameters; // the project has them once they are recorded
     CLTParam m_transformation;
     QString m_scaleNote;
-    bool m_hasMarksOfSite = false;
     QSet<QString> m_control; // of its pairs when the surveyor began
-    QStringList m_laidByFormer;
 };

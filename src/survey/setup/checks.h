@@ -70,14 +70,8 @@ struct Benchmark {
 };
 
 double stationElevation(const Benchmark &benchmark, const JobState &job);
-/// The known point whose elevation was typed, so that the station follows when that is corrected. It lies where the
-/// benchmark was sighted. One whose place was only typed roughly is known by an elevation that no other point has.
-/// Empty for a mark that is no point of the project. A measured one counts, too, even if it has its elevation from the
-/// station itself.
-QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts &points);
-/// For CQuillmarkDoc::Adjust: the station moves with all that was observed from it. One that has sunk or risen lies
-/// there only `fromNowOn`.
-void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job, bool fromNowOn = false);
+/// For CQuillmarkDoc::Adjust: the station moves with all that was observed from it.
+void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job);
 
 /// The three coordinates as texts, in the project's order.
 std::array<QString, 3> coordinateTexts(const PntXYZ &place, const CSurveyUtility &units);

@@ -5,7 +5,6 @@
 #include "job/notes/recordwords.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
-#include "job/replay/sightedcontrol.h"
 #include "text_job.h"
 #include "text_setup.h"
 
@@ -34,20 +33,6 @@ std::optional<Pnt> UpdateTraverseStation(SetupRecord &setup, RawWriter &records,
     setup.elevationDifference /= 2;
     setup.backsightElevation -= setup.elevationDifference;
     return station;
-}
-
-/// The station tells by itself when it moves.
-StationControl givingAzimuth(const SetupRecord &setup, const Pnt &station, const CSvPnts &points)
-{
-    StationControl control;
-    for (const QString &name : setup.isByAzimuth ? setup.azimuthPoints : QStringList()) {
-        const auto point = points.pointRecord(name);
-        if (!point || point->name == station.name)
-            continue;
-        control.add(*point, false);
-        control.ofAzimuth << point->name;
-    }
-    return control;
 }
 
 } // namespace
@@ -83,15 +68,10 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
     if (setup.hasStayed)
         records.WriteSameSetup();
     writeSetup(records, orientation, *occupied, backsight);
-    const StationControl ofAzimuth = givingAzimuth(setup, *occupied, points);
-    writeControl(records, ofAzimuth);
     if (auto failure = stored.empty() ? points.raw().Append(records) : points.AddOrReplacePoints(stored, records))
         return failure;
 
     orientation.setPoints(&points); // a free station was not among them before
-    orientation.holdForPresentPlaces();
-    orientation.restOnControlOf(job.orientation);
-    orientation.takeAzimuthFrom(ofAzimuth);
     job.orientation = orientation;
     job.station.lastShot = orientation.backsightShot;
     if (meaned)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "corrections/setuprecord.h"
+#include "survey/setup/setuprecord.h"
 #include "foundation/failure.h"
 #include "job/points/pointtostore.h"
 

@@ -1,12 +1,10 @@
 #include "survey/stakeout/designedpoints.h"
 
 #include "datamodel/samecode.h"
-#include "job/footing/consequences.h"
-#include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
 #include "job/notes/sitemove.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/designednotes.h"
 #include "job/replay/recordedpoints.h"
@@ -19,31 +17,6 @@ namespace {
 bool isThere(const PntXYZ &one, const PntXYZ &other)
 {
     return dist(one, other) <= stakeRounding && !(std::abs(one.z - other.z) > stakeRounding);
-}
-
-/// What was computed from them stays, too. What was measured has its own way to their new places: their correction.
-std::optional<Failure> addComputed(CSvPnts &points, std::vector<LeftPoint> &left)
-{
-    QStringList all, lifted;
-    double most = undefined;
-    for (const LeftPoint &point : left) {
-        if (point.isLeftOut || point.isBesideNew) // it still lies where it did
-            continue;
-        all << point.name;
-        most = isDefined(most) ? std::max(most, point.by) : point.by;
-        if (isDefined(point.elevation))
-            lifted << point.name;
-    }
-    Consequences found;
-    if (auto failure = all.isEmpty() ? std::nullopt : findConsequences(points.raw(), all, found, std::nullopt, lifted))
-        return failure;
-    for (const QString &name : std::as_const(found.behind)) {
-        const CgPointQM *point = points.FindPoint(name);
-        // What was taped between corners of a design counts as measured, and belongs to it all the same.
-        if (point && (mayBeOfDesign(point->getRole()) || found.calculated.contains(name)))
-            left.push_back({.name = name, .by = most, .isComputed = true});
-    }
-    return std::nullopt;
 }
 
 /// Where each computed point lay when that was done, and those that it was computed from.
@@ -273,56 +246,10 @@ std::optional<Failure> readLeftBehind(CSvPnts &points, const CSurveyUtility &uni
         const QByteArrayView known = isDamaged ? QByteArrayView() : record;
         computed.read(RawFields(known), known);
     };
-    if (auto failure = readAllFiles(points.raw(), read))
+    if (auto failure = points.raw().readRecords(read))
         return failure;
     left = computed.leftBehind(points, leastRevised(units));
-    auto failure = addComputed(points, left);
     std::ranges::sort(left, {}, &LeftPoint::name);
-    return failure;
-}
-
-std::optional<Failure> readSetFromElsewhere(CSvPnts &points, const CSurveyUtility &units, QSet<QString> &stakes)
-{
-    FootingNotes notes;
-    if (auto failure = readFooting(points.raw(), notes))
-        return failure;
-    const double least = leastRevised(units), most = 100 * centimetreIn(units);
-    // Free stations stand anywhere, and have their names again. What was moved with the whole site is as right as
-    // before.
-    const auto isMark = [&notes](Footing::Value point) {
-        return notes.places().contains(point) && (notes.isComputed(point) || notes.hasOwnPlace(point));
-    };
-    std::vector<Footing::Value> former;
-    std::unordered_set<Footing::Value> later; // with places in plan that are right
-    const auto isCorrected = [&](Footing::Value before, Footing::Value after, Footing::Value level) {
-        const PntXYZ &there = notes.places().at(before);
-        const double inPlan = dist(there, notes.places().at(after)),
-                     by = std::max(inPlan, std::abs(there.z - notes.places().at(level).z));
-        if (!(inPlan > least))
-            later.insert(notes.planOf(before));
-        return by > least && by < most;
-    };
-    for (Footing::Value after : notes.named().present()) {
-        Footing::Value level = after; // with the elevation that was right then
-        for (Footing::Value next = after; const Footing::Value before : notes.formerOf(after)) {
-            later.insert({after, level, notes.planOf(after)});
-            if (notes.hasSunk(std::exchange(next, before)))
-                level = before;
-            if (!isMark(before) || !isMark(after))
-                after = level = before;
-            else if (isCorrected(before, after, level))
-                former.push_back(before);
-        }
-    }
-    if (former.empty())
-        return std::nullopt;
-    const Footing::Fates fates = notes.footing().fatesAfter(
-        former, [&](Footing::Value value) { return later.contains(value) ? Footing::Untouched : Footing::Follows; });
-    for (const QString &name : notes.names(fates, {Footing::Follows})) {
-        const CgPointQM *point = points.FindPoint(points.nameInRecords(name));
-        if (point && point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
-            stakes << point->getName();
-    }
     return std::nullopt;
 }
 
@@ -489,8 +416,6 @@ std::optional<Failure> readLeftPoints(CSvPnts &points, const StakeSources &proje
         found->isBesideNew = isBesideNew;
         left.push_back(*found);
     }
-    if (auto failure = addComputed(points, left))
-        return failure;
     std::ranges::sort(left, {}, &LeftPoint::name);
     return std::nullopt;
 }

@@ -25,10 +25,6 @@ std::vector<LeftPoint> takeOut(std::vector<LeftPoint> &left, bool LeftPoint::*ki
 /// `formerPlace` tells where a point lay until it was moved now; undefined for one that was not.
 [[nodiscard]] std::optional<Failure> noteMovedPoints(CSvPnts &points, const CSurveyUtility &units,
     const StakeSources &project, QSet<QString> &told, const std::function<PntXYZ(const QString &name)> &formerPlace);
-/// Stakes that were set from a station or by a backsight which has other coordinates since, and that stayed. A metre
-/// off it is another mark.
-[[nodiscard]] std::optional<Failure> readSetFromElsewhere(
-    CSvPnts &points, const CSurveyUtility &units, QSet<QString> &stakes);
 /// Those that were computed from points of the project which lie elsewhere now, and that stayed.
 [[nodiscard]] std::optional<Failure> readLeftBehind(
     CSvPnts &points, const CSurveyUtility &units, std::vector<LeftPoint> &left);

@@ -2,7 +2,6 @@
 
 #include "coding/stakinglist.h"
 #include "foundation/somenames.h"
-#include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 

@@ -10,7 +10,7 @@
 #include "job/notes/stakednote.h"
 #include "job/notes/storednote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/rawreplay.h"
 #include "job/replay/recordedpoints.h"
@@ -35,17 +35,13 @@ public:
 
     /// Whether stakes lie where only their shots or GNSS positions lead.
     bool needsShots(const CSvPnts &points) const;
-    /// Whether the file in use tells some again that a later local transformation has moved, or whose point was lifted
-    /// after an elevation had been typed for it. It lacks their positions, and whether the point has met that.
-    bool needsFormerFiles(const CSvPnts &points) const;
     /// Those whose points are still there lie where these are now. Those that were only recorded, deleted or staked
     /// anew lie where their records lead; `shots` has their places by line.
     std::vector<RecordedStake> stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots,
         const CSurveyUtility &units, const StakeSources &project) const;
-    LinesInUse inUse; ///< those of others have their rows in other files
 
 private:
-    using Point = Footing::Value;
+    using Point = RecordedPoints::Value;
     struct Row {
         RecordedStake stake;
         qint64 line; // of the record that closes it
@@ -413,30 +409,6 @@ bool StakeRows::needsShots(const CSvPnts &points) const
     });
 }
 
-bool StakeRows::needsFormerFiles(const CSvPnts &points) const
-{
-    const QHash<Point, QString> names = presentNames(points);
-    const auto mayHaveMetDesign = [&](const Row &row) {
-        const auto &place = row.stake.besidePoint;
-        const double before = place ? place->elevation.value_or(undefined) - place->above : undefined;
-        return isDefined(before)
-            && std::abs(points.pointRecord(names.value(row.designNow)).value_or(Pnt()).z - before) > recordedPrecision;
-    };
-    std::unordered_map<Point, double> typed; // for points without an elevation
-    const auto mayBeApart = [&](const Row &row) {
-        const auto &place = row.stake.besidePoint;
-        if (!place || !place->isForNone)
-            return false;
-        const double first = typed.try_emplace(row.designNow, *place->elevation).first->second;
-        return std::abs(first - *place->elevation) > stakeRounding
-            && isDefined(points.pointRecord(names.value(row.designNow)).value_or(Pnt()).z);
-    };
-    return std::ranges::any_of(m_rows, [&](const Row &row) {
-        return row.stake.isEarlier
-            && ((row.line < m_reprocessed && !names.contains(row.point)) || mayHaveMetDesign(row) || mayBeApart(row));
-    });
-}
-
 /// Of a stake that is no point by now. Where an earlier one lies by a later local transformation, nobody can tell.
 Pnt StakeRows::recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const
 {
@@ -457,7 +429,6 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
     const CSurveyUtility &units, const StakeSources &project) const
 {
     const QHash<Point, QString> names = presentNames(points);
-    StakeSources later = project; // while a former file is in use
     std::vector<RecordedStake> stakes;
     std::pair<const RecordedStake *, std::size_t> slopeStake; // the last one as recorded, and its row
     for (const Row &row : m_rows) {
@@ -493,9 +464,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         if (!row.isFromMeasured && !names.contains(design) && m_deleted.contains(design))
             stake.deletedDesign = m_deleted[design];
         stake.designThen = stake.design;
-        later.scale = row.stake.scale; // that of the file in use is not theirs
-        followCorrections(stake, point.has_value(), now, points, units, row.line > inUse.last ? later : project);
-        stake.isEarlier |= !inUse.contains(row.line);
+        followCorrections(stake, point.has_value(), now, points, units, project);
         // It lay elsewhere than the records of the stake have it, and nobody has typed it anew.
         const auto isGone = [&](Point then, Point now, const QString &name) {
             const bool isAway = !names.contains(now) && !points.PointExists(points.nameInRecords(name.trimmed()));
@@ -553,8 +522,7 @@ QString settingOf(const RecordedStake &stake, const QDate &day)
     return words.join(u' ');
 }
 
-[[nodiscard]] std::optional<Failure> readRows(
-    CSvPnts &points, const CSurveyUtility &units, StakeRows &rows, bool isOfAllFiles = false)
+[[nodiscard]] std::optional<Failure> readRows(CSvPnts &points, const CSurveyUtility &units, StakeRows &rows)
 {
     struct {
         double scale = undefined;
@@ -591,7 +559,7 @@ QString settingOf(const RecordedStake &stake, const QDate &day)
             stake = earlierStake(*std::exchange(earlier, std::nullopt), *note);
         rows.read(RawFields(record), record, line, stake);
     };
-    return isOfAllFiles ? readAllFiles(points.raw(), read, &rows.inUse) : readProject(points.raw(), read, &rows.inUse);
+    return points.raw().readRecords(read);
 }
 
 } // namespace
@@ -623,12 +591,9 @@ std::optional<Failure> readStakes(
 {
     StakeRows rows;
     auto failure = readRows(points, units, rows);
-    const bool isOfAllFiles = !failure && rows.needsFormerFiles(points);
-    if (isOfAllFiles)
-        failure = readRows(points, units, rows = StakeRows(), true);
     QHash<qint64, Pnt> shots;
     if (!failure && rows.needsShots(points))
-        failure = readStakedPlaces(points, units, project.positions.get(), shots, isOfAllFiles);
+        failure = readStakedPlaces(points, units, project.positions.get(), shots);
     if (!failure)
         stakes = rows.stakes(points, shots, units, project);
     return failure;

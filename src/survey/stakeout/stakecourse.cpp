@@ -52,7 +52,7 @@ StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk), m_ellipsoidal(desk.pr
     connect(instruments, &Instruments::measured, this, &StakeCourse::SetMeasurement);
     connect(instruments, &Instruments::changed, this, [this] {
         // A typed shot is as right without the connection, but not without the set-up.
-        const bool isStillRight = hasTypedShots() && m_desk.project.job().orientation.holds();
+        const bool isStillRight = hasTypedShots() && m_desk.project.job().orientation.GetOccupiedPoint().has_value();
         if (isUnderWay() && m_reading && instrument().telescope() && instrument().whyNot(want()) && !isStillRight)
             SetMeasurement(std::nullopt);
     });
@@ -348,9 +348,7 @@ bool StakeCourse::isPole(PoleHeight kind)
         const bool isToldByItself = point && (point->hasGeodetic() || isTyped(*point));
         return isToldByItself && m_ellipsoidal.containsMeasured(*point) == (kind == AboveEllipsoid);
     };
-    const std::vector<Pnt> &control = job.orientation.control().points;
-    return control.empty() ? isSo(job.orientation.GetOccupiedPoint().value_or(Pnt()))
-                           : std::ranges::all_of(control, isSo);
+    return isSo(job.orientation.GetOccupiedPoint().value_or(Pnt()));
 }
 
 void StakeCourse::navigate()

@@ -498,15 +498,10 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
 {
     std::vector<RecordedStake> stakes;
     std::vector<LeftPoint> left, behind;
-    QSet<QString> fromElsewhere;
     auto failure = readListedStakes(points, units, project, stakes);
     if (failure || (failure = readLeftPoints(points, project, left))
-        || (failure = readLeftBehind(points, units, behind))
-        || (failure = readSetFromElsewhere(points, units, fromElsewhere)))
+        || (failure = readLeftBehind(points, units, behind)))
         return failure;
-    for (RecordedStake &stake : stakes)
-        if (fromElsewhere.contains(points.nameInRecords(stake.staked.name.trimmed())))
-            stake.designSource = CLoadStr(text::StkSetFromElsewhereMark);
     markDesigns(stakes, behind, points, text::StkLeftBehindMark);
     markDesigns(stakes, takeOut(left, &LeftPoint::isBesideNew), points, text::StkBesideNewMark);
     markDesigns(stakes, takeOut(left, &LeftPoint::isLeftOut), points, text::StkUnlistedMark);

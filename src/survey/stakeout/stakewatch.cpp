@@ -3,11 +3,9 @@
 #include "coding/stakinglist.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/footing/consequences.h"
-#include "job/footing/savedsurfaces.h"
+#include "job/points/savedsurfaces.h"
 #include "job/notes/replaynote.h"
 #include "job/points/formerpoints.h"
-#include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 #include "job/replay/designednotes.h"
@@ -134,7 +132,6 @@ StakeWatch::StakeWatch(Project project)
         m_project.files = before;
     if (m_project.files != before) // the office has sent a new version overnight
         checkDesigns();
-    m_returnedStakes = {m_project.joined.cbegin(), m_project.joined.cend()};
     if (!m_returnedStakes.isEmpty())
         checkSoon();
 }

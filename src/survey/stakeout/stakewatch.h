@@ -39,8 +39,6 @@ public:
         /// are none, or one is missing.
         QString files = {};
         const CFigures *figures = nullptr; ///< whose lines may run past new points of a list
-        /// Stakes that another crew's file has brought while the project was opened. It knew the designs of then.
-        QStringList joined = {};
         std::function<bool()> isBeingBuilt = {}; ///< what stakes are compared with; `goOn` follows
     };
     /// All borrowed; they outlive this object.

@@ -3,7 +3,7 @@
 #include "datamodel/units.h"
 #include "foundation/freememory.h"
 #include "foundation/somenames.h"
-#include "job/footing/savedsurfaces.h"
+#include "job/points/savedsurfaces.h"
 #include "job/renamedpoint.h"
 #include "project/formerlines.h"
 #include "project/projectcoding.h"

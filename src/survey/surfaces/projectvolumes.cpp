@@ -4,7 +4,7 @@
 #include "exchange/backgrounds/drawndesign.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
-#include "job/raw/projectfiles.h"
+#include "job/raw/rawfile.h"
 #include "project/cogohistory.h"
 #include "project/projectcoding.h"
 #include "surface/engine/boundary.h"
@@ -173,9 +173,7 @@ std::vector<Pnt> ProjectSurfaces::measuredBefore(const Path &foot, const std::ve
             ofFoot = ofFoot.isValid() ? std::min(ofFoot, time) : time; // it may have taken two days
     if (!ofFoot.isValid())
         return {};
-    QDateTime since = ofFoot.addSecs(-dayOfWork);
-    if (const QDateTime file = beginningOfFile(m_sources.project.rawFile()); file.isValid() && file <= ofFoot)
-        since = std::max(since, file);
+    const QDateTime since = ofFoot.addSecs(-dayOfWork);
     std::vector<Pnt> older;
     std::ranges::copy_if(points, std::back_inserter(older), [&](const Pnt &point) {
         const QDateTime time = timeOf(point.name);

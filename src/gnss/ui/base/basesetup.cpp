@@ -8,7 +8,7 @@
 
 bool BaseSetup::knowsAntenna()
 {
-    return !(desk.gnss.Config.LacksAntenna() || desk.base.hasFormerHeight()) || AskForAntenna(desk);
+    return !desk.gnss.Config.LacksAntenna() || AskForAntenna(desk);
 }
 
 bool BaseSetup::isReady(const GeodeticPosition &position)

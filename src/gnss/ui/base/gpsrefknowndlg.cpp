@@ -52,18 +52,12 @@ void CGPSDlgRefKnown::LoadConfiguredPosition()
         RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     const structReferenceG2 &last = m_gnss.Config.Profile.Reference;
     const GeodeticPosition said = geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight);
-    std::optional<BaseRecords::Base> base;
-    const bool isCorrected
-        = !BaseRecords(m_setup.bench.project).findSaid(said, base) && base && !isSameMark(base->mark, said);
-    const GeodeticPosition &mark = isCorrected ? base->mark : said;
-    const bool hasNone = mark.latitude == 0 && mark.longitude == 0;
+    const bool hasNone = said.latitude == 0 && said.longitude == 0;
     m_fields.setPosition(hasNone
             ? KnownPosition()
-            : KnownPosition::ofGeodetic(m_setup.desk.host, mark.latitude, mark.longitude, mark.height));
+            : KnownPosition::ofGeodetic(m_setup.desk.host, said.latitude, said.longitude, said.height));
     m_fields.setGrid(false);
     m_pickedPoint.clear();
-    if (isCorrected && isSameMark(m_setup.positionOfPoint(base->point).geodetic, mark))
-        takePoint(base->point);
     Refresh();
 }
 
@@ -116,12 +110,10 @@ void CGPSDlgRefKnown::OnOK()
     const KnownPosition position = m_fields.position();
     if (!position.isWhole() || !m_setup.isReady(position.geodetic))
         return;
-    BasePlace place{.mark = position.geodetic, .point = m_setup.bench.points.pointRecord(m_pickedPoint)};
+    BasePlace place{.mark = position.geodetic, .point = m_pickedPoint};
     const CgPointQM *picked = m_setup.bench.points.FindPoint(m_pickedPoint);
     if (m_fields.isGrid() || (picked && !picked->hasGeodetic()))
         place.origin = BasePlace::OnGrid;
-    if (m_fields.isGrid())
-        place.typed = position.place;
     if (!m_setup.setUp(place, title()))
         return;
     ShowLinkPage(m_setup.desk);

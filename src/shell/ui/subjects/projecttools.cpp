@@ -2,7 +2,6 @@
 
 #include "drawing/ndcmodel.h"
 #include "foundation/somenames.h"
-#include "job/footing/consequences.h"
 #include "job/raw/recordedunits.h"
 #include "kit/device/devicefolders.h"
 #include "mapview/ndcview.h"
@@ -11,7 +10,6 @@
 #include "project/projectcoordsys.h"
 #include "project/projectlist.h"
 #include "project/projectsession.h"
-#include "project/reduction.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/jobpage.h"
 #include "project/ui/memorycheck.h"
@@ -61,30 +59,10 @@ bool recordJob(Workbench &bench)
     return !failure;
 }
 
-/// Another scale factor or earth curvature may come from now on, or may have been right from the start.
-std::optional<Failure> settleReduction(Workbench &bench, const UnitChoice &choice)
-{
-    const UnitChoice now = bench.project.units();
-    if (now.scaleFactor == choice.scaleFactor && now.correction == choice.correction)
-        return std::nullopt;
-    return correctReduction(bench.project, choice, [&bench](const Consequences &found) {
-        const QString question = found.ofResults ? CLoadStr(text::ReduceOfResultsWasWrong)
-                                                 : CLoadStr(text::ReduceWasWrong).arg(someNames(found.firstMoved)),
-                      left = found.text();
-        return (found.movedPoints > 0 || found.ofResults)
-            && CPrompt(bench.project.place().name)
-                   .AskYesNo(left.isEmpty() ? question : question + "\n\n" + left, 0, {}, CLoadStr(text::ReduceCorrect),
-                       CLoadStr(text::ReduceRight))
-            == 1;
-    });
-}
-
 /// False when they were not recorded; then those of before hold.
 bool takeUnits(Workbench &bench, const UnitChoice &choice)
 {
-    auto failure = settleReduction(bench, choice);
-    if (!failure)
-        failure = bench.project.changeBasis({.units = choice});
+    const auto failure = bench.project.changeBasis({.units = choice});
     if (failure && !failure->text.isEmpty())
         bench.questions.tell(bench.project.place().name, failure->text);
     bench.map.UpdateSafe();

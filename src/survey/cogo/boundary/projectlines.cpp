@@ -5,8 +5,7 @@
 #include "foundation/geometry/segmentdistance.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/footing/consequences.h"
-#include "job/footing/footingnotes.h"
+#include "job/notes/computednote.h"
 #include "job/notes/designnote.h"
 #include "job/points/pointstore.h"
 #include "project/projectcoding.h"
@@ -280,26 +279,20 @@ private:
 
 } // namespace
 
-/// A parallel may have a parallel of its own.
-static QStringList withFollowing(const QStringList &computed, const FootingNotes &notes)
-{
-    std::vector<Footing::Value> points;
-    for (const QString &name : computed)
-        points.push_back(notes.named().find(name));
-    return notes.names(notes.footing().fatesAfter(points), {Footing::Follows});
-}
-
 QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least)
 {
     std::vector<ReroutedCourse> elsewhere;
     std::ranges::copy_if(courses, std::back_inserter(elsewhere), [least](const ReroutedCourse &course) {
         return leaves(course.before, course.now, least) || leaves(course.now, course.before, least);
     });
-    FootingNotes notes;
-    if (elsewhere.empty() || readFooting(points.raw(), notes))
+    std::vector<ComputedNote> bases;
+    const auto read = [&bases](qint64, QByteArrayView record, bool) {
+        if (const auto note = ComputedNote::read(record))
+            bases.push_back(*note);
+    };
+    if (elsewhere.empty() || points.raw().readRecords(read))
         return {};
     QStringList lines, computed;
-    const std::vector<ComputedNote> bases = notes.bases();
     for (const ReroutedCourse &course : elsewhere) {
         const FormerCourse former(course, least);
         QStringList from;
@@ -312,7 +305,6 @@ QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &
                          .arg(course.before.vertices.front().point.name, course.before.vertices.back().point.name);
         computed += from;
     }
-    computed = withFollowing(computed, notes);
     return computed.isEmpty()
         ? QString()
         : CLoadStr(text::BoundaryFormerCourse).arg(shortList(lines, mostNames), namedPoints(computed));

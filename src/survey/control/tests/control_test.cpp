@@ -1,5 +1,5 @@
-#include "corrections/resection.h"
-#include "corrections/traverse.h"
+#include "job/resection.h"
+#include "survey/control/traverse.h"
 #include "foundation/text.h"
 #include "job/notes/traversenotes.h"
 #include "job/replay/rawreplay.h"

@@ -2,24 +2,25 @@
 
 #include "foundation/text.h"
 #include "instrument/instruments.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "project/ui/recomputednotice.h"
 #include "shell/ui/workbench.h"
-#include "survey/control/ui/corrections.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
-BaseHeightDlg::BaseHeightDlg(CSetupManager &manager, const std::vector<BaseRecords::Base> &bases)
+BaseHeightDlg::BaseHeightDlg(CSetupManager &manager, const BaseRecords::Base &base)
     : m_manager(manager),
-      m_base(bases.back())
+      m_base(base)
 {
     const CSurveyUtility &units = manager.bench().units;
     SetTitle(CLoadStr(text::FieldAntennaHeight));
-    SetSubtitle(CLoadStr(text::HeightOnBase).arg(m_base.pointNow));
+    SetSubtitle(CLoadStr(text::HeightOnBase).arg(m_base.point));
     SetHelpPage(QStringLiteral("measured_height.htm"));
     SetOkButton(CLoadStr(text::HeightAnswerCorrect), QStringLiteral("check-lg"));
     m_height = addField<DistanceField>(*form(), title(), units);
@@ -33,7 +34,6 @@ BaseHeightDlg::BaseHeightDlg(CSetupManager &manager, const std::vector<BaseRecor
     connect(m_height, &QLineEdit::textChanged, this, showAction);
     showAction();
     form()->addNote(CLoadStr(text::HeightOfBase));
-    offerBases(manager, *this, {bases.begin(), bases.end() - 1});
 }
 
 void BaseHeightDlg::OnOK()
@@ -47,23 +47,18 @@ void BaseHeightDlg::OnOK()
         CPrompt(title()).ShowMessage(failure->text);
         return form()->refuse(m_height);
     }
-    const QString question
-        = CLoadStr(text::HeightAskBase).arg(withSpacedUnits(bench.units.FormatDistance(height, false, unit::Display)));
     const double toPhaseCentre = m_base.antennaHeight + metres - m_base.measuredHeight;
-    if (correctBase(bench, title(), question, BaseRecords::withHeight(m_base, metres, toPhaseCentre)))
+    const auto failure = BaseRecords(bench.project).record(BaseRecords::withHeight(m_base, metres, toPhaseCentre));
+    if (tellRecomputed(bench.project, title(), failure))
         CXGDialog::OnOK();
 }
 
-void offerBases(CSetupManager &manager, CXGDialog &page, const std::vector<BaseRecords::Base> &bases)
+void correctBaseHeight(CSetupManager &manager, const QString &point)
 {
-    const CSurveyUtility &units = manager.bench().units;
-    for (auto base = bases.rbegin(); base != bases.rend(); ++base) {
-        const QString height = withSpacedUnits(units.FormatDistance(base->measuredHeight, false, unit::Metre)),
-                      caption = CLoadStr(text::HeightButtonBase).arg(base->pointNow, height);
-        CBtn *button = page.form()->addButtons({{caption, "broadcast-pin"}}).first();
-        QObject::connect(button, &CBtn::clicked, &page, [&manager, &page, base = *base] {
-            if (mayDropTyped(page) && BaseHeightDlg(manager, {base}).DoModal() == CXGDialog::Ok)
-                page.EndDialog(CXGDialog::Ok);
-        });
-    }
+    Workbench &bench = manager.bench();
+    std::optional<BaseRecords::Base> base;
+    if (const auto failure = BaseRecords(bench.project).findOn(point, base))
+        bench.questions.tell(CLoadStr(text::FieldAntennaHeight), failure->text);
+    else if (base)
+        BaseHeightDlg(manager, *base).DoModal();
 }

@@ -6,12 +6,10 @@
 class CSetupManager;
 class DistanceField;
 
-/// "The base's antenna was 1.80 above the nail": the height of a GNSS base, with the way to the others that stood
-/// there.
+/// "The base's antenna was 1.80 above the nail": the height of a GNSS base.
 class BaseHeightDlg : public CXGDialog {
 public:
-    /// Of the last one. There is one at least.
-    BaseHeightDlg(CSetupManager &manager, const std::vector<BaseRecords::Base> &bases);
+    BaseHeightDlg(CSetupManager &manager, const BaseRecords::Base &base);
 
 protected:
     void OnOK() override;
@@ -22,5 +20,5 @@ private:
     DistanceField *m_height;
 };
 
-/// Leads from another page to the height of each of these, the last one first. That page ends when one is corrected.
-void offerBases(CSetupManager &manager, CXGDialog &page, const std::vector<BaseRecords::Base> &bases);
+/// Of the last one that stood on this point.
+void correctBaseHeight(CSetupManager &manager, const QString &point);

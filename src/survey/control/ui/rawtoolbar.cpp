@@ -1,31 +1,25 @@
 #include "survey/control/ui/rawtoolbar.h"
 
-#include "coding/ui/featuredlg.h"
-#include "corrections/recordline.h"
+#include "instrument/instruments.h"
+#include "job/raw/recordline.h"
 #include "job/raw/recordview.h"
 #include "job/replay/rawreplay.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"
-#include "points/ui/pointdesk.h"
-#include "points/ui/storedialogs.h"
 #include "project/baserecords.h"
 #include "project/editmark.h"
-#include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "project/settings/unitchoice.h"
 #include "project/ui/dialogquestions.h"
+#include "project/ui/recomputednotice.h"
 #include "shell/ui/tools/viewbars.h"
 #include "survey/control/heightcorrection.h"
-#include "survey/control/ui/corrections.h"
 #include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/stackedpage.h"
-#include "survey/localization/ui/fitscale.h"
-#include "survey/setup/ui/alikevalues.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
 #include "text_control.h"
-#include "text_job.h"
 #include "text_job_ui.h"
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
@@ -39,7 +33,6 @@
 #include <QBoxLayout>
 #include <QKeyEvent>
 
-#include <numeric>
 
 namespace {
 
@@ -246,22 +239,13 @@ void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
 void CRawToolbar::correctHeights()
 {
     const int row = m_grid->selectedRow();
-    RawFiles files;
-    if (row < 0 || files.read(m_bench.project.rawFile()) || files.begin + row >= files.lines.size())
+    if (row < 0)
         return;
-    const int result = correctHeightOfRecord(m_manager, files.lines, files.begin + row);
+    const int result = correctHeightOfRecord(m_manager, m_records.texts(), row);
     if (result == Extra)
         return beginEdit(RawEdit::InsertHeights);
-    if (result != Ok)
-        return;
-    const QString chosen = m_records.record(row);
-    showRecords(row);
-    for (int line = row; line < m_records.size(); ++line) { // heights may have been inserted above it
-        if (m_records.record(line) == chosen) {
-            m_grid->selectRow(line);
-            break;
-        }
-    }
+    if (result == Ok)
+        showRecords(row);
     updateButtons();
 }
 
@@ -275,7 +259,8 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
         if (!isEditableRecord(edit.text))
             CPrompt(title()).ShowNotice(CLoadStr(text::RawWithoutBearing));
     } else if (kind == RawEdit::InsertHeights) {
-        edit = RecordedHeights(textsOfRecords()).editAt(edit.line);
+        const QString heights = m_records.recordAbove(edit.line, QLatin1String("LS"));
+        edit.text = heights.isEmpty() ? QStringLiteral("LS,HI0.000,HR0.000") : heights;
     }
     m_edit = edit;
     m_text->setText(edit.text);
@@ -283,188 +268,43 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
     m_text->setFocus();
 }
 
-/// They take a while to make of a large file.
-QStringList CRawToolbar::textsOfRecords() const
-{
-    Progress::Part work(m_bench.project.rawFile().progress());
-    work.expect(std::size_t(m_records.size()));
-    return m_records.texts();
-}
-
 void CRawToolbar::applyEdit()
 {
     RawEdit edit = *m_edit;
-    edit.text = withTrueHeight(edit.text, m_text->text());
-    edit.positions = m_bench.project.recordedPositions();
+    edit.text = m_text->text();
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     if (isRecord(edit.record(), "MO") && !isDefined(scaleFactorFrom(fieldOf(edit.record(), 3))))
         return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
-    // All records are read. The sign of that stays until the surveyor is asked.
-    Progress::Part(m_bench.project.rawFile().progress()).expect(std::size_t(m_records.size()));
-    if (correctBase(edit))
-        return;
-    AskedEdit asked{.size = m_bench.project.rawFile().size()};
-    if (const auto failure = readFiles(asked.files))
-        return m_bench.questions.tell(title(), failure->text);
-    const QStringList before = asked.files.inUse();
-    for (const QString &name : newSetupPoints(before, edit)) {
-        if (!m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
-            return m_bench.questions.tell(title(), CLoadStr(text::PointUnknown).arg(name));
-    }
-    offerWholeAdjustment(before, edit);
-    const Recomputing recomputing = edit.changesPoints() ? tellRecomputing(m_bench) : Recomputing();
-    const auto recoded = recodedPoint(before, edit, m_bench.points);
-    const QString question = (askChange(asked, edit) + recomputing.told).join(QStringLiteral("\n\n"));
-    if (CPrompt(title()).AskYesNo(
-            question, !recomputing.losesPlaces, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::RawAskChange).arg(edit.line + 1), 1, {}, CLoadStr(text::AnswerChange),
+            CLoadStr(text::AnswerCancel))
         == 1) {
-        if (!write(edit, asked))
-            return;
-        if (recoded)
-            m_newCodes.insert(recoded->first, recoded->second);
+        if (const auto failure = write(edit))
+            return m_bench.questions.tell(title(), failure->text);
+        showRecords(edit.kind == RawEdit::AppendComment ? m_records.size() : edit.line + 1);
     }
     endEdit();
 }
 
-/// False: the edit is about something else.
-bool CRawToolbar::correctBase(const RawEdit &edit)
+/// What is said of a base is another word at the end: rovers have heard what its record says.
+std::optional<Failure> CRawToolbar::write(const RawEdit &edit)
 {
-    BaseRecords bases(m_bench.project);
+    CQuillmarkDoc &project = m_bench.project;
+    BaseRecords bases(project);
     std::optional<BaseWord> word;
-    const auto failure
-        = edit.kind == RawEdit::Replace ? bases.readCorrection(edit.line + 1, edit.record(), word) : std::nullopt;
-    if (!failure && !word)
-        return false;
-    if (failure)
-        m_bench.questions.tell(title(), failure->text);
-    else if (::correctBase(m_bench, title(), CLoadStr(text::RawAskBase), *word))
-        showRecords();
-    endEdit();
-    return true;
-}
-
-void CRawToolbar::offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const
-{
-    if (edit.kind != RawEdit::Replace || !edit.record().startsWith(u"--"))
-        return;
-    const RawEdit whole = wholeAdjustment(lines, edit.line);
-    const qsizetype count = countTakenOut(lines, whole);
-    if (count > 1
-        && CPrompt(title()).AskYesNo(CLoadStr(text::RawAskAdjustment).arg(count), 1, {}, CLoadStr(text::RawTakeAllOut),
-               CLoadStr(text::RawTakeOneOut))
-            == 1)
-        edit = whole;
-}
-
-std::optional<Failure> CRawToolbar::readFiles(RawFiles &files) const
-{
-    Progress::Part work(m_bench.project.rawFile().progress());
-    work.expect(std::size_t(m_records.size()));
-    return files.read(m_bench.project.rawFile());
-}
-
-QStringList CRawToolbar::askChange(AskedEdit &asked, RawEdit &edit) const
-{
-    const RawFiles &files = asked.files;
-    const QStringList before = files.inUse();
-    Progress::Part work(m_bench.project.rawFile().progress());
-    work.expect(std::size_t(before.size()));
-    QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(countTakenOut(before, edit))
-                                                     : CLoadStr(text::RawAskChange).arg(edit.line + 1);
+    if (edit.kind == RawEdit::Replace)
+        if (auto failure = bases.readCorrection(edit.line + 1, edit.record(), word))
+            return failure;
+    if (word) {
+        tellRecomputed(project, title(), bases.record(*word));
+        return std::nullopt;
+    }
+    const RecordEdits edits = editsOf(m_records.texts(), edit);
     if (!edit.changesPoints())
-        return {question};
-    const CTDSRaw &raw = m_bench.project.rawFile();
-    Corrected &corrected = asked.corrected.emplace(correctedBy(raw, files, edit));
-    Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
-    edit.takesAlike = wereWrongToo(m_bench, title(), found, corrected.change());
-    edit.takesMarks = wereMarksWrongToo(title(), corrected.change(), edit.takesAlike);
-    if (edit.takesAlike || edit.takesMarks) {
-        corrected = correctedBy(raw, files, edit);
-        found = findConsequences(raw, corrected.change(), edit.positions.get());
-    }
-    const RecordChange &change = corrected.change(); // of all files
-    const auto changed = std::inner_product(
-        change.before.begin(), change.before.end(), change.after.begin(), 0, std::plus(), std::not_equal_to<QString>());
-    if (const auto repeats = changed - (edit.kind == RawEdit::TakeOut ? edit.count : 1); repeats > 0)
-        question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    edit.endsSetup = found.standsOnThese;
-    QStringList parts{question};
-    parts << tellConsequences(m_bench, found, corrected);
-    if (edit.kind == RawEdit::Replace) {
-        const QStringList after = change.after.mid(files.begin, before.size());
-        const auto numberOf = [&](qsizetype line) {
-            const auto comments // of the new file, each above a changed record
-                = std::inner_product(before.begin(), before.begin() + line + 1, after.begin(), qsizetype(0),
-                    std::plus(), std::not_equal_to<QString>());
-            return QString::number(line + 1 + comments);
-        };
-        for (const auto &[line, place] : otherPlacesOf(after, placesOfSetup(before, edit))) {
-            if (line > edit.line)
-                parts << CLoadStr(text::RawPlaceOfThen)
-                             .arg(fieldOf(after[place], 1).trimmed(), numberOf(place), numberOf(line));
-        }
-        QStringList numbers;
-        for (const auto &[line, place] : otherPlacesOf(after, {edit.line}))
-            numbers << numberOf(line);
-        if (!numbers.isEmpty() && after[edit.line] != before[edit.line])
-            parts << CLoadStr(text::RawOtherPlaces)
-                         .arg(fieldOf(after[edit.line], 1).trimmed(), numbers.join(QStringLiteral(", ")));
-    }
-    if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
-        parts << CLoadStr(text::RawWithoutRecord).arg(left);
-    return parts;
+        return project.rawFile().BackupFile(edits.appliedTo(m_records.texts()));
+    auto failure = project.edit(edits);
+    return failure ? failure : project.Replay(ReplayMode::RestoreState); // the next shots rest on the set-up of now
 }
-
-/// False: the surveyor was told why nothing has changed.
-bool CRawToolbar::write(const RawEdit &edit, AskedEdit &asked)
-{
-    std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
-    work->expect(std::size_t(m_records.size()));
-    const double pole = recordedPole(), antenna = recordedAntenna();
-    const auto apply = [&](CTDSRaw &raw) { return writeRawEdit(raw, edit, asked, m_hasBackup); };
-    const auto failure = edit.changesPoints() ? editMarked(m_bench.project, apply) : apply(m_bench.project.rawFile());
-    work.reset();
-    if (failure) {
-        m_bench.questions.tell(title(), failure->text);
-        return false;
-    }
-    m_hasBackup = true;
-    asked = {};
-    readRecords();
-    m_grid->selectRow(rowOf(edit));
-    if (edit.changesPoints()) {
-        replay(false); // the next shots must rest on the set-up that the file has now
-        offerTargetHeight(m_manager, pole, recordedPole());
-        offerAntennaHeight(m_manager, antenna, recordedAntenna());
-    }
-    return true;
-}
-
-/// In the new file, where what was changed has a comment above it.
-int CRawToolbar::rowOf(const RawEdit &edit) const
-{
-    const int last = int(m_records.size()) - 1;
-    if (edit.kind == RawEdit::AppendComment || edit.kind == RawEdit::TakeOut)
-        return edit.kind == RawEdit::TakeOut ? int(edit.line) : last;
-    const int step = edit.kind == RawEdit::Replace ? 1 : -1;
-    int row = std::min(int(edit.line) + 1, last);
-    while (row >= 0 && row <= last && m_records.record(row) != edit.record())
-        row += step;
-    return row <= last ? row : -1;
-}
-
-/// The rover's, as measured; in metres.
-double CRawToolbar::recordedAntenna() const
-{
-    constexpr int measuredField = 2;
-    const QString record = m_records.recordAbove(m_records.size() - 1, QLatin1String("AH,DC2"));
-    return record.isEmpty()
-        ? undefined
-        : m_bench.units.ConvertDistance(fieldOf(record, measuredField).toDouble(), unit::Display, unit::Metre);
-}
-
-double CRawToolbar::recordedPole() const { return m_bench.project.rawFile().records().memory().targetHeight; }
 
 void CRawToolbar::endEdit()
 {
@@ -474,44 +314,21 @@ void CRawToolbar::endEdit()
     m_grid->setFocus();
 }
 
-/// Whoever goes on without recomputing works with the points as they were before the correction.
+/// Whoever went on without recomputing would work with the points as they were before the correction.
 void CRawToolbar::OnCancel()
 {
-    if (hasEditMark(m_bench.project.place())
-        && m_bench.questions.askToDo(
-            title(), CLoadStr(text::RawAskRecompute), {text::RawRecompute, text::AnswerNotNow}))
-        replay(true);
+    if (hasEditMark(m_bench.project.place()))
+        recompute();
     CXGDialog::OnCancel();
 }
 
 void CRawToolbar::recompute()
 {
-    replay(true);
+    const QString nextName = m_bench.project.nextPointId().GetNextPointIdString();
+    const auto failure = m_bench.project.Replay(ReplayMode::RecomputeAll);
+    m_bench.project.nextPointId().SetNextPointIdText(nextName);
+    tellRecomputed(m_bench.project, title(), failure);
+    emit m_manager.instruments().changed();
     updateButtons();
     showSelected();
-}
-
-/// Lines and attributes follow a code that was corrected here as one that was corrected on the page of its point.
-void CRawToolbar::settleCodes()
-{
-    StoreDialogs questions(m_bench.pointDesk, title());
-    for (const auto &[point, code] : m_newCodes.asKeyValueRange())
-        settleLinesOf(m_bench.coding, questions, {point}, code);
-    PrepareAttributes(m_bench.coding.attributes(), std::exchange(m_newCodes, {}));
-}
-
-void CRawToolbar::replay(bool recomputesPoints)
-{
-    const double scaleOfFit = m_bench.job.station.localization.scale;
-    if (recomputesPoints)
-        settleCodes();
-    replayRecords(m_manager, title(), recomputesPoints);
-    if (recomputesPoints) {
-        PrepareAttributes(m_bench.coding.attributes(), {});
-        m_bench.coding.figures().MoveWhenStored({});
-    }
-    if (m_bench.job.station.localization.scale != scaleOfFit)
-        m_hasOtherFit = !recomputesPoints;
-    else if (recomputesPoints && std::exchange(m_hasOtherFit, false)) // the set-ups lay at their old places until now
-        correctScaleOfFit(m_bench, title());
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "corrections/resection.h"
+#include "job/resection.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 

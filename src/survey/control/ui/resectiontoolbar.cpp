@@ -305,7 +305,6 @@ private:
             return;
         SetupRecord setup{.orientation = COrientate(&m_bench.points)};
         setup.orientation.SetOccupiedPoint(station.name);
-        setup.orientation.restOn(accepted.control());
         setup.orientation.SetBacksightPoint(reference->point.name);
         setup.orientation.instrumentHeight = accepted.instrumentHeight;
         setup.orientation.heightSet = true;

@@ -1,20 +1,16 @@
 #include "survey/control/ui/travclosedlg.h"
 
-#include "corrections/adjustment.h"
-#include "corrections/traversestart.h"
 #include "foundation/somenames.h"
-#include "job/footing/footingnotes.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "points/ui/pointdesk.h"
-#include "project/editmark.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
+#include "project/ui/recomputednotice.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
-#include "survey/control/ui/corrections.h"
 #include "survey/setup/setupcommit.h"
 #include "text_answers.h"
 #include "text_control.h"
@@ -32,68 +28,6 @@ Sights readSights(Workbench &bench, const ClosingPoints &known)
     followTraverse(bench.points, bench.job, &sights);
     joinClosingStation(sights, known, bench.points);
     return sights;
-}
-
-static std::optional<MeasuredTraverse> measuredTraverse(
-    Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights)
-{
-    const auto isAdjusted = [&sights](const QString &name) { return sights.value(name).adjusted != 0; };
-    return std::ranges::any_of(traverse, isAdjusted)
-        ? asMeasured(bench.project.rawFile(), closing, traverse, bench.project.recordedPositions().get())
-        : std::nullopt;
-}
-
-/// The points are computed anew from the records that this changes.
-static bool changeRecords(
-    Workbench &bench, const QString &title, const std::function<std::optional<Failure>(CTDSRaw &)> &change)
-{
-    auto failure = editMarked(bench.project, change);
-    const QString nextName = bench.project.nextPointId().GetNextPointIdString();
-    if (!failure)
-        failure = bench.project.Replay(ReplayMode::RecomputeAll);
-    bench.project.nextPointId().SetNextPointIdText(nextName);
-    if (failure)
-        bench.questions.tell(title, failure->text);
-    return !failure;
-}
-
-bool correctRevisedStart(Workbench &bench, const TraverseClosing &closing, const QStringList &traverse)
-{
-    const QString title = CLoadStr(text::TravAdjustCaption);
-    CTDSRaw &raw = bench.project.rawFile();
-    RawFiles files;
-    const bool isRead = !files.read(raw);
-    const auto positions = bench.project.recordedPositions();
-    const RevisedStart revised = revisedStartOf(raw, traverse, closing.station.value_or(Pnt()).name,
-        isRead ? files.lines : QStringList(), bench.points, positions.get());
-    if (!revised.elsewhere.isEmpty())
-        bench.questions.tell(title, CLoadStr(text::TravStartElsewhere).arg(shortList(revised.elsewhere)));
-    if (revised.points.isEmpty())
-        return false;
-    const Corrected corrected = correct(raw, files.lines, revised.correction, positions.get());
-    const Consequences found = findConsequences(raw, corrected.change(), positions.get());
-    const QStringList question = QStringList(CLoadStr(text::TravStartRevised).arg(shortList(revised.points)))
-        + tellConsequences(bench, found, corrected);
-    if (!bench.questions.askToDo(
-            title, question.join(QStringLiteral("\n\n")), {text::RawAlikeWrong, text::RawAlikeRight}))
-        return false;
-    return changeRecords(bench, title, [&](CTDSRaw &file) {
-        QString backup;
-        return files.write(file, corrected, {}, found.standsOnThese, backup);
-    });
-}
-
-bool takeBackOutdated(
-    Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights)
-{
-    const auto measured = measuredTraverse(bench, closing, traverse, sights);
-    const QString title = CLoadStr(text::TravAdjustCaption);
-    if (!measured || !measured->isOutdated
-        || !bench.questions.askToDo(title, CLoadStr(text::TravOutdated), {text::TravStartAgain, text::AnswerNotNow}))
-        return false;
-    const auto positions = bench.project.recordedPositions();
-    return changeRecords(
-        bench, title, [&](CTDSRaw &raw) { return takeOutAdjustments(raw, traverse, positions.get()); });
 }
 
 CTravCloseDlg::CTravCloseDlg(
@@ -128,6 +62,8 @@ CTravCloseDlg::CTravCloseDlg(
     for (CBtn *button : buttons)
         button->setEnabled(traverse().hasClosingPoint());
     buttons[0]->setEnabled(isDefined(traverse().angularMisclosure()));
+    m_takeBack = form()->addButtons({{CLoadStr(text::TravTakeBack), "arrow-counterclockwise"}}).first();
+    connect(m_takeBack, &CBtn::clicked, this, &CTravCloseDlg::takeAdjustmentBack);
     ComputeReport();
 }
 
@@ -152,20 +88,7 @@ void CTravCloseDlg::ComputeReport()
     m_values->setRows(rows);
     m_hint->setText(hint(now));
     form()->setShown(m_hint, !m_hint->text().isEmpty());
-}
-
-/// Once it is adjusted, the points tell nothing of them any more.
-QString CTravCloseDlg::misclosuresAsMeasured() const
-{
-    const auto measured = measuredTraverse(m_bench, m_closing, m_traverse, m_sights);
-    QStringList misclosures;
-    for (const auto kind :
-        {TraverseAdjustment::Angles, TraverseAdjustment::Coordinates, TraverseAdjustment::Elevations}) {
-        const double misclosure = measured ? TraverseAdjustment{kind}.misclosure(measured->traverse) : undefined;
-        if (isDefined(misclosure))
-            misclosures << TraverseAdjustment{kind}.textOf(misclosure, m_bench.units);
-    }
-    return misclosures.join(QStringLiteral(", "));
+    form()->setShown(m_takeBack, isAdjusted());
 }
 
 /// What is missing of the closure, and where it comes from.
@@ -173,8 +96,6 @@ QString CTravCloseDlg::hint(const Traverse &now) const
 {
     if (!now.ownEnd().isEmpty())
         return CLoadStr(text::TravHowToClose).arg(now.ownEnd());
-    if (const QString measured = misclosuresAsMeasured(); !measured.isEmpty())
-        return CLoadStr(text::TravAsMeasured).arg(measured);
     if (!now.hasClosingPoint() || isDefined(now.angularMisclosure()))
         return {};
     const qsizetype end = m_closing.station ? m_traverse.size() - 2 : m_traverse.size() - 1;
@@ -203,21 +124,6 @@ QString CTravCloseDlg::reportSeen() const
     return isAdjusted() || !traverse().hasClosingPoint() ? QString() : history();
 }
 
-/// Stations that lose an elevation which a benchmark has given them, or the surveyor.
-static QStringList levelledAmong(Workbench &bench, const std::vector<Pnt> &adjusted)
-{
-    QStringList names;
-    for (const Pnt &point : adjusted) {
-        if (!isAtElevation(point, bench.points.pointRecord(point.name).value_or(point)))
-            names << point.name;
-    }
-    FootingNotes notes;
-    if (names.isEmpty() || readFooting(bench.project.rawFile(), notes))
-        return {};
-    names.removeIf([&notes](const QString &name) { return !notes.isLevelled(notes.named().find(name)); });
-    return names;
-}
-
 void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &question)
 {
     const TraverseAdjustment adjustment{kind, m_closing, m_traverse};
@@ -232,16 +138,9 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
     RawRecords records = m_bench.project.rawFile().records();
     WriteReport(records);
     adjustment.write(records, adjusted);
-    Consequences found;
-    if (const auto failure
-        = findConsequences(m_bench.project.rawFile(), records, m_bench.project.recordedPositions().get(), found))
-        return tell(failure->text);
-    const QStringList levelled = levelledAmong(m_bench, adjusted);
-    const QString ofLevelled
-        = levelled.isEmpty() ? QString() : "\n\n" + CLoadStr(text::TravLosesLevelled).arg(shortList(levelled));
     CPrompt box(CLoadStr(text::TravAdjustCaption));
     box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers) + ofLevelled + remarkOn(found), 1, {},
+    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers), 1, {},
             CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel))
         != 1)
         return;
@@ -252,6 +151,17 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
         tell(failure->text);
     else
         AppendCogoHistory(m_bench, report.join(u'\n'));
+    m_sights = readSights(m_bench, m_known);
+    ComputeReport();
+}
+
+/// The points lie where their sights have them, as after a correction that could not reach the adjusted ones.
+void CTravCloseDlg::takeAdjustmentBack()
+{
+    QStringList lines;
+    auto failure = readRawLines(m_bench.project.rawFile(), lines);
+    failure = failure ? failure : m_bench.project.correct(withoutAdjustments(lines, m_traverse));
+    tellRecomputed(m_bench.project, CLoadStr(text::TravAdjustCaption), failure);
     m_sights = readSights(m_bench, m_known);
     ComputeReport();
 }

@@ -1,26 +1,18 @@
 #pragma once
 
-#include "corrections/adjustedtraverse.h"
-#include "corrections/closurereport.h"
+#include "shell/ui/workbench.h"
+#include "survey/control/closurereport.h"
+#include "survey/control/traverseadjustment.h"
 #include "shell/ui/workbench.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/valuecard.h"
 
+class CBtn;
 class QLabel;
 class RawWriter;
 
 /// From where each point was measured, as the records tell it now. The job follows its traverse.
 Sights readSights(Workbench &bench, const ClosingPoints &known);
-
-/// The office may have revised the starting point or its backsight since, and what was measured from them stayed. Such
-/// a traverse would begin at one place and go on from another, so the surveyor is asked whether the old coordinates
-/// were wrong there, too. True when they were, and the records tell the present ones.
-bool correctRevisedStart(Workbench &bench, const TraverseClosing &closing, const QStringList &traverse);
-
-/// What a traverse was adjusted from may have been corrected where its adjustment could not follow. Then the surveyor
-/// is asked whether to take that back, which true tells.
-bool takeBackOutdated(
-    Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights);
 
 /// How well the traverse closes, and its three adjustments.
 class CTravCloseDlg : public CXGDialog {
@@ -40,11 +32,11 @@ private:
     Traverse traverse() const;
     void ComputeReport();
     QString hint(const Traverse &now) const;
-    QString misclosuresAsMeasured() const;
     void WriteReport(RawWriter &records) const;
     QString history() const;
     bool isAdjusted() const;
     void adjust(TraverseAdjustment::Kind kind, const QString &question);
+    void takeAdjustmentBack();
 
     Workbench &m_bench;
     const TraverseClosing m_closing; // as it was known before any adjustment
@@ -54,4 +46,5 @@ private:
     std::optional<ClosureReport> m_report;
     ValueCard *m_values;
     QLabel *m_hint;
+    CBtn *m_takeBack;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "corrections/traverse.h"
+#include "survey/control/traverse.h"
 #include "job/replay/rawreplay.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 

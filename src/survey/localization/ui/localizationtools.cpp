@@ -67,9 +67,6 @@ void offerNewPlaces(Workbench &bench)
     SiteFit::Effect effect;
     auto failure = fit.preview(bench.positions, effect);
     if (!failure && effect.movedPoints == 0) {
-        if (!effect.checked.isEmpty())
-            bench.questions.tell(
-                CLoadStr(text::PlacesTitle), CLoadStr(text::ConsequenceChecked).arg(shortList(effect.checked)));
         return;
     }
     const QString title = CLoadStr(effect.movesInPlan ? text::PlacesTitle : text::HeightsTitle),
@@ -80,7 +77,7 @@ void offerNewPlaces(Workbench &bench)
         = effect.movedPoints == 1 ? CLoadStr(one).arg(off) : CLoadStr(several).arg(effect.movedPoints).arg(off);
     if (!failure
         && !bench.questions.askToDo(
-            title, question + effect.setupRemark() + effect.remarks(), {text::HeightsConvert, text::HeightsLeave}))
+            title, question + effect.remarks(), {text::HeightsConvert, text::HeightsLeave}))
         return;
     if (!failure)
         failure = fit.apply(bench.positions);

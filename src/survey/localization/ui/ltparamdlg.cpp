@@ -10,7 +10,6 @@
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/ui/factorfield.h"
-#include "survey/localization/ui/fitscale.h"
 #include "survey/localization/ui/ltpairsdlg.h"
 #include "text_answers.h"
 #include "text_app.h"
@@ -70,8 +69,6 @@ int CLTParamDlg::DoModal()
         CPrompt(title()).ShowMessage(failure->text);
     else if (const int count = isNew ? m_fit.pointsToApply(m_bench.positions) : 0)
         PassingNotice::say(CLoadStr(text::FitNotApplied).arg(count), PassingNotice::Caution);
-    if (const QStringList &laid = m_fit.laidByFormer(); !laid.isEmpty())
-        CPrompt(title()).ShowNotice(CLoadStr(text::FitLeavesLaid).arg(someNames(laid)));
     return result;
 }
 
@@ -152,24 +149,14 @@ bool CLTParamDlg::preview(SiteFit::Effect &effect)
 bool CLTParamDlg::confirmApply()
 {
     SiteFit::Effect effect;
-    m_fit.setMarksOfSite(false);
     if (!preview(effect))
         return false;
-    if (!effect.marksBeforeFit.isEmpty()) {
-        const QString question = CLoadStr(text::FitMarksQuestion).arg(someNames(effect.marksBeforeFit));
-        const int answer = CPrompt(title()).AskYesNo(
-            question, 1, {}, CLoadStr(text::FitMarksOfSite), CLoadStr(text::FitMarksOfficial));
-        m_fit.setMarksOfSite(answer == 1);
-        effect = {};
-        if (answer == 1 && !preview(effect))
-            return false;
-    }
     const QString largest = m_bench.units.FormatDistance(effect.largestMove);
     QString moves = effect.movedPoints == 0 ? CLoadStr(text::FitNoPointMoves)
         : effect.movedPoints == 1           ? CLoadStr(text::FitOnePointMoves).arg(largest)
                                             : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
     moves += effect.remarks();
-    const QString question = CLoadStr(text::FitApplyQuestion).arg(moves, effect.setupRemark());
+    const QString question = CLoadStr(text::FitApplyQuestion).arg(moves, QString());
     return CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)) == 1;
 }
 
@@ -192,8 +179,7 @@ void CLTParamDlg::OnApply()
     } else {
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
         PassingNotice::say(CLoadStr(text::FitApplied));
-        if (!correctScaleOfFit(m_bench, title()))
-            tellOtherScale();
+        tellOtherScale();
     }
     FillParameterGrid();
 }

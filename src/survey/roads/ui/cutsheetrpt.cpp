@@ -106,20 +106,16 @@ QString CCutSheetRpt::remarkOnStakesOff() const
 {
     std::vector<LastStake> stakes;
     std::vector<LeftPoint> left, behind;
-    QSet<QString> fromElsewhere;
     if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes)
         || readLeftPoints(m_bench.points, stakeSourcesOf(m_bench), left)
-        || readLeftBehind(m_bench.points, m_bench.units, behind)
-        || readSetFromElsewhere(m_bench.points, m_bench.units, fromElsewhere))
+        || readLeftBehind(m_bench.points, m_bench.units, behind))
         return {};
     const std::vector<LeftPoint> leftOut = takeOut(left, &LeftPoint::isLeftOut);
     QSet<QString> besideNew;
     for (const LeftPoint &point : takeOut(left, &LeftPoint::isBesideNew))
         besideNew << point.name;
-    QStringList setFromElsewhere, standBesideNew, withoutDesign;
+    QStringList standBesideNew, withoutDesign;
     for (const LastStake &stake : stakes) {
-        if (fromElsewhere.contains(stake.name))
-            setFromElsewhere << stake.name;
         if (designsOf({stake}).intersects(besideNew))
             standBesideNew << stake.name;
         if (stake.isDesignDeleted)
@@ -130,8 +126,6 @@ QString CCutSheetRpt::remarkOnStakesOff() const
         remarkOnDesigns(staked, leftOut, text::StkUnlisted),
         remarkOnDesigns(groundOf(stakes), leftOut, text::StkUnlistedGround),
         remarkOnDesigns(staked, behind, text::StkLeftBehind), adviceOnSaved(stakes, m_bench.units)};
-    if (!setFromElsewhere.isEmpty())
-        remarks << CLoadStr(text::StkSetFromElsewhere).arg(shortList(setFromElsewhere, mostToDo));
     if (!standBesideNew.isEmpty())
         remarks << CLoadStr(text::ShapeBesideStaked).arg(shortList(standBesideNew, mostToDo));
     if (!withoutDesign.isEmpty())

@@ -5,7 +5,6 @@
 #include "document/roads/roadpoints.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/points/movewatch.h"
 #include "project/perproject.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
@@ -505,10 +504,6 @@ void installRoadStakingTools(Workbench &bench)
     stakeoutOf(bench).designOfRoad
         = [&bench](const QString &recipe, const PntXYZ &former) { return designOfRecipe(bench, recipe, former); };
     offerRoadStaking(bench, [&bench](const QString &road) { StakeAlignment(bench, road, StakeFrom::Start); });
-    bench.subjects.get<MoveWatch>().alsoTell([&bench](const std::vector<Pnt> &marks) {
-        const ProjectRoads *roads = roadsOf(bench);
-        return roads ? roads->tellLeft(marks) : QString();
-    });
     bench.menu.bind(MenuId::StakeRoad, [&bench] { StakeAlignment(bench); });
     for (const MenuId entry : {MenuId::CutSheet, MenuId::ExportCutSheet})
         bench.menu.bind(entry, [&bench] { RunCutSheetReport(bench); });

@@ -1,8 +1,6 @@
 #include "survey/setup/ui/checkdialogs.h"
 
-#include "corrections/adjustment.h"
-#include "corrections/editedrecords.h"
-#include "corrections/setuprecord.h"
+#include "survey/setup/setuprecord.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -10,11 +8,12 @@
 #include "job/raw/rawlines.h"
 #include "job/replay/rawreplay.h"
 #include "points/ui/pointdesk.h"
+#include "job/raw/recordedits.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
+#include "project/ui/recomputednotice.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
-#include "survey/setup/ui/alikevalues.h"
 #include "text_control.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
@@ -249,8 +248,6 @@ void CDlgShootBm::Refresh()
         {CLoadStr(text::BenchmarkChange), units.FormatDistance(elevation - present)}};
     if (m_isPoint)
         rows.prepend({CLoadStr(text::BenchmarkOfPoint), lengthOrNone(benchmark.elevation, units)});
-    else if (const QString mark = benchmarkPoint(benchmark, m_bench.job, m_bench.points); !mark.isEmpty())
-        rows.prepend({CLoadStr(text::BenchmarkPoint), mark});
     m_result->setRows(rows);
     // A typed elevation is what the station is to be lifted to.
     const QStringList known = m_isPoint ? QStringList{station.value_or(Pnt()).name, benchmark.point} : QStringList();
@@ -258,70 +255,25 @@ void CDlgShootBm::Refresh()
     okButton()->setEnabled(station && isDefined(elevation));
 }
 
-/// Extra for a station that has sunk or risen since others were measured from it.
-static int askForElevation(const QString &question, bool hasOthers, const QString &onStationsBehind)
-{
-    CPrompt prompt(CLoadStr(text::BenchmarkQuestionTitle));
-    const QString lift = CLoadStr(text::BenchmarkLift), keep = CLoadStr(text::SetupKeep);
-    if (!hasOthers)
-        return prompt.AskYesNo(question + onStationsBehind, 0, {}, lift, keep);
-    prompt.SetOkButton(lift);
-    prompt.SetExtraButton(CLoadStr(text::BenchmarkFromNowOn));
-    prompt.SetCancelButton(keep);
-    return prompt.PromptWithExtraButton(question + "\n\n" + CLoadStr(text::BenchmarkHasSunk) + onStationsBehind, 0);
-}
-
-/// An elevation that was misread from the sheet may have been typed on other stations, too.
-std::optional<Failure> CDlgShootBm::findConsequences(
-    const RawRecords &records, Consequences &found, bool &takesAlike, bool &movesFit, QString &onStationsBehind) const
-{
-    const CTDSRaw &raw = m_bench.project.rawFile();
-    const auto positions = m_bench.project.recordedPositions();
-    AdjustedFiles adjusted;
-    if (auto failure = adjustFiles(raw, records, positions.get(), adjusted))
-        return failure;
-    found = ::findConsequences(raw, adjusted.corrected.change(), positions.get());
-    movesFit = adjusted.corrected.movesFit();
-    onStationsBehind = remarkOnStationsBehind(m_bench.units, adjusted.corrected.change());
-    takesAlike = wereWrongToo(m_bench, title(), found, adjusted.corrected.change());
-    if (!takesAlike)
-        return std::nullopt;
-    AdjustedFiles withAlike;
-    if (auto failure = adjustFiles(raw, records, positions.get(), withAlike, takesAlike))
-        return failure;
-    found = ::findConsequences(raw, withAlike.corrected.change(), positions.get());
-    return std::nullopt;
-}
-
 void CDlgShootBm::OnOK()
 {
     CQuillmarkDoc &project = m_bench.project;
     const auto station = m_bench.job.orientation.GetOccupiedPoint();
-    Benchmark benchmark = entered();
+    const Benchmark benchmark = entered();
     const double elevation = stationElevation(benchmark, m_bench.job);
     if (!station || !isDefined(elevation))
         return;
-    if (!m_isPoint)
-        benchmark.point = benchmarkPoint(benchmark, m_bench.job, m_bench.points);
-    RawRecords records = project.rawFile().records();
-    writeBenchmark(records, benchmark, m_bench.job);
-    Consequences found;
-    bool takesAlike = false, movesFit = false;
-    QString onStationsBehind;
-    if (const auto failure = findConsequences(records, found, takesAlike, movesFit, onStationsBehind))
-        return m_bench.questions.tell(title(), failure->text);
-    const QString question
-        = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation))
-        + (movesFit ? u' ' + CLoadStr(text::RawFitMoves) : QString()) + remarkOn(found);
     const CSurveyUtility &units = m_bench.units;
     const bool isConfirmed = units.FormatDistance(std::abs(elevation - station->z)) == units.FormatDistance(0);
-    const int answer = isConfirmed ? int(CPrompt::Ok)
-                                   : askForElevation(question, found.movedPoints > 1 && !takesAlike, onStationsBehind);
-    if (answer != CPrompt::Ok && answer != CPrompt::Extra)
+    if (!isConfirmed
+        && CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
+                .AskYesNo(CLoadStr(text::BenchmarkQuestion).arg(station->name, units.FormatDistance(elevation)), 0, {},
+                    CLoadStr(text::BenchmarkLift), CLoadStr(text::SetupKeep))
+            != 1)
         return;
-    RawRecords wanted = project.rawFile().records();
-    writeBenchmark(wanted, benchmark, m_bench.job, answer == CPrompt::Extra);
-    if (const auto failure = project.Adjust(wanted, takesAlike))
-        return m_bench.questions.tell(title(), failure->text);
+    RawRecords records = project.rawFile().records();
+    writeBenchmark(records, benchmark, m_bench.job);
+    if (!tellRecomputed(project, title(), project.Adjust(records)))
+        return;
     CXGDialog::OnOK();
 }

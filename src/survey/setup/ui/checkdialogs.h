@@ -55,8 +55,7 @@ private:
     void chooseWay(bool isPoint);
     void Refresh();
     Benchmark entered() const;
-    [[nodiscard]] std::optional<Failure> findConsequences(const RawRecords &records, Consequences &found,
-        bool &takesAlike, bool &movesFit, QString &onStationsBehind) const;
+
 
     Workbench &m_bench;
     Shot m_shot;

@@ -63,7 +63,7 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, const Offers &off
         form()->addNote(
             CLoadStr(text::SummaryErrorOfScale).arg(m_job.scale.cogoCalc_getScaleFactor(), 0, 'f', 6).arg(here));
         // A free station was computed with the present one.
-        if (m_setup.orientation.control().points.empty())
+        if (!isDefined(m_setup.zeroByOthers))
             useScale
                 = form()->addButtons({{CLoadStr(text::SummaryUseScale).arg(here), QStringLiteral("rulers")}}).first();
     }

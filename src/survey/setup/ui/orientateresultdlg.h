@@ -1,6 +1,6 @@
 #pragma once
 
-#include "corrections/setuprecord.h"
+#include "survey/setup/setuprecord.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CProfileT2;

@@ -158,11 +158,6 @@ void COrientateSetupDlg::OnOK()
     orientation.backsightAzimuth = normang(units.ApplyDirectionType(azimuth));
     m_setup.azimuthPoints = m_azimuth->points();
     orientation.ComputeBacksightAzimuth(units);
-    const int answer = m_manager.offerCorrection && m_manager.isOtherHeightOnly(m_setup)
-        ? m_manager.offerCorrection(orientation.instrumentHeight)
-        : Extra;
-    if (answer != Extra)
-        return answer == Ok ? EndDialog(Cancel) : void();
     m_manager.station().setTargetHeight(T2::Backsight, targetHeight);
     CXGDialog::OnOK();
 }

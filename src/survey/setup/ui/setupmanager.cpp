@@ -123,9 +123,7 @@ bool CSetupManager::CheckSetupComplete(bool informOnly)
     if (isGnssKind(m_station.instruments().kind()) || (IsInstrumentOriented() && !awaitsBacksight()))
         return true;
     CPrompt box(CLoadStr(text::SetupMissingCaption));
-    if (m_bench.job.setupAwaitsRecomputing())
-        box.ShowMessage(CLoadStr(text::T2AwaitsRecomputing));
-    else if (informOnly)
+    if (informOnly)
         box.ShowMessage(CLoadStr(text::SetupMissing));
     else if (box.AskYesNo(
                  CLoadStr(text::SetupMissingQuestion), 1, {}, CLoadStr(text::SetupMode), CLoadStr(text::SetupLater))
@@ -169,56 +167,6 @@ void CSetupManager::StartSetup(const QString &occupied, const QString &backsight
         DrawSetupGraphics(&m_working->orientation);
     else
         endWorkingSetup(false);
-}
-
-static bool isOnSamePoints(const COrientate &now, const COrientate &next)
-{
-    const auto nameOf = [](const std::optional<Pnt> &point) { return point.value_or(Pnt()).name; };
-    return nameOf(now.GetOccupiedPoint()) == nameOf(next.GetOccupiedPoint())
-        && nameOf(now.GetBacksightPoint()) == nameOf(next.GetBacksightPoint());
-}
-
-/// Each instrument height is another one, unless the tripod has stayed.
-static bool isOfSameHeight(const COrientate &now, const COrientate &next)
-{
-    constexpr double asTypedAgain = 0.0006;
-    return std::abs(now.instrumentHeight - next.instrumentHeight) < asTypedAgain;
-}
-
-/// One of them is another mark a few metres beside, which no distance tells from the right one.
-static bool isOnMarkBeside(const COrientate &now, const COrientate &next, const CSurveyUtility &units)
-{
-    const double few = units.ConvertDistance(5, unit::Metre, unit::Display);
-    const auto isBeside = [few](const std::optional<Pnt> &one, const std::optional<Pnt> &other) {
-        return one && other && dist(*one, *other) < few;
-    };
-    return isBeside(now.GetOccupiedPoint(), next.GetOccupiedPoint())
-        && isBeside(now.GetBacksightPoint(), next.GetBacksightPoint());
-}
-
-/// The instrument sees the same prism as in the set-up in force, and is said to stand elsewhere, or to see another one.
-/// It may have moved on by a leg of the same length. Then both fit, and it stands at another height.
-bool CSetupManager::contradictsLast(const SetupRecord &setup) const
-{
-    constexpr double minute = 1.0 / 60;
-    const COrientate &now = m_bench.job.orientation, &next = setup.orientation;
-    const auto isOther = [](double one, double other) { return std::abs(difazm(one, other)) > minute; };
-    const bool readsOtherwise = isOther(now.backsightShot.horizontal, onFaceOne(next.backsightShot).horizontal),
-               isOtherReading = m_station.isTyped() && readsOtherwise, // an instrument may have been turned since
-        isOtherAzimuth = setup.isByAzimuth && isOther(now.backsightAzimuth, next.backsightAzimuth);
-    return m_setup.isBySameSight(next)
-        && (isOnSamePoints(now, next) ? isOtherReading || isOtherAzimuth
-                                      : isSetUpWrongly(now, next, m_bench.job)
-                    || (!readsOtherwise && (isOfSameHeight(now, next) || isOnMarkBeside(now, next, m_bench.units))));
-}
-
-bool CSetupManager::isOtherHeightOnly(const SetupRecord &setup) const
-{
-    const COrientate &now = m_bench.job.orientation, &next = setup.orientation;
-    constexpr double sameAzimuth = 1e-5; // as typed again
-    return IsInstrumentOriented() && !awaitsBacksight() && isOnSamePoints(now, next)
-        && (!setup.isByAzimuth || std::abs(difazm(now.backsightAzimuth, next.backsightAzimuth)) < sameAzimuth)
-        && !isOfSameHeight(now, next);
 }
 
 void CSetupManager::awaitBacksight(const SetupRecord &setup)
@@ -298,8 +246,6 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
         m_bench.settings.write();
     if (result == COrientateResultDlg::MeasureAgain)
         return MeasureAgain;
-    if (m_working && offerSetupCorrection)
-        offerSetupCorrection(setup, contradictsLast(setup));
     return CommitSetup(setup, sources) ? Committed : Failed;
 }
 
@@ -307,7 +253,7 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
 void CSetupManager::offerScale(SetupRecord &setup)
 {
     const auto station = setup.orientation.GetOccupiedPoint();
-    if (!station || !setup.orientation.control().points.empty() || m_bench.coordSys.isScaleSettled())
+    if (!station || isDefined(setup.zeroByOthers) || m_bench.coordSys.isScaleSettled())
         return;
     ::offerScale(m_bench, *station, scaleEvidence(setup, m_bench.coordSys.scaleAt(*station), m_bench.job));
     ComputeOrientationResult(setup, m_bench.job);

@@ -28,21 +28,11 @@ public:
 
     bool IsInstrumentOriented() const { return m_setup.exists(); }
     /// Whether this is the set-up in force but for its instrument height.
-    bool isOtherHeightOnly(const SetupRecord &setup) const;
     /// Whether points can be measured: a receiver needs no set-up. If not, the surveyor is told, or offered to set up.
     bool CheckSetupComplete(bool informOnly = false);
 
     /// Puts right with which heights the last set-up was made. False when it stays as it is; none where nobody can.
     std::function<bool()> correctLastSetup;
-    /// Offers to correct the last set-up where somebody sets up once more with nothing but another instrument height.
-    /// Answers as a dialog does: Ok when all that was measured has it now, Extra for a new set-up.
-    std::function<int(double height)> offerCorrection;
-    /// Asks whether a former set-up should have been this one, and corrects it if so: the last one where this one
-    /// contradicts it.
-    std::function<void(const SetupRecord &setup, bool contradictsLast)> offerSetupCorrection;
-    /// Says in the history of calculations which points have moved since, before more is added to it.
-    std::function<void()> noteMovedPoints;
-
     /// Asks for station and backsight, then lets the measuring bar take the backsight shot; setupEnded() follows.
     void StartSetup(const QString &occupied = {}, const QString &backsight = {});
     /// Only the question, for a method that observes the backsight itself. An instrument is connected first.
@@ -92,7 +82,6 @@ signals:
     void setupEnded(bool isCommitted);
 
 private:
-    bool contradictsLast(const SetupRecord &setup) const;
     bool canSetCircle() const;
     bool setCircle(SetupRecord &setup);
     bool offerToStoreBacksight();

@@ -3,7 +3,6 @@
 
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
-#include "job/points/movewatch.h"
 #include "points/ui/editpoints.h"
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
@@ -130,8 +129,6 @@ void OfferLastSetup(CSetupManager &manager)
 CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
 {
     CSetupManager &manager = bench.subjects.make<CSetupManager>(bench, station);
-    bench.subjects.make<MoveWatch>(bench.points, bench.job, bench.questions,
-        [&lines = bench.coding.figures()](const std::vector<Pnt> &marks) { return lines.followAnew(marks); });
     bench.subjects.make<SetupModes>(manager);
     installScanTool(manager);
     bindKeys(manager);

@@ -108,7 +108,6 @@ struct StkManager::Memory : QObject {
                   },
               .files = designFilesOf(bench.project.settings()),
               .figures = &bench.coding.figures(),
-              .joined = bench.project.report().joinedStakes,
               .isBeingBuilt = [&bench] { return surfacesOf(bench) && surfacesOf(bench)->isWorking(); }}),
           scale(bench.project, [this] { watch.checkDesigns(); })
     {

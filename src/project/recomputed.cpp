@@ -1,0 +1,50 @@
+#include "project/recomputed.h"
+
+#include "coordsys/localtransformation.h"
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/points/pointstore.h"
+#include "job/replay/rawreplay.h"
+#include "text_project_records.h"
+
+#include <algorithm>
+
+Recomputed compareRecomputed(const CSvPnts &project, const ReplayResult &replayed, const ReplayResult *before)
+{
+    Recomputed found;
+    QSet<QString> moved;
+    for (const ReplayedPoint &point : replayed.points) {
+        const auto stored = project.pointRecord(point.record.name);
+        if (!stored || isAtPlace(*stored, point.record))
+            continue;
+        found.moved << point.record.name;
+        moved.insert(point.record.name);
+    }
+    const auto hasMoved = [&moved](const QString &name) { return moved.contains(name); };
+    for (const auto &[name, bases] : replayed.computedFrom.asKeyValueRange()) {
+        if (!hasMoved(name) && std::ranges::any_of(bases, hasMoved))
+            found.stayed << name;
+    }
+    const QHash<QString, PntXYZ> observed = before ? before->observed : replayed.observed;
+    for (const auto &[name, place] : replayed.observed.asKeyValueRange()) {
+        if (!isAtPlace(observed.value(name, place), place) && !found.stayed.contains(name))
+            found.stayed << name;
+    }
+    found.stayed.sort();
+    found.ofFit = std::ranges::any_of(replayed.state.localizationPoints,
+        [&](const structPntPairs &pair) { return pair.usage != PairNotUsed && hasMoved(pair.point.name); });
+    return found;
+}
+
+QString Recomputed::text() const
+{
+    QStringList parts;
+    if (!moved.isEmpty())
+        parts << (moved.size() == 1 ? CLoadStr(text::PointHasMoved).arg(moved.first())
+                                    : CLoadStr(text::PointsHaveMoved).arg(moved.size()).arg(shortList(moved)));
+    if (!stayed.isEmpty())
+        parts << CLoadStr(text::PointsHaveStayed).arg(shortList(stayed));
+    if (ofFit)
+        parts << CLoadStr(text::FitHasStayed);
+    return parts.join(QStringLiteral("\n\n"));
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QStringList>
+
+class CSvPnts;
+struct ReplayResult;
+
+/// What became of the points when they were computed anew.
+struct Recomputed {
+    QStringList moved = {};
+    /// Adjusted or computed by hand from what has moved: no record says where they should lie now.
+    QStringList stayed = {};
+    bool ofFit = false; ///< the local transformation was computed with points that have moved
+
+    /// For the surveyor, afterwards; empty where nothing has moved.
+    QString text() const;
+};
+
+/// By what a replay has found, before the project takes it over. `before` is where observations had those points that
+/// were put elsewhere since.
+Recomputed compareRecomputed(
+    const CSvPnts &project, const ReplayResult &replayed, const ReplayResult *before = nullptr);

@@ -1,0 +1,21 @@
+#include "project/ui/recomputednotice.h"
+
+#include "foundation/text.h"
+#include "project/projectsession.h"
+#include "text_project_records.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure)
+{
+    const Recomputed &points = project.recomputed();
+    if (failure)
+        CPrompt(title).ShowMessage(failure->text);
+    else if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
+        CPrompt(title).ShowMessage(CLoadStr(text::RecordsPassedOver).arg(damaged.size()).arg(damaged.front().line));
+    else if (!points.stayed.isEmpty() || points.ofFit)
+        CPrompt(title).ShowNotice(points.text());
+    else
+        PassingNotice::say(points.moved.isEmpty() ? CLoadStr(text::NoPointHasMoved) : points.text());
+    return !failure;
+}

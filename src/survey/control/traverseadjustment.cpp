@@ -1,0 +1,73 @@
+#include "survey/control/traverseadjustment.h"
+
+#include "job/notes/recordwords.h"
+#include "job/raw/rawfile.h"
+#include "job/raw/recordline.h"
+#include "text_job.h"
+
+// "--Adjusted,PNEND,OPLAST STATION,SNCLOSING STATION,BPCLOSING POINT,AZAZIMUTH,CK0,AK0" with the kinds of closing and
+// adjustment.
+static const QString noteBegin = QStringLiteral("--Adjusted,PN");
+
+int TraverseAdjustment::text() const
+{
+    constexpr int texts[] = {text::TravAnglesNote, text::TravCoordinatesNote, text::TravElevationsNote};
+    return texts[kind];
+}
+
+std::vector<Pnt> TraverseAdjustment::adjust(const Traverse &measured) const
+{
+    return kind == Angles     ? measured.adjustedByAngles()
+        : kind == Coordinates ? measured.adjustedByCompassRule()
+                              : measured.adjustedElevations();
+}
+
+void TraverseAdjustment::write(RawRecords &records, const std::vector<Pnt> &adjusted) const
+{
+    const auto nameOf = [](const std::optional<Pnt> &point) { return inRecord(point.value_or(Pnt()).name); };
+    const QString azimuth
+        = isDefined(closing.typedAzimuth) ? QString::number(closing.typedAzimuth, 'g', 17) : QString();
+    records.putLine(QString(noteBegin + inRecord(traverse.last()) + ",OP" + inRecord(traverse[traverse.size() - 2])
+        + ",SN" + nameOf(closing.station) + ",BP" + nameOf(closing.backsight) + ",AZ" + azimuth + ",CK"
+        + QString::number(closing.kind) + ",AK" + QString::number(kind))
+                        .toUtf8());
+    constexpr QLatin1StringView words[]
+        = {recordWords::anglesAdjusted, recordWords::coordinatesAdjusted, recordWords::elevationsAdjusted};
+    records.WriteLine(words[kind]);
+    for (const Pnt &point : adjusted)
+        records.WriteAddPoint(point);
+}
+
+RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &points)
+{
+    RecordEdits edits;
+    QStringList names;
+    for (const QString &point : points)
+        names << inRecord(point).trimmed();
+    for (qsizetype note = 0; note < lines.size(); ++note) {
+        if (!lines[note].startsWith(noteBegin))
+            continue;
+        std::map<qsizetype, QString> adjusted;
+        bool isOfThese = false;
+        for (qsizetype line = note + 1; line < lines.size(); ++line) {
+            const bool isPoint = isRecord(lines[line], "AP");
+            if (!isPoint && !(adjusted.empty() && isRemark(lines[line])))
+                break;
+            isOfThese |= isPoint && names.contains(fieldOf(lines[line], 1).trimmed());
+            if (isPoint)
+                adjusted.emplace(line, QString());
+        }
+        if (isOfThese)
+            edits.changed.merge(adjusted);
+    }
+    return edits;
+}
+
+QStringList closedOnIn(QByteArrayView record)
+{
+    constexpr int stationField = 3, backsightField = 4;
+    const QString line = record.startsWith("--Adjusted,") ? recordText(record) : QString();
+    QStringList names{fieldOf(line, stationField), fieldOf(line, backsightField)};
+    names.removeAll(QString());
+    return names;
+}

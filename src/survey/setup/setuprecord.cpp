@@ -1,0 +1,217 @@
+#include "survey/setup/setuprecord.h"
+
+#include "foundation/text.h"
+#include "job/jobstate.h"
+#include "job/reduction.h"
+#include "text_setup.h"
+
+namespace {
+
+constexpr double prismAsideMetres = 0.002;
+constexpr double pointingError = 20.0 / 3600;
+
+bool isSameName(const QString &a, const QString &b) { return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0; }
+
+void computeReciprocal(SetupRecord &setup, const JobState &job, double distance)
+{
+    const TscStat::Traverse &traverse = job.station.traverse;
+    const double meanBack = setup.heightDifference - setup.elevationDifference / 2;
+    const double vertical = traverse.travShot.targetHeight - traverse.previousInstrumentHeight - meanBack;
+    setup.reciprocal = shotReducedTo({distance, vertical}, onFaceOne(traverse.travShot), reductionRules(job));
+    setup.isTraverseStation = isDefined(vertical);
+}
+
+} // namespace
+
+SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QString &backsight)
+{
+    SetupRecord setup{.orientation = job.orientation};
+    COrientate &next = setup.orientation;
+    if (!occupied.isEmpty() || !next.GetOccupiedPoint()) {
+        next.SetOccupiedPoint(occupied);
+        next.instrumentHeight = next.backsightAzimuth = 0;
+    } else {
+        setup.isByAzimuth = true;
+    }
+    if (!backsight.isEmpty())
+        next.SetBacksightPoint(backsight);
+    const TscStat::Traverse &traverse = job.station.traverse;
+    COrientate ahead = next;
+    ahead.instrumentHeight = 0; // the tripod stands anew
+    ahead.SetOccupiedPoint(traverse.travForesight.name);
+    ahead.SetBacksightPoint(traverse.travStation.name);
+    if (ahead.GetOccupiedPoint() && ahead.GetBacksightPoint()
+        && isSameName(next.GetOccupiedPoint().value_or(Pnt()).name, traverse.travStation.name))
+        next = ahead;
+    setup.isByAzimuth = setup.isByAzimuth && !next.GetBacksightPoint();
+    next.azimuthSet = next.heightSet = true;
+    next.observationSet = false;
+    return setup;
+}
+
+void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
+{
+    setup = {.orientation = setup.orientation,
+        .isByAzimuth = setup.isByAzimuth,
+        .azimuthPoints = setup.azimuthPoints,
+        .circle = setup.circle,
+        .zeroByOthers = setup.zeroByOthers};
+    COrientate &orientation = setup.orientation;
+    orientation.ComputeBacksightAzimuth(job.units);
+    const auto occupied = orientation.GetOccupiedPoint(), backsight = orientation.GetBacksightPoint();
+    const ReductionRules rules = reductionRules(job);
+    setup.distanceInPlan = reduceSight(orientation.backsightShot, rules).horizontal;
+    if (!occupied || !backsight)
+        return;
+    const double distance = std::hypot(backsight->x - occupied->x, backsight->y - occupied->y) / rules.scale;
+    setup.distanceInPlan = distance;
+    Shot shot = onFaceOne(orientation.backsightShot);
+    if (isDefined(shot.slope)) {
+        setup.computedDistance = distance;
+        setup.distanceDifference = reduceSight(shot, rules).horizontal - distance;
+    } else if (const double sine = std::sin(degToRad(shot.zenith)); sine > 1e-6) {
+        shot.slope = distance / sine;
+    }
+    setup.heightDifference = orientation.instrumentHeight + reduceSight(shot, rules).vertical - shot.targetHeight;
+    setup.asideDifference
+        = degToRad(difazm(azm(*occupied, *backsight), normang(setup.zeroByOthers + shot.horizontal))) * distance;
+    setup.backsightElevation = occupied->z + setup.heightDifference;
+    setup.elevationDifference = setup.backsightElevation - backsight->z;
+    const TscStat::Traverse &traverse = job.station.traverse;
+    if (isSameName(occupied->name, traverse.travForesight.name)
+        && isSameName(backsight->name, traverse.travStation.name))
+        computeReciprocal(setup, job, distance);
+}
+
+double missOf(const COrientate &orientation, const JobState &job)
+{
+    SetupRecord setup{.orientation = orientation};
+    ComputeOrientationResult(setup, job);
+    const auto length = [](double difference) { return isDefined(difference) ? difference : 0; };
+    return std::hypot(length(setup.distanceDifference), length(setup.elevationDifference));
+}
+
+bool isSetUpWrongly(const COrientate &former, const COrientate &later, const JobState &job)
+{
+    constexpr double timesBetter = 3;
+    const double least = job.units.ConvertDistance(0.05, unit::Metre, unit::Display);
+    return missOf(former, job) > std::max(least, timesBetter * missOf(later, job));
+}
+
+LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
+{
+    const auto length = [&job](double value) { return isDefined(value) ? job.units.FormatDistance(value) : QString(); };
+    const auto angle = [&job](double value) { return isDefined(value) ? job.units.FormatAngle(value) : QString(); };
+    const auto labelled
+        = [](int label, const QString &value) { return value.isEmpty() ? value : CLoadStr(label) + u' ' + value; };
+    const Shot &shot = setup.orientation.backsightShot;
+    QStringList observed{labelled(text::SetupReportCircle, angle(shot.horizontal)),
+        labelled(text::SetupReportZenith, angle(shot.zenith)), labelled(text::SetupReportSlope, length(shot.slope)),
+        labelled(text::SetupReportHorizontal, length(reduceSight(shot, reductionRules(job)).horizontal)),
+        labelled(text::SetupReportTarget, length(shot.targetHeight))};
+    observed.removeAll(QString());
+    return {{CLoadStr(text::SetupReportObserved), observed.join(u' ')},
+        {CLoadStr(text::SetupReportDistance), length(setup.computedDistance)},
+        {CLoadStr(text::SetupReportDistanceError), length(setup.distanceDifference)},
+        {CLoadStr(text::SetupReportElevation), length(setup.backsightElevation)},
+        {CLoadStr(text::SetupReportElevationError), length(setup.elevationDifference)}};
+}
+
+bool isStandingStill(double change, const CSurveyUtility &units)
+{
+    return std::abs(change) < smallestHeightError(units);
+}
+
+bool isSameSight(const Shot &one, const Shot &other, const CSurveyUtility &units)
+{
+    const double centimetre = units.ConvertDistance(0.01, unit::Metre, unit::Display);
+    const auto rise = [](const Shot &shot) { return shot.slope * std::cos(degToRad(shot.zenith)) - shot.targetHeight; };
+    if ((one.slope > 0) != (other.slope > 0))
+        return false;
+    if (one.slope > 0)
+        return std::abs(hdist(one) - hdist(other)) < centimetre && isStandingStill(rise(one) - rise(other), units);
+    return std::abs(difazm(one.horizontal, other.horizontal)) < pointingError
+        && std::abs(one.zenith - other.zenith) < pointingError;
+}
+
+double wantedReading(const SetupRecord &setup)
+{
+    switch (setup.circle) {
+    case CircleChoice::Azimuth:
+        return normang(setup.orientation.backsightAzimuth);
+    case CircleChoice::Zero:
+        return 0;
+    default:
+        return onFaceOne(setup.orientation.backsightShot).horizontal;
+    }
+}
+
+double toleranceAcross(double distanceInPlan, double seconds, double distance, double known)
+{
+    const double wide = distanceInPlan * std::tan(degToRad(seconds / 3600));
+    return std::min(std::max(distance, wide / 3 + known), wide);
+}
+
+double smallestHeightError(const CSurveyUtility &units)
+{
+    return units.ConvertDistance(0.005, unit::Metre, unit::Display);
+}
+
+double elevationTolerance(double distanceInPlan, double seconds, double distance, const JobState &job)
+{
+    ReductionRules withCurvature = reductionRules(job);
+    withCurvature.curvature = true;
+    const double bulge = job.curvature ? 0 : reduceSight({0, 90, distanceInPlan, 0}, withCurvature).vertical;
+    return std::max(toleranceAcross(distanceInPlan, seconds, distance, bulge), smallestHeightError(job.units));
+}
+
+double directionLostAtPrism(double distanceInPlan, const CSurveyUtility &units)
+{
+    constexpr double farEnoughMetres = 0.1;
+    const double metres = units.ConvertDistance(distanceInPlan, unit::Display, unit::Metre);
+    return metres < farEnoughMetres ? cogo_radToDeg(std::atan2(prismAsideMetres, metres)) : undefined;
+}
+
+QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units)
+{
+    const double lost = directionLostAtPrism(distanceInPlan, units);
+    return isDefined(lost)
+        ? CLoadStr(text::SummaryTooSteep)
+              .arg(units.FormatDistance(distanceInPlan), units.FormatDistance(prismAsideMetres, false, unit::Metre),
+                  units.FormatAngle(lost))
+        : QString();
+}
+
+ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const JobState &job)
+{
+    const double scale = job.scale.cogoCalc_getScaleFactor();
+    const double error = setup.distanceDifference, there = error + setup.computedDistance * (1 - scale / scaleOfPlace);
+    const auto metres = [&job](double length) { return job.units.ConvertDistance(length, unit::Metre, unit::Display); };
+    const auto fitsBetter = [least = metres(0.002)](double fitting, double other, double gain) {
+        return std::abs(other) > least && std::abs(other) > gain * std::abs(fitting);
+    };
+    if (!isOtherScale(scaleOfPlace, scale) || !isDefined(there))
+        return ScaleEvidence::None;
+    if (fitsBetter(there, error, scaleProved))
+        return ScaleEvidence::FitsPlace;
+    const double change = std::abs(there - error), telling = metres(leastTellingScaleMetres);
+    if (std::min(std::abs(there), std::abs(error)) > 3 * std::max(change, telling))
+        return ScaleEvidence::Unclear; // the backsight is to be settled first
+    if (change < telling)
+        return ScaleEvidence::None;
+    return fitsBetter(error, there, scaleProved) ? ScaleEvidence::FitsProject
+        : fitsBetter(error, there, scaleLikely)  ? ScaleEvidence::Unclear
+                                                 : ScaleEvidence::None;
+}
+
+PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest)
+{
+    double length = shortest;
+    if (low.x < station.x && station.x < high.x && low.y < station.y && station.y < high.y) {
+        const double east = std::sin(degToRad(azimuth)), north = std::cos(degToRad(azimuth));
+        const double toSide = std::abs(((east > 0 ? high.x : low.x) - station.x) / east);
+        const double toEnd = std::abs(((north > 0 ? high.y : low.y) - station.y) / north);
+        length = std::max(shortest, std::min(toSide, toEnd));
+    }
+    return traversed(station, azimuth, length);
+}

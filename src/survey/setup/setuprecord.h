@@ -1,0 +1,86 @@
+#pragma once
+
+#include "job/orientate.h"
+#include "job/reduction.h"
+
+#include <QStringList>
+
+#include <utility>
+#include <vector>
+
+struct JobState;
+
+/// What the instrument's circle is to read on the backsight.
+enum class CircleChoice { Azimuth = 0, Zero = 1, KeepReading = 2 };
+
+/// A set-up in the making. Distances are on the ground.
+struct SetupRecord {
+    COrientate orientation;
+    bool isByAzimuth = false; // there is no backsight point
+    QStringList azimuthPoints = {}; // between which the azimuth was taken; none for a typed one
+    CircleChoice circle = CircleChoice::KeepReading;
+    bool hasStayed = false; // the instrument stands as in the set-up in force
+    double zeroByOthers = undefined; // of a free station: the azimuth of the circle's zero by its other sights
+
+    // How the backsight shot fits the points; the differences are measured minus known.
+    double computedDistance = undefined;
+    double distanceDifference = undefined;
+    double backsightElevation = undefined;
+    double elevationDifference = undefined;
+    double heightDifference = undefined; // measured, from the station's mark to the backsight's
+    double asideDifference = undefined; // at the backsight, against the direction by the other sights
+    double distanceInPlan = undefined; // known, or else measured
+
+    // The station is the end of the last traverse leg, and the backsight its start.
+    bool isTraverseStation = false;
+    bool storesTraversePoint = false; // with the mean of the height differences there and back
+    Shot reciprocal = {}; // the leg with that mean
+};
+
+/// What a new set-up begins with: the points given, else the next station of a traverse, else the present set-up.
+SetupRecord proposedSetup(const JobState &job, const QString &occupied = {}, const QString &backsight = {});
+
+/// Fills in how the backsight shot fits.
+void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
+
+/// By how much the sight to the backsight misses it.
+double missOf(const COrientate &orientation, const JobState &job);
+/// The sight of a former set-up does not fit its points, and a later one fits its own.
+bool isSetUpWrongly(const COrientate &former, const COrientate &later, const JobState &job);
+
+using LabelledValues = std::vector<std::pair<QString, QString>>;
+/// How the backsight shot fits, as the raw data file tells it: the label of each line, and what follows it. Without a
+/// value where nothing is known.
+LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
+
+/// The backsight tells by so much another height of the instrument than before: one that has not moved measures no
+/// better. Whoever sets it up anew in between moves it by more.
+bool isStandingStill(double change, const CSurveyUtility &units);
+
+/// As well as an instrument repeats its sight to one prism, whatever pole that is on. Both on face 1.
+bool isSameSight(const Shot &one, const Shot &other, const CSurveyUtility &units);
+
+/// What the circle will read on the backsight, on face 1.
+double wantedReading(const SetupRecord &setup);
+
+/// Heights of instrument and prism are not measured better.
+double smallestHeightError(const CSurveyUtility &units);
+/// What a mark may lie off, across the sight to it: the profile's distance, unless its angle spans much more or less
+/// there. A wrong height looks small from afar, so the angle alone would let it pass. `known`: it lies off by so much
+/// for a reason that nobody can mend.
+double toleranceAcross(double distanceInPlan, double seconds, double distance, double known = 0);
+/// What its elevation may be off by: at least the smallest height error, and on a long sight also what the earth's
+/// curvature does in a project that leaves it out.
+double elevationTolerance(double distanceInPlan, double seconds, double distance, const JobState &job);
+
+/// The direction that is lost when the prism stands 2 mm aside, in degrees. Undefined unless the backsight is nearly
+/// overhead or underfoot.
+double directionLostAtPrism(double distanceInPlan, const CSurveyUtility &units);
+/// Says so; empty where the direction is good.
+QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units);
+
+/// Whether the backsight's distance tells the project's scale factor from that of the place.
+ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const JobState &job);
+
+/// The end of the line that shows a backsight without a point: at the edge of the box, and at least `shortest` away.
+PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest);
