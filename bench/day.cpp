@@ -391,7 +391,7 @@ public:
             Pnt point = *bench.points.pointRecord(name);
             point.z += 0.1;
             mustWork(bench.points.AddOrReplacePoint(
-                {.record = point, .origin = PointOrigin::typed(), .replace = true, .isMoveSettled = true}));
+                {.record = point, .origin = PointOrigin::typed(), .replace = true}));
         };
         const QString inside = QString::number(m_count / 20);
         time("correct a point of it").then([&] { change(inside); });

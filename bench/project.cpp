@@ -1,5 +1,4 @@
 // A project's daily work at the sizes that surveyors reach, on the disk that TMPDIR names.
-#include "job/footing/consequences.h"
 #include "job/replay/rawreplay.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -130,17 +129,6 @@ void correctAllHeights(benchmark::State &state)
     state.counters["elevation"] = project.session.points().pointRecord("2")->z;
 }
 BENCHMARK(correctAllHeights)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(2);
-
-/// Before a station gets other coordinates.
-void findWhatRestsOnAStation(benchmark::State &state)
-{
-    Project project(static_cast<int>(state.range(0)));
-    Consequences found;
-    for (auto _ : state)
-        mustWork(findConsequences(project.session.rawFile(), {pointOf(1).record.name}, found));
-    state.counters["resting"] = static_cast<double>(found.behind.size());
-}
-BENCHMARK(findWhatRestsOnAStation)->Arg(500000)->Unit(benchmark::kMillisecond)->Iterations(3);
 
 void storePoint(benchmark::State &state)
 {

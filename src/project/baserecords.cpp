@@ -2,6 +2,8 @@
 
 #include "coordsys/earthcentred.h"
 #include "coordsys/localtransformation.h"
+#include "job/points/ellipsoidalheight.h"
+#include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
@@ -211,6 +213,32 @@ std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words)
     if (auto failure = m_project.changeBasis(change)) // whoever works with the base is to hear of it, too
         return failure;
     return m_project.Replay(ReplayMode::ReprocessPositions, m_project.presentPositions().get());
+}
+
+std::optional<Failure> BaseRecords::followPoints(const QStringList &names)
+{
+    const auto present = m_project.presentPositions(), positions = m_project.recordedPositions();
+    CSvPnts &points = m_project.points();
+    if (!present || points.ellipsoidal().bases().isEmpty())
+        return std::nullopt;
+    ReplayResult replayed;
+    if (auto failure = m_project.rawFile().Replay(ReplayMode::ReprocessPositions, replayed, present.get()))
+        return failure;
+    positions->follow(m_project.job());
+    std::vector<BaseWord> words;
+    for (const int number : replayed.bases.setups()) {
+        const Base base = baseOf(replayed.bases, number);
+        const auto point = base.isOnGrid && names.contains(base.point) ? points.pointRecord(base.point) : std::nullopt;
+        const bool isOfFit = std::ranges::any_of(replayed.basesOfPairs,
+            [&](const BaseTie &tie) { return replayed.bases.isSameMark(tie.said, number); });
+        if (!point || isOfFit)
+            continue;
+        BaseWord word = withHeight(base, base.measuredHeight, base.antennaHeight);
+        word.mark = positions->toWgs84(*point);
+        if (word.mark.result != PositionFailed && metresBetween(word.mark, base.mark) > sameMetres)
+            words.push_back(word);
+    }
+    return words.empty() ? std::nullopt : correct(words);
 }
 
 std::optional<Failure> BaseRecords::followGeoid(const QString &before)

@@ -57,6 +57,9 @@ public:
         qint64 line, const QString &text, std::optional<BaseWord> &word) const;
 
     [[nodiscard]] std::optional<Failure> record(const BaseWord &word);
+    /// These points lie elsewhere from the start. Bases that were given their coordinates go along, unless the site was
+    /// fitted to its control from there.
+    [[nodiscard]] std::optional<Failure> followPoints(const QStringList &names);
     /// The project has another geoid than this now. A base that was given the project's coordinates keeps them, with
     /// all that was measured from it: its height above the ellipsoid is another one.
     [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);

@@ -548,11 +548,18 @@ std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 std::optional<Failure> CQuillmarkDoc::correctPlaces(const std::vector<Pnt> &points)
 {
     RawRecords records = rawFile().records();
+    QStringList names;
     for (const Pnt &point : points) {
         records.WriteAddPoint(point);
         records.WriteNote({ReplayNote::Typed, point.name});
+        names << point.name;
     }
-    return Adjust(records);
+    if (auto failure = Adjust(records))
+        return failure;
+    const Recomputed byShots = m_recomputed;
+    auto failure = BaseRecords(*this).followPoints(names);
+    m_recomputed.add(byShots);
+    return failure;
 }
 
 std::optional<Failure> CQuillmarkDoc::edit(const RecordEdits &edits)

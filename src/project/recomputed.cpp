@@ -36,6 +36,15 @@ Recomputed compareRecomputed(const CSvPnts &project, const ReplayResult &replaye
     return found;
 }
 
+void Recomputed::add(const Recomputed &other)
+{
+    moved << other.moved;
+    moved.removeDuplicates();
+    stayed << other.stayed;
+    stayed.removeDuplicates();
+    ofFit |= other.ofFit;
+}
+
 QString Recomputed::text() const
 {
     QStringList parts;

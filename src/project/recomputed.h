@@ -12,6 +12,8 @@ struct Recomputed {
     QStringList stayed = {};
     bool ofFit = false; ///< the local transformation was computed with points that have moved
 
+    /// What came of another step of the same correction.
+    void add(const Recomputed &other);
     /// For the surveyor, afterwards; empty where nothing has moved.
     QString text() const;
 };

@@ -280,69 +280,6 @@ struct KnownBase : Crew {
 
 } // namespace
 
-TEST(Base, ItsQuestionsMeanWhatTheirButtonsSay)
-{
-    KnownBase base;
-    BaseDialogs dialogs(base.bench, base.bench.subjects.get<GnssTools>().desk());
-    const BasePlace place{.point = base.bench.points.pointRecord("1")};
-    const BaseRecords::Base earlier{.pointNow = "1"};
-    const BaseEffect along{.movedPoints = 12, .largestMove = 0.15, .left = {"T1", "T2"}};
-    const struct {
-        const char *picture, *words, *yes, *no;
-        std::function<bool()> ask;
-    } questions[] = {
-        {"base-there", "on point 1 before it was connected", "Still there", "Set up again",
-            [&] { return dialogs.standsThere(place, 2); }},
-        {"base-same-mark", "stood on point 1, 9.843' away", "Same mark", "Another mark",
-            [&] { return dialogs.isSameMark(earlier, {}, 3, along); }},
-        {"base-same-point", "Point 1 lay 9.843' away", "Same mark", "Another mark",
-            [&] { return dialogs.isSameMark(earlier, place, 3, along); }},
-        {"base-height", "6.562' above the mark", "It was wrong", "Set up anew",
-            [&] { return dialogs.wasHeightWrong(2, along); }},
-        {"base-moved", "was moved by 0.492'", "New position", "Keep",
-            [&] { return dialogs.takesNewPlace(place, 0.15, true, along); }},
-        {"base-elsewhere", "coordinate system", "New position", "Keep",
-            [&] { return dialogs.takesNewPlace(place, 0.15, false, along); }},
-        {"base-without-point", "was deleted or has lost", "Keep", "Set up again",
-            [&] { return dialogs.keepsWithoutPoint(*place.point); }},
-    };
-    for (const auto &[picture, words, yes, no, ask] : questions) {
-        for (const bool answer : {true, false}) {
-            std::optional<bool> answered;
-            base.hand.at({}).then([&, &ask = ask] { answered = ask(); });
-            base.hand.at("GNSS base").see(words).picture(picture).tap(answer ? yes : no);
-            base.hand.at({}).until("the answer", [&] { return answered.has_value(); });
-            ASSERT_TRUE(base.program.run()) << picture;
-            EXPECT_EQ(answered, answer) << picture;
-        }
-    }
-}
-
-TEST(Base, OnAnotherMarkIsTheLikelyAnswerWherePointsWouldMoveFar)
-{
-    KnownBase base;
-    BaseDialogs dialogs(base.bench, base.bench.subjects.get<GnssTools>().desk());
-    const struct {
-        BaseRecords::Base earlier;
-        BaseEffect along;
-        bool isSame;
-    } rows[] = {
-        {{}, {}, true},
-        {{}, {.movedPoints = 9, .largestMove = 0.8}, true},
-        {{}, {.movedPoints = 9, .largestMove = 3}, false},
-        {{}, {.needsNewFit = true}, false},
-        {{.isAverage = true}, {.movedPoints = 9, .largestMove = 3}, true},
-    };
-    for (const auto &[earlier, along, isSame] : rows) {
-        std::optional<bool> answered;
-        base.hand.at({}).then([&] { answered = dialogs.isSameMark(earlier, {}, 3, along); });
-        base.hand.at("GNSS base").see("3").press(Qt::Key_Return);
-        base.hand.at({}).until("the answer", [&] { return answered.has_value(); });
-        ASSERT_TRUE(base.program.run());
-        EXPECT_EQ(answered, isSame) << along.largestMove;
-    }
-}
-
 TEST(Base, SendsWhatIsCorrectedInTheRawData)
 {
     KnownBase base;
@@ -375,9 +312,9 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     base.start();
     ASSERT_TRUE(base.program.run());
     const auto baseOnPoint = [&base] {
-        std::vector<BaseRecords::Base> bases;
-        EXPECT_FALSE(BaseRecords(base.bench.project).basesOn({"1"}, bases));
-        return bases.empty() ? BaseRecords::Base() : bases.back();
+        std::optional<BaseRecords::Base> found;
+        EXPECT_FALSE(BaseRecords(base.bench.project).findOn("1", found));
+        return found.value_or(BaseRecords::Base());
     };
     const BaseRecords::Base before = baseOnPoint();
     const auto shown = [&base](double metres) {

@@ -407,8 +407,7 @@ TEST_P(Cogo, TheLastCornerOfAHouseNeedsNoPrism)
     ASSERT_FALSE(readRawLines(bench.points.raw(), records));
     const qsizetype wall = records.indexOf(QRegularExpression("^SP,PNC,.*"));
     const QString right = QString(records.value(wall)).replace("E 500300", "E 500000");
-    ASSERT_FALSE(applyRawEdit(bench.points.raw(), {RawEdit::Replace, wall, right}, records, true));
-    ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    ASSERT_FALSE(bench.project.correct({.changed = {{wall, right}}}));
     expectPoints({{"1", {500060, 5400580, 20}}});
 }
 

@@ -45,18 +45,19 @@ struct ControlInTheProgram : SetupInTheProgram {
         EXPECT_NEAR(point.y, corner.y + length(metres.y) * scale, 2 * length(sightNoise)) << qPrintable(name);
         EXPECT_NEAR(point.z, corner.z + length(metres.z), 2 * length(sightNoise)) << qPrintable(name);
     }
-    /// From the records alone, whatever units they are in: another prism height at its last sight moves it.
+    /// Another prism height at its last sight moves it.
     void expectStationFollows()
     {
-        const CTDSRaw &raw = bench.project.rawFile();
+        CQuillmarkDoc &project = bench.project;
         QStringList lines;
-        ASSERT_FALSE(readRawLines(raw, lines));
+        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
         const qsizetype sight = lines.lastIndexOf(QRegularExpression("^RS,.*,SD.*"));
         ASSERT_GE(sight, 0);
-        const Corrected corrected = correct(raw, lines, {.inserted = {{sight, "LS,HI1.500,HR9.000"}}}, nullptr);
-        EXPECT_EQ(corrected.heldStations(), QStringList());
-        EXPECT_EQ(corrected.change().adjusted.size(), 1u);
-        EXPECT_NE(corrected.change().after, lines);
+        const QString station = bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
+        ASSERT_FALSE(project.correct({.inserted = {{aboveNotes(lines, sight), "LS,HI1.500,HR9.000"}}}));
+        EXPECT_TRUE(project.recomputed().moved.contains(station)) << qPrintable(station);
+        ASSERT_FALSE(project.rawFile().BackupFile(lines));
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
     }
     /// From points 2 and 3.
     void occupyFreeStation(const QString &station)

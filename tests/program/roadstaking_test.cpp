@@ -1059,8 +1059,7 @@ TEST_P(MeasuredRoadStakes, AStationThatIsCorrectedTakesItsStakesAlongInTheCutShe
     QStringList record = lines.value(line).split(",E ");
     const double east = record.value(1).section(u',', 0, 0).toDouble() + 0.5;
     record[1] = QString::number(east, 'f', 4) + ',' + record[1].section(u',', 1);
-    ASSERT_FALSE(applyRawEdit(bench.points.raw(), {RawEdit::Replace, line, record.join(",E ")}, lines, true));
-    ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    ASSERT_FALSE(bench.project.correct({.changed = {{line, record.join(",E ")}}}));
     const Pnt peg = bench.points.pointRecord("PEG").value_or(Pnt());
     EXPECT_NEAR(peg.x, catchPoint.x + 0.5, 0.001);
 

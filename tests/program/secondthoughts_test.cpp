@@ -253,7 +253,7 @@ TEST_P(SecondThoughts, WhatKeepsTheOldGroundSaysSo)
     Pnt moved = *bench.points.pointRecord("4");
     moved.z += 1;
     ASSERT_FALSE(bench.points.AddOrReplacePoint(
-        {.record = moved, .origin = PointOrigin::asBefore(), .replace = true, .isMoveSettled = true}));
+        {.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
     QCoreApplication::processEvents();
     EXPECT_TRUE(readCogoHistory(bench.project.place()).endsWith("they were before.\n")) << "whoever moves a point";
 

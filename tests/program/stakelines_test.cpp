@@ -682,9 +682,8 @@ TEST_F(StakeoutByFake, TheCutSheetTakesTheElevationBelowAStakeThatWasCorrected)
     ASSERT_TRUE(run());
     QStringList lines;
     ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
-    const RawEdit edit{RawEdit::Replace, lines.lastIndexOf(QRegularExpression("^GK,.*")),
-        "GK,PN,N 1999.0000,E 1060.0000,EL101.0000,--"};
-    ASSERT_FALSE(applyRawEdit(bench.points.raw(), edit, lines, true));
+    const qsizetype stake = lines.lastIndexOf(QRegularExpression("^GK,.*"));
+    ASSERT_FALSE(bench.project.correct({.changed = {{stake, "GK,PN,N 1999.0000,E 1060.0000,EL101.0000,--"}}}));
     hand.menu("Stake out", "Cut sheet").at("Cut sheet").row("Points").tap("Save").at("Save cut sheet");
     hand.enter("File name", "1.csv").press(Qt::Key_Tab).tap("Save").at("File 1.csv").row("0.090").row("101.090");
     hand.picture("cutsheet-surface").tap("Done").at("Cut sheet").tap("Done").at("Menu").tap("Map");

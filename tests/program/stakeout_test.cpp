@@ -139,8 +139,8 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
         QStringList lines;
         ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
         const qsizetype heights = lines.lastIndexOf(QRegularExpression("^LS,.*"));
-        const RawEdit edit{RawEdit::Replace, heights, lines.value(heights).section(u',', 0, 1) + ",HR1.5"};
-        ASSERT_FALSE(applyRawEdit(bench.points.raw(), edit, lines, true));
+        const QString right = lines.value(heights).section(u',', 0, 1) + ",HR1.5";
+        ASSERT_FALSE(bench.project.correct({.changed = {{heights, right}}}));
         EXPECT_EQ(report(StakeReportType::Deltas), plan + "-0.500" + design + "100.0000\n");
     }
 }

@@ -159,7 +159,7 @@ Points inRecords(const CTDSRaw &raw)
             EXPECT_FALSE(isDamaged) << line;
             replay.read(record);
         }));
-    } while (replay.needsSecondPass());
+    } while (replay.needsAnotherPass());
     const ReplayResult result = replay.finish();
     EXPECT_TRUE(result.damaged.empty());
     Points points;

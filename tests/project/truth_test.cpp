@@ -296,7 +296,6 @@ void expectTruth(TruthDay &day, const char *when)
     const COrientate &orientation = day.project.job().orientation;
     EXPECT_EQ(orientation.GetOccupiedPoint().value_or(Pnt()).name, day.setup ? day.setup->station : QString());
     EXPECT_EQ(orientation.GetBacksightPoint().value_or(Pnt()).name, day.setup ? day.setup->backsight : QString());
-    EXPECT_EQ(day.setup && orientation.holds(), day.holdsSetup());
 }
 
 void reopen(TruthDay &day)

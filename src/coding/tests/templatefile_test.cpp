@@ -3,7 +3,6 @@
 
 #include "coding/tests/codingfixture.h"
 #include "coding/topostate.h"
-#include "job/footing/consequences.h"
 #include "job/points/nextpointid.h"
 
 namespace {
@@ -37,31 +36,9 @@ TEST_F(Template, IsTurnedClockwiseAndStoredUnderTheNextFreeNames)
     EXPECT_EQ(points.FindPoint("1")->getDTMAttribute(), EnumDTMAttributeType::donotinclude);
     EXPECT_EQ(drawn(), QStringList{"KERB:1 2~1~3"});
     EXPECT_EQ(topo.pointId(), "4");
-    Consequences consequences;
-    ASSERT_FALSE(findConsequences(points.raw(), {"wall"}, consequences));
-    EXPECT_EQ(consequences.behind, QStringList({"1", "3"})) << "once that is corrected";
 
     contents.Place({1000, 2000, undefined}, 0);
     EXPECT_TRUE(contents.FindPlacedPoint("2")->Is2d());
-}
-
-TEST_F(Template, ACopyIsNamedWhenTheFigureIsCorrectedThatItWasTakenFrom)
-{
-    for (const Pnt &point : {put("U1", 1000, 2000, 100), put("U2", 1003, 2000, 100), put("U3", 1003, 2005.50005)})
-        contents.AddPoint(point);
-    QList<int> unread;
-    ASSERT_FALSE(contents.Write(path));
-    ASSERT_FALSE(contents.Read(path, unread));
-    const Pnt target = put("Q", 1050, 2000, 100);
-    topo.SetPointId("1");
-    contents.Place(target, 0);
-    ASSERT_FALSE(contents.StoreToJob(target, {}, points, figures, topo));
-    const std::pair<const char *, QStringList> rows[] = {{"U1", {"1", "2"}}, {"U2", {"1"}}, {"U3", {"2"}}};
-    for (const auto &[corrected, named] : rows) {
-        Consequences consequences;
-        ASSERT_FALSE(findConsequences(points.raw(), {corrected}, consequences));
-        EXPECT_EQ(consequences.behind, named) << corrected;
-    }
 }
 
 TEST_F(Template, ArcsKeepTheirWayRoundInTheFile)

@@ -2,7 +2,6 @@
 #include "job/points/pointstore.h"
 
 #include "exchange/points/exportxyz.h"
-#include "job/footing/consequences.h"
 #include "job/notes/basenote.h"
 #include "job/notes/computednote.h"
 #include "job/notes/nextnamenote.h"
@@ -427,29 +426,6 @@ TEST_F(CoordinateExchange, WhatWasDoneHereAndWhatIsNewInTheListHoldBoth)
     }
 }
 
-// Whoever corrects the mark is told of all that lies by it.
-TEST_F(CoordinateExchange, WhatGoesAlongWithAPlanRestsOnItsMark)
-{
-    open("K,5000,3000,9\nP1,10,20,9\nP2,10,60,9\nP3,30,60,9\n");
-    run();
-    const SiteMove move{.from = {20, 10}, .to = {3000, 5000}};
-    RawRecords records = points.raw().records();
-    std::vector<Pnt> moved;
-    for (const char *corner : {"P1", "P2", "P3"}) {
-        Pnt &point = moved.emplace_back(*points.pointRecord(corner));
-        static_cast<PntXYZ &>(point) = move.placeAfter(point);
-        writeComputedNote(records, {.point = point.name, .bases = {"K"}, .places = {{"K", {3000, 5000, 9}}}});
-        records.WriteNote({ReplayNote::Remember, point.name, move.text()});
-        records.WriteAddPoint(point);
-    }
-    ASSERT_FALSE(points.MovePoints(moved, records, false));
-    takeWhatIsNew("P1,10,20,9\nP2,11,60,9\nP3,30,60,9\nP4,30,20,9\n");
-    Consequences found;
-    ASSERT_FALSE(findConsequences(points.raw(), {"K"}, found));
-    found.behind.sort();
-    EXPECT_EQ(found.behind.join(' ').toStdString(), "P1 P2 P3 P4");
-}
-
 TEST_F(CoordinateExchange, AListThatNumbersItsPointsAnewIsReadAsTheyLie)
 {
     project.add("1", 1080, 1000, 9);
@@ -522,23 +498,6 @@ TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
         EXPECT_EQ(run({.layout = {.lengthFactor = row.lengthFactor}, .replaces = true}), 1);
         EXPECT_NEAR(points.pointRecord(name)->y, row.northing, 1e-9);
         EXPECT_NEAR(points.pointRecord(name)->z, row.elevation, 1e-9);
-    }
-}
-
-TEST_F(CoordinateExchange, AListThatKnowsNothingOfACorrectionDoesNotTakeItBack)
-{
-    const PntXYZ former(6, 5, 7), corrected(6.03, 5.02, 7.1);
-    const struct {
-        const char *list;
-        PntXYZ expected;
-    } rows[] = {{"5,6,7", corrected}, {"5,6,", corrected}, {"5,6,7.5", {6.03, 5.02, 7.5}}, {"5.01,6,7", {6, 5.01, 7}}};
-    for (const auto &[list, expected] : rows) {
-        SCOPED_TRACE(list);
-        const QString name = "A" + QString::number(points.GetCount());
-        project.add(name, corrected.x, corrected.y, corrected.z);
-        open(name.toLatin1() + ',' + list);
-        EXPECT_EQ(run({.replaces = true, .corrected = {{name, former}}}), 1);
-        EXPECT_TRUE(points.pointRecord(name)->IsNear(expected, 1e-9));
     }
 }
 

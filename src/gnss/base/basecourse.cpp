@@ -15,6 +15,7 @@ BaseCourse::BaseCourse(const Desk &desk) : m_desk(desk), m_records(desk.project)
     connect(&desk.gnss, &G2::connected, this, &BaseCourse::takeConnection);
     connect(&desk.gnss, &G2::driverChanged, this, &BaseCourse::takeState);
     connect(&desk.gnss, &G2::requestFinished, this, &BaseCourse::takeAnswer);
+    connect(&desk.project.points(), &CSvPnts::orientationLost, this, &BaseCourse::takeRecords);
 }
 
 // ---- What the receiver does
@@ -216,6 +217,27 @@ void BaseCourse::follow()
         keep(corrected);
     update();
     m_desk.questions.tellCorrected(failure);
+}
+
+/// What the surveyor has corrected there since. The receiver sends the old place until the base is started again.
+void BaseCourse::takeRecords()
+{
+    if (!place() || m_place->project != m_desk.host.ProjectFolder())
+        return;
+    const BaseSites &bases = m_desk.project.points().ellipsoidal().bases();
+    const auto last = bases.lastOf(m_place->said);
+    if (!last)
+        return;
+    const BaseSites::Said now = bases.now(*last);
+    BasePlace place = *m_place;
+    std::tie(place.mark, place.point, place.said) = std::tuple(now.mark, now.pointNow, bases.reference(*last));
+    if (std::abs(place.antennaHeight - now.antennaHeight) > sameHeightMetres) {
+        place.antennaHeight = now.antennaHeight;
+        m_desk.gnss.Config.Profile.Antenna.AntHeight = now.measuredHeight;
+        m_desk.gnss.ProfileChanged();
+    }
+    keep(place);
+    update();
 }
 
 GeodeticPosition BaseCourse::whereNow(const GnssPointRecord &measured, const GeodeticPosition &there) const

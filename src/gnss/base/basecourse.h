@@ -78,6 +78,7 @@ signals:
 
 private:
     bool isOurs() const;
+    void takeRecords();
     void takeConnection(bool isConnected);
     void takeState(const G2DriverState &state);
     void takeAnswer(int request, G2Verdict verdict);

@@ -8,8 +8,7 @@ namespace {
 /// The surveyor answers as the test says, and remembers what he was asked.
 struct StoreAnswers : StoreQuestions {
     TakenName taken = OtherName;
-    bool yes = true, closes = false;
-    WayOfLine way = RunsPast;
+    bool yes = true;
     QStringList log;
 
     bool answer(const QString &question, bool isYes)
@@ -28,19 +27,7 @@ struct StoreAnswers : StoreQuestions {
         return taken;
     }
     bool isCodeMeant(const QString &code) override { return code != "TREEE" || answer("code?", yes); }
-    PlaceChange changesPlace(const QString &question, const Pnt &, bool) override
-    {
-        return answer(question, yes) ? MovesAlone : StaysThere;
-    }
-    bool goesOn(const OpenLine &line) override { return answer(line.question, yes); }
-    bool closesLine(const QString &question) override { return answer(question, closes); }
-    bool isOnlyAgain(const QString &question) override { return answer(question, yes); }
-    WayOfLine wayOfLine(const QString &question, bool) override
-    {
-        log << question;
-        return way;
-    }
-    bool leavesLines(const QString &question, bool) override { return answer(question, yes); }
+    void tellCorrected(const std::optional<Failure> &failure) override { log << (failure ? failure->text : "corrected"); }
 };
 
 struct StoreCourses : testing::Test, ProjectWithSystem {
@@ -216,56 +203,6 @@ TEST_F(StoreCourses, WhatIsWrongLeadsToItsField)
     EXPECT_EQ(desk.points.GetCount(), 1);
 }
 
-TEST_F(StoreCourses, APointJoinsTheLineThatThePageShows)
-{
-    topo.ToggleSelectionMode(DrawLine);
-    const auto shows = [](int command, const char *words = "") {
-        return [=](StoreCourse &course) {
-            EXPECT_EQ(course.lineCommand(), command);
-            EXPECT_EQ(course.wayOfLine().left(qsizetype(strlen(words))), words);
-        };
-    };
-    const auto toggle = [](int command, const char *words = "") {
-        return [=](StoreCourse &course) {
-            course.toggleLine(command);
-            EXPECT_EQ(course.wayOfLine().left(qsizetype(strlen(words))), words);
-        };
-    };
-    EXPECT_TRUE(measure("KERB", shows(DrawLine))) << "it was switched on before the code was known";
-    EXPECT_TRUE(measure({}, shows(DrawLine)));
-    EXPECT_TRUE(measure("CREEK", [&](StoreCourse &course) {
-        shows(DrawLine, "Joins the line KERB:1")(course);
-        course.toggleLine(DrawLine);
-        shows(NoLineCommand)(course);
-    }));
-    EXPECT_EQ(topo.code(), "KERB") << "the line goes on with the next point";
-    EXPECT_EQ(asked(), "");
-    EXPECT_TRUE(measure("TREE"));
-    EXPECT_TRUE(asked().starts_with("The line KERB:1 is being measured, and this point has the code TREE."));
-    EXPECT_TRUE(measure("TREE", shows(NoLineCommand))) << "as for the tree before";
-    EXPECT_EQ(lines(), "KERB:1 1-2");
-
-    topo.ToggleSelectionMode(DrawArcThrough);
-    EXPECT_TRUE(measure({}, shows(DrawArcThrough, "Lies on the arc from 2")));
-    EXPECT_TRUE(measure({}, shows(DrawLine, "Ends the arc through 6")));
-    EXPECT_TRUE(measure("CREEK", toggle(DrawSpline, "Begins a new line CREEK")));
-    EXPECT_TRUE(measure("KERB", shows(DrawLine, "Goes on with the line KERB:1")));
-    EXPECT_EQ(asked(), "");
-    answers.way = StoreQuestions::IsNewLine;
-    EXPECT_TRUE(measure("WALL"));
-    EXPECT_EQ(lines(), "KERB:1 1-2-6-7-9|CREEK:1 8|WALL:1 10");
-    asked();
-
-    for (const bool goesOn : {false, true}) {
-        topo.SelectFigure(nullptr); // the wall is closed
-        answers.yes = goesOn;
-        EXPECT_TRUE(measure("KERB"));
-        EXPECT_EQ(asked(), "The line KERB:1 was left open. Does it go on here?");
-        EXPECT_EQ(topo.selectionMode(), goesOn ? int(DrawLine) : int(NoLineCommand));
-    }
-    EXPECT_EQ(lines(), "KERB:1 1-2-6-7-9-12|CREEK:1 8|WALL:1 10");
-}
-
 TEST_F(StoreCourses, SwitchedOffAndOnAgainTheLineBeginsAnewAndThePageSaysSo)
 {
     const auto toggle = [this](int times, const char *words) {
@@ -399,77 +336,6 @@ TEST_F(StoreCourses, ANewPointBesideACornerMeasuredAgainLiesThere)
     EXPECT_EQ(lines(), "KERB:1 1-2-21-3-31-4-1|KERB:2 51");
 }
 
-TEST_F(StoreCourses, APointMeasuredAgainKeepsItsCode)
-{
-    answers.taken = StoreQuestions::Replace;
-    const auto beginLine = [this](const char *code) {
-        topo.SelectFigure(nullptr);
-        topo.chooseCode(code);
-        topo.SetSelectionMode(DrawLine);
-    };
-    beginLine("KERB");
-    ASSERT_TRUE(measure() && measure() && measure());
-    const auto measureAs = [this](const char *name, const char *code = nullptr) {
-        asked();
-        EXPECT_TRUE(measure({}, [=](StoreCourse &course) {
-            course.enterName(name);
-            if (!code)
-                return;
-            course.noteCodeChosen();
-            course.enterCode(code);
-        }));
-        return desk.points.FindPoint(name)->getCode().toStdString();
-    };
-    topo.SetSelectionMode(NoLineCommand);
-    ASSERT_TRUE(measure("TREE"));
-    EXPECT_EQ(measureAs("2"), "KERB") << "a tree was measured last";
-    EXPECT_EQ(topo.code(), "TREE") << "and so is the next point";
-    EXPECT_EQ(measureAs("2", "TREE"), "TREE");
-    EXPECT_EQ(lines(), "KERB:1 1-3") << "he said so";
-    // While another line is being measured.
-    beginLine("WALL");
-    ASSERT_TRUE(measure() && measure());
-    EXPECT_EQ(measureAs("3"), "KERB");
-    ASSERT_TRUE(measure());
-    EXPECT_EQ(lines(), "KERB:1 1-3|WALL:1 5-6-7");
-    // The right code for a whole line.
-    beginLine("CREEK");
-    EXPECT_EQ(measureAs("1") + measureAs("3"), "CREEKCREEK");
-    EXPECT_EQ(lines(), "CREEK:1 1-3|WALL:1 5-6-7");
-}
-
-TEST_F(StoreCourses, ALineClosesWhereItBegan)
-{
-    answers.taken = StoreQuestions::Replace;
-    const auto measureAs
-        = [this](const char *name) { return measure("WALL", [name](StoreCourse &course) { course.enterName(name); }); };
-    topo.ToggleSelectionMode(DrawLine);
-    ASSERT_TRUE(measureAs("1") && measureAs("2") && measureAs("1") && measureAs("3"));
-    asked();
-    for (const bool closes : {false, true}) {
-        ASSERT_TRUE(measureAs("3"));
-        answers.closes = closes;
-        asked();
-        ASSERT_TRUE(measureAs("1"));
-        EXPECT_THAT(asked(), testing::HasSubstr("The line WALL:1 began at 1."));
-        EXPECT_EQ(lines(), closes ? "WALL:1 1-2-3-1" : "WALL:1 1-2-3");
-    }
-    EXPECT_EQ(topo.selectionMode(), NoLineCommand) << "it was closed";
-    ASSERT_TRUE(measureAs("4"));
-    EXPECT_EQ(lines(), "WALL:1 1-2-3-1");
-    // The last side is of the kind that the line buttons show.
-    for (const int command : {DrawSpline, DrawLine}) {
-        const std::string first = std::to_string(command), second = first + "b", third = first + "c";
-        topo.SetSelectionMode(DrawSpline);
-        ASSERT_TRUE(measureAs(first.c_str()) && measureAs(second.c_str()) && measureAs(third.c_str()));
-        topo.SetSelectionMode(command);
-        ASSERT_TRUE(measureAs(first.c_str()));
-        const auto &closed = figures.figures().back()->vertices;
-        ASSERT_EQ(closed.size(), 4u);
-        EXPECT_EQ(closed.back().kind, command == DrawSpline ? SplineCurve : Straight);
-    }
-}
-
 TEST_F(StoreCourses, TypedPointsOfALineAgain)
 {
     answers.taken = StoreQuestions::Replace;
@@ -484,105 +350,6 @@ TEST_F(StoreCourses, TypedPointsOfALineAgain)
     ASSERT_TRUE(type("1", DrawLine) && type("2") && type("3") && type("9", DrawLine));
     ASSERT_TRUE(type("4", DrawLine) && type("5") && type("2") && type("3") && type("6"));
     EXPECT_EQ(lines(), "KERB:1 1-2-3|KERB:2 4-5-6");
-}
-
-TEST_F(StoreCourses, LinesGoOnAsIfACorrectedCodeHadBeenRightAtOnce)
-{
-    const QStringList codes{"KERB", "KERB", "WALL", "WALL", "KERB", "KERB", "WALL"};
-    const struct {
-        int wrong; // this point
-        const char *code; // was measured with this one
-        StoreQuestions::WayOfLine way = StoreQuestions::IsNewLine; // that a line takes those of another code
-    } rows[] = {{2, "TREE"}, {2, "WALL"}, {3, "KERB"}, {3, "TREE"}, {4, "KERB"}, {4, "CREEK"}, {5, "WALL"}, {6, "TREE"},
-        {6, "CREEK", StoreQuestions::RunsPast}, {7, "KERB"}};
-    int first = 1;
-    for (const auto &row : rows) {
-        SCOPED_TRACE(std::to_string(row.wrong) + " as " + row.code);
-        while (!figures.figures().empty())
-            ASSERT_TRUE(figures.DeleteFigure(*figures.figures().front()));
-        topo.SelectFigure(nullptr);
-        topo.ToggleSelectionMode(DrawLine);
-        QHash<QString, QStringList> expected;
-        QString before;
-        for (const QString &code : codes) {
-            const QString name = QString::number(first + expected["KERB"].size() + expected["WALL"].size());
-            const bool isWrong = name.toInt() == first + row.wrong - 1;
-            answers.way = isWrong ? row.way : StoreQuestions::IsNewLine;
-            ASSERT_TRUE(measure(isWrong ? row.code : code == before ? QString() : code)); // typed where it changes
-            answers.way = StoreQuestions::IsNewLine;
-            const auto asMeasured = std::pair(lines(), topo.code());
-            const auto correctIt = [&] { return correct(name, [&](StoreCourse &course) { course.enterCode(code); }); };
-            if (isWrong) {
-                ASSERT_TRUE(correctIt());
-                desk.points.UndoLastPoint();
-                EXPECT_EQ(std::pair(lines(), topo.code()), asMeasured);
-                ASSERT_TRUE(correctIt());
-            }
-            EXPECT_EQ(topo.code(), code);
-            expected[code] << name;
-            before = code;
-        }
-        EXPECT_EQ(
-            lines(), ("KERB:1 " + expected["KERB"].join('-') + "|WALL:1 " + expected["WALL"].join('-')).toStdString());
-        first += int(codes.size());
-    }
-}
-
-TEST_F(StoreCourses, ACorrectedCodeLeavesThePointOnTheArcThatItWasMeasuredFor)
-{
-    answers.way = StoreQuestions::IsNewLine;
-    topo.ToggleSelectionMode(DrawLine);
-    ASSERT_TRUE(measure("KERB") && measure());
-    topo.ToggleSelectionMode(DrawArcThrough);
-    ASSERT_TRUE(measure("WALL") && correct("3", [](StoreCourse &course) { course.enterCode("KERB"); }) && measure());
-    EXPECT_EQ(lines(), "KERB:1 1-2-3-4");
-    EXPECT_EQ(figures.figures().front()->vertices[2].kind, ArcThrough);
-    EXPECT_EQ(figures.figures().front()->vertices[3].kind, Straight);
-}
-
-TEST_F(StoreCourses, AnArcIsForTheNextPointOfTwoLinesThatAreMeasuredInTurn)
-{
-    enum Order { ArcThenCode, ArcThenChosenCode, CodeThenArcOnPage, ArcOnPageThenCode };
-    const auto corner = [this](const QString &code, Order order) {
-        if (order == ArcThenCode || order == ArcThenChosenCode)
-            topo.ToggleSelectionMode(DrawArcThrough);
-        if (order == ArcThenChosenCode)
-            topo.chooseCode(code);
-        return enter(measured, [&](StoreCourse &course) {
-            if (order == ArcOnPageThenCode)
-                course.toggleLine(DrawArcThrough);
-            course.enterCode(code);
-            if (order == CodeThenArcOnPage) {
-                EXPECT_TRUE(course.canDrawArc()) << "the arc of the other line has no end yet";
-                course.toggleLine(DrawArcThrough);
-            }
-            EXPECT_EQ(course.lineCommand(), DrawArcThrough);
-        });
-    };
-    topo.ToggleSelectionMode(DrawLine);
-    answers.way = StoreQuestions::IsNewLine;
-    ASSERT_TRUE(measure("KERB") && measure("WALL"));
-    asked();
-    QStringList kerb{"1"}, wall{"2"};
-    for (const Order order : {ArcThenCode, ArcThenChosenCode, CodeThenArcOnPage, ArcOnPageThenCode}) {
-        SCOPED_TRACE(order);
-        const int first = desk.points.GetCount() + 1;
-        ASSERT_TRUE(corner("KERB", order) && corner("WALL", CodeThenArcOnPage) && measure("KERB") && measure("WALL"));
-        kerb << QString::number(first) << QString::number(first + 2);
-        wall << QString::number(first + 1) << QString::number(first + 3);
-        EXPECT_EQ(lines(), ("KERB:1 " + kerb.join('-') + "|WALL:1 " + wall.join('-')).toStdString());
-        for (const auto &line : figures.figures()) {
-            EXPECT_EQ(line->vertices[line->vertices.size() - 2].kind, ArcThrough);
-            EXPECT_FALSE(isArcKind(line->vertices.back().kind));
-        }
-    }
-    EXPECT_EQ(asked(), "");
-    // Taken back, the arc is still for the next point.
-    topo.ToggleSelectionMode(DrawArcThrough);
-    ASSERT_TRUE(measure("KERB"));
-    desk.points.UndoLastPoint();
-    ASSERT_TRUE(measure("KERB"));
-    EXPECT_EQ(figures.FindFigureById(1)->vertices.back().kind, ArcThrough);
 }
 
 TEST_F(StoreCourses, TypedPointsKeepTheirCodeAndTheirLine)
@@ -661,33 +428,6 @@ TEST_F(StoreCourses, ALineThatWasLeftMayGoOnOnAnotherDay)
     answers.yes = false;
     EXPECT_TRUE(measure("WALL", [](StoreCourse &course) { course.toggleLine(DrawLine); }));
     EXPECT_EQ(lines(), "WALL:1 1-2-5-6-7|CREEK:1 3-4|WALL:2 8");
-}
-
-// After a wall, the kerb on the other side of the street.
-TEST_F(StoreCourses, ALineThatWouldGoOnIsSwitchedOffAndOnForANewOne)
-{
-    const auto switchOffAndOn = [](const char *code) {
-        return [code](StoreCourse &course) {
-            course.enterCode(code);
-            EXPECT_EQ(course.wayOfLine().left(19), "Goes on with the li") << code;
-            course.toggleLine(DrawLine);
-            EXPECT_EQ(course.wayOfLine(), "");
-            course.toggleLine(DrawLine);
-            EXPECT_EQ(course.wayOfLine().left(6), "Begins") << course.wayOfLine().toStdString();
-        };
-    };
-    topo.SetDescription("KERB");
-    topo.ToggleSelectionMode(DrawLine);
-    ASSERT_TRUE(measure() && measure());
-    answers.way = StoreQuestions::IsNewLine;
-    ASSERT_TRUE(measure("WALL"));
-    asked();
-    EXPECT_TRUE(measure("KERB", switchOffAndOn("KERB")));
-    openAgain(); // while it was being drawn
-    EXPECT_TRUE(measure("KERB", switchOffAndOn("KERB")));
-    EXPECT_TRUE(measure());
-    EXPECT_EQ(lines(), "KERB:1 1-2|WALL:1 3|KERB:2 4|KERB:3 5-6");
-    EXPECT_EQ(asked(), "");
 }
 
 TEST_F(StoreCourses, ATypedPointBetweenMeasuredKerbsIsNone)
@@ -790,29 +530,6 @@ TEST_F(StoreCourses, ADeletedCornerOfTheLineBeingMeasuredIsAskedForBeforeItJoins
         topo.SetSelectionMode(NoLineCommand);
         ASSERT_FALSE(desk.points.DeletePoints({"1", "2", "3", "4", "5", "6"}, desk.points.raw().records()));
     }
-}
-
-TEST_F(StoreCourses, ADeletedCornerMeasuredAgainLetsItsLineGoOn)
-{
-    const auto measureAs = [&](const QString &name, const QString &code = "KERB") {
-        return measure(code, [&](StoreCourse &course) { course.enterName(name); });
-    };
-    topo.SetDescription("KERB");
-    topo.SetSelectionMode(DrawLine);
-    for (const char *name : {"1", "2", "3", "4", "5"})
-        ASSERT_TRUE(measureAs(name));
-    ASSERT_TRUE(desk.points.DeletePoint("3", false));
-    openAgain();
-    ASSERT_TRUE(measureAs("3") && measureAs("6"));
-    EXPECT_EQ(lines(), "KERB:1 1-2-3-4-5-6") << "it was interrupted";
-
-    answers.way = StoreQuestions::IsNewLine;
-    ASSERT_TRUE(measureAs("11", "WALL") && measureAs("12", "WALL"));
-    ASSERT_TRUE(desk.points.DeletePoint("3", false));
-    ASSERT_TRUE(measureAs("3"));
-    desk.points.UndoLastPoint();
-    ASSERT_TRUE(measureAs("3") && measureAs("13", "WALL") && measureAs("7"));
-    EXPECT_EQ(lines(), "WALL:1 11-12-13|KERB:1 1-2-3-4-5-6-7") << "it was left for the wall";
 }
 
 TEST_F(StoreCourses, DeletedCornersGoBackIntoTheirLineWithLineOn)
@@ -1082,55 +799,6 @@ TEST_F(StoreCourses, ALineThatWasLeftForACornerOfAnotherOneMayGoOn)
     asked();
     ASSERT_TRUE(measureAs("16", "WALL"));
     EXPECT_EQ(asked(), "The line WALL:3 was left open. Does it go on here?");
-}
-
-TEST_F(StoreCourses, EachLineThatWasLeftIsAskedForBeforeItGoesOnBesideAnother)
-{
-    const std::string ofEdge = "The line EDGE:1 was left open. Does it go on here?",
-                      ofKerb = "The line KERB:1 was left open. Does it go on here?";
-    const struct {
-        const char *name;
-        bool hasEdge, goesOn, takesBack; // the last point, after the line was switched off
-        std::string asked;
-        const char *lines;
-    } rows[] = {
-        {"the other side", true, false, false, ofEdge + " | " + ofKerb, "EDGE:1 1-3|KERB:1 2-4|EDGE:2 5-7|KERB:2 6-8"},
-        {"the same side", true, true, false, ofEdge, "EDGE:1 1-3-5-7|KERB:1 2-4-6-8"},
-        {"an edge on the other side alone", false, false, false, ofKerb, "KERB:1 1-2|EDGE:1 3-5|KERB:2 4-6"},
-        {"switched off too early", true, false, true, "", "EDGE:1 1-3-5-7|KERB:1 2-4-6-8"},
-    };
-    answers.way = StoreQuestions::IsNewLine;
-    for (const bool isChosenInBar : {false, true})
-        for (const auto &row : rows) {
-            SCOPED_TRACE(row.name + std::string(isChosenInBar ? ", in the bar" : ""));
-            topo.SetDescription("KERB");
-            topo.SetSelectionMode(DrawLine);
-            for (const char *code : {"EDGE", "KERB", "EDGE", "KERB"})
-                ASSERT_TRUE((!row.hasEdge && *code == 'E') || measure(code));
-            topo.ToggleSelectionMode(DrawLine);
-            asked();
-            if (row.takesBack) {
-                desk.points.UndoLastPoint();
-                ASSERT_TRUE(measure("KERB"));
-            } else {
-                topo.ToggleSelectionMode(DrawLine);
-            }
-            answers.yes = row.goesOn;
-            for (const char *code : {"EDGE", "KERB", "EDGE", "KERB"}) {
-                if (isChosenInBar && *code == 'K')
-                    topo.chooseCode(code);
-                ASSERT_TRUE(measure(isChosenInBar && *code == 'K' ? "" : code));
-            }
-            EXPECT_EQ(asked(), row.asked);
-            EXPECT_EQ(lines(), row.lines);
-            answers.yes = true;
-            while (!figures.figures().empty())
-                figures.DeleteFigure(*figures.figures().front());
-            topo.SetSelectionMode(NoLineCommand);
-            for (int i = 1; i < 9; ++i)
-                desk.points.DeletePoint(QString::number(i), false);
-            topo.SetPointId("1");
-        }
 }
 
 TEST_F(StoreCourses, TheLastCornerOfAnOutlineClosesItAgain)

@@ -13,7 +13,6 @@
 #include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "project/tests/projectfixture.h"
-#include "survey/localization/sitefit.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -31,57 +30,13 @@ inline GeodeticPosition raised(GeodeticPosition place, double metres)
     return place;
 }
 
-/// The surveyor answers as the test says, and remembers what he was asked and told.
+/// What the surveyor was told.
 struct BaseAnswers : BaseQuestions {
-    bool uses = true, stands = true, isSame = true, wasWrong = true, takes = true, keeps = true;
     QStringList log;
-    BaseEffect along;
-    double metres = 0, measuredHeight = 0;
-    std::function<void()> meanwhile; // while a question stands, once
 
-    bool answer(const char *question, bool yes, const BaseEffect &effect = {}, double distance = 0)
-    {
-        log << question;
-        along = effect;
-        metres = distance;
-        if (const auto act = std::exchange(meanwhile, {}))
-            act();
-        return yes;
-    }
-    bool usesDespite(const BaseDoubt &doubt) override
-    {
-        return answer(doubt.isRefused() ? "refused" : doubt.isUsual ? "usual" : "doubt", uses);
-    }
-    bool standsThere(const BasePlace &, std::optional<double> distance) override
-    {
-        return answer("there", stands, {}, distance.value_or(-1));
-    }
-    bool isSameMark(const BaseRecords::Base &, const BasePlace &, double distance, const BaseEffect &effect) override
-    {
-        return answer("same", isSame, effect, distance);
-    }
-    bool wasHeightWrong(double before, const BaseEffect &effect) override
-    {
-        measuredHeight = before;
-        return answer("height", wasWrong, effect);
-    }
-    bool takesNewPlace(const BasePlace &, double distance, bool, const BaseEffect &effect) override
-    {
-        return answer("place", takes, effect, distance);
-    }
-    bool keepsWithoutPoint(const Pnt &) override { return answer("gone", keeps); }
-    void tell(News news, double distance) override
-    {
-        constexpr const char *words[] = {"started", "ended", "old place", "old height", "silent", "no fit", "other"};
-        answer(words[news], true, {}, distance);
-    }
-    void tellOfCorrection(const BaseEffect &effect) override { answer("corrected", true, effect); }
-    std::optional<Pnt> storePoint(
-        const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records) override
-    {
-        return store ? store(base, position, records) : std::nullopt;
-    }
-    std::function<std::optional<Pnt>(const BasePlace &, const KnownPosition &, const RecordsOfBase &)> store;
+    void tellTooFar(double) override { log << "too far"; }
+    void tellSilent() override { log << "silent"; }
+    void tellCorrected(const std::optional<Failure> &failure) override { log << (failure ? "failed" : "corrected"); }
     void tellFailure(const Failure &failure) override { ADD_FAILURE() << qPrintable(failure.text); }
 };
 
@@ -136,23 +91,6 @@ struct Crew : GnssHost {
         ASSERT_TRUE(project.CreateProject(office.folder.filePath(name)));
         ASSERT_FALSE(coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
     }
-    void openProject(const QString &name)
-    {
-        ASSERT_TRUE(project.OnOpenDocument(office.folder.filePath(name)));
-        ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
-    }
-    /// Of the project that is open.
-    void openFile(const QString &rawFile, bool isNew)
-    {
-        const QString name = project.place().name;
-        office.surveyor.review = [&](ProjectFiles &files) {
-            files.rawFile = rawFile;
-            files.startsNewRawFile = isNew;
-        };
-        openProject(name);
-        office.surveyor.review = {};
-        settle();
-    }
     PntXYZ onGrid(const GeodeticPosition &place) const
     {
         return coordSys.positionsOnGrid().toProject(place.latitude, place.longitude, place.height).point;
@@ -164,12 +102,6 @@ struct Crew : GnssHost {
         const PointOrigin origin = points.PointExists(name) ? PointOrigin::asBefore() : PointOrigin::typed();
         ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .origin = origin, .replace = true}));
     }
-    void raise(const QString &name, double metres)
-    {
-        const Pnt point = *points.pointRecord(name);
-        type(name, {point.x, point.y, point.z + metres});
-    }
-
     // The receiver
     bool wait(const std::function<bool()> &condition) const { return QTest::qWaitFor(condition, 15000); }
     bool run(const G2Task &task)
@@ -188,21 +120,10 @@ struct Crew : GnssHost {
     }
     /// What was put off is done.
     void settle() const { QTest::qWait(50); }
-    /// The base stands on a point that is typed for it.
-    bool runsOn(const char *point, const GeodeticPosition &mark)
-    {
-        type(point, onGrid(mark));
-        connect();
-        const bool isSetUp
-            = base->setUp({.mark = mark, .origin = BasePlace::OnGrid, .point = points.pointRecord(point)});
-        start();
-        return isSetUp;
-    }
     void start()
     {
         LinkPage(gnss).GetLists(); // which chooses what only one thing can be chosen for
         gnss.ProfileChanged();
-        ASSERT_TRUE(base->mayStart());
         ASSERT_TRUE(run(g2tasks::setUpCorrectionLink(g2tasks::linkOf(profile))));
         expectPhase(BaseCourse::Sending);
     }
@@ -236,7 +157,7 @@ struct Crew : GnssHost {
     {
         type("1", onGrid(mark));
         connect();
-        ASSERT_TRUE(base->setUp({.mark = mark, .origin = BasePlace::OnGrid, .point = points.pointRecord("1")}));
+        ASSERT_TRUE(base->setUp({.mark = mark, .origin = BasePlace::OnGrid, .point = "1"}));
         start();
         expectMisfit(0);
         answers.log.clear();
@@ -254,21 +175,6 @@ struct Crew : GnssHost {
         return {gnss, *this, project, answers, [this](const G2Task &task) { return run(task); },
             [](const QString &, const GeodeticPosition &) { return std::optional<Failure>(); }};
     }
-    qsizetype countOf(const char *record) const
-    {
-        qsizetype count = 0;
-        EXPECT_FALSE(const_cast<CQuillmarkDoc &>(project).rawFile().readRecords(
-            [&](qint64, QByteArrayView line, bool) { count += line.startsWith(record); }));
-        return count;
-    }
-
-    std::vector<BaseRecords::Base> basesOn(const QString &point)
-    {
-        std::vector<BaseRecords::Base> bases;
-        EXPECT_FALSE(BaseRecords(project).basesOn({point}, bases));
-        return bases;
-    }
-
     // The rover
     void measure(const QString &name, const GeodeticPosition &truly)
     {
@@ -282,7 +188,6 @@ struct Crew : GnssHost {
         record.height = found.height;
         record.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
         record.reference = GnssPointRecord::Reference{"1", sent.latitude, sent.longitude, sent.height, "RTCM3"};
-        base->noteHeard(record);
         const GeodeticPosition now = base->whereNow(record, found);
         Pnt point(coordSys.positions().toProject(now.latitude, now.longitude, now.height).point);
         point.name = name;
@@ -299,7 +204,7 @@ struct Crew : GnssHost {
     {
         for (const auto &[name, place] : truth) {
             const Pnt point = points.pointRecord(name).value_or(Pnt());
-            EXPECT_LT(lengthOf(difference(point, TransformPoint(site, onGrid(place)))), right)
+            EXPECT_LT(lengthOf(difference(point, onGrid(place))), right)
                 << when << ": " << qPrintable(name);
         }
     }
@@ -308,23 +213,6 @@ struct Crew : GnssHost {
         const PntXYZ middle = onGrid(mark);
         return coordSys.positionsOnGrid().toWgs84({middle.x + east, middle.y + north, middle.z + up});
     }
-    /// Unless it is applied, what was measured before stays where it was.
-    void fitToControl(bool isApplied = true)
-    {
-        SiteFit fit(project);
-        for (const auto &[name, place] : {std::pair("K1", at(-700, -600, 3)), {"K2", at(650, -700, -9)},
-                 {"K3", at(720, 610, 14)}, {"K4", at(-640, 690, 1)}}) {
-            type(name, TransformPoint(site, onGrid(place)));
-            const QString measured = QString("M") + name;
-            measure(measured, place);
-            const auto position = *points.positionOf(*points.FindPoint(measured));
-            ASSERT_FALSE(fit.storePair(
-                name, onGrid(geodeticAt(position.latitude, position.longitude, position.height)), PairBoth));
-        }
-        ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
-        ASSERT_FALSE(isApplied ? fit.apply(positions) : fit.recordParameters());
-    }
-
     SimulatedReceiver receiver;
     Office office;
     geodesy::Dictionary dictionary;
@@ -338,6 +226,5 @@ struct Crew : GnssHost {
     structProfileG2 &profile = gnss.Config.Profile;
     std::unique_ptr<BaseCourse> base = std::make_unique<BaseCourse>(desk());
     const GeodeticPosition mark = placeOf(receiver.world().mark);
-    LocalTransformation site; // from the true grid
     std::map<QString, GeodeticPosition> truth;
 };

@@ -1,19 +1,14 @@
 #include "coordsys/gpsposition.h"
-#include "corrections/correction.h"
-#include "corrections/giver.h"
 #include "foundation/geometry/cogocalc.h"
-#include "job/footing/consequences.h"
 #include "job/notes/computednote.h"
 #include "job/notes/designnote.h"
 #include "job/notes/listednote.h"
-#include "job/points/movewatch.h"
+#include "job/raw/recordedits.h"
 #include "job/replay/projectpositionconverter.h"
 #include "kit/geodesy/dictionary.h"
 #include "project/basischange.h"
 #include "project/projectcoordsys.h"
-#include "project/reduction.h"
 #include "project/tests/projectfixture.h"
-#include "survey/control/rawedit.h"
 #include "survey/localization/pointmover.h"
 #include "survey/localization/sitefit.h"
 #include "survey/setup/checks.h"
@@ -121,10 +116,7 @@ struct Site : testing::Test {
         } while (before-- > 0);
         QStringList fields = lines[line].split(u',');
         fields[field] = fields[field].left(2) + QString::number(fields[field].mid(2).toDouble() + by, 'f', 4);
-        const RawEdit edit{RawEdit::Replace, line, fields.join(u','), 1, project.recordedPositions()};
-        ASSERT_FALSE(applyRawEdit(project.rawFile(), edit, lines));
-        ASSERT_FALSE(project.Replay(ReplayMode::RestoreState));
-        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        ASSERT_FALSE(project.correct({.changed = {{line, fields.join(u',')}}}));
     }
     void fitByShift(const QString &control)
     {
@@ -181,37 +173,6 @@ TEST_F(Site, TheMoveAtTheSiteIsMillimetresWhereTheShiftIsThousandsOfKilometres)
     EXPECT_NEAR(move.x, 0.001, 1e-6);
     EXPECT_NEAR(move.y, 0.002, 1e-6);
     EXPECT_NEAR(move.z, -0.01, 1e-6);
-}
-
-TEST_F(Site, ACorrectedPairNamesWhatTheFormerFitHasLaidOntoTheSite)
-{
-    // The plan's corner lies between its marks. One of these had a slip of the pen.
-    const std::pair<const char *, PntXYZ> plan[] = {{"W", {100, 200, 5}}, {"E", {300, 200, 5}}};
-    for (const auto &[name, place] : plan)
-        type(name, place.x + 5000, place.y + 7000, 5);
-    type("corner", 200, 200, 5);
-    type("other", 200, 300, 5);
-    const auto fitWith = [&](double slip) {
-        SiteFit fit(project);
-        for (const auto &[name, place] : plan)
-            EXPECT_FALSE(fit.storePair(name, {place.x, place.y + (name[0] == 'E' ? slip : 0), place.z}, PairBoth));
-        EXPECT_FALSE(fit.transformation().SolveFromPairs({.fixesScale = true}));
-        EXPECT_FALSE(fit.recordParameters());
-        return fit.laidByFormer();
-    };
-    EXPECT_EQ(fitWith(0.3), QStringList());
-    const LocalTransformation wrong = project.job().station.localization;
-    ASSERT_EQ(
-        points.TransformSelected({"corner"}, [&](const PntXYZ &place) { return TransformPoint(wrong, place); }), 1);
-    EXPECT_EQ(fitWith(0.3), QStringList()) << "computed again, and the same";
-    EXPECT_EQ(fitWith(0), QStringList("corner"));
-    EXPECT_EQ(pairsTakenFrom(project.job(), Pnt(PntXYZ{300, 200, 9})), QStringList("E")) << "in plan";
-    EXPECT_EQ(pairsTakenFrom(project.job(), Pnt(PntXYZ{300, 200.3, 5})), QStringList()) << "it has given up that place";
-    const LocalTransformation &fit = project.job().station.localization;
-    Pnt measured(TransformPoint(fit, {300, 200, 5}));
-    EXPECT_EQ(pairsTakenFrom(project.job(), measured, fit), QStringList("E")) << "moved by the fit since";
-    measured.name = "E";
-    EXPECT_EQ(pairsTakenFrom(project.job(), measured, fit), QStringList()) << "the mark itself";
 }
 
 TEST_F(Site, WhatWasTransformedFollowsWhatIsLearnedOfItsStation)
@@ -384,66 +345,17 @@ TEST_F(Site, ApplyTakesAlongWhatLaterRawDataFilesHaveMeasured)
     });
 }
 
-// A control point of the fit was wrong, and so was the scale that the surveyor took from it at his set-up.
-TEST_F(Site, AScaleFactorThatCameFromTheFitBeforeIsKnown)
-{
-    type("A", 536300, 5455300, 500);
-    type("B", 536500, 5455300, 500);
-    const Pnt station = *points.pointRecord("A"), backsight = *points.pointRecord("B");
-    const auto scaleAt = [this](const PntXYZ &place) { return coordSys.scaleAt(place); };
-    const auto fitWith = [&](double scale) {
-        SiteFit fit(project);
-        fit.transformation().SetParameters({station.y, station.x, station.y, station.x, 0, scale});
-        ASSERT_FALSE(fit.recordParameters());
-    };
-    const auto use = [this](double scale) {
-        UnitChoice units = project.units();
-        units.scaleFactor = std::round(scale * 1e6) / 1e6;
-        ASSERT_FALSE(project.changeBasis({.units = units}));
-    };
-    const auto correctFit = [this] { // with a pair, in the raw data file
-        QStringList lines;
-        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
-        RecordChange change{.before = lines, .after = lines};
-        change.after.replaceInStrings("SC1.0005", "SC1.0000");
-        ASSERT_FALSE(project.rawFile().BackupFile(withOldRecords(change, {})));
-        ASSERT_FALSE(project.Replay(ReplayMode::RestoreState));
-    };
-    const double here = std::round(scaleAt(station) * 1e6) / 1e6;
-    const struct {
-        const char *name;
-        double taken, distance, right;
-    } rows[] = {{"corrected", here * 1.0005, undefined, here},
-        {"distances of the ground", here * 1.0005, 200 / here, here}, {"no distance", here * 1.0005, undefined, here},
-        {"distances of the grid", here * 1.0005, 200, 1}, {"a factor of his own", 0.9998, 200, undefined}};
-    for (const auto &[name, taken, distance, right] : rows) {
-        SCOPED_TRACE(name);
-        fitWith(1.0005);
-        use(taken);
-        RawRecords records = project.rawFile().records();
-        records.WriteSetup(station, backsight, 90, {0, 90, distance, 0});
-        ASSERT_FALSE(project.rawFile().Append(records));
-        if (QLatin1String(name) == "corrected")
-            correctFit();
-        else
-            fitWith(1);
-        const double found = scaleByPresentFit(project, scaleAt);
-        EXPECT_TRUE(isDefined(right) ? std::abs(found - right) < 1e-9 : !isDefined(found)) << found;
-        use(1);
-    }
-}
-
-// A levelled benchmark has raised the station by 2 cm, at once or after it had sunk. Then GNSS gets another fit.
+// A levelled benchmark has raised the station by 2 cm. Then GNSS gets another fit.
 TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
 {
-    for (const bool fromNowOn : {false, true}) {
-        const QString station = fromNowOn ? "sunk" : "levelled", shot = "from " + station, mark = "mark of " + station;
+    for (const QString station : {"levelled", "levelled later"}) {
+        const QString shot = "from " + station, mark = "mark of " + station;
         SCOPED_TRACE(station.toStdString());
         type(mark, 536400, 5455300, 500.02);
         measure(station);
         shoot(station, "before " + shot);
         RawRecords records = project.rawFile().records();
-        writeBenchmark(records, {{0, 90, 50, 0}, 0, 500.02, mark}, project.job(), fromNowOn);
+        writeBenchmark(records, {{0, 90, 50, 0}, 0, 500.02, mark}, project.job());
         ASSERT_FALSE(project.Adjust(records));
         double level = points.pointRecord(station)->z;
         EXPECT_NEAR(level, 500.02, 0.001);
@@ -541,67 +453,6 @@ TEST_F(Site, PointsPlacedInPlanFollowTheFitInHeight)
     expectRaised(0.5, 0.2);
 }
 
-TEST_F(Site, ApplyNamesWhatWasShotFromStationsThatAreNoMore)
-{
-    for (const char *station : {"replaced", "deleted", "typed", "moved", "renamed", "restored"})
-        measure(station);
-    type("known", 536300, 5455300, 500);
-    for (const char *station : {"replaced", "deleted", "typed", "moved", "renamed", "restored", "known"})
-        shoot(station, QString("from ") + station);
-    shoot("from replaced", "further");
-    fitByShift("known");
-    ASSERT_FALSE(SiteFit(project).apply(positions)); // an adjusted station is still the same
-    measure("replaced");
-    shoot("replaced", "since");
-    ASSERT_TRUE(points.DeletePoint("deleted", false));
-    type("typed", 536310, 5455300, 500);
-    ASSERT_EQ(points.TransformSelected({"moved"}, [](const PntXYZ &at) { return PntXYZ{at.x + 1, at.y, at.z}; }), 1);
-    type("known", 536301, 5455300, 500);
-    ASSERT_FALSE(points.RenamePoint("renamed", "new name"));
-    measure("restored");
-    points.UndoLastPoint();
-
-    SiteFit fit(project);
-    fit.transformation().SetParameters({.shiftEast = 5});
-    SiteFit::Effect effect;
-    ASSERT_FALSE(fit.preview(positions, effect));
-    EXPECT_EQ(effect.ofFormerStations.join(", ").toStdString(),
-        "from replaced, from deleted, from typed, from moved, further");
-    const Pnt before = *points.pointRecord("from replaced");
-    ASSERT_FALSE(fit.apply(positions));
-    expectAlways([&] {
-        expectAt("from replaced", before);
-        for (const char *name : {"since", "from renamed", "from restored"})
-            expectAt(name, {536492.8082, 5455367.9809, 500});
-    });
-}
-
-TEST_F(Site, ApplyNamesTheSetupsThatItWouldTearApart)
-{
-    measure("G1");
-    measure("G2");
-    measure("G3");
-    measure("moved");
-    measure("replaced");
-    type("free", 536300, 5455300, 500);
-    type("control", 536200, 5455300, 500);
-    for (const auto &[station, backsight] : {std::pair{"G1", "G2"}, {"G2", ""}, {"free", "G1"}, {"control", "free"},
-             {"G3", "control"}, {"G2", "moved"}, {"moved", "replaced"}, {"replaced", "G1"}})
-        project.rawFile().WriteSetup(*points.pointRecord(station), points.pointRecord(backsight), 0, {0, 90, 0, 0});
-    ASSERT_EQ(points.TransformSelected({"moved"}, [](const PntXYZ &at) { return PntXYZ{at.x + 1, at.y, at.z}; }), 1);
-    measure("replaced");
-    SiteFit fit(project);
-    SiteFit::Effect unchanged, lifted, shifted;
-    ASSERT_FALSE(fit.preview(positions, unchanged));
-    EXPECT_TRUE(unchanged.tornSetups.isEmpty());
-    fit.transformation().SetParameters({.heightShift = -45});
-    ASSERT_FALSE(fit.preview(positions, lifted));
-    EXPECT_TRUE(lifted.movedPoints > 0 && lifted.tornSetups.isEmpty()) << "directions stay as they are";
-    fit.transformation().SetParameters({.shiftEast = 0.02});
-    ASSERT_FALSE(fit.preview(positions, shifted));
-    EXPECT_EQ(shifted.tornSetups.join(' ').toStdString(), "free G3 G2 replaced");
-}
-
 TEST_F(Site, EachStepOfAMove)
 {
     type("P", 100, 200, 10);
@@ -632,152 +483,6 @@ TEST_F(Site, EachStepOfAMove)
         expectAt("A", row.a);
         expectAt("B", row.b);
         EXPECT_EQ(mover.undo().count, 2);
-    }
-}
-
-TEST_F(Site, PointsFittedOntoAMonumentRestOnIt)
-{
-    type("found", 500, 600);
-    type("other", 500, 700);
-    type("corner", 10, 20);
-    type("beside", 10, 30);
-    const auto restOn = [&](const char *name) {
-        Consequences found;
-        EXPECT_FALSE(findConsequences(project.rawFile(), {name}, found));
-        return found.behind.join(' ').toStdString();
-    };
-    const struct {
-        const char *name;
-        PointMove move;
-        const char *onFound, *onOther;
-    } rows[] = {
-        {"shifted", {.from = "corner", .to = "found"}, "corner beside", ""},
-        {"turned", {.pivot = "corner", .angle = 30, .rotationFrom = {"found", "other"}}, "beside", "beside"},
-        {"not turned", {.pivot = "found", .offset = {1, 2, 0}, .rotationFrom = {"other"}}, "", ""},
-        {"scaled", {.base = "other", .scale = 2}, "", "corner beside"},
-    };
-    PointMover mover(project);
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        ASSERT_EQ(mover.ApplyToPoints(row.move, {"corner", "beside"}).count, 2);
-        EXPECT_EQ(restOn("found"), row.onFound);
-        EXPECT_EQ(restOn("other"), row.onOther);
-        ASSERT_EQ(mover.undo().count, 2);
-        EXPECT_EQ(restOn("found") + restOn("other"), "");
-    }
-    type("control", 536390.8082, 5455371.9809, 512);
-    fitByShift("control");
-    ASSERT_EQ(points.TransformSelected({"corner"}, [](const PntXYZ &at) { return PntXYZ{at.x + 1, at.y, at.z}; }), 1);
-    EXPECT_EQ(restOn("control"), "corner") << "the site's fit is that of its pairs";
-}
-
-// It goes on with the former one, without the marks being named again.
-TEST_F(Site, ARevisedPlanRestsOnTheMarksOfTheFormer)
-{
-    const QStringList plan{"beside", "corner"};
-    const PointMove turn{.pivot = "corner", .angle = 30}, onto{.from = "corner", .to = "found"},
-        raised{.from = "corner", .to = "found", .offset = {0, 0, 300}}, north{.offset = {0, 0.5, 0}};
-    const struct {
-        const char *name;
-        std::vector<PointMove> since;
-        QStringList rests;
-    } rows[] = {{"shifted", {onto}, plan}, {"and moved on", {onto, north}, plan},
-        {"raised with the mark", {raised}, plan}, {"by typed numbers", {north}, {}}};
-    PointMover mover(project);
-    double place = 0; // each plan goes elsewhere
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        place += 1000;
-        type("found", place, 600, 300);
-        const auto restOnMark = [&] {
-            Consequences found;
-            EXPECT_FALSE(findConsequences(project.rawFile(), {"found"}, found));
-            return found.behind;
-        };
-        const auto import = [&](double length) {
-            for (const Pnt &point : {namedPoint("corner", 10, 20, 0), namedPoint("beside", 10, 20 + length, 0)})
-                ASSERT_FALSE(
-                    points.AddOrReplacePoint({.record = point, .origin = PointOrigin::imported(), .replace = true}));
-            EXPECT_EQ(restOnMark(), QStringList());
-        };
-        import(10);
-        ASSERT_EQ(mover.ApplyToPoints(turn, plan).count, 2);
-        for (const PointMove &step : row.since)
-            ASSERT_EQ(mover.ApplyToPoints(step, plan).count, 2);
-        EXPECT_EQ(restOnMark(), row.rests);
-        for (const double length : {10.5, 11.0}) {
-            SCOPED_TRACE(length);
-            import(length);
-            PointMove again = turn;
-            again.further = mover.othersWay(turn, plan).further;
-            ASSERT_FALSE(again.further.isEmpty());
-            ASSERT_EQ(mover.ApplyToPoints(again, plan).count, 2);
-            EXPECT_EQ(restOnMark(), row.rests);
-        }
-        ASSERT_EQ(mover.undo().count, 2);
-        EXPECT_EQ(restOnMark(), QStringList());
-    }
-}
-
-// The architect's elevations count from the old sill.
-TEST_F(Site, APlanIsRaisedWithTheSillThatItWasLaidOnto)
-{
-    type("sill", 500, 600, 251.635);
-    type("ground floor", 10, 20, 0);
-    type("wing", 10, 30, -0.15);
-    const auto restsOnElevation = [this] {
-        QStringList lines;
-        EXPECT_FALSE(readRawLines(project.rawFile(), lines));
-        const qsizetype sill = lines.indexOf(QRegularExpression("^SP,PNsill,.*"));
-        const QString right = QString(lines[sill]).replace("EL251.6350", "EL251.7350");
-        const Correction correction = correctionOf(project.rawFile(), lines, sill, right, nullptr);
-        const Corrected corrected = correct(project.rawFile(), lines, correction, nullptr);
-        return findConsequences(project.rawFile(), corrected.change(), nullptr).held.contains("wing");
-    };
-    PointMover mover(project);
-    for (const auto &[rise, rests] : {std::pair(251.64, true), std::pair(250.0, false), std::pair(0.0, false)}) {
-        SCOPED_TRACE(rise);
-        const PointMove move{.from = "ground floor", .to = "sill", .offset = {0, 0, rise}};
-        ASSERT_EQ(mover.ApplyToPoints(move, {"ground floor", "wing"}).count, 2);
-        EXPECT_EQ(restsOnElevation(), rests);
-        ASSERT_EQ(mover.undo().count, 2);
-    }
-}
-
-// The corner of an old plan lies on its monument afterwards, whatever was typed for it. The others don't.
-TEST_F(Site, WhatMovedWithAPointRestsOnItsOldRecordAlone)
-{
-    type("found", 500, 600);
-    type("corner", 10, 20);
-    type("beside", 10, 30);
-    const auto restOnRecord = [this] {
-        QStringList lines;
-        EXPECT_FALSE(readRawLines(project.rawFile(), lines));
-        RecordChange change{.before = lines, .after = lines};
-        const qsizetype typed = lines.indexOf(QRegularExpression("^SP,PNcorner,.*"));
-        change.after[typed].replace("E 10.0000", "E 10.3000");
-        return findConsequences(project.rawFile(), change, nullptr).held.contains("beside");
-    };
-    const auto restOnPlace = [this] {
-        Consequences found;
-        EXPECT_FALSE(findConsequences(project.rawFile(), {"corner"}, found));
-        return found.behind.contains("beside");
-    };
-    const struct {
-        const char *name;
-        PointMove move;
-        bool onRecord, onPlace;
-    } rows[] = {{"shifted", {.from = "corner", .to = "found"}, true, false},
-        {"turned", {.pivot = "corner", .angle = 30}, true, true},
-        {"by typed numbers", {.offset = {1, 2, 0}}, false, false}};
-    PointMover mover(project);
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        ASSERT_EQ(mover.ApplyToPoints(row.move, {"corner", "beside"}).count, 2);
-        EXPECT_EQ(restOnRecord(), row.onRecord);
-        EXPECT_EQ(restOnPlace(), row.onPlace);
-        ASSERT_EQ(mover.undo().count, 2);
-        EXPECT_FALSE(restOnRecord() || restOnPlace());
     }
 }
 
@@ -1280,45 +985,6 @@ TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
     }
 }
 
-TEST_F(Site, ThePivotOfATurnIsNotToldToBeLeftBehind)
-{
-    type("S", 0, 0, 10);
-    shoot("S", "pivot"), shoot("S", "other");
-    ASSERT_EQ(PointMover(project).ApplyToPoints({.pivot = "pivot", .angle = 30}, {"S", "pivot"}).count, 2);
-    Consequences found;
-    ASSERT_FALSE(findConsequences(project.rawFile(), {"S"}, found, points.lastStep()));
-    EXPECT_EQ(found.behind, QStringList("other"));
-}
-
-TEST_F(Site, WhatWasComputedFromAPlanIsRightOnceThatIsBack)
-{
-    type("T", 2020, 1008, 312.95);
-    const QStringList plan{"A", "B", "C"};
-    PointMover mover(project);
-    const auto lay = [&](double floor) {
-        type("A", 100, 100, floor), type("B", 130, 100, floor), type("C", 130, 109, floor);
-        const PointMove move{.pivot = "A", .angle = -27, .from = "A", .to = "T", .offset = {0, 0, 312.95}};
-        ASSERT_EQ(mover.ApplyToPoints(move, plan).count, 3);
-    };
-    lay(0);
-    for (const QString &from : plan) {
-        Pnt beside = *points.pointRecord(from);
-        beside.name = "by " + from;
-        beside.x += 1;
-        ASSERT_FALSE(points.AddOrReplacePoint(
-            {.record = beside, .origin = PointOrigin::computed({from}, PointOrigin::OfGround)}));
-    }
-    const auto behind = [&] {
-        Consequences found;
-        EXPECT_FALSE(findConsequences(project.rawFile(), plan, found, points.lastStep()));
-        return found.behind.join(' ').toStdString();
-    };
-    lay(-0.1);
-    EXPECT_EQ(behind(), "by A by B by C");
-    lay(0);
-    EXPECT_EQ(behind(), "");
-}
-
 TEST_F(Site, WhatWasMeasuredBeforeTheSiteHadAPlaceCountsWithTheFactorOfThen)
 {
     type("1", 1000, 1000, 10), type("T", 536390, 5455371, 512);
@@ -1387,7 +1053,6 @@ TEST_F(Site, AGnssPointThatWasMovedByHandStaysThere)
     SiteFit::Effect effect;
     ASSERT_FALSE(fit.preview(positions, effect));
     EXPECT_EQ(effect.movedPoints, 0);
-    EXPECT_EQ(effect.movedByHand, QStringList("moved"));
     fitByShift("control");
     ASSERT_FALSE(SiteFit(project).apply(positions));
     expectAlways([&] {
@@ -1396,56 +1061,6 @@ TEST_F(Site, AGnssPointThatWasMovedByHandStaysThere)
     });
     EXPECT_EQ(mover.undo().count, 1);
     EXPECT_EQ(SiteFit(project).pointsToApply(positions), 1);
-}
-
-// A stone with an official place follows the fit in height alone, and then not even so.
-TEST_F(Site, AMovedStoneIsNamedWhereItsHeightStays)
-{
-    project.setDictionary(&dictionary);
-    const auto place = [this](const QString &name) {
-        const Pnt now = *points.pointRecord(name);
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, now.x + 0.012, now.y, now.z),
-            .origin = PointOrigin::typed(),
-            .replace = true,
-            .keepsElevation = true}));
-    };
-    for (const char *name : {"moved", "moved first", "given", "back", "other"})
-        measure(name);
-    PointMover mover(project);
-    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved first"}).count, 1);
-    for (const char *stone : {"moved", "moved first", "given", "back"})
-        place(stone);
-    shoot("moved", "shot");
-    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved", "given"}).count, 2);
-    type("given", 536389.8082, 5455367.9809, 501);
-    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"back"}).count, 1);
-    ASSERT_EQ(mover.undo().count, 1);
-    double lowered = 0;
-    const auto expectNamed = [&](double rise, const QString &expected, const QString &shot) {
-        SCOPED_TRACE(rise);
-        SiteFit fit(project);
-        fit.transformation().SetParameters({.heightShift = rise});
-        ASSERT_FALSE(fit.recordParameters());
-        SiteFit::Effect effect;
-        ASSERT_FALSE(fit.preview(positions, effect));
-        EXPECT_EQ(effect.movedByHand.join(", ").toStdString(), expected.toStdString());
-        EXPECT_EQ(effect.ofFormerStations.join(", ").toStdString(), shot.toStdString());
-        ASSERT_FALSE(fit.apply(positions));
-        expectAlways([&] {
-            EXPECT_NEAR(points.pointRecord("moved")->z, 500 - lowered, 0.001);
-            EXPECT_NEAR(points.pointRecord("given")->z, 501, 0.001);
-            for (const char *follows : {"moved first", "back", "other"})
-                EXPECT_NEAR(points.pointRecord(follows)->z, 500 + rise - lowered, 0.001) << follows;
-        });
-    };
-    expectNamed(0, "", "shot");
-    expectNamed(0.35, "moved", "shot");
-    lowered = 0.1; // the antenna stood higher than was typed
-    for (qsizetype position = 0; position < 5; ++position)
-        correctLast("EP,", 4, -lowered, position);
-    expectNamed(0.35, "moved", "shot");
-    goOnWith(office.file("second.raw"));
-    expectNamed(0.4, "moved", ""); // this file does not tell what was shot before
 }
 
 TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
@@ -1461,9 +1076,7 @@ TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
     const QByteArray table = office.read("Job7.dbf");
     PointMover mover(project);
     EXPECT_EQ(mover.ApplyToPoints({.pivot = "control", .angle = 30}, {"station", "shot"}).count, 2);
-    EXPECT_FALSE(project.job().orientation.holds());
     EXPECT_EQ(mover.undo().count, 2);
-    EXPECT_TRUE(project.job().orientation.holds());
     EXPECT_FALSE(mover.canUndo());
     EXPECT_TRUE(office.read("Job7.dbf").startsWith(table)) << "all records, up to the mark that ends them";
 
@@ -1524,8 +1137,7 @@ TEST_F(Site, WhatIsCorrectedBeforeAMoveGoesAlongWithIt)
         ASSERT_GE(line, 0);
         const QString now = QString(lines[line]).replace(wrong, right);
         ASSERT_NE(now, lines[line]);
-        ASSERT_FALSE(applyRawEdit(project.rawFile(), {.line = line, .text = now}, lines));
-        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        ASSERT_FALSE(project.correct({.changed = {{line, now}}}));
     };
     correct("LS,", "HI0.0", "HI0.2");
     expectAt("shot", {1010, 1900, 57.2});
@@ -1543,56 +1155,3 @@ TEST_F(Site, WhatIsCorrectedBeforeAMoveGoesAlongWithIt)
     });
 }
 
-TEST_F(Site, APlanFollowsTheScaleFactorThatWasWrongFromTheStart)
-{
-    const struct {
-        const char *name;
-        bool isScaled; // as the surveyor was asked
-        double factor, reached;
-    } rows[] = {{"nobody had chosen", true, 1, 0.9996}, {"another factor", true, 0.9997, 0.9996},
-        {"lengths of the map", false, 0.9997, 1}};
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        type("A", 10, 5), type("B", 1010, 5), type("T", 536390, 5455371, 512);
-        UnitChoice units = project.units();
-        units.scaleFactor = row.factor;
-        ASSERT_FALSE(project.changeBasis({.units = units}));
-        PointMover mover(project);
-        const PointMove move{.pivot = "B", .angle = 90, .from = "A", .to = "T"};
-        const auto plan = mover.lengthsOfPlan(move, *mover.carriedLength(move, {"A", "B"}), 1);
-        ASSERT_EQ(mover.ApplyToPoints(plan && row.isScaled ? plan->scaled : move, {"A", "B"}).count, 2);
-        units.scaleFactor = 0.9996;
-        Consequences consequences;
-        ASSERT_FALSE(correctReduction(project, units, [&](const Consequences &found) {
-            consequences = found;
-            return true;
-        }));
-        expectAt("A", {536390, 5455371});
-        expectAt("B", {536390, 5455371 - 1000 * row.reached});
-        EXPECT_EQ(consequences.held.contains("B"), !row.isScaled);
-        EXPECT_EQ(consequences.held.contains("A"), !row.isScaled) << "it was laid onto T, and stays";
-        for (const double factor : {0.9998, 0.9996}) { // wrongly, and back
-            units.scaleFactor = factor;
-            ASSERT_FALSE(correctReduction(project, units, [](const Consequences &) { return true; }));
-            expectAt("B", {536390, 5455371 - 1000 * (row.isScaled ? factor : 1)});
-        }
-    }
-}
-
-TEST_F(Site, ControlCorrectedAfterAMoveNamesWhatWasMeasuredBeforeIt)
-{
-    type("control", 1000, 2000, 50), type("beside", 1000, 2050, 50);
-    shoot("control", "shot", "beside");
-    ASSERT_EQ(PointMover(project).ApplyToPoints({.offset = {10, 0, 0}}, {"control", "beside", "shot"}).count, 3);
-    for (const char *name : {"beside", "control"}) {
-        SCOPED_TRACE(name);
-        Consequences before, after;
-        ASSERT_FALSE(findConsequences(project.rawFile(), {name}, before));
-        const Pnt at = *points.pointRecord(name);
-        ASSERT_FALSE(points.AddOrReplacePoint(
-            {.record = namedPoint(name, at.x + 0.05, at.y, at.z), .origin = PointOrigin::imported(), .replace = true}));
-        ASSERT_FALSE(findConsequences(project.rawFile(), {name}, after, points.lastStep()));
-        EXPECT_EQ(before.corrected, QStringList("shot")) << "a correction of the records reaches it";
-        EXPECT_EQ(after.behind, QStringList("shot"));
-    }
-}

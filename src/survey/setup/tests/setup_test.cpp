@@ -178,69 +178,6 @@ TEST(BacksightCheck, NamesWhatWasMeasuredSinceTheLastGoodOne)
         EXPECT_EQ(measuredSinceBacksight(day + since, 30.0 / 3600, JobState().units), named) << what;
 }
 
-static void lookNorth(PointProject &project)
-{
-    COrientate &setup = project.job.orientation;
-    setup.setPoints(&project.points);
-    setup.SetOccupiedPoint("station");
-    setup.SetBacksightPoint("north");
-    setup.backsightShot = {0, 90, 80, 1.5};
-    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
-}
-
-// The station stands at 0, 0 and looks north; the mark is 30 m away.
-TEST(BenchmarkPoint, IsTheMarkWhoseElevationWasTyped)
-{
-    const struct {
-        const char *name;
-        double typed;
-        std::vector<Pnt> points;
-        const char *mark;
-    } rows[] = {
-        {"where it was sighted", 100, {{0.05, 30, 100}, {5, 20, 100}}, "P0"},
-        {"beside it, without better coordinates", 101.148, {{2.1234, 31.5678, 101.148}}, "P0"},
-        {"on the map, in whole metres", 101.148, {{40, 500, 101.148}}, "P0"},
-        {"another one, with exact coordinates", 101.148, {{12.3456, 40.1234, 101.148}}, ""},
-        {"one of two", 101.148, {{40, 500, 101.148}, {50, 500, 101.148}}, ""},
-        {"floors have such elevations", 100, {{2.1234, 31.5678, 100}}, ""},
-        {"a mark that is no point", 101.148, {{0, 30, 101.15}, {0, 30}}, ""},
-    };
-    for (const auto &row : rows) {
-        PointProject project;
-        JobState &job = project.job;
-        project.add("station", 0, 0, 101.148);
-        project.add("north", 0, 80, 50);
-        for (const Pnt &point : row.points)
-            project.add("P" + QString::number(&point - row.points.data()), point.x, point.y, point.z);
-        lookNorth(project);
-        EXPECT_EQ(benchmarkPoint({{0, 90, 30, 1.5}, 1.5, row.typed}, job, project.points), row.mark) << row.name;
-    }
-}
-
-TEST(BenchmarkPoint, MayBeMeasuredEvenFromTheStationItself)
-{
-    for (const char *from : {"other", "station"}) {
-        SCOPED_TRACE(from);
-        PointProject project;
-        project.add("station", 0, 0, 101.148);
-        project.add("north", 0, 80, 50);
-        project.add("other", 0, 60, 100.164);
-        const Pnt station = project.points.pointRecord(from).value();
-        Pnt measured(0, 30, station.z);
-        measured.name = QStringLiteral("turning point");
-        const Shot shot{from == QByteArray("other") ? 180. : 0., 90, 30, 1.5};
-        RawRecords records = project.points.raw().records();
-        records.WriteHeights(1.5, 1.5, true);
-        records.WriteSetup(station, project.points.pointRecord("north").value(), 0, {0, 90, 20, 1.5});
-        records.WriteSideshot(station, measured, shot);
-        ASSERT_FALSE(project.points.AddOrReplacePoint(
-            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
-        lookNorth(project);
-        const Benchmark typed{{0, 90, 30, 1.5}, 1.5, station.z};
-        EXPECT_EQ(benchmarkPoint(typed, project.job, project.points), "turning point");
-    }
-}
-
 TEST(CircleSetting, KnowsWhatBecameOfTheCircle)
 {
     enum Outcome { Set, Unchanged, Unknown };

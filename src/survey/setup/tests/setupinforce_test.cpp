@@ -99,62 +99,6 @@ TEST_F(Station, HasStayedOnOneVisitOnly)
     EXPECT_FALSE(setup.hasStayed(setupOn("1").orientation));
 }
 
-TEST_F(Station, RestsOnThePointsThatGaveItsAzimuth)
-{
-    const auto turnBy = [this](const QStringList &givers) {
-        SetupRecord byAzimuth = setupOn("1");
-        byAzimuth.orientation.SetBacksightPoint({});
-        byAzimuth.isByAzimuth = true;
-        byAzimuth.azimuthPoints = givers;
-        ASSERT_FALSE(putSetupInForce(byAzimuth, {}, project.points(), project.job()));
-    };
-    const auto move = [this](double east, double up) {
-        ASSERT_FALSE(project.points().EditPoint("3", [&](CgPointQM &point) {
-            point.setEasting(point.getEasting() + east);
-            point.setElevation(point.getElevation() + up);
-        }));
-    };
-    turnBy({"1", "3"});
-    for (const bool isReopened : {false, true}) {
-        if (isReopened)
-            reopen();
-        move(0, 1);
-        EXPECT_TRUE(project.job().orientation.holds());
-        const auto proposed = [this] { return proposedSetup(project.job()).orientation.backsightAzimuth; };
-        EXPECT_TRUE(isDefined(proposed()));
-        move(0.3, 0);
-        EXPECT_FALSE(project.job().orientation.holds());
-        EXPECT_FALSE(isDefined(proposed())) << "it is to be taken anew";
-        move(-0.3, -1);
-        EXPECT_TRUE(project.job().orientation.holds());
-    }
-    turnBy({});
-    for (const bool isReopened : {false, true}) {
-        if (isReopened)
-            reopen();
-        move(0.3, 0);
-        EXPECT_TRUE(project.job().orientation.holds()) << "another azimuth was typed";
-        move(-0.3, 0);
-    }
-}
-
-TEST_F(Station, ThatWasFoundFromAPointWhichLiesElsewhereIsNotProposed)
-{
-    const auto proposed = [this](const char *corrected) {
-        SetupRecord free = setupOn("1");
-        StationControl control;
-        control.add(*project.points().pointRecord("3"), true);
-        free.orientation.restOn(control);
-        EXPECT_FALSE(putSetupInForce(free, {}, project.points(), project.job()));
-        EXPECT_FALSE(project.points().EditPoint(
-            corrected, [](CgPointQM &point) { point.setElevation(point.getElevation() + 0.1); }));
-        const auto station = proposedSetup(project.job()).orientation.GetOccupiedPoint();
-        return station ? station->name : QString();
-    };
-    EXPECT_EQ(proposed("2"), "1") << "its backsight follows";
-    EXPECT_EQ(proposed("3"), "");
-}
-
 TEST(SetupHeights, HoldWhereTheyWereTypedLast)
 {
     const TargetHeight prism{"Prism", 1.8}, raised{"Prism", 2.1}, unset{"Prism", 0}, mini{"Mini", 0.1},

@@ -2,7 +2,6 @@
 #include "coding/stakinglist.h"
 #include "document/roads/coordgeomqm.h"
 #include "foundation/geometry/cogocalc.h"
-#include "job/footing/consequences.h"
 #include "job/notes/sitemove.h"
 #include "job/points/pointstore.h"
 #include "job/reduction.h"
@@ -992,60 +991,6 @@ TEST_F(Staking, APointIsDoneWithWhileItsStakeIsThere)
     moveTo(1002.25);
     EXPECT_EQ(staked.takeMoved(points), "Corner");
     EXPECT_EQ(staked.takeMoved(points), "") << "it is proposed once";
-}
-
-TEST_F(Staking, WhoMovesAPointIsToldWhichStakesStandAtTheOldPlace)
-{
-    for (const int number : {101, 102, 105, 106})
-        add(QString::number(number), 1000 + number, 2000, 50);
-    add("107", 1107, 2000); // a boundary mark without an elevation, which stays
-    const auto store = [&](const StakeTarget &target, const char *name) {
-        Pnt staked(target.design);
-        staked.name = name;
-        staked.z = 50;
-        RawRecords records = points.raw().records();
-        const StakeResult result = RecordStakeResult(staked, Guide(target), {}, job.units);
-        writeStake(records, job, result, {.place = staked, .shot = sightTo(staked, 2, job)});
-        if (staked.name.isEmpty())
-            EXPECT_FALSE(points.raw().Append(records));
-        else
-            EXPECT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
-    };
-    StakeTarget onLine
-        = *StakeTarget::onLine(*StakeLine::ofPath({{{{1101, 2000, 50}}, {{1102, 2000, 50}}}}, 0, 1), 0.5, 0);
-    onLine.linePoints = [](double) { return QStringList{"101", "102"}; };
-    store(point("106"), "110");
-    store(point("106"), "111");
-    store(point("105"), "");
-    store(point("107"), "109");
-    store(onLine, "112");
-    const auto left = [&](const QStringList &moved) {
-        Consequences found;
-        EXPECT_FALSE(findConsequences(points.raw(), moved, found));
-        return found.staked.join(u';').toStdString();
-    };
-    EXPECT_EQ(left({"101", "105", "106"}), "112") << "the others are compared with their points afterwards";
-    EXPECT_EQ(left({"101", "102", "112"}), "") << "the whole job has been moved";
-    EXPECT_EQ(left({"1", "112"}), "");
-
-    Consequences ofStation;
-    EXPECT_FALSE(findConsequences(points.raw(), {"1"}, ofStation));
-    EXPECT_EQ(ofStation.behind.join(u';').toStdString(), "110;111;109;112;stake of 105");
-    EXPECT_EQ(ofStation.corrected, ofStation.behind);
-
-    QStringList lines = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
-    RecordChange corrected{lines, lines};
-    corrected.after.replaceInStrings("SP,PN101,N 2000.0000,E 1101.0000", "SP,PN101,N 2000.0000,E 1101.2500");
-    EXPECT_EQ(findConsequences(points.raw(), corrected, nullptr).staked, QStringList("112"));
-
-    EXPECT_FALSE(points.RenamePoint("112", "Peg"));
-    EXPECT_EQ(left({"102"}), "Peg");
-    EXPECT_FALSE(points.EditPoint("106", [](CgPointQM &at) { at.setEasting(1106.25); }));
-    EXPECT_EQ(rowsOf(StakeReportType::Points).substr(0, 38), "106,111,0.000,2000.000,1106.250,50.000");
-    for (const char *name : {"102", "105", "106"}) // and the right one is typed beside it, as it was called
-        EXPECT_FALSE(points.RenamePoint(name, QString("old") + name));
-    EXPECT_EQ(left({"102", "105", "106"}), "Peg;110;111;old105");
-    EXPECT_EQ(left({"old105", "old106"}), "");
 }
 
 } // namespace

@@ -125,13 +125,6 @@ TEST_F(Course, KnowsWhereEllipsoidalHeightsMeetADesign)
         EXPECT_EQ(course.way().mix, mix) << station;
     }
     course.start(StakeTarget::ofPoint(project.points().pointRecord("PLAN").value()), {});
-    StationControl control; // of a free station
-    for (const char *known : {"GNSS", "LEVELLED"}) {
-        control.add(*project.points().pointRecord(known), true);
-        project.job().orientation.restOn(control);
-        rover.moveTo({.place = {1052, 1986, 147.7}, .shot = Shot()});
-        EXPECT_EQ(course.way().mix == HeightMix::OfPosition, known == control.points.front().name) << known;
-    }
 }
 
 TEST_F(Course, OnlyAStationThatDoesNotFollowThePrismIsTurned)

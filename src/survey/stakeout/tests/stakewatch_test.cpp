@@ -337,21 +337,6 @@ TEST_F(Watch, AStakeThatIsBroughtBackHearsOfItsDesign)
         takeTold(), "Cut or fill is marked wrong on these stakes: 101 by 0.100m. The cut sheet has the right ones.");
 }
 
-// The crew that set it knew the design of then.
-TEST_F(Watch, AStakeThatComesWithAnotherCrewsFileHearsOfItsDesign)
-{
-    QObject::disconnect(&points, nullptr, &watch, nullptr);
-    move("101", 0.2);
-    for (const QStringList &joined : {QStringList(), QStringList{"111", "112"}}) {
-        StakeWatch::Project opened = project();
-        opened.joined = joined;
-        const StakeWatch now(opened);
-        QCoreApplication::processEvents();
-        EXPECT_EQ(
-            takeTold(), joined.isEmpty() ? "" : "These stakes stand off their design: 101 by 0.200m. Stake again.");
-    }
-}
-
 TEST_F(Watch, AStakeBesideAPointIsToldUntilItIsStakedAgainItself)
 {
     const auto atPoint = [this] { return StakeTarget::ofPoint(*points.pointRecord("101")); };
@@ -513,23 +498,6 @@ TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
         "These stakes stand off their design: 101new by 0.500m. Stake again.\n\n" + markedWrong("101new by 0.400m")
             + "|These stakes stand off their design: 102new by 0.721m. Stake again.\n\n"
             + markedWrong("102new by 0.400m") + '|' + markedWrong("stake 121 by 0.394m (0.194m if marked anew since)"));
-}
-
-TEST_F(Watch, StakesOfPointsThatStayWrongAreNamedWithThem)
-{
-    Pnt computed(1150, 2000, 100);
-    computed.name = "M";
-    ASSERT_FALSE(points.AddOrReplacePoint(
-        {.record = computed, .origin = PointOrigin::computed({"101", "102"}, PointOrigin::OfGround)}));
-    stake(StakeTarget::ofPoint(*points.pointRecord("M")), computed, "peg");
-    Consequences found;
-    ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
-    EXPECT_EQ(found.text().toStdString(),
-        "Staked from points that are wrong until they are measured or computed again: peg. Stake again after that.\n\n"
-        "These points were measured or computed from the old place and stay where they are: M. Measure or compute "
-        "them again.");
-    ASSERT_FALSE(findConsequences(points.raw(), {"103"}, found = {}));
-    EXPECT_EQ(found.text(), "");
 }
 
 TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
@@ -1349,38 +1317,6 @@ TEST_F(Watch, AStakeOnTheGroundIsComparedWithThatAsItIsNow)
         ",121,0.350,2110.000,1210.000,101.400,,,Surface Ground; other points are the ground now; design no longer in "
         "the project,")
         << "whatever ground lies there, its last design counts";
-}
-
-TEST_F(Watch, ACorrectedEndOfALineTellsOnlyOfTheStakesThatStandOffByIt)
-{
-    add("A", 1812, 8308, 8.592);
-    add("B", 1861.5, 8310.2, 9.218);
-    add("C", 1863.3, 8352.8, 8.901);
-    const auto stakeAt = [this](const QStringList &ends, double station, const QString &name) {
-        const Path line{{{*points.pointRecord(ends[0])}, {*points.pointRecord(ends[1])}}};
-        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), station, 0);
-        target.linePoints = [ends](double) { return ends; };
-        target.recipe = LineStation::on(line, 0, station, 0, 1)->recipe();
-        stake(target, target.design, name);
-    };
-    for (const int station : {0, 15, 30, 45})
-        stakeAt({"A", "B"}, station, QString::number(200 + station));
-    stakeAt({"B", "C"}, 21.319, "middle");
-    Consequences found;
-    ASSERT_FALSE(findConsequences(points.raw(), {"B"}, found));
-    EXPECT_EQ(found.staked, QStringList()) << "it is told once";
-    move("B", 0.15);
-    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake middle by 0.075m. Stake again.");
-    move("B", 0.001);
-    EXPECT_EQ(takeTold(), "") << "it was told";
-    const auto off = [this] {
-        std::vector<LastStake> stakes;
-        EXPECT_FALSE(readLastStakes(points, job.units, sources(), stakes));
-        return std::ranges::count_if(stakes, [](const LastStake &stake) { return stake.isOff(0.03); });
-    };
-    EXPECT_EQ(off(), 1);
-    stakeAt({"B", "C"}, 21.316, "again"); // the line is shorter now, and so is its half
-    EXPECT_EQ(off(), 0);
 }
 
 TEST_F(Watch, AStakeOnALineThatWasOnlyRecordedIsKnownByItsStation)
@@ -2230,42 +2166,6 @@ TEST_F(Watch, StakesOnASavedSurfaceAreNamedWhenItsPointsHaveLeftIt)
     EXPECT_THAT(raise(-0.4), isNamed);
 }
 
-// A gate is widened. The peg of the new post is set in line with the old ones, and one of these is taken out.
-TEST_F(Watch, StakesKeepToAMarkWhoseNameAnotherOneHasGot)
-{
-    const struct {
-        const char *name;
-        bool isDeleted, isSame;
-        const char *told;
-    } rows[] = {{"taken out", true, false, ""}, {"replaced", false, false, ""},
-        {"measured wrong", true, true, "These stakes stand off their design: stake NEW by 1.505m. Stake again."},
-        {"measured again", false, true, "These stakes stand off their design: stake NEW by 1.505m. Stake again."}};
-    double north = 2000; // no two gates are alike
-    for (const auto &[name, isDeleted, isSame, told] : rows) {
-        SCOPED_TRACE(name);
-        north += 10;
-        measure("GP1", {1400, north, 100});
-        measure("GP2", {1405, north, 100});
-        stakeAt(6.5, 0, "GP1", "GP2", "NEW");
-        QCoreApplication::processEvents();
-        takeTold();
-        askedForMarks = 0;
-        isSameMark = isSame;
-        if (isDeleted)
-            ASSERT_TRUE(points.DeletePoint("GP2", false));
-        measure("GP2", {1406.5, north + 0.1, 100});
-        QCoreApplication::processEvents();
-        EXPECT_EQ(askedForMarks, 1);
-        EXPECT_EQ(takeTold(), told);
-        if (!isSame)
-            EXPECT_EQ(lastRow(StakeReportType::Stations),
-                "6.500,Centre,0.000,0.000,100.000,100.000,design no longer in the project");
-        for (const char *each : {"NEW", "GP1", "GP2"})
-            ASSERT_TRUE(points.DeletePoint(each, false));
-        QCoreApplication::processEvents();
-    }
-}
-
 /// Lamps 18 m apart, of which the third and the fifth are staked.
 struct RevisedLists : Watch {
     RevisedLists()
@@ -2276,12 +2176,12 @@ struct RevisedLists : Watch {
         takeTold();
     }
     /// What is told of an import that replaces points of the same names.
-    std::string take(const QByteArray &list, const QSet<QString> &settled = {})
+    std::string take(const QByteArray &list)
     {
         CoordinateImport import(points, job);
         CoordinateImport::Result result;
         EXPECT_FALSE(import.open(write("in.csv", list)));
-        const ImportOptions options{.replaces = true, .settled = settled};
+        const ImportOptions options{.replaces = true};
         EXPECT_FALSE(points.RenumberPoints(import.findRenumbered(import.plan(options), options).names));
         EXPECT_FALSE(import.run(options, result));
         if (result.isRevision)
@@ -2784,14 +2684,6 @@ TEST_F(RevisedLists, ThatBringNewPointsBesideStakedOnesLeaveARemark)
     EXPECT_TRUE(lastRow(StakeReportType::Points).ends_with(mark));
     ASSERT_FALSE(points.EditPoint("next", [](CgPointQM &point) { point.setCode("TREE"); }));
     EXPECT_FALSE(lastRow(StakeReportType::Points).ends_with(mark)) << "its name has gone to another one";
-}
-
-// Its other points were wrong from the start, so they were corrected with all that rests on them before it is stored.
-TEST_F(RevisedLists, NameStakedPointsThatTheyLackAlsoWhenTheOthersAreCorrected)
-{
-    ASSERT_FALSE(points.EditPoints({"L2"}, [](CgPointQM &point) { point.setEasting(1438); }));
-    EXPECT_THAT(take("L1,2000,1418,100\nL2,2000,1438,100\nL3,2000,1454,100\nL4,2000,1472,100\n", {"L2"}),
-        testing::HasSubstr("lacks these points, which are staked: L5. Nobody"));
 }
 
 TEST_F(RevisedLists, SayNothingOfPointsWhereTheyHaveOnlyAPart)
@@ -3496,135 +3388,6 @@ TEST(StakedNote, StationsOfALaterRawDataFileKeepItsScaleFactorInTheFormerOne)
     day.reopen();
     ASSERT_EQ(points.raw().fileName(), monday);
     EXPECT_NEAR(offBy(1), 0, 1e-3) << "that of Monday";
-}
-
-TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
-{
-    OpenProject day;
-    CSvPnts &points = day.project.points();
-    const CSurveyUtility &units = day.project.job().units;
-    Pnt design(1101, 2000, 100), other(1111, 2000, 100), station(1100, 1900, 100);
-    std::tie(design.name, other.name, station.name) = std::tuple("101", "102", "1");
-    RawRecords opening = points.raw().records();
-    opening.WriteJob(true);
-    ASSERT_FALSE(points.raw().Append(opening));
-    for (const Pnt &point : {design, other, station})
-        day.store(point);
-    COrientate &setup = day.project.job().orientation;
-    setup.SetOccupiedPoint("1");
-    setup.backsightShot = {0, 90, 0, 2};
-    setup.backsightAzimuth = 0;
-    setup.instrumentHeight = 1.5;
-    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
-    points.raw().WriteSetupCheck();
-    const Path line{{{design}, {other}}};
-    const auto at = [&](double station) { return *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), station, 0); };
-    StakeTarget onLine = at(5), onOldLine = at(6), road = at(5), otherRoad = at(7);
-    onLine.linePoints = onOldLine.linePoints = [](double) { return QStringList{"101", "102"}; };
-    onLine.recipe = LineStation::on(line, 0, 5, 0, 1)->recipe();
-    road.isRoad = true;
-    road.recipe = "{\"road\":\"A, B\"}";
-    otherRoad.isRoad = true;
-    StakeTarget slope = StakeTarget::ofSlope(*StakeLine::ofPath(line, 0, 1), 5,
-        {.hinge = {1106, 1999, 99}, .cutSlope = 2, .fillSlope = 2, .centreElevation = 100});
-    otherRoad.recipe = "other";
-    slope.recipe = "slope";
-    StakeTarget onGround = StakeTarget::ofSurface("Ground", [](double, double) { return 100; });
-    onGround.surfacePoints = [](double, double) { return QStringList{"101", "102", "1"}; };
-    const std::pair<const char *, StakeTarget> stakes[] = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road},
-        {"", otherRoad}, {"S1", slope}, {"T1", StakeTarget::ofLine(*StakeLine::ofPath(line, 0, 1))},
-        {"", StakeTarget::ofPoint(other)}, {"W1", StakeTarget::besidePoint(design, {270, 1.5}, units, 1)},
-        {"A1", StakeTarget::ofPoint(design)}, {"G1", onGround}};
-    for (const auto &[name, target] : stakes) {
-        Pnt staked(
-            (target.hasPlace() && !target.slope ? target.design.x : 1106) + 0.02, target.slope ? 1997 : 2000, 100.2);
-        staked.name = name;
-        RawRecords records = points.raw().records();
-        Reading reading{.place = staked};
-        if (staked.name.isEmpty()) // its set-up has been corrected since: the shot leads elsewhere
-            reading.shot = sightTo({staked.x, staked.y + 0.3, staked.z}, 2, day.project.job());
-        Guide guide(target);
-        guide.setSlopes(2, 2);
-        writeStake(records, day.project.job(), RecordStakeResult(staked, guide, {}, units), reading);
-        ASSERT_FALSE(staked.name.isEmpty()
-                ? points.raw().Append(records)
-                : points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
-    }
-    // The road has been moved by 0.5 since, and its hinge with it.
-    const StakeSources changed{.designOf = [&](const QString &recipe, const PntXYZ &) {
-        StakeTarget now = recipe == slope.recipe ? slope : recipe == road.recipe ? road : otherRoad;
-        now.design.y += 0.5;
-        if (now.slope)
-            now.slope->hinge.y += 0.5;
-        return PresentDesign{std::make_shared<StakeTarget>(now)};
-    }};
-    const auto known = [&] {
-        std::vector<LastStake> last;
-        EXPECT_FALSE(readLastStakes(points, units, changed, last));
-        QStringList all;
-        for (const LastStake &stake : last)
-            all << QStringLiteral("%1 %2 %3 %4")
-                       .arg(stake.name, stake.day == day.project.job().now().date() ? stake.design : "on another day")
-                       .arg(stake.offBy, 0, 'f', 3)
-                       .arg(stake.fill, 0, 'f', 3);
-        return all.join(u'|').toStdString();
-    };
-    const std::string before = known();
-    EXPECT_EQ(before,
-        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050|T1  0.000 -0.200| 102 0.301 "
-        "-0.200|"
-        "W1 101 0.020 -0.200|A1 101 0.020 -0.200|G1  nan -0.200");
-    for (const char *file : {"second.raw", "third.raw"}) {
-        SCOPED_TRACE(file);
-        reopenWith(day, file);
-        EXPECT_EQ(known(), before);
-        Consequences found;
-        ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
-        EXPECT_EQ(found.staked, QStringList("L2"));
-        Consequences ofStation;
-        ASSERT_FALSE(findConsequences(points.raw(), {"1"}, ofStation));
-        EXPECT_TRUE(ofStation.behind.contains("stake of 102")) << qPrintable(ofStation.behind.join(u'|'));
-        std::map<StakeReportType, int> rows;
-        int earlier = 0;
-        ASSERT_FALSE(countStakes(points, units, changed, rows, &earlier));
-        EXPECT_EQ(rows[StakeReportType::PointsAndStations], 0) << "its row belongs to the file before";
-        EXPECT_EQ(earlier, 10);
-    }
-
-    // Points that are edited keep their stakes, and so do stakes that are.
-    const auto move = [&points](const char *name, double east, double up) {
-        ASSERT_FALSE(points.EditPoint(name, [&](CgPointQM &point) {
-            point.setEasting(point.getEasting() + east);
-            point.setElevation(point.getElevation() + up);
-        }));
-    };
-    move("101", 0, 0.4);
-    move("102", 0.5, 0);
-    move("A1", 0, 0.1);
-    Pnt pushed = *points.pointRecord("W1");
-    pushed.y += 0.3;
-    RawRecords again = points.raw().records();
-    writeReading(again, day.project.job(), pushed, {.place = pushed, .shot = sightTo(pushed, 2, day.project.job())});
-    ASSERT_FALSE(points.AddOrReplacePoint(
-        {.record = pushed, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, again));
-    const std::string edited = known();
-    EXPECT_TRUE(edited.find("|W1 101 0.301 ") != std::string::npos) << edited;
-    EXPECT_TRUE(edited.ends_with("|G1  nan 0.009")) << edited;
-    const auto staked = [&](const char *point) {
-        Consequences found;
-        EXPECT_FALSE(findConsequences(points.raw(), {point}, found));
-        return found.staked.join(u'|').toStdString();
-    };
-    EXPECT_EQ(staked("101"), "L2");
-    reopenWith(day, "fourth.raw");
-    EXPECT_EQ(known(), edited);
-    EXPECT_EQ(staked("101"), "L2");
-    EXPECT_EQ(staked("102"), "L2");
-    const Pnt end = *points.pointRecord("102");
-    ASSERT_TRUE(points.DeletePoint("102", false));
-    reopenWith(day, "fifth.raw");
-    day.store(end);
-    EXPECT_EQ(known(), edited) << "typed anew";
 }
 
 TEST(StakedNote, APegThatWasSetAnewUnderItsNameIsKnownByItsLastPlace)
