@@ -5,13 +5,9 @@
 #include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
-#include "job/notes/computednote.h"
-#include "job/notes/formerfilenote.h"
 #include "job/notes/nextnamenote.h"
-#include "job/notes/traversenotes.h"
 #include "job/points/pointwording.h"
 #include "job/replay/rawreplay.h"
-#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
 #include "project/projectdesign.h"
@@ -220,29 +216,6 @@ void CQuillmarkDoc::keepUnreadDesign(const Failure &reason)
         m_design->setDesignFile({});
 }
 
-/// Each set-up as it is known by now. Answers the last word on each in the old file, by its number in the new one.
-static std::vector<int> writeBases(RawWriter &records, const BaseSites &bases)
-{
-    std::vector<int> written;
-    for (const int number : bases.setups()) {
-        const BaseSites::Said base = bases.now(number);
-        BaseWord word{.mark = base.mark,
-            .antennaHeight = base.antennaHeight,
-            .measuredHeight = base.measuredHeight,
-            .point = base.point,
-            .isAverage = base.isAverage,
-            .isOnGrid = base.isOnGrid};
-        const auto same = std::ranges::find_if(written, [&](int other) { return bases.isSameMark(number, other); });
-        if (same != written.end()) {
-            word.how = BaseNote::SameMark;
-            word.of = {int(same - written.begin()), base.mark.latitude, base.mark.longitude};
-        }
-        BaseRecords::write(records, word);
-        written.push_back(number);
-    }
-    return written;
-}
-
 /// The coordinate system and the fit, with its pairs.
 void CQuillmarkDoc::writeSite(RawRecords &records, const JobState &job, BasisChange present) const
 {
@@ -257,53 +230,21 @@ void CQuillmarkDoc::writeSite(RawRecords &records, const JobState &job, BasisCha
     }
 }
 
-// A raw data file that begins in the middle of a job must hold all that a later replay needs, also of what the former
-// one knew.
-void CQuillmarkDoc::recordPresentState(const ReplayResult &former)
+/// The records are lost, and the table has the points. What they were measured from, nobody knows any more.
+void CQuillmarkDoc::recordPresentState()
 {
     RawRecords records = rawFile().records();
     records.WriteJob(true);
-    if (!m_previousRawFile.isEmpty() && m_previousRawFile != m_settings.rawFile)
-        records.putLine(formerFileNote(QFileInfo(m_previousRawFile).fileName()));
     writeSite(records, *m_job, {.units = units()});
-    for (const auto &[point, computedFrom] : former.computedFrom.asKeyValueRange())
-        writeComputedNote(records, {.point = point, .bases = computedFrom});
-    const std::vector<int> bases = writeBases(records, former.bases);
-    const auto baseOf = [&](BaseTie base) {
-        const auto last = base.said < 0 ? std::nullopt : former.bases.lastOf(former.bases.reference(base.said));
-        const auto written = std::ranges::find(bases, last.value_or(BaseTie::ofOthers));
-        base.said = written == bases.end() ? BaseTie::ofOthers : int(written - bases.begin());
-        return base;
-    };
-    std::vector<PointChange> points, moved;
+    std::vector<PointChange> points;
     for (const CgPoint *each : m_points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
         points.push_back({.point = point.NewPnt(),
             .position = m_points.positionOf(point),
             .role = point.getRole(),
             .traits = traitsOf(point)});
-        const auto inHeight = former.positionsInHeight.constFind(point.getName());
-        points.back().isPlaced = inHeight != former.positionsInHeight.cend();
-        if (points.back().isPlaced)
-            points.back().position = *inHeight;
-        if (auto &position = points.back().position) {
-            const GnssPosition recorded = points.back().isPlaced ? *inHeight : former.positions.value(point.getName());
-            position->base = baseOf(recorded.base);
-            position->isLevelled = recorded.isLevelled;
-        }
-        if (former.movedByHand.contains(point.getName())) { // it stays at the next site fit
-            moved.push_back(points.back());
-            moved.back().isNew = false;
-            moved.back().keepsPosition = true;
-        }
     }
     completeRecords(records, records.lines().size(), points);
-    completeRecords(records, records.lines().size(), moved);
-    for (const QByteArray &note : traverseNotes(*m_job))
-        records.putLine(note);
-    for (const QByteArray &note : sightNotes(former.sights))
-        records.putLine(note);
-    records.WriteSetupCheck();
     if (const QString next = m_nextPointId.GetNextPointIdString(); !next.isEmpty())
         records.putLine(nextNameNote(next));
     if (const auto failure = rawFile().Append(records))

@@ -462,26 +462,20 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
         : files.replacesPoints                ? ReplayMode::RecomputeAll
                                               : ReplayMode::RecomputeMissing;
-    ReplayResult former;
-    if (isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile)) {
-        // The new file goes on where the last one ended.
+    const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
+    if (continuesLast) {
+        // The new file begins with all records of the last one, so that a correction reaches what was measured before.
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
         if (!openRawFile(false))
             return false;
         if (!files.recomputesPoints)
             m_report.interruptedPoint = rawFile().settleInterruptedStep();
-        RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
-        replay.keepSights();
-        auto failure = Replay(files.recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState);
-        failure = failure ? failure : rawFile().readInto(replay);
-        if (failure) {
-            tell(failure->text);
+        rawFile().Close();
+        if (!copyWhole(m_previousRawFile, next)) {
+            tell(CLoadStr(text::RawFileNotCopied).arg(next));
             return false;
         }
-        former = replay.finish();
         m_settings.rawFile = next;
-        if (!files.recomputesPoints && wantsNewTable())
-            return false;
     } else if (isOther && !files.startsNewRawFile) {
         m_settings.rawFile = insideProject(m_settings.rawFile);
     }
@@ -505,7 +499,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         tell(failure->text);
         return false;
     }
-    if (!isOther && mode == ReplayMode::RestoreState && wantsNewTable())
+    if ((!isOther || continuesLast) && mode == ReplayMode::RestoreState && wantsNewTable())
         return false;
     if (hasEditMark(m_place))
         m_report.notes << CLoadStr(text::OpeningEditsPending);
@@ -513,7 +507,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
         *m_job = carried;
-        recordPresentState(former);
+        recordPresentState();
     }
     return true;
 }

@@ -230,7 +230,7 @@ private:
     [[nodiscard]] std::optional<Failure> replayAside(
         CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result);
     void keepUnreadDesign(const Failure &reason);
-    void recordPresentState(const ReplayResult &former);
+    void recordPresentState();
     void writeSite(RawRecords &records, const JobState &job, BasisChange present) const;
 
     ProgramSettings &m_program;

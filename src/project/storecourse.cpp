@@ -42,6 +42,15 @@ void StoreCourse::begin(const Pnt &given, const PointOrigin &origin, int flags)
     enterCode(entry.point.code);
 }
 
+/// A computed point that takes the place of a stored one has its code.
+void StoreCourse::enterName(const QString &name)
+{
+    m_name = name;
+    const CgPointQM *stored = isNewPoint && !m_origin.joinsLine() ? m_desk.points.FindPoint(name.trimmed()) : nullptr;
+    if (std::exchange(m_hasCodeOfStored, stored != nullptr) || stored)
+        enterCode(stored ? stored->getCode() : m_begun.record.code);
+}
+
 void StoreCourse::enterCode(const QString &typed)
 {
     Pnt parted;
@@ -114,8 +123,10 @@ bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
     if (!isNewPoint || isInSetup)
         return refuse(StoreQuestions::OfName,
             CLoadStr(isNewPoint ? text::EntryNameInSetup : text::CoordinateLineNameTaken).arg(m_name));
-    const QString apart = comparisonWith(m_desk.points.pointRecord(m_name), entry.point, m_desk.job);
-    switch (m_questions.settleTakenName(verdict.text + apart, verdict.freeName)) {
+    QString question = verdict.text + comparisonWith(m_desk.points.pointRecord(m_name), entry.point, m_desk.job);
+    if (const QString lost = m_desk.coding.attributes().remarkOnReplacement(m_name, entry.point.code); !lost.isEmpty())
+        question += QStringLiteral("\n\n") + lost;
+    switch (m_questions.settleTakenName(question, verdict.freeName)) {
     case StoreQuestions::Replace:
         return true;
     case StoreQuestions::FreeName:
@@ -124,6 +135,19 @@ bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
     default:
         return refuse(StoreQuestions::OfName, {});
     }
+}
+
+/// Typed numbers may be exchanged, or those of another place.
+bool StoreCourse::isPlaceSettled()
+{
+    const Pnt &typed = entry.point;
+    const auto stored = isNewPoint ? std::nullopt : m_desk.points.pointRecord(typed.name);
+    if (entry.isPlaceFixed() || !crds_xyDefined(typed) || (stored && isAtPlaceInPlan(*stored, typed)))
+        return true;
+    const QString title = CLoadStr(isNewPoint ? text::NewPointTitle : text::EditPointTitle);
+    scene::Box place;
+    place.add(scene::Point{typed.x, typed.y, typed.z});
+    return m_desk.coordSys.confirmArea(title, place) || refuse(StoreQuestions::OfPlace, {});
 }
 
 // ---- Its line
@@ -186,6 +210,8 @@ bool StoreCourse::store(bool isNextStation)
         return false;
     if (!entry.has(PointEntry::AcceptsAnyCode) && !m_questions.isCodeMeant(entry.point.code))
         return refuse(StoreQuestions::OfCode, {});
+    if (!isPlaceSettled())
+        return false;
     if (!entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace))
         return isNewPoint ? storeNew() : correct();
     if (isNewPoint)

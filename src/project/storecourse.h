@@ -82,7 +82,7 @@ public:
     /// Place, note and attributes are entered here, name and code below.
     PointEntry entry;
     const QString &name() const { return m_name; }
-    void enterName(const QString &name) { m_name = name; }
+    void enterName(const QString &name);
     /// Without the note that may stand behind it.
     const QString &code() const { return m_code; }
     const QString &typedCode() const { return m_typedCode; }
@@ -110,6 +110,7 @@ private:
     bool refuse(StoreQuestions::Field field, const QString &why);
     bool isNameSettled();
     bool isTakenNameSettled(const PointEntry::NameVerdict &verdict);
+    bool isPlaceSettled();
     LineJoin joinWith(const QString &code) const;
     std::optional<LineJoin> chosenLine() const;
     bool storeNew();
@@ -122,4 +123,5 @@ private:
     QString m_name, m_typedCode, m_code;
     LineJoin m_line;
     bool m_isLineChosen = false; // else it follows from the code
+    bool m_hasCodeOfStored = false;
 };

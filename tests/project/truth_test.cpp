@@ -312,8 +312,6 @@ void beginNewRawFile(TruthDay &day)
         files.rawFile = freeName(files.place.folder, "Site.raw");
         files.startsNewRawFile = true;
     };
-    if (!day.holdsSetup())
-        day.setup.reset();
     SCOPED_TRACE("new raw data file");
     reopen(day);
     day.surveyor.review = {};

@@ -372,37 +372,6 @@ TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
     EXPECT_EQ(read("stick.raw"), read(QFileInfo(original).fileName()));
 }
 
-TEST_F(Exports, WhatHoldsOneRawDataFileNamesTheProjectsOthers)
-{
-    for (const bool isEnciphered : {false, true}) {
-        const QString ending = isEnciphered ? ".rae" : ".raw", job = isEnciphered ? "Secret" : "Open";
-        const auto open = [&](const QString &name, bool isNew) {
-            surveyor.review = [=, this](ProjectFiles &files) {
-                files.rawFile = folder.filePath(job + '/' + name + ending);
-                files.isEnciphered = isEnciphered;
-                files.startsNewRawFile = isNew;
-            };
-        };
-        const auto expectOthers = [&](const QString &names) {
-            const testing::Matcher<std::string> isRight = names.isEmpty()
-                ? testing::Matcher<std::string>(testing::Not(HasSubstr("other raw data files")))
-                : HasSubstr(("other raw data files (" + names + ")").toStdString());
-            EXPECT_THAT(copyRawFile(project, coding, folder.filePath("stick.raw")).text().toStdString(), isRight);
-            EXPECT_THAT(ExportSdr33(project, coding, folder.filePath("stick.sdr")).text().toStdString(), isRight);
-        };
-        open("Week1", false);
-        ASSERT_TRUE(project.CreateProject(folder.filePath(job))) << qPrintable(surveyor.told.join('\n'));
-        store(namedPoint("1", 5, 6, 7));
-        expectOthers({});
-        open("Week2", true);
-        ASSERT_TRUE(project.OnOpenDocument(folder.filePath(job)));
-        expectOthers("Week1" + ending);
-        open("Week1", false); // back to it
-        ASSERT_TRUE(project.OnOpenDocument(folder.filePath(job)));
-        expectOthers("Week2" + ending);
-    }
-}
-
 TEST_F(Exports, TheReportOfCalculationsIsCopiedButNeverOntoItself)
 {
     EXPECT_EQ(copyHistory(project, file("none.txt")).state, ExchangeOutcome::Failed);

@@ -71,44 +71,6 @@ TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
     EXPECT_THAT(import().text().toStdString(), HasSubstr("where points were before: 2.")) << "the file comes again";
 }
 
-// A pit of the parks department has moved by 0.6 m in its next file, which has no names.
-TEST_F(ImportShape, StakesOfPointsThatTheNextFileHasElsewhereAreNamed)
-{
-    writeShapes(SHPT_POINTZ, {{"PIT", {10}, {20}}, {"PIT", {19}, {20}}, {"LAMP", {19.5}, {20}}});
-    ASSERT_TRUE(import().isDone());
-    for (const auto &[design, peg] : {std::pair("1", "PEG1"), {"2", "PEG2"}}) {
-        Pnt staked = point(design);
-        RawRecords records = project.rawFile().records();
-        records.putLine(
-            QStringLiteral("DE,PN%1,N %2,E %3,EL1.0000,--").arg(design).arg(staked.y).arg(staked.x).toUtf8());
-        staked.name = peg;
-        records.putLine(QStringLiteral("GK,PN%1,N %2,E %3,EL1.0000,--").arg(peg).arg(staked.y).arg(staked.x).toUtf8());
-        ASSERT_FALSE(
-            project.points().AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked(design)}, records));
-    }
-    const struct {
-        const char *name;
-        std::vector<Sample> samples;
-        const char *stakes; // none are named
-    } rows[] = {{"the file again", {{"PIT", {10}, {20}}, {"PIT", {19}, {20}}}, nullptr},
-        {"one has moved", {{"PIT", {10}, {20}}, {"PIT", {19.6}, {20}}}, "them: PEG2."},
-        {"it is back", {{"PIT", {10}, {20}}, {"PIT", {19}, {20}}}, nullptr},
-        {"others", {{"LAMP", {10.6}, {20}}, {"PIT", {50}, {20}}}, nullptr}};
-    for (const auto &[name, samples, stakes] : rows) {
-        SCOPED_TRACE(name);
-        writeShapes(SHPT_POINTZ, samples);
-        const std::string text = import().text().toStdString();
-        EXPECT_THAT(
-            text, stakes ? testing::Matcher<std::string>(HasSubstr(stakes)) : Not(HasSubstr("of these stakes")));
-        QHash<QString, DesignNote> designs;
-        ASSERT_FALSE(readDesigns(project.points(), designs));
-        EXPECT_EQ(designs.value("2").recipe, stakes ? R"({"beside":true,"point":"5"})" : "") << "for the cut sheet";
-        for (const char *stored : {"4", "5"})
-            ASSERT_TRUE(project.points().DeletePoint(stored, false));
-        project.nextPointId().SetNextPointIdText("4");
-    }
-}
-
 TEST_F(ImportShape, ShapesThatCountInAnotherWayAreTurned)
 {
     writeShapes(SHPT_ARCZ, {{"WALL", {10, 12}, {20, 20}, {0}}});

@@ -84,7 +84,7 @@ void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
     adjustAt(entry.firstLine, [&](PntXYZ &adjusted) {
         adjusted.x = place.x;
         adjusted.y = place.y;
-        if (entry.liftedAt == 0)
+        if (entry.liftedAt == 0 && !m_isInPlan)
             adjusted.z = place.z;
     });
     if (entry.liftedAt != 0 && !m_isInPlan)

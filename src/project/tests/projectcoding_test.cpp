@@ -178,18 +178,6 @@ TEST_F(CodedProject, PointsOfOddFiguresCanBeDeleted)
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
 }
 
-TEST_F(CodedProject, WhoeverDeletesAPointHearsWhatWasComputedFromIt)
-{
-    ASSERT_TRUE(project.CreateProject(folderOfProject()));
-    const PointOrigin typed = PointOrigin::typed();
-    for (const auto &[name, origin] :
-        {std::pair{"a", typed}, {"b", typed}, {"mean", PointOrigin::computed({"a", "b"}, PointOrigin::OfGround)}})
-        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint(name, 1, 2, 3), .origin = origin}));
-    EXPECT_TRUE(coding.warningOfDeletion({"a"}).contains(": mean."));
-    EXPECT_EQ(coding.warningOfDeletion({"a", "mean"}), "") << "it goes, too";
-    EXPECT_EQ(coding.warningOfDeletion({"mean"}), "");
-}
-
 TEST_F(CodedProject, ADamagedVertexPartsItsLine)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));

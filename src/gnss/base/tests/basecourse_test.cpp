@@ -48,6 +48,7 @@ TEST(BaseCourse, WhoseReceiverIsFarAwayIsNotSetUp)
 {
     Crew crew;
     crew.connect();
+    ASSERT_TRUE(crew.run(g2tasks::measureOwnPosition()));
     EXPECT_FALSE(crew.base->setUp({.mark = crew.at(2000, 0, 0), .origin = BasePlace::Known}));
     EXPECT_EQ(crew.answers.log, QStringList("too far"));
     EXPECT_TRUE(crew.base->lacksPlace());

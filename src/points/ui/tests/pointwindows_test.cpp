@@ -380,51 +380,6 @@ TEST_F(PointWindows, AnotherNameAloneIsNoChangeToBeTakenBackWhereAttributesAreKe
     EXPECT_EQ(library.FindRecord("12").value_or(FeatureValues()).values, QStringList("Oak"));
 }
 
-TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
-{
-    const auto isLineOn = [] { return button("Line")->isChecked(); };
-    const auto says = [](const QString &words) {
-        return std::ranges::any_of(page()->findChildren<QLabel *>(),
-            [&](const QLabel *label) { return label->isVisible() && label->text().contains(words); });
-    };
-    const auto measure = [&](const QList<std::function<void()>> &onPages) {
-        whileShown(onPages);
-        Pnt point(10 + desk.points.GetCount(), 2, 3);
-        Shot shot;
-        ASSERT_EQ(
-            CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot), CXGDialog::Ok);
-    };
-    desk.coding.topo().ToggleSelectionMode(DrawLine);
-    measure({[&] {
-        type("Code", "CURB");
-        EXPECT_TRUE(isLineOn()) << "it was switched on before the code was known";
-        pressOk();
-    }});
-    measure({[&] {
-        EXPECT_TRUE(isLineOn() && !says("CURB:1"));
-        pressOk();
-    }});
-    measure({[&] {
-        type("Code", "CL");
-        EXPECT_TRUE(isLineOn() && says("Joins the line CURB:1"));
-        button("Line")->click();
-        EXPECT_FALSE(isLineOn() || says("CURB:1"));
-        pressOk();
-    }});
-    EXPECT_EQ(desk.coding.topo().code(), "CURB") << "the line goes on with the next point";
-    measure({[&] {
-                 type("Code", "TREE"); // and nobody looks at the buttons, which the list of codes covers
-                 pressOk();
-             },
-        pressCancel}); // the line runs past it
-    measure({[&] {
-        button("Arc")->click();
-        EXPECT_TRUE(says("on the arc from"));
-        pressOk();
-    }});
-    EXPECT_EQ(desk.coding.figures().activeFigure()->vertices.size(), 3u);
-}
-
 TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
 {
     whileShown({

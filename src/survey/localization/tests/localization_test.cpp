@@ -263,7 +263,6 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
         expectAt("typed", {5, 6, 7});
         EXPECT_FALSE(points.PointExists("deleted"));
         EXPECT_EQ(points.FindPoint("coded")->getCode(), "TREE");
-        EXPECT_FALSE(project.job().orientation.GetOccupiedPoint());
     });
 }
 
@@ -290,59 +289,6 @@ TEST_F(Site, ACorrectedPlaceHoldsThroughEveryFit)
     expectAlways([&] { expectAt("P", {east, north, 500}); });
     applyRotation(0);
     expectAlways([&] { expectAt("P", {east, north, 500}); });
-}
-
-// A crew begins a raw data file each morning, and the control was corrected overnight.
-TEST_F(Site, ApplyTakesAlongWhatWasShotBeforeTheRawDataFileBegan)
-{
-    measure("station");
-    shoot("station", "before");
-    type("typed", 5, 6, 7);
-    type("known", 536300, 5455300, 500);
-    goOnWith(office.file("second.raw"));
-    shoot("station", "since");
-    const PntXYZ station = *points.pointRecord("station"), typed = *points.pointRecord("typed");
-    for (const double rise : {0.3, 0.5}) {
-        SCOPED_TRACE(rise);
-        SiteFit fit(project);
-        LocalTransformation lifted = project.job().station.localization;
-        lifted.heightShift = rise;
-        fit.transformation().SetParameters(lifted);
-        SiteFit::Effect effect;
-        ASSERT_FALSE(fit.preview(positions, effect));
-        EXPECT_EQ(effect.movedPoints, 3);
-        EXPECT_EQ(effect.remarks().toStdString(), "");
-        ASSERT_FALSE(fit.apply(positions));
-        expectAlways([&] {
-            expectAt("station", {station.x, station.y, station.z + rise});
-            for (const char *shot : {"before", "since"})
-                expectAt(shot, {station.x + 100, station.y, station.z + rise});
-            expectAt("typed", typed);
-        });
-    }
-}
-
-// The surveyor has gone back to the first file, which knows nothing of what came later.
-TEST_F(Site, ApplyTakesAlongWhatLaterRawDataFilesHaveMeasured)
-{
-    const QString first = project.rawFile().fileName();
-    measure("before");
-    goOnWith(office.file("second.raw"));
-    measure("since");
-    const PntXYZ place = *points.pointRecord("since");
-    goOnWith(first, false);
-    SiteFit fit(project);
-    LocalTransformation lifted = project.job().station.localization;
-    lifted.heightShift = 0.3;
-    fit.transformation().SetParameters(lifted);
-    SiteFit::Effect effect;
-    ASSERT_FALSE(fit.preview(positions, effect));
-    EXPECT_EQ(effect.movedPoints, 2);
-    ASSERT_FALSE(fit.apply(positions));
-    expectAlways([&] {
-        for (const char *measured : {"before", "since"})
-            expectAt(measured, {place.x, place.y, place.z + 0.3});
-    });
 }
 
 // A levelled benchmark has raised the station by 2 cm. Then GNSS gets another fit.

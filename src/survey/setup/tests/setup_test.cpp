@@ -162,15 +162,15 @@ TEST(BacksightCheck, NamesWhatWasMeasuredSinceTheLastGoodOne)
     const QString shot = "SS,OP1,FP%1,AR10.00000,ZE90.00000,SD50.0000,--", setup = "BK,OP1,BP2,BS0.00000,BC%1",
                   check = "--Checked,PN2,N 999.6000,E 0.0000,EL110.0000,AR%1,ZE90.00000,SD999.6000";
     const QStringList day{setup.arg("0.00000"), shot.arg(3), "--QM:SameSetup", setup.arg("0.00000"), shot.arg(4),
-        "--SI,PN5,AR12.00000,ZE90.00000,SD50.0000", "--QM:Rename,PN4,--House"};
+        "--SI,PN5,AR12.00000,ZE90.00000,SD50.0000"};
     const struct {
         const char *what;
         QStringList since;
         QStringList named;
     } rows[] = {
-        {"told again the next morning", {}, {"3", "House", "5"}},
+        {"told again the next morning", {}, {"3", "4", "5"}},
         {"a good check", {check.arg("359.59500"), shot.arg(6)}, {"6"}},
-        {"a bad one", {check.arg("0.03000"), shot.arg(6)}, {"3", "House", "5", "6"}},
+        {"a bad one", {check.arg("0.03000"), shot.arg(6)}, {"3", "4", "5", "6"}},
         {"oriented anew", {"--QM:SameSetup", setup.arg("0.03000"), shot.arg(6)}, {"6"}},
         {"set up anew", {setup.arg("0.00000")}, {}},
     };
