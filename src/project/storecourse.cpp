@@ -183,13 +183,10 @@ QString StoreCourse::wayOfLine() const
                 : CLoadStr(text::BeginsLine).arg(m_code);
 }
 
-/// A point that is stored again keeps its lines. Back at its first one, a line closes.
+/// A point that is stored again keeps its lines, and joins no other.
 std::optional<LineJoin> StoreCourse::chosenLine() const
 {
-    const figure_rec *line = figures().FindFigureById(m_line.figure);
-    const bool isAgain = m_desk.points.PointExists(m_name) && !figures().linesThrough(m_name).empty(),
-               closes = isAgain && line && line->vertices.size() > 2 && line->first()->point.name == m_name;
-    if (isAgain && !closes)
+    if (m_desk.points.PointExists(m_name) && !figures().linesThrough(m_name).empty())
         return LineJoin();
     return m_isLineChosen || m_origin.isTyped() ? std::optional(m_line) : std::nullopt;
 }

@@ -218,6 +218,8 @@ private:
     bool readStakedPoint(Fields fields);
     void keepStake(Fields fields);
     void moveWithSite(const ReplayNote &note);
+    void rememberPlace(const ReplayNote &move);
+    void restore(const QString &name);
     void moveStakes(const ReplayNote &ofStation);
     bool readOccupiedPoint(Fields fields);
     bool readDeleted(Fields fields);
@@ -302,6 +304,7 @@ private:
     std::optional<Benchmark> m_benchmark;
     QString m_raisedBy; // the point under it
     QSet<QString> m_computedNext; // by their next records
+    QSet<QString> m_movedBefore; // the last move, which can be undone
     QString m_nameBefore; // the last one
     QString m_nextBefore; // and the next one, both before the latest point
     std::optional<SightNote> m_sight; // of the next point

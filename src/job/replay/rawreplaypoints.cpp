@@ -54,15 +54,34 @@ bool RawReplay::readNote(QByteArrayView line)
         beginStep(m_note->name);
     else if (m_note->kind == ReplayNote::TakeBack)
         takeBackStep(m_note->name);
-    else if (m_note->kind == ReplayNote::Remember && recomputes())
-        moveWithSite(*m_note);
-    else if (m_note->kind == ReplayNote::Restore && recomputes())
-        m_points->restore(m_note->name);
+    else if (m_note->kind == ReplayNote::Remember)
+        rememberPlace(*m_note);
+    else if (m_note->kind == ReplayNote::Restore)
+        restore(m_note->name);
     else if (m_note->kind == ReplayNote::EndSetup)
         endSetup();
     else if (m_note->kind == ReplayNote::DatumShift)
         m_state.datumShift = m_note->text;
     return true;
+}
+
+void RawReplay::rememberPlace(const ReplayNote &move)
+{
+    if (m_result.movedByHand.contains(move.name))
+        m_movedBefore.insert(move.name);
+    else
+        m_movedBefore.remove(move.name);
+    if (recomputes())
+        moveWithSite(move);
+}
+
+void RawReplay::restore(const QString &name)
+{
+    if (!m_movedBefore.contains(name))
+        m_result.movedByHand.remove(name);
+    m_result.observed.remove(name);
+    if (recomputes())
+        m_points->restore(name);
 }
 
 /// The file before this one has them.

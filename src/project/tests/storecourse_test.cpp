@@ -161,8 +161,6 @@ TEST_F(StoreCourses, PointsOfALineThatAreMeasuredAgainStayInIt)
     answers.taken = StoreQuestions::Replace;
     ASSERT_TRUE(measure("KERB", [](StoreCourse &course) { course.enterName("2"); }));
     EXPECT_EQ(lines(), "KERB:1 1-2-3");
-    ASSERT_TRUE(measure("KERB", [](StoreCourse &course) { course.enterName("1"); }));
-    EXPECT_EQ(lines(), "KERB:1 1-2-3-1") << "back at its first point it closes";
 }
 
 TEST_F(StoreCourses, WhatWasMeasuredFromATypedPointFollowsItsCorrection)

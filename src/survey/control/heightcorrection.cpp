@@ -142,8 +142,13 @@ MeasuredRun measuredIn(const QStringList &lines, qsizetype line)
     while (line < lines.size() - 1 && (isRemark(lines[line]) || isRecord(lines[line], {"LS", "AH"}))
         && !isSightNote(lines[line]))
         ++line;
-    while (line > 0 && isRecord(lines[line], {"GS", "GK", "BL", "CV", "GO"}))
-        --line;
+    if (isRecord(lines[line], {"GS", "GK", "BL", "CV", "GO"})) {
+        do {
+            --line;
+        } while (line >= 0 && (isRemark(lines[line]) || isRecord(lines[line], {"BL", "CV", "GO"})));
+        if (line < 0 || !isRecord(lines[line], "EP"))
+            return {};
+    }
     const Of of = isRecord(lines[line], "EP") ? MeasuredHeight::Antenna : MeasuredHeight::Target;
     const double height = isUser(lines[line], of) ? heightAt(lines, line, of) : undefined;
     return isDefined(height) ? MeasuredRun{of, height, {line}} : MeasuredRun();
@@ -224,6 +229,13 @@ RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double 
         if (isWrong && run.of == MeasuredHeight::Antenna)
             lowerPosition(lines, line, height - numberIn(told, measuredField), edits);
     }
+    return edits;
+}
+
+RecordEdits withPositionLowered(const QStringList &lines, qsizetype position, double by)
+{
+    RecordEdits edits;
+    lowerPosition(lines, position, by, edits);
     return edits;
 }
 

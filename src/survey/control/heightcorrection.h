@@ -29,5 +29,7 @@ MeasuredRun instrumentOf(const QStringList &lines, qsizetype line);
 
 /// They had this height. What stands between them keeps its own.
 RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double height);
+/// The receiver stood lower by so much than this position says, and so did its point.
+RecordEdits withPositionLowered(const QStringList &lines, qsizetype position, double by);
 /// The constant of their prism is larger by so much, in the project's unit.
 RecordEdits withPrismConstant(const QStringList &lines, const MeasuredRun &run, double by);

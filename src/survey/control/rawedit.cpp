@@ -2,6 +2,7 @@
 
 #include "job/notes/replaynote.h"
 #include "job/raw/recordline.h"
+#include "survey/control/heightcorrection.h"
 
 #include <algorithm>
 
@@ -53,8 +54,14 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
         return {.inserted = {{lines.size(), record}}};
     if (edit.kind != RawEdit::Replace)
         return {.inserted = {{edit.kind == RawEdit::InsertHeights ? aboveNotes(lines, edit.line) : edit.line, record}}};
-    RecordEdits edits{.changed = {{edit.line, record}}};
     const QString &before = lines[edit.line];
+    constexpr int heightField = 4;
+    const double by = isRecord(before, "EP") ? numberIn(before, heightField) - numberIn(record, heightField) : 0;
+    RecordEdits edits = isDefined(by) && by != 0 ? withPositionLowered(lines, edit.line, by) : RecordEdits();
+    // An instrument has one height in all of its set-up, which may be told again.
+    if (isRecord(before, "LS") && numberIn(before, instrumentField) != numberIn(record, instrumentField))
+        edits = withHeight(lines, {MeasuredHeight::Instrument, {}, {edit.line}}, numberIn(record, instrumentField));
+    edits.changed[edit.line] = record;
     if (!isRecord(before, {"OC", "BK", "BR"}) || before.left(2) != record.left(2))
         return edits;
     const auto [first, last] = setupWith(lines, edit.line);

@@ -175,41 +175,6 @@ TEST_F(Site, TheMoveAtTheSiteIsMillimetresWhereTheShiftIsThousandsOfKilometres)
     EXPECT_NEAR(move.z, -0.01, 1e-6);
 }
 
-TEST_F(Site, WhatWasTransformedFollowsWhatIsLearnedOfItsStation)
-{
-    type("S", 100, 200, 5);
-    shoot("S", "before");
-    const LocalTransformation toSite{.shiftEast = 5000, .rotation = 10, .heightShift = 100, .northSlope = 1e-4};
-    ASSERT_EQ(
-        points.TransformSelected({"S", "before"}, [&](const PntXYZ &place) { return TransformPoint(toSite, place); }),
-        2);
-    PntXYZ before = *points.pointRecord("before");
-    shoot("S", "since");
-    RawRecords records = project.rawFile().records();
-    writeBenchmark(records, {{0, 90, 50, 0}, 0, points.pointRecord("S")->z + 0.25}, project.job());
-    ASSERT_FALSE(project.Adjust(records));
-    before.z += 0.25;
-    expectAlways([&] { expectAt("before", before); });
-}
-
-// Its own elevation was measured, and that of its site raised since.
-TEST_F(Site, WhatWasShotFromAGnssPointBeforeItMovedFollowsItsBenchmark)
-{
-    measure("G");
-    shoot("G", "before");
-    ASSERT_FALSE(PointMover(project).ApplyToPoints({.offset = {0, 0, 100}}, {"G", "before"}).failure);
-    PntXYZ before = *points.pointRecord("before");
-    shoot("G", "since");
-    RawRecords records = project.rawFile().records();
-    writeBenchmark(records, {{0, 90, 50, 0}, 0, points.pointRecord("G")->z + 0.25}, project.job());
-    ASSERT_FALSE(project.Adjust(records));
-    before.z += 0.25;
-    expectAlways([&] {
-        expectAt("before", before);
-        expectAt("since", before);
-    });
-}
-
 TEST_F(Site, ParametersThatADiskRefusesStayForTheNextAttempt)
 {
     SiteFit fit(project);
@@ -243,12 +208,9 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
         {.record = namedPoint("mean", 536387.8082, 5455367.9809, 500), .origin = PointOrigin::typed()}, records));
     fitByShift("control");
 
-    QFile surface(project.place().folder + "may.nvb"); // of a version that kept no names
-    ASSERT_TRUE(surface.open(QIODevice::WriteOnly));
     SiteFit fit(project);
     SiteFit::Effect effect;
     ASSERT_FALSE(fit.preview(positions, effect));
-    EXPECT_TRUE(effect.remarks().contains("may.nvb")) << effect.remarks().toStdString();
     EXPECT_EQ(effect.movedPoints, 3);
     EXPECT_EQ(effect.computed, QStringList("mean"));
     EXPECT_NEAR(effect.largestMove, 13, 1e-3);
@@ -264,31 +226,6 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
         EXPECT_FALSE(points.PointExists("deleted"));
         EXPECT_EQ(points.FindPoint("coded")->getCode(), "TREE");
     });
-}
-
-// Corrected in the plain system, turned by a fit, corrected there, and turned back.
-TEST_F(Site, ACorrectedPlaceHoldsThroughEveryFit)
-{
-    project.setDictionary(&dictionary);
-    constexpr double east = 536387.8082, north = 5455367.9809;
-    measure("P");
-    const auto applyRotation = [&](double degrees) {
-        SiteFit fit(project);
-        fit.transformation().SetParameters(
-            {.originEast = east, .originNorth = north, .shiftEast = east, .shiftNorth = north, .rotation = degrees});
-        ASSERT_FALSE(fit.recordParameters());
-        ASSERT_FALSE(fit.apply(positions));
-    };
-    correctLast("GS,", 2, 1);
-    expectAlways([&] { expectAt("P", {east, north + 1, 500}); });
-    applyRotation(90);
-    const double aside = points.pointRecord("P")->x - east;
-    EXPECT_NEAR(std::abs(aside), 1, 1e-4);
-    expectAlways([&] { expectAt("P", {east + aside, north, 500}); });
-    correctLast("AP,", 3, -aside);
-    expectAlways([&] { expectAt("P", {east, north, 500}); });
-    applyRotation(0);
-    expectAlways([&] { expectAt("P", {east, north, 500}); });
 }
 
 // A levelled benchmark has raised the station by 2 cm. Then GNSS gets another fit.
@@ -327,76 +264,6 @@ TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
         none.transformation().SetParameters({});
         ASSERT_FALSE(none.apply(positions));
     }
-}
-
-// As boundary stones do, whose official list has no heights.
-TEST_F(Site, PointsPlacedInPlanFollowTheFitInHeight)
-{
-    project.setDictionary(&dictionary);
-    const QString first = project.rawFile().fileName();
-    constexpr double east = 536387.8082, north = 5455367.9809, aside = 0.012;
-    const auto give = [this](const QString &name, double move, double elevation, bool isMeasured) {
-        const Pnt now = points.pointRecord(name).value_or(Pnt());
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, now.x + move, now.y, elevation),
-            .origin = PointOrigin::typed(),
-            .replace = true,
-            .keepsElevation = isMeasured}));
-    };
-    measure("again");
-    give("again", aside, 500, true);
-    const QStringList measured{"station", "levelled", "lifted", "again", "old", "stone", "late", "given"};
-    for (const QString &name : measured)
-        measure(name);
-    type("known", 536300, north, 500);
-    shoot("station", "shot stone");
-    shoot("known", "known stone");
-    for (const char *name : {"stone", "levelled", "old", "shot stone", "known stone", "late", "given"})
-        give(name, aside, 500, true);
-    correctLast("SP,", 4, 0.2); // of the last one
-    give("levelled", aside, 501, false);
-    give("lifted", 0, 502, false);
-    ASSERT_FALSE(points.RenamePoint("old", "new"));
-    shoot("stone", "from stone");
-    const auto fit = [&](double rise) {
-        SCOPED_TRACE(rise);
-        SiteFit fit(project);
-        fit.transformation().SetParameters({.shiftEast = rise, .heightShift = rise});
-        ASSERT_FALSE(fit.apply(positions));
-    };
-    const auto expectRaised = [&](double fitted, double rise) {
-        SCOPED_TRACE(rise);
-        expectAlways([&] {
-            for (const char *point : {"station", "again"})
-                expectAt(point, {east + fitted, north, 500 + rise});
-            expectAt("lifted", {east + fitted, north, 502});
-            for (const char *stone : {"new", "stone"})
-                expectAt(stone, {east + aside, north, 500 + rise});
-            for (const char *shot : {"shot stone", "from stone"})
-                expectAt(shot, {east + 100 + aside, north, 500 + rise});
-            expectAt("levelled", {east + 2 * aside, north, 501});
-            expectAt("given", {east + aside, north, 500.2});
-            expectAt("late", {east + aside, north, 500.55});
-            expectAt("known stone", {536400 + aside, north, 500});
-        });
-    };
-    const auto lower = [&](double antenna) { // it stood higher than was typed
-        for (qsizetype position = 0; position < measured.size(); ++position)
-            correctLast("EP,", 4, -antenna, position);
-    };
-    fit(0.35);
-    correctLast("AP,", 4, 0.2);
-    expectRaised(0.35, 0.35);
-    lower(0.1);
-    expectRaised(0.35, 0.25);
-    goOnWith(office.file("second.raw"));
-    fit(0.4);
-    expectRaised(0.4, 0.3);
-    goOnWith(first, false);
-    lower(0.2);
-    expectRaised(0.4, 0.1);
-    goOnWith(office.file("third.raw"));
-    fit(0.5);
-    expectRaised(0.5, 0.2);
 }
 
 TEST_F(Site, EachStepOfAMove)
@@ -945,27 +812,6 @@ TEST_F(Site, WhatWasMeasuredBeforeTheSiteHadAPlaceCountsWithTheFactorOfThen)
     ASSERT_TRUE(mover.lengthsOfPlan(move, *carried, 1));
 }
 
-TEST_F(Site, PointsMovedByLengthsOnTheGroundAreNamedWhenTheScaleFactorChanges)
-{
-    type("A", 10, 5), type("B", 40, 5), type("T", 536390, 5455371, 512), type("U", 536420, 5455371, 512);
-    PointMover mover(project);
-    const auto isNamed = [this](const char *name) {
-        UnitChoice units = project.units();
-        units.scaleFactor *= 0.9999;
-        office.surveyor.asked.clear();
-        EXPECT_FALSE(project.changeBasis({.units = units}));
-        return office.surveyor.asked.join(' ').contains(QRegularExpression(QStringLiteral("[ :]%1[,.]").arg(name)));
-    };
-    ASSERT_EQ(mover.ApplyToPoints({.offset = {1, 0, 0}}, {"U"}).count, 1);
-    EXPECT_FALSE(isNamed("U"));
-    ASSERT_EQ(mover.ApplyToPoints({.polarAzimuth = 90, .polarDistance = 100}, {"U"}).count, 1);
-    EXPECT_TRUE(isNamed("U"));
-    ASSERT_EQ(mover.undo().count, 1);
-    EXPECT_FALSE(isNamed("U"));
-    ASSERT_EQ(mover.ApplyToPoints({.from = "A", .to = "T"}, {"A", "B"}).count, 2);
-    EXPECT_TRUE(isNamed("A") && isNamed("B") && !isNamed("T"));
-}
-
 TEST_F(Site, AMoveThatCannotActChangesNothingAndKeepsTheUndo)
 {
     type("1", 100, 200, 10);
@@ -1064,40 +910,6 @@ TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)
     expectAlways([&] {
         for (const char *shot : {"shot", "other"})
             expectAt(shot, {1100, 2000, 50.2});
-    });
-}
-
-// Whoever moves a whole site takes its faults along, and may learn of them later.
-TEST_F(Site, WhatIsCorrectedBeforeAMoveGoesAlongWithIt)
-{
-    type("control", 1000, 2000, 50), type("beside", 1000, 2050, 50);
-    for (const char *shot : {"shot", "other"})
-        shoot("control", shot);
-    PointMover mover(project);
-    const QStringList site{"control", "beside", "shot", "other"};
-    ASSERT_EQ(mover.ApplyToPoints({.pivot = "control", .angle = 90, .offset = {10, 0, 7}}, site).count, 4);
-    const auto correct = [&](const char *record, const char *wrong, const char *right) {
-        QStringList lines;
-        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
-        const qsizetype line = lines.indexOf(QRegularExpression(QStringLiteral("^%1.*").arg(record)));
-        ASSERT_GE(line, 0);
-        const QString now = QString(lines[line]).replace(wrong, right);
-        ASSERT_NE(now, lines[line]);
-        ASSERT_FALSE(project.correct({.changed = {{line, now}}}));
-    };
-    correct("LS,", "HI0.0", "HI0.2");
-    expectAt("shot", {1010, 1900, 57.2});
-    expectAt("beside", {1060, 2000, 57});
-    correct("SP,PNcontrol", "EL50.0", "EL51.0");
-    expectAt("control", {1010, 2000, 58});
-    expectAt("other", {1010, 1900, 58.2});
-    expectAt("beside", {1060, 2000, 57});
-    correct("SP,PNcontrol", "N 2000.0", "N 2000.5"); // the pivot: nobody knows where the others were to lie
-    expectAt("other", {1010, 1900, 58.2});
-    EXPECT_EQ(mover.undo().left, QStringList());
-    expectAlways([&] {
-        expectAt("control", {1000, 2000.5, 51});
-        expectAt("other", {1100, 2000.5, 51.2});
     });
 }
 

@@ -1,0 +1,140 @@
+// A day with a wrong value, corrected afterwards, gives the same points as one with the right value from the start.
+#include "job/raw/recordline.h"
+#include "job/replay/rawreplay.h"
+#include "survey/control/heightcorrection.h"
+#include "survey/control/rawedit.h"
+#include "survey/control/traverseadjustment.h"
+
+namespace {
+
+struct NoPoints : PointSource {
+    std::optional<Pnt> pointRecord(const QString &) const override { return std::nullopt; }
+};
+
+std::map<QString, PntXYZ> placesBy(const QStringList &lines)
+{
+    const NoPoints none;
+    JobState start;
+    start.scale.dcalc_applyScaleFactor(true);
+    RawReplay replay(none, start, ReplayMode::RecomputeAll);
+    do {
+        replay.beginPass();
+        for (const QString &line : lines)
+            replay.read(line.toUtf8());
+    } while (replay.needsAnotherPass());
+    std::map<QString, PntXYZ> places;
+    for (const ReplayedPoint &point : replay.finish().points)
+        places.emplace(point.record.name, point.record);
+    return places;
+}
+
+void expectSame(const QStringList &corrected, const QStringList &right)
+{
+    const auto places = placesBy(corrected);
+    for (const auto &[name, place] : placesBy(right)) {
+        ASSERT_TRUE(places.contains(name)) << qPrintable(name);
+        const PntXYZ &found = places.at(name);
+        EXPECT_TRUE(isAtPlace(found, place)) << qPrintable(
+            name + QString::asprintf(" at %.4f %.4f %.4f, not %.4f %.4f %.4f", found.x, found.y, found.z, place.x, place.y, place.z));
+    }
+}
+
+const QStringList day{"SP,PNA,N 1000.0000,E 2000.0000,EL100.0000,--", "SP,PNB,N 1100.0000,E 2000.0000,EL101.0000,--",
+    "SP,PNBM,N 1030.0000,E 2000.0000,EL99.7000,--", "LS,HI1.500,HR1.800", "OC,OPA,N 1000.0000,E 2000.0000,EL100.0000,--",
+    "BK,OPA,BPB,BS0.00000,BC0.00000", "BR,OPA,BPB,AR0.00000,ZE90.00000,SD100.0000",
+    "SS,OPA,FP1,AR45.00000,ZE90.00000,SD50.0000,--", "SS,OPA,FP2,AR50.00000,ZE89.00000,SD60.0000,--",
+    "LS,HI1.500,HR2.100", "SS,OPA,FP3,AR60.00000,ZE90.00000,SD70.0000,--", "LS,HI1.500,HR1.800",
+    "SS,OPA,FP4,AR70.00000,ZE90.00000,SD80.0000,--", "LS,HI1.600,HR1.800",
+    "OC,OP4,N 1027.3616,E 2075.1754,EL99.7000,--", "BK,OP4,BPA,BS0.00000,BC0.00000",
+    "BR,OP4,BPA,AR0.00000,ZE90.00000,SD80.0000", "SS,OP4,FP5,AR100.00000,ZE91.00000,SD40.0000,--"};
+
+qsizetype lineOf(const QStringList &lines, const char *beginning)
+{
+    return std::ranges::find_if(lines, [&](const QString &line) { return line.startsWith(QLatin1String(beginning)); })
+        - lines.begin();
+}
+
+QStringList with(QStringList lines, const char *beginning, const char *before, const char *after)
+{
+    QString &line = lines[lineOf(lines, beginning)];
+    EXPECT_TRUE(line.contains(before)) << beginning;
+    line.replace(before, after);
+    return lines;
+}
+
+} // namespace
+
+TEST(Corrections, ATargetHeightHoldsForOnePointOrForTheFollowingOnes)
+{
+    const MeasuredRun one = measuredIn(day, lineOf(day, "SS,OPA,FP1"));
+    EXPECT_EQ(one.of, MeasuredHeight::Target);
+    EXPECT_EQ(one.height, 1.8);
+    const MeasuredRun run = withFollowing(day, one);
+    EXPECT_EQ(run.lines.size(), 2u) << "until a point has another height";
+    EXPECT_FALSE(isLast(day, run));
+    const auto expected = placesBy(day);
+    for (const MeasuredRun &each : {one, run}) {
+        const auto places = placesBy(withHeight(day, each, 1.3).appliedTo(day));
+        for (const auto &[name, place] : expected) {
+            const bool isCorrected = name == "1" || (name == "2" && each.lines.size() > 1);
+            EXPECT_NEAR(places.at(name).z, place.z + (isCorrected ? 0.5 : 0), 1e-6) << qPrintable(name);
+        }
+    }
+}
+
+TEST(Corrections, AnInstrumentHeightIsThatOfItsSetup)
+{
+    const MeasuredRun instrument = instrumentOf(day, lineOf(day, "SS,OPA,FP3"));
+    EXPECT_EQ(instrument.height, 1.5);
+    QStringList right = day;
+    right.replaceInStrings("HI1.500", "HI1.620");
+    expectSame(withHeight(day, instrument, 1.62).appliedTo(day), right);
+    expectSame(editsOf(day, {.line = lineOf(day, "LS"), .text = "LS,HI1.620,HR1.800"}).appliedTo(day), right);
+}
+
+TEST(Corrections, APrismConstantLengthensItsShots)
+{
+    const MeasuredRun run = withFollowing(day, measuredIn(day, lineOf(day, "SS,OPA,FP1")));
+    const QStringList right
+        = with(with(day, "SS,OPA,FP1", "SD50.0000", "SD50.0300"), "SS,OPA,FP2", "SD60.0000", "SD60.0300");
+    expectSame(withPrismConstant(day, run, 0.03).appliedTo(day), right);
+}
+
+TEST(Corrections, WhatWasMeasuredFollowsStationAndBacksight)
+{
+    const struct {
+        const char *record, *wrong, *right;
+    } rows[] = {{"SP,PNA", "E 2000.0000", "E 2001.0000"}, {"SP,PNA", "EL100.0000", "EL110.0000"},
+        {"SP,PNB", "E 2000.0000", "E 2010.0000"}};
+    for (const auto &[record, wrong, right] : rows) {
+        const QStringList corrected = with(day, record, wrong, right);
+        const auto before = placesBy(day), after = placesBy(corrected);
+        for (const char *name : {"1", "4", "5"})
+            EXPECT_FALSE(isAtPlace(before.at(name), after.at(name))) << name << " after " << record;
+        // The set-ups repeat where their stations were, and that says nothing.
+        QStringList told = corrected;
+        if (QLatin1String(record) == "SP,PNA")
+            told = with(corrected, "OC,OPA", wrong, right);
+        expectSame(corrected, told);
+    }
+}
+
+TEST(Corrections, ASetupOnAnotherPointTakesItsShotsThere)
+{
+    const qsizetype station = lineOf(day, "OC,OPA");
+    QStringList right = day;
+    right.replaceInStrings("OPA", "OPBM");
+    expectSame(editsOf(day, {.line = station, .text = QString(day[station]).replace("OPA", "OPBM")}).appliedTo(day), right);
+}
+
+TEST(Corrections, AnAntennaHeightLowersPositionAndPoint)
+{
+    const QStringList rover{"AH,DC2,MA2.000,ME1,RA2.100", "EP,TM10:00:00,LA51.08900000,LN-115.35900000,HT1300.0000,RH0.000,--",
+        "--GS,PNG,--", "GS,PNG,N 5660000.0000,E 614000.0000,EL1300.0000,--", "SP,PNX,N 1.0000,E 2.0000,EL3.0000,--"};
+    const MeasuredRun run = measuredIn(rover, 3);
+    EXPECT_EQ(run.of, MeasuredHeight::Antenna);
+    EXPECT_EQ(pointMeasuredIn(rover, run.last()), "G");
+    const QStringList corrected = withHeight(rover, run, 1.8).appliedTo(rover);
+    EXPECT_NEAR(placesBy(corrected).at("G").z, 1300.2, 1e-6);
+    EXPECT_TRUE(corrected.contains("AH,DC2,MA1.800,ME1,RA1.900")) << qPrintable(corrected.join('\n'));
+}
