@@ -90,9 +90,6 @@ signals:
     /// current().live() is another one, or gone.
     void liveChanged();
     void targetHeightChanged();
-    /// The surveyor has typed how high the rover's phase centre lies in its antenna, and it was used with another value
-    /// before that is lower by so much.
-    void phaseCentreCorrected(const Instrument &rover, double metres);
     /// The surveyor goes on with shots that were measured before the program was cut off.
     void tookBack();
     /// The surveyor asked for a measurement, by whatever key or button.

@@ -1,6 +1,5 @@
 #include "finger.h"
 #include "job/jobstate.h"
-#include "job/notes/traversenotes.h"
 #include "job/replay/rawreplay.h"
 #include "mapview/ndcview.h"
 #include "project/cogohistory.h"
@@ -122,9 +121,15 @@ struct ControlInTheProgram : SetupInTheProgram {
         if (!isLeg)
             return;
         followLeg(bench.points, bench.job, name);
-        const auto followed = traverseNotes(bench.job);
+        const auto points = [this] {
+            QStringList names;
+            for (const TraverseStation &station : bench.job.traverse)
+                names << station.point.name;
+            return names;
+        };
+        const QStringList followed = points();
         followTraverse(bench.points, bench.job);
-        EXPECT_EQ(followed, traverseNotes(bench.job)) << "as the whole file tells it";
+        EXPECT_EQ(followed, points()) << "as the whole file tells it";
     }
 };
 

@@ -27,19 +27,7 @@ inline constexpr QLatin1StringView anglesAdjusted("Angles adjusted evenly"),
     coordinatesAdjusted("Coordinates adjusted by the compass rule"),
     elevationsAdjusted("Elevations adjusted by distance");
 
-// Of a known point that was checked with a total station.
-inline constexpr QLatin1StringView checkedPoint("Known point: "), checkObserved("Observed ");
-
-inline constexpr QLatin1StringView resectionPrecision("Precision of the resection: "),
-    usedForElevation("used for the elevation");
-
-inline constexpr QLatin1StringView editedWas("Edited, was: "), heightsInserted("Heights inserted afterwards"),
-    heightsOfCorrection("Heights of a correction");
-/// A correction has put the next record there.
-inline bool isAboveInserted(QByteArrayView record)
-{
-    return isComment(record, heightsInserted) || isComment(record, heightsOfCorrection);
-}
+inline constexpr QLatin1StringView editedWas("Edited, was: "), heightsInserted("Heights inserted afterwards");
 
 // In the code of a point that was staked beside its place or at another elevation: "1.000m at 90°", "0.150m up".
 inline constexpr QLatin1StringView aside(" at "), higher(" up"), lower(" down"), typedElevation("typed elevation");

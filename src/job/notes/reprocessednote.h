@@ -5,7 +5,3 @@
 /// The comment record that closes those of GNSS points which were put where the coordinate system and the local
 /// transformation in force have them. Stakes without a point have no such record of their own, and follow this one.
 constexpr QByteArrayView reprocessedNote = "--Reprocessed,GS";
-
-/// The comment record above adjusted points that have had their places from the beginning, also in the raw data files
-/// before this one. Without it, what was measured there from these points stays as this file tells it again.
-constexpr QByteArrayView inAllFilesNote = "--InAllFiles";

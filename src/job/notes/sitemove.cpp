@@ -28,20 +28,6 @@ PntXYZ SiteMove::placeAfter(const PntXYZ &place) const
     return moved;
 }
 
-std::optional<SiteMove> SiteMove::withFactor(double now, double before) const
-{
-    constexpr double same = 1e-7;
-    const auto scaleBy = [this](double factor) { return lengths == OffMap ? 1 / factor : factor; };
-    const auto isScaledBy = [&](double factor) { return std::abs(scale - scaleBy(factor)) < same; };
-    if (lengths == None || now == before || (lengths != OfShift && isScaledBy(now)))
-        return *this;
-    if (lengths == OfShift || !isScaledBy(before)) // the surveyor has scaled it otherwise
-        return std::nullopt;
-    SiteMove move = *this;
-    move.scale = scaleBy(now);
-    return move;
-}
-
 QString SiteMove::text() const
 {
     const auto number = [](double value) { return QString::number(value, 'g', 12); };

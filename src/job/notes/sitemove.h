@@ -25,8 +25,6 @@ struct SiteMove {
     SiteMove reversed() const { return {.turn = -turn, .scale = 1 / scale, .rise = -rise, .from = to, .to = from}; }
     /// Where it takes what was measured on the site, and is no point that the step has moved.
     PntXYZ placeAfter(const PntXYZ &place) const;
-    /// The same step in a project with another scale factor; nothing where nobody knows.
-    std::optional<SiteMove> withFactor(double now, double before) const;
     /// As in records: "10,0.3048,0", and behind it the easting and northing of both places, and "GL1" where it counts
     /// lengths. Nothing for any other text.
     QString text() const;

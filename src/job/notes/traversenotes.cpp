@@ -16,14 +16,6 @@ constexpr QByteArrayView sightsNote = "--QM:Sights";
 const QString sightNote = QStringLiteral("--QM:Sight,");
 const QString adjustedNote = QStringLiteral("--QM:SightAdjusted,");
 
-QStringList texts(std::initializer_list<double> numbers)
-{
-    QStringList texts;
-    for (const double number : numbers)
-        texts << QString::number(number, 'g', 17);
-    return texts;
-}
-
 /// The numbers from this field on; nothing unless there are so many.
 std::optional<std::vector<double>> numbers(const QStringList &fields, qsizetype first, qsizetype count)
 {
@@ -60,26 +52,6 @@ void takeOverPoint(const TraverseStation &station, RecordedState &job)
 
 } // namespace
 
-std::vector<QByteArray> traverseNotes(const RecordedState &job)
-{
-    std::vector<QByteArray> notes;
-    const auto write = [&notes](const QString &note, const QStringList &names, const QStringList &numbers) {
-        notes.push_back(QString(note + (names + numbers).join(u',')).toUtf8());
-    };
-    for (const TraverseStation &station : job.traverse)
-        write(pointNote, {inRecord(station.point.name)},
-            texts({double(station.kind), station.legAzimuth, station.legLength}));
-    const TscStat::Traverse &last = job.station.traverse;
-    if (last.travForesight.name.isEmpty())
-        return notes;
-    const Shot &back = last.previousBacksightShot, &shot = last.travShot;
-    write(shotNote,
-        {inRecord(last.travStation.name), inRecord(last.travForesight.name), inRecord(last.previousBacksight.name)},
-        texts({shot.horizontal, shot.zenith, shot.slope, shot.targetHeight, last.previousInstrumentHeight,
-            last.previousAzimuth, back.horizontal, back.zenith, back.slope, back.targetHeight}));
-    return notes;
-}
-
 bool readTraverseNote(QByteArrayView record, const PointSource &points, RecordedState &job)
 {
     if (!record.startsWith("--QM:Traverse"))
@@ -108,26 +80,6 @@ bool readTraverseNote(QByteArrayView record, const PointSource &points, Recorded
         last.previousBacksightShot = {value[6], value[7], value[8], value[9]};
     }
     return true;
-}
-
-std::vector<QByteArray> sightNotes(const QHash<QString, ReplayedSight> &sights)
-{
-    std::multimap<qint64, QString> events; // by their lines
-    for (const auto &[end, sight] : sights.asKeyValueRange()) {
-        const QStringList names{inRecord(end), inRecord(sight.station), inRecord(sight.backsight)};
-        events.emplace(sight.line, sightNote + names.join(u','));
-        if (sight.adjusted != 0)
-            events.emplace(sight.adjusted, adjustedNote + inRecord(end));
-    }
-    std::vector<QByteArray> notes{sightsNote.toByteArray()};
-    for (const auto &[line, note] : events)
-        notes.push_back(note.toUtf8());
-    return notes;
-}
-
-QString adjustedSightIn(const QString &record)
-{
-    return record.startsWith(adjustedNote) ? record.sliced(adjustedNote.size()) : QString();
 }
 
 bool readSightNote(QByteArrayView record, const PointSource &points, qint64 line, QHash<QString, ReplayedSight> *sights)

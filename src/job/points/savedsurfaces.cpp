@@ -39,25 +39,6 @@ QSet<QString> pointsInSavedSurfaces(const CTDSRaw &raw)
     return points;
 }
 
-bool mayHoldPointsOf(const PointSource &points, const QString &file)
-{
-    const auto names = pointNamesInNvb(file);
-    if (!names)
-        return true;
-    if (std::ranges::none_of(*names, [&points](const QString &name) { return points.pointRecord(name).has_value(); }))
-        return false;
-    QFile stored(file);
-    const auto contents = stored.open(QIODevice::ReadOnly) ? readNvb(stored.readAll()) : std::nullopt;
-    for (const nv_surface &surface : contents ? contents->surfaces : std::vector<nv_surface>()) {
-        for (qsizetype i = 0; i < surface.point_names.size(); ++i) {
-            const auto point = points.pointRecord(surface.point_names[i]);
-            if (point && isAtPlace(*point, surface.points[std::size_t(i)]))
-                return true;
-        }
-    }
-    return false;
-}
-
 QString remarkOnSavedSurfaces(const QStringList &files, bool areMeasuredAgain)
 {
     const int wording = areMeasuredAgain ? text::ConsequenceSurfacesBefore : text::ConsequenceSurfaces;

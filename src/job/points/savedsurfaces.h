@@ -13,8 +13,5 @@ QStringList savedSurfacesWith(const CTDSRaw &raw, const QStringList &points);
 QSet<QString> pointsInSavedSurfaces(const CTDSRaw &raw);
 /// Whoever has a million names to put together asks this before.
 bool hasSavedSurfaces(const CTDSRaw &raw);
-/// A surface file from elsewhere may hold points of the project. One of another month has other marks under the same
-/// names, and older files don't tell.
-bool mayHoldPointsOf(const PointSource &points, const QString &file);
 /// For the surveyor, before the points are corrected; empty without such a file.
 QString remarkOnSavedSurfaces(const QStringList &files, bool areMeasuredAgain = false);

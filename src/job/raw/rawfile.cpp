@@ -421,29 +421,6 @@ int CTDSRaw::countBackups(const QString &path)
     return count;
 }
 
-void CTDSRaw::readBackups(const std::function<void(const QStringList &records)> &use) const
-{
-    if (findAgain())
-        return;
-    std::vector<QFileInfo> copies;
-    for (int number = countBackups(m_path); number > 0; --number)
-        copies.emplace_back(backupName(m_path, number));
-    std::ranges::sort(copies, {}, &QFileInfo::size); // each change makes the file longer
-    for (const QFileInfo &copy : copies) {
-        QFile file(copy.filePath());
-        if (!file.open(QIODevice::ReadOnly))
-            continue;
-        const QByteArray bytes = file.readAll();
-        QStringList records;
-        QByteArrayView record;
-        for (qsizetype position = 0; position < bytes.size();) {
-            std::ignore = m_lines.next(bytes, position, record);
-            records << recordText(record);
-        }
-        use(records);
-    }
-}
-
 std::optional<Failure> CTDSRaw::replace(
     const QString &path, const QByteArray &present, const QStringList &records, QString &backup) const
 {

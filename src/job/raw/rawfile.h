@@ -112,8 +112,6 @@ public:
     /// Keeps the file as name_bak1 (or the next free number) and puts these records in its place. Answers the copy's
     /// path in `backup`.
     [[nodiscard]] std::optional<Failure> BackupFile(const QStringList &records, QString *backup = nullptr);
-    /// Hands the records of each copy to the reader, the oldest first. One that cannot be read is left out.
-    void readBackups(const std::function<void(const QStringList &records)> &use) const;
 
 protected:
     void WriteRecord(const QString &line) override;

@@ -35,20 +35,10 @@ inline QStringView fieldIn(QStringView line, int field)
 }
 inline QString fieldOf(const QString &line, int field) { return fieldIn(line, field).toString(); }
 
-/// The name of the point that the record puts in its place; a set-up only repeats its station.
-inline QString givenPoint(const QString &line)
-{
-    if (isRecord(line, {"SS", "TR", "OB"}))
-        return fieldOf(line, 2).trimmed();
-    return isRecord(line, {"SP", "GS", "AP"}) ? fieldOf(line, 1).trimmed() : QString();
-}
-
 /// Of coordinates. A position has its latitude and longitude there.
 constexpr int northField = 2, eastField = 3, elevationField = 4;
 /// Of LS.
 constexpr int instrumentField = 1, targetField = 2;
-/// Of RE.
-constexpr int benchmarkField = 2;
 
 /// Undefined where there is none.
 inline double numberIn(const QString &line, int field)
@@ -62,13 +52,4 @@ inline double numberIn(const QString &line, int field)
 inline PntXYZ recordedPlace(const QString &line)
 {
     return {numberIn(line, eastField), numberIn(line, northField), numberIn(line, elevationField)};
-}
-
-/// Equal for equal heights: one that was corrected has more decimals.
-inline QString sameNumber(const QString &field)
-{
-    constexpr int decimals = 4;
-    bool isNumber = false;
-    const double number = field.mid(2).toDouble(&isNumber);
-    return isNumber ? field.left(2) + QString::number(number, 'f', decimals) : field;
 }

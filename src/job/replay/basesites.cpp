@@ -40,11 +40,6 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
     else if (isKnown)
         word.site = siteOf(note->of.number);
     const bool isSameBase = how == BaseNote::SameBase || how == BaseNote::OtherMark;
-    if (const Word *former = isSameBase ? nullptr : takeToldAgain(said)) {
-        word.setup = former->setup;
-        word.site = former->site;
-        word.isOfCopy = m_isOfOthers;
-    }
     const Word *before = isKnown && isSameBase ? &m_said[note->of.number] : nullptr;
     if (before)
         word.setup = before->setup;
@@ -74,44 +69,6 @@ int BaseSites::averageBehind(int said) const
         said = mark.placedFrom;
     }
     return said;
-}
-
-void BaseSites::beginFile(bool isOfOthers)
-{
-    m_isOfOthers = isOfOthers;
-    m_former = isOfOthers ? std::vector<int>() : setups();
-    m_begin = int(m_said.size());
-    m_heard.clear();
-}
-
-void BaseSites::hearFrom(int first)
-{
-    m_begin = first;
-    m_heard.clear();
-}
-
-/// A new file begins with all set-ups as they are known by then. What is corrected in a former one later does not reach
-/// it, so any place and height that it may have been told by then counts.
-const BaseSites::Word *BaseSites::takeToldAgain(const Said &said)
-{
-    const auto isSameMark = [&said](const Word &word) {
-        return std::abs(word.mark.latitude - said.mark.latitude) < sameDegrees
-            && std::abs(word.mark.longitude - said.mark.longitude) < sameDegrees
-            && std::abs(word.mark.height - said.mark.height) < roundingMetres;
-    };
-    const auto mayBe = [&](int number) {
-        const Word &last = m_said[std::size_t(number)];
-        return std::ranges::any_of(m_said, [&](const Word &word) { return word.site == last.site && isSameMark(word); })
-            && hadHeight(last.setup, said.antennaHeight);
-    };
-    const auto former = std::ranges::find_if(m_former, mayBe);
-    if (former == m_former.end()) {
-        m_former.clear(); // from here on they are new ones
-        return nullptr;
-    }
-    const int number = *former;
-    m_former.erase(former);
-    return &m_said[std::size_t(number)];
 }
 
 /// That of a base which is known there by now.
@@ -185,7 +142,7 @@ int BaseSites::find(const GeodeticPosition &antenna) const
         return std::abs(above) < sameBroadcastMetres || std::abs(above - word.antennaHeight) < sameBroadcastMetres;
     };
     int found = BaseTie::ofOthers;
-    for (int said = last(); said >= m_begin; --said) {
+    for (int said = last(); said >= 0; --said) {
         const GeodeticPosition &mark = m_said[said].mark;
         GeodeticPosition level = antenna;
         level.height = mark.height;
@@ -197,42 +154,13 @@ int BaseSites::find(const GeodeticPosition &antenna) const
         if (isThere && (found < 0 || isBetter(m_said[said], m_said[found])))
             found = said;
     }
-    const auto isOurs = [&](const Word &word) {
-        GeodeticPosition level = antenna;
-        level.height = word.mark.height;
-        return isSent(word) && metresBetween(level, word.mark) < sameBroadcastMetres;
-    };
-    for (int said = m_begin - 1; said >= 0 && m_isOfOthers && found < 0; --said) {
-        if (isOurs(m_said[said]))
-            found = said;
-    }
     return found;
-}
-
-BaseSites BaseSites::asSaid() const
-{
-    BaseSites sites = *this;
-    for (Word &word : sites.m_said) {
-        word.setup = word.site = int(&word - sites.m_said.data());
-        word.isOfCopy = false;
-    }
-    return sites;
-}
-
-bool BaseSites::isAnyCorrected() const
-{
-    const auto isZero = [](const PntXYZ &shift) { return shift.x == 0 && shift.y == 0 && shift.z == 0; };
-    for (int said = 0; said <= last(); ++said) {
-        if (!isZero(shiftOf({said})) || !isZero(shiftOf({said, true})))
-            return true;
-    }
-    return false;
 }
 
 const BaseSites::Word &BaseSites::lastOf(int Word::*which, int value) const
 {
     int until = last();
-    while (m_said[until].*which != value || m_said[until].isOfCopy)
+    while (m_said[until].*which != value)
         --until;
     return m_said[until];
 }

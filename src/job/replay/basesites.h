@@ -33,8 +33,6 @@ public:
         /// The mark has its place from the average of this antenna, so it is the mark that moves with a wrong height.
         /// As it is by now.
         bool isOwnAverage = false;
-        /// Where the site's transformation of that time has the mark; only while positions are reprocessed.
-        std::optional<PntXYZ> placeByFit = {};
         qint64 line = 0; ///< of the BP record
         LocalTransformation fit = {}; ///< the site's at that time
         QString pointNow = {}; ///< the name that the point has by now; another one may have that of then
@@ -49,21 +47,7 @@ public:
     void tie(int said, const QString &knownPoint);
     void rename(const QString &oldName, const QString &newName);
 
-    /// The file goes on from the one that was read before. It tells the bases once more, and counts them anew. That of
-    /// another crew has its own, but its rovers may have heard ours.
-    void beginFile(bool isOfOthers);
-    /// The next ones are those that were read before. A crew that has copied the project tells them as they were then.
-    void tellAgain() { m_former = setups(); }
-    int firstOfFile() const { return m_begin; }
-    /// Other files were read after the one that began there. A rover hears what that one was told of, too.
-    void hearFrom(int first);
-    /// By the number that a record of this file has.
-    int numberOf(int counted) const { return counted < 0 ? counted : m_begin + counted; }
-
     bool isEmpty() const { return m_said.empty(); }
-    /// Where all of them stood by what was said at first: nothing that was measured from them lies elsewhere by now.
-    BaseSites asSaid() const;
-    bool isAnyCorrected() const;
     int last() const { return int(m_said.size()) - 1; }
     /// The last one that was said to stand where a rover heard its base; a base of others has no number. One that was
     /// left running goes on with what it was told before a correction.
@@ -95,11 +79,9 @@ private:
     struct Word : Said {
         int setup = 0;
         int site = 0;
-        bool isOfCopy = false; ///< and no newer than what the project knows
         int averagedBy = -1; ///< the set-up whose antenna has given the mark its place; none where that is known
     };
     std::optional<int> siteAt(const Said &said) const;
-    const Word *takeToldAgain(const Said &said);
     int averagedBy(const Word &word) const;
     int averageBehind(int said) const;
     bool has(const BaseReference &said) const;
@@ -109,9 +91,6 @@ private:
     int find(const GeodeticPosition &antenna) const;
 
     std::vector<Word> m_said;
-    int m_begin = 0; // the first one of this file
-    bool m_isOfOthers = false; // that file
-    std::vector<int> m_former; // set-ups that it has still to tell again, each by what was said of it last
     std::vector<std::pair<PntXYZ, int>> m_heard; // since the last set-up
     std::vector<std::pair<QString, int>> m_tied; // known points and their marks
 };

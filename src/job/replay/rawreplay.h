@@ -129,8 +129,6 @@ struct ReplayResult {
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
     std::vector<ReplayedCheck> checks = {}; ///< with the places of reprocessed positions
     QStringList ofOtherBases = {}; ///< not reprocessed: the local transformation was made for others
-    /// Nor were these, as they were moved by hand since only their elevation followed; with that of their position.
-    std::vector<Pnt> movedInHeight = {};
     /// What the pairs of the local transformation were measured from, as far as anyone can tell.
     QHash<QString, BaseTie> basesOfPairs = {};
     /// The average of these points; nothing where one of them was not measured by GNSS, or from another base.

@@ -57,7 +57,6 @@ void RawReplay::readBase(Fields fields, GnssPosition &position)
     if (m_mode == ReplayMode::ReprocessPositions && m_positions) {
         PositionConverter &recorded = m_positions->recorded();
         recorded.follow(m_state);
-        said.placeByFit = placeOf(position, recorded);
         const bool isOnGrid = m_baseNote && m_baseNote->isOnGrid;
         if (isOnGrid)
             findBasesOfPairs();

@@ -576,11 +576,8 @@ void RawReplay::finishReprocessing()
     std::ranges::sort(byLine);
     for (const auto &[line, name] : byLine) {
         const Reprocessed &measured = m_reprocessed[name];
-        if (m_result.movedByHand.contains(name)) {
-            if (measured.place && m_result.positionsInHeight.contains(name))
-                m_result.movedInHeight.emplace_back(*measured.place).name = name;
+        if (m_result.movedByHand.contains(name))
             continue;
-        }
         if (!measured.place) {
             m_result.withoutPosition << name;
             continue;

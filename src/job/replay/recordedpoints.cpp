@@ -1,6 +1,5 @@
 #include "job/replay/recordedpoints.h"
 
-#include "job/notes/keptelevation.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawwriter.h"
 
@@ -29,8 +28,6 @@ std::optional<RecordedPoints::Told> RecordedPoints::read(const RawFields &fields
     ++m_line;
     if (const auto note = ReplayNote::read(record))
         readNote(*note);
-    else if (const QString kept = keptElevationIn(record); !kept.isEmpty())
-        m_keptElevation = kept;
     QString name;
     if (fields.isComment() || fields.is("JB") || (!fields.text(1, "PN", name) && !fields.text(2, "FP", name)))
         return std::nullopt;
@@ -40,7 +37,6 @@ std::optional<RecordedPoints::Told> RecordedPoints::read(const RawFields &fields
         return std::nullopt; // the next record may tell it again under another name
     }
     Told told = std::exchange(m_noted, {});
-    const bool keepsElevation = std::exchange(m_keptElevation, {}) == name && !name.isEmpty();
     const bool isNoted = told.name == name && !name.isEmpty(), isStake = fields.is("GK") || fields.is("SK"),
                isMeasured = fields.is("GS") || isStake;
     const bool isTyped = fields.is("SP") || fields.is("SS") || fields.is("TR") || fields.is("OB");
@@ -56,7 +52,5 @@ std::optional<RecordedPoints::Told> RecordedPoints::read(const RawFields &fields
     told.point = m_named.find(name);
     if (told.beginning == MovedPoint && told.before != 0)
         m_origins.insert(told.point, origin(told.before));
-    if ((told.beginning == MovedPoint || keepsElevation) && told.before != 0)
-        m_elevationOrigins.insert(told.point, originOfElevation(told.before));
     return told;
 }

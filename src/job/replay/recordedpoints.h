@@ -30,15 +30,12 @@ public:
     Value use(const QString &name) { return m_named.use(name); }
     /// The point before it was moved by hand.
     Value origin(Value point) const { return m_origins.value(point, point); }
-    /// The one with which its elevation was measured: also before it was given another place in plan alone.
-    Value originOfElevation(Value point) const { return m_elevationOrigins.value(point, point); }
 
 private:
     void readNote(ReplayNote note);
 
     qint64 m_line = 0;
     NamedPoints m_named;
-    QHash<Value, Value> m_origins, m_elevationOrigins;
-    QString m_keptElevation; // of this point, by the next record
+    QHash<Value, Value> m_origins;
     Told m_noted; // of the next record
 };

@@ -118,14 +118,11 @@ public:
     void saveChoiceOfTargets();
     /// A comment for the records that name the prism of this sight, when they are written later than it was measured.
     /// Empty when they have named that one last.
-    QString prismToNote(T2::Sight sight);
 
 signals:
     void connectionChanged();
     /// Also while a receiver is in use.
     void targetHeightChanged();
-    /// Of a prism, by so many metres. Distances were measured with the wrong one.
-    void prismConstantCorrected(const QString &prism, double by);
 
 private:
     void readSettings(IniStore &file);
@@ -167,7 +164,6 @@ private:
     int m_toldUnit = 0; // that the connected instrument must have been set to
     std::vector<CTarget> m_savedTargets;
     QString m_notedEdmMode; // in the open project's raw data file
-    std::optional<QString> m_notedPrism; // there, too
     Shot m_lastShot; // these three in the project's unit
     Shot m_lastTyped;
     bool m_isLevelMeant = false; // by typed shots whose zenith angle stayed

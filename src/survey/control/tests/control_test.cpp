@@ -487,12 +487,6 @@ TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
         PointProject site;
         const Sights sights = sightsOf(site.points.raw(), row.records);
         EXPECT_EQ(traverseTo(row.end, sights).join(' ').toStdString(), row.points);
-        QByteArray carried
-            = "--QM:TraversePoint,A,1,0,0\n--QM:TraversePoint,T1,2,0,50\n"; // T1 may have been typed since
-        for (const QByteArray &note : sightNotes(sights))
-            carried += note + '\n';
-        EXPECT_EQ(traverseTo(row.end, sightsOf(site.points.raw(), carried)).join(' ').toStdString(), row.points)
-            << "in a new raw data file";
     }
 }
 

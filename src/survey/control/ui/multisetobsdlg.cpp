@@ -223,12 +223,8 @@ void CMultiSetObsDlg::storeForesight()
 
     const bool isSameSetup = hasStayed(orientation);
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
-        TotalStationTools &station = m_manager.station();
-        if (const QString prism = station.prismToNote(T2::Backsight); !prism.isEmpty())
-            records.WriteLine(prism);
         records.WriteLine(deviationNote(set.deviation));
-        m_sets.WriteRawRecords(
-            records, m_target, point, typed.shot->targetHeight, isSameSetup, station.prismToNote(T2::Foresight));
+        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight, isSameSetup);
         writeReading(records, job, point, typed, isTraverse);
     };
     // The mean orientation comes into force with the records of the point, or not at all.
