@@ -390,8 +390,8 @@ public:
         const auto change = [&](const QString &name) {
             Pnt point = *bench.points.pointRecord(name);
             point.z += 0.1;
-            mustWork(bench.points.AddOrReplacePoint(
-                {.record = point, .origin = PointOrigin::typed(), .replace = true}));
+            mustWork(
+                bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed(), .replace = true}));
         };
         const QString inside = QString::number(m_count / 20);
         time("correct a point of it").then([&] { change(inside); });

@@ -35,8 +35,8 @@ public:
 
     /// Forgets the points and what was established; the numbers stay.
     void Clear();
-    /// Station, azimuth and instrument height are known, and the backsight reading when asked for. Brings the azimuth up
-    /// to date when both points are set.
+    /// Station, azimuth and instrument height are known, and the backsight reading when asked for. Brings the azimuth
+    /// up to date when both points are set.
     bool IsComplete(bool withObservation, const CSurveyUtility &units);
     void ComputeBacksightAzimuth(const CSurveyUtility &units);
 

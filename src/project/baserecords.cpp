@@ -229,8 +229,8 @@ std::optional<Failure> BaseRecords::followPoints(const QStringList &names)
     for (const int number : replayed.bases.setups()) {
         const Base base = baseOf(replayed.bases, number);
         const auto point = base.isOnGrid && names.contains(base.point) ? points.pointRecord(base.point) : std::nullopt;
-        const bool isOfFit = std::ranges::any_of(replayed.basesOfPairs,
-            [&](const BaseTie &tie) { return replayed.bases.isSameMark(tie.said, number); });
+        const bool isOfFit = std::ranges::any_of(
+            replayed.basesOfPairs, [&](const BaseTie &tie) { return replayed.bases.isSameMark(tie.said, number); });
         if (!point || isOfFit)
             continue;
         BaseWord word = withHeight(base, base.measuredHeight, base.antennaHeight);
@@ -253,8 +253,8 @@ std::optional<Failure> BaseRecords::followGeoid(const QString &before)
         return failure;
     std::vector<BaseWord> words;
     for (const Base &base : all) {
-        const auto place
-            = base.isOnGrid ? former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height) : std::nullopt;
+        const auto place = base.isOnGrid ? former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height)
+                                         : std::nullopt;
         BaseWord word = withHeight(base, base.measuredHeight, base.antennaHeight);
         word.mark = place ? present->toWgs84(*place) : GeodeticPosition();
         if (place && word.mark.result != PositionFailed)

@@ -169,8 +169,8 @@ void StoreCourse::toggleLine(int command)
 
 bool StoreCourse::canDrawArc() const
 {
-    const FigureVertex last = m_line.figure ? CFigures::GetLastVertex(figures().FindFigureById(m_line.figure))
-                                            : topo().currentVertex();
+    const FigureVertex last
+        = m_line.figure ? CFigures::GetLastVertex(figures().FindFigureById(m_line.figure)) : topo().currentVertex();
     return !m_desk.points.PointExists(entry.point.name) && !(last && isArcKind(last->kind));
 }
 

@@ -252,8 +252,7 @@ TEST_P(SecondThoughts, WhatKeepsTheOldGroundSaysSo)
 
     Pnt moved = *bench.points.pointRecord("4");
     moved.z += 1;
-    ASSERT_FALSE(bench.points.AddOrReplacePoint(
-        {.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
+    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
     QCoreApplication::processEvents();
     EXPECT_TRUE(readCogoHistory(bench.project.place()).endsWith("they were before.\n")) << "whoever moves a point";
 

@@ -538,8 +538,8 @@ QHash<QString, QString> CoordinateImport::findGivenWay(
 
 Renumbering CoordinateImport::findRenumbered(const ImportPlan &plan, const ImportOptions &options)
 {
-    const bool isPlain = options.kept.isEmpty() && options.merged.isEmpty() && options.added.isEmpty()
-        && plan.repeated == 0;
+    const bool isPlain
+        = options.kept.isEmpty() && options.merged.isEmpty() && options.added.isEmpty() && plan.repeated == 0;
     const bool hasNew = plan.points > plan.existing; // which may lie where others were
     const auto isSame = [this](const PntXYZ &one, const PntXYZ &other) { return isSamePlace(one, other); };
     const double metre = m_job.units.ConvertDistance(1, unit::Metre, unit::Display);

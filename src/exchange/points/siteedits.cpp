@@ -5,8 +5,8 @@
 #include "job/notes/listednote.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/rawfile.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
 

@@ -77,10 +77,7 @@ ExchangeOutcome CImportShape::Import(
     return outcome;
 }
 
-std::optional<Failure> CImportShape::store()
-{
-    return m_new.store(&m_coding.figures());
-}
+std::optional<Failure> CImportShape::store() { return m_new.store(&m_coding.figures()); }
 
 bool CImportShape::isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, bool hasElevationField) const
 {

@@ -86,7 +86,7 @@ private:
 
     double antennaHeight() const;
     BaseWord wordOf(const BasePlace &place) const;
-    std::optional<Failure> findEarlier(BaseWord &word) const;
+    [[nodiscard]] std::optional<Failure> findEarlier(BaseWord &word) const;
     QString storePoint(const BasePlace &place, BaseWord word);
     void keep(const BasePlace &place);
 

@@ -93,8 +93,8 @@ bool isOwnComment(QByteArrayView record)
 {
     constexpr QByteArrayView beginnings[] = {"--QM:", "--Computed,PN", "--Control,PN", "--SI,PN", "--KeptElevation,PN",
         "--Listed,PN", "--Checked,PN", "--Line:", "--LP,N ", "--SZ,N ", "--DR,--", "--Base,", "--Heard,NR", "--Next,PN",
-        "--Stored,PN", "--Staked,PN", "--Staked:", "--Adjusted,PN", "--Former,", "--Joined,", "--Prism,",
-        "--Mark,AR", "--InAllFiles", "--SiteOfProject", reprocessedNote};
+        "--Stored,PN", "--Staked,PN", "--Staked:", "--Adjusted,PN", "--Former,", "--Joined,", "--Prism,", "--Mark,AR",
+        "--InAllFiles", "--SiteOfProject", reprocessedNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/failure.h"
 #include "datamodel/points/pointorigin.h"
+#include "foundation/failure.h"
 #include "job/points/pointtostore.h"
 
 #include <functional>

@@ -1,7 +1,7 @@
 #include "job/raw/gnssrecords.h"
 
-#include "job/raw/rawfile.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
 #include "job/replay/recordedpoints.h"
 
 #include <algorithm>

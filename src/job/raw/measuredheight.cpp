@@ -46,7 +46,7 @@ void HeightSearch::note(QHash<QString, MeasuredHeight> &heights, const QString &
 {
     MeasuredHeight found{.of = of, .line = line};
     const RawFields fields(record);
-    const bool isRead = of == MeasuredHeight::Instrument ? fields.number(1, "HI", found.height)
+    const bool isRead = of == MeasuredHeight::Instrument              ? fields.number(1, "HI", found.height)
         : of == MeasuredHeight::Antenna || of == MeasuredHeight::Base ? fields.number(2, "MA", found.height)
                                                                       : fields.number(2, "HR", found.height);
     if (isRead && isDefined(found.height))
@@ -127,7 +127,8 @@ void HeightSearch::readPoint(qint64 line, const RawFields &fields)
     if (isStake || !(isShot ? fields.text(2, "FP", name) : fields.text(1, "PN", name)))
         return;
     name = name.trimmed();
-    if (!names.contains(name) || name == m_keptElevation || isNoted(ReplayNote::Keep, name) || isNoted(ReplayNote::TakeBack, name))
+    if (!names.contains(name) || name == m_keptElevation || isNoted(ReplayNote::Keep, name)
+        || isNoted(ReplayNote::TakeBack, name))
         return;
     if (isShot || (fields.is("SP") && m_sighted == name))
         note(measured, name, MeasuredHeight::Target, m_target, line);

@@ -3,8 +3,8 @@
 #include "datamodel/xml/enumerations.h"
 #include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/rawfile.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
 #include "job/replay/recordedpoints.h"
 
 bool mayBeOfDesign(int role)

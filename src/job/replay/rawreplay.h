@@ -174,6 +174,7 @@ public:
     const JobState &state() const { return m_state; }
     const ReplayPoints &points() const { return *m_points; }
     const ReplayResult &soFar() const { return m_result; }
+
 private:
     using Fields = const RawFields &;
 

@@ -80,13 +80,13 @@ void RawReplay::readBenchmark(Fields fields)
         || !fields.number(3, "ZE", zenith) || !fields.number(4, "SD", slope))
         return;
     const RawMemory &heights = m_result.memory;
-    const double rise = reduceSight({0, angle(zenith), slope}, reductionRules(m_state)).vertical + heights.instrumentHeight
-        - heights.targetHeight;
+    const double rise = reduceSight({0, angle(zenith), slope}, reductionRules(m_state)).vertical
+        + heights.instrumentHeight - heights.targetHeight;
     m_benchmark = Benchmark{nameOf(station), elevation, rise};
 }
 
-/// The benchmark may have another elevation by now, or the heights were corrected. One that was measured itself may have
-/// its own from this station.
+/// The benchmark may have another elevation by now, or the heights were corrected. One that was measured itself may
+/// have its own from this station.
 void RawReplay::followBenchmark(Pnt &station) const
 {
     if (!m_benchmark || m_benchmark->station != station.name || (m_note && m_note->isGivenSince()))

@@ -6,8 +6,8 @@
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 
-std::optional<Failure> readStakedPlaces(CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions,
-    QHash<qint64, Pnt> &places)
+std::optional<Failure> readStakedPlaces(
+    CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, QHash<qint64, Pnt> &places)
 {
     JobState start;
     start.units = units;

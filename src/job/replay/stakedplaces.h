@@ -12,5 +12,5 @@ class CSvPnts;
 class PositionConverter;
 
 /// Where the records of all stakes lead as they count now, by the line of the record that closes each.
-[[nodiscard]] std::optional<Failure> readStakedPlaces(CSvPnts &points, const CSurveyUtility &units,
-    PositionConverter *positions, QHash<qint64, Pnt> &places);
+[[nodiscard]] std::optional<Failure> readStakedPlaces(
+    CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, QHash<qint64, Pnt> &places);

@@ -475,7 +475,8 @@ void CDlgEditPnts::accept()
     if (!m_course.entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace)) {
         m_storedName = m_lastStored = m_course.entry.point.name;
         ++storedCount;
-        sayStored(m_desk.coding.topo(), m_storedName);
+        if (isNewPoint) // else the notice is about what has moved along
+            sayStored(m_desk.coding.topo(), m_storedName);
     }
     CXGDialog::OnOK();
 }

@@ -60,5 +60,4 @@ signals:
     void pointsDeleted(const QStringList &names);
     /// The next version of a list has come, in which some of its points have other names, or are missing.
     void listRevised();
-
 };

@@ -27,7 +27,10 @@ struct StoreAnswers : StoreQuestions {
         return taken;
     }
     bool isCodeMeant(const QString &code) override { return code != "TREEE" || answer("code?", yes); }
-    void tellCorrected(const std::optional<Failure> &failure) override { log << (failure ? failure->text : "corrected"); }
+    void tellCorrected(const std::optional<Failure> &failure) override
+    {
+        log << (failure ? failure->text : "corrected");
+    }
 };
 
 struct StoreCourses : testing::Test, ProjectWithSystem {

@@ -66,7 +66,8 @@ public:
         for (qsizetype line = 0; line < lines.size(); ++line) {
             const QString &record = lines[line];
             isAgain = isAgain || record == again;
-            if (isMeasured && !isAgain && (isRecord(record, "LS") ? isBegun(lines, line) : isRecord(record, {"OC", "BK"}))) {
+            if (isMeasured && !isAgain
+                && (isRecord(record, "LS") ? isBegun(lines, line) : isRecord(record, {"OC", "BK"}))) {
                 ++setup;
                 isMeasured = false;
             }
@@ -111,8 +112,7 @@ RecordEdits withInstrumentHeight(const QStringList &lines, qsizetype setup, doub
 /// The receiver stood lower by so much, and so did its point, also where a later coordinate system has put that.
 void lowerPosition(const QStringList &lines, qsizetype position, double by, RecordEdits &edits)
 {
-    edits.changed[position]
-        = withNumber(lines[position], heightField, numberIn(lines[position], heightField) - by);
+    edits.changed[position] = withNumber(lines[position], heightField, numberIn(lines[position], heightField) - by);
     qsizetype point = position + 1;
     while (point < lines.size() && !isRecord(lines[point], {"GS", "GK", "EP"}))
         ++point;
@@ -216,6 +216,8 @@ RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double 
             told = written = record;
             unused = line;
         }
+        if (isRecord(record, "BR")) // the backsight keeps its own
+            unused = -1;
         if (!isUser(record, run.of) || told.isEmpty())
             continue;
         const bool isWrong = std::ranges::binary_search(run.lines, line);

@@ -1,10 +1,10 @@
 #include "survey/control/traverse.h"
 
-#include "survey/control/traverseadjustment.h"
 #include "job/notes/computednote.h"
 #include "job/notes/traversenotes.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
+#include "survey/control/traverseadjustment.h"
 
 #include <QSet>
 

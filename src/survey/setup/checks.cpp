@@ -1,12 +1,12 @@
 #include "survey/setup/checks.h"
 
-#include "job/raw/recordline.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/recordline.h"
 #include "job/replay/rawreplay.h"
 #include "project/groundrule.h"
 #include "survey/setup/setupcommit.h"

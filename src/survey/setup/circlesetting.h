@@ -1,7 +1,7 @@
 #pragma once
 
-#include "survey/setup/setuprecord.h"
 #include "foundation/failure.h"
+#include "survey/setup/setuprecord.h"
 
 #include <functional>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "survey/setup/setuprecord.h"
 #include "foundation/failure.h"
 #include "job/points/pointtostore.h"
+#include "survey/setup/setuprecord.h"
 
 class COrientate;
 class CSvPnts;

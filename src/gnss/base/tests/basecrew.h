@@ -204,8 +204,7 @@ struct Crew : GnssHost {
     {
         for (const auto &[name, place] : truth) {
             const Pnt point = points.pointRecord(name).value_or(Pnt());
-            EXPECT_LT(lengthOf(difference(point, onGrid(place))), right)
-                << when << ": " << qPrintable(name);
+            EXPECT_LT(lengthOf(difference(point, onGrid(place))), right) << when << ": " << qPrintable(name);
         }
     }
     GeodeticPosition at(double east, double north, double up) const

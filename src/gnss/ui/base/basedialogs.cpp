@@ -17,8 +17,7 @@ void BaseDialogs::tellTooFar(double metres)
     CPrompt(title()).ShowMessage(CLoadStr(text::BaseTooFar).arg(metres / 1000, 0, 'f', 3));
 }
 
-QString BaseDialogs::storePoint(
-    const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records)
+QString BaseDialogs::storePoint(const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records)
 {
     const int question
         = base.origin == BasePlace::Averaged ? text::BaseAverageStoreQuestion : text::BaseKnownStoreQuestion;

@@ -6,10 +6,7 @@
 
 #include <QScopedValueRollback>
 
-bool BaseSetup::knowsAntenna()
-{
-    return !desk.gnss.Config.LacksAntenna() || AskForAntenna(desk);
-}
+bool BaseSetup::knowsAntenna() { return !desk.gnss.Config.LacksAntenna() || AskForAntenna(desk); }
 
 bool BaseSetup::isReady(const GeodeticPosition &position)
 {

@@ -34,16 +34,18 @@ void expectSame(const QStringList &corrected, const QStringList &right)
     for (const auto &[name, place] : placesBy(right)) {
         ASSERT_TRUE(places.contains(name)) << qPrintable(name);
         const PntXYZ &found = places.at(name);
-        EXPECT_TRUE(isAtPlace(found, place)) << qPrintable(
-            name + QString::asprintf(" at %.4f %.4f %.4f, not %.4f %.4f %.4f", found.x, found.y, found.z, place.x, place.y, place.z));
+        EXPECT_TRUE(isAtPlace(found, place)) << qPrintable(name
+            + QString::asprintf(
+                " at %.4f %.4f %.4f, not %.4f %.4f %.4f", found.x, found.y, found.z, place.x, place.y, place.z));
     }
 }
 
 const QStringList day{"SP,PNA,N 1000.0000,E 2000.0000,EL100.0000,--", "SP,PNB,N 1100.0000,E 2000.0000,EL101.0000,--",
-    "SP,PNBM,N 1030.0000,E 2000.0000,EL99.7000,--", "LS,HI1.500,HR1.800", "OC,OPA,N 1000.0000,E 2000.0000,EL100.0000,--",
-    "BK,OPA,BPB,BS0.00000,BC0.00000", "BR,OPA,BPB,AR0.00000,ZE90.00000,SD100.0000",
-    "SS,OPA,FP1,AR45.00000,ZE90.00000,SD50.0000,--", "SS,OPA,FP2,AR50.00000,ZE89.00000,SD60.0000,--",
-    "LS,HI1.500,HR2.100", "SS,OPA,FP3,AR60.00000,ZE90.00000,SD70.0000,--", "LS,HI1.500,HR1.800",
+    "SP,PNBM,N 1030.0000,E 2000.0000,EL99.7000,--", "LS,HI1.500,HR1.800",
+    "OC,OPA,N 1000.0000,E 2000.0000,EL100.0000,--", "BK,OPA,BPB,BS0.00000,BC0.00000",
+    "BR,OPA,BPB,AR0.00000,ZE90.00000,SD100.0000", "SS,OPA,FP1,AR45.00000,ZE90.00000,SD50.0000,--",
+    "SS,OPA,FP2,AR50.00000,ZE89.00000,SD60.0000,--", "LS,HI1.500,HR2.100",
+    "SS,OPA,FP3,AR60.00000,ZE90.00000,SD70.0000,--", "LS,HI1.500,HR1.800",
     "SS,OPA,FP4,AR70.00000,ZE90.00000,SD80.0000,--", "LS,HI1.600,HR1.800",
     "OC,OP4,N 1027.3616,E 2075.1754,EL99.7000,--", "BK,OP4,BPA,BS0.00000,BC0.00000",
     "BR,OP4,BPA,AR0.00000,ZE90.00000,SD80.0000", "SS,OP4,FP5,AR100.00000,ZE91.00000,SD40.0000,--"};
@@ -124,13 +126,15 @@ TEST(Corrections, ASetupOnAnotherPointTakesItsShotsThere)
     const qsizetype station = lineOf(day, "OC,OPA");
     QStringList right = day;
     right.replaceInStrings("OPA", "OPBM");
-    expectSame(editsOf(day, {.line = station, .text = QString(day[station]).replace("OPA", "OPBM")}).appliedTo(day), right);
+    expectSame(
+        editsOf(day, {.line = station, .text = QString(day[station]).replace("OPA", "OPBM")}).appliedTo(day), right);
 }
 
 TEST(Corrections, AnAntennaHeightLowersPositionAndPoint)
 {
-    const QStringList rover{"AH,DC2,MA2.000,ME1,RA2.100", "EP,TM10:00:00,LA51.08900000,LN-115.35900000,HT1300.0000,RH0.000,--",
-        "--GS,PNG,--", "GS,PNG,N 5660000.0000,E 614000.0000,EL1300.0000,--", "SP,PNX,N 1.0000,E 2.0000,EL3.0000,--"};
+    const QStringList rover{"AH,DC2,MA2.000,ME1,RA2.100",
+        "EP,TM10:00:00,LA51.08900000,LN-115.35900000,HT1300.0000,RH0.000,--", "--GS,PNG,--",
+        "GS,PNG,N 5660000.0000,E 614000.0000,EL1300.0000,--", "SP,PNX,N 1.0000,E 2.0000,EL3.0000,--"};
     const MeasuredRun run = measuredIn(rover, 3);
     EXPECT_EQ(run.of, MeasuredHeight::Antenna);
     EXPECT_EQ(pointMeasuredIn(rover, run.last()), "G");

@@ -14,9 +14,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
-BaseHeightDlg::BaseHeightDlg(CSetupManager &manager, const BaseRecords::Base &base)
-    : m_manager(manager),
-      m_base(base)
+BaseHeightDlg::BaseHeightDlg(CSetupManager &manager, const BaseRecords::Base &base) : m_manager(manager), m_base(base)
 {
     const CSurveyUtility &units = manager.bench().units;
     SetTitle(CLoadStr(text::FieldAntennaHeight));

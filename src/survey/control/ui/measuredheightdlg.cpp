@@ -108,7 +108,7 @@ void MeasuredHeightDlg::showChosen()
     const QString first = pointMeasuredIn(m_lines, run.lines.front()), last = pointMeasuredIn(m_lines, run.last());
     m_reach->setText(isOf(MeasuredHeight::Instrument) ? CLoadStr(text::HeightOfSetup).arg(first)
             : run.lines.size() == 1                   ? CLoadStr(text::HeightOfOne).arg(first)
-                                                      : CLoadStr(text::HeightOfRun).arg(first, last).arg(run.lines.size()));
+                                    : CLoadStr(text::HeightOfRun).arg(first, last).arg(run.lines.size()));
 }
 
 /// The next shot is one of the following ones.

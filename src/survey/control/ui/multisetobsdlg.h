@@ -1,7 +1,7 @@
 #pragma once
 
-#include "survey/setup/setuprecord.h"
 #include "survey/control/multiset.h"
+#include "survey/setup/setuprecord.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 

@@ -33,7 +33,6 @@
 #include <QBoxLayout>
 #include <QKeyEvent>
 
-
 namespace {
 
 const QString recordSketch = QStringLiteral("rawdata");

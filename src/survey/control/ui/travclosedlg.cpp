@@ -140,8 +140,8 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
     adjustment.write(records, adjusted);
     CPrompt box(CLoadStr(text::TravAdjustCaption));
     box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers), 1, {},
-            CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel))
+    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers), 1, {}, CLoadStr(text::AnswerAdjust),
+            CLoadStr(text::AnswerCancel))
         != 1)
         return;
     QStringList report{history(), CLoadStr(adjustment.text())};

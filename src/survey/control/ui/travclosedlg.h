@@ -3,7 +3,6 @@
 #include "shell/ui/workbench.h"
 #include "survey/control/closurereport.h"
 #include "survey/control/traverseadjustment.h"
-#include "shell/ui/workbench.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/valuecard.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "survey/control/traverse.h"
 #include "job/replay/rawreplay.h"
+#include "survey/control/traverse.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CComboEx;

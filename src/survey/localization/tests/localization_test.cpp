@@ -912,4 +912,3 @@ TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)
             expectAt(shot, {1100, 2000, 50.2});
     });
 }
-

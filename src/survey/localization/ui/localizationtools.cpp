@@ -76,8 +76,7 @@ void offerNewPlaces(Workbench &bench)
     const QString question
         = effect.movedPoints == 1 ? CLoadStr(one).arg(off) : CLoadStr(several).arg(effect.movedPoints).arg(off);
     if (!failure
-        && !bench.questions.askToDo(
-            title, question + effect.remarks(), {text::HeightsConvert, text::HeightsLeave}))
+        && !bench.questions.askToDo(title, question + effect.remarks(), {text::HeightsConvert, text::HeightsLeave}))
         return;
     if (!failure)
         failure = fit.apply(bench.positions);

@@ -56,7 +56,6 @@ private:
     void Refresh();
     Benchmark entered() const;
 
-
     Workbench &m_bench;
     Shot m_shot;
     bool m_isPoint = false;
