@@ -18,9 +18,9 @@
 #include "project/basischange.h"
 
 #include "corrections/resection.h"
-#include "survey/control/heightcorrection.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
+#include "survey/control/tests/heightedit.h"
 #include "survey/methods/offsetshots.h"
 #include "survey/setup/checks.h"
 #include "survey/setup/setupcommit.h"
@@ -527,7 +527,7 @@ void measureInSets(Day &day)
         ASSERT_TRUE(observed);
         static_cast<PntXYZ &>(point) = *observed;
         RawRecords records = day.project.rawFile().records();
-        sets.WriteRawRecords(records, target, point, mean.targetHeight, true);
+        sets.WriteRawRecords(records, target, point, mean.targetHeight);
         records.WriteSideshot(*job.orientation.GetOccupiedPoint(), point, mean);
         day.store(
             {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, records, truth);
@@ -592,6 +592,13 @@ void raiseSite(Day &day)
         day.truth[name].z += by;
 }
 
+RawFiles filesOf(Day &day)
+{
+    RawFiles files;
+    EXPECT_FALSE(files.read(day.project.rawFile()));
+    return files;
+}
+
 /// And takes it back.
 void adjust(Day &day)
 {
@@ -604,9 +611,10 @@ void adjust(Day &day)
             records.WriteAddPoint(point);
     }
     ASSERT_FALSE(day.project.Adjust(records));
-    QStringList lines;
-    ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
-    day.correct(wholeAdjustment(lines, lines.size() - 1));
+    const QStringList lines = filesOf(day).inUse();
+    for (qsizetype line = lines.size() - 1; line > lines.lastIndexOf("--An adjustment"); --line)
+        if (isRecord(lines[line], "AP"))
+            day.correct({RawEdit::Replace, line, "--" + lines[line]});
 }
 
 void typeWrongControl(Day &day)
@@ -663,7 +671,6 @@ void correctRecord(Day &day, const Pnt &right)
     ASSERT_FALSE(files.read(raw));
     const Consequences found = findConsequences(raw, correctedBy(raw, files, edit).change(), &day.earth);
     day.hear(found);
-    edit.endsSetup = found.standsOnThese;
     const bool wasSetUp = day.isSetUp();
     day.correct(edit);
     EXPECT_EQ(found.ofSetup, wasSetUp && !day.isSetUp());
@@ -697,21 +704,6 @@ void correctByBenchmark(Day &day)
     day.hear(found);
     ASSERT_FALSE(day.project.Adjust(records));
     EXPECT_TRUE(job.orientation.holds());
-}
-
-/// It has sunk since what was measured from it before. The site's fit raises points of a receiver, whatever is told
-/// here.
-void lowerStation(Day &day)
-{
-    if (!day.isSetUp() || day.station.isEmpty() || day.fitted.contains(day.station)
-        || day.wrongControl.contains(day.station))
-        return;
-    const QString mark = day.anyBacksight();
-    day.truth[day.station].z -= 0.2;
-    RawRecords records = day.project.rawFile().records();
-    writeBenchmark(records, {onFaceOne(day.sight(mark, day.pole)), day.instrument.typed, day.truth[mark].z, mark},
-        day.project.job(), true);
-    ASSERT_FALSE(day.project.Adjust(records));
 }
 
 /// By the raw data file and a benchmark all follow, but for free stations. By other doors nothing does.
@@ -754,47 +746,24 @@ void correctControl(Day &day)
     }
 }
 
-RawFiles filesOf(Day &day)
+/// The first thing that was measured with it; without lines when there is none.
+HeightChange findHeight(const QStringList &lines, MeasuredHeight::Of of, double height)
 {
-    RawFiles files;
-    EXPECT_FALSE(files.read(day.project.rawFile()));
-    return files;
-}
-
-/// As the pages of points and set-ups find it.
-HeightCorrection findHeight(Day &day, const RawFiles &files, MeasuredHeight::Of of, double height)
-{
-    const QStringList &lines = files.lines;
-    std::vector<qsizetype> measured;
-    if (of == MeasuredHeight::Instrument || of == MeasuredHeight::Backsight) {
-        for (qsizetype line = 0; line < lines.size(); ++line) {
-            if (lines[line].startsWith("BK,"))
-                measured.push_back(line);
-        }
-    } else {
-        QStringList names;
-        for (const auto &[name, place] : day.truth)
-            names << name;
-        for (const MeasuredHeight &found : findHeightsInFiles(day.project.rawFile(), names)) {
-            if (found.of == of)
-                measured.push_back(found.line - 1);
-        }
-        for (qsizetype line = 0; of == MeasuredHeight::Target && line < lines.size(); ++line) {
-            if (lines[line].startsWith("RE,")) // on a benchmark
-                measured.push_back(line);
-        }
-    }
-    const RecordedHeights heights(lines);
-    for (const qsizetype line : measured) {
-        HeightCorrection found = heights.at(line, of);
-        if (!found.lines.empty() && std::abs(found.height - height) < 1e-6)
-            return found;
+    const bool isRover = of == MeasuredHeight::Antenna;
+    const int field = isRover || of == MeasuredHeight::Target ? 2 : 1;
+    QString heights;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (lines[line].startsWith(isRover ? "AH,DC2" : "LS,"))
+            heights = lines[line];
+        else if (isRecord(lines[line], {"EP", "BR", "SS", "TR", "SK", "RS", "RE"})
+            && isRecord(lines[line], "EP") == isRover && !heights.isEmpty()
+            && std::abs(numberIn(heights, field) - height) < 1e-6)
+            return {of, height, {line}};
     }
     return {};
 }
 
-bool isOnPole(MeasuredHeight::Of of) { return of == MeasuredHeight::Target || of == MeasuredHeight::Antenna; }
-
+/// One after the other, as on the pages of their points.
 void correctOnPages(Day &day, const QString &wrong, const QString &right)
 {
     const auto of = wrong.startsWith("LS") ? MeasuredHeight::Instrument
@@ -802,18 +771,12 @@ void correctOnPages(Day &day, const QString &wrong, const QString &right)
                                            : MeasuredHeight::Antenna;
     const auto valueOf = [](const QString &field) { return field.right(5).toDouble(); };
     day.typeRightly(wrong);
-    for (int edits = 0; !testing::Test::HasFatalFailure(); ++edits) {
-        const RawFiles lines = filesOf(day);
-        HeightCorrection found = findHeight(day, lines, of, valueOf(wrong));
-        if (found.lines.empty() && of == MeasuredHeight::Target)
-            found = findHeight(day, lines, MeasuredHeight::Backsight, valueOf(wrong));
-        if (found.lines.empty())
+    while (!testing::Test::HasFatalFailure()) {
+        HeightChange change = findHeight(filesOf(day).lines, of, valueOf(wrong));
+        if (change.lines.empty())
             return;
-        ASSERT_FALSE(of == MeasuredHeight::Instrument && edits > 0) << "one reaches all that was measured from there";
-        found.height = valueOf(right);
-        if (isOnPole(found.of) && day.pick(2))
-            found.lines = RecordedHeights(lines.lines).sharing(found.lines.front(), of);
-        ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, &day.earth));
+        change.height = valueOf(right);
+        changeHeight(day.project.rawFile(), change, &day.earth);
         ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
         ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
     }
@@ -847,91 +810,6 @@ void correctOne(Day &day)
     ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
     for (const auto &[name, place] : day.places())
         EXPECT_TRUE(place.IsNear(places.at(name), 0.005)) << qPrintable(name) << " had not followed in the former file";
-}
-
-/// Any height that is right, with what shares it.
-HeightCorrection findRightHeight(Day &day)
-{
-    using enum MeasuredHeight::Of;
-    const RawFiles files = filesOf(day);
-    const QStringList &lines = files.lines;
-    const RecordedHeights heights(lines);
-    HeightCorrection found;
-    if (const MeasuredHeight::Of of = std::array{Target, Instrument, Backsight}[day.pick(3)]; of == Target) {
-        const QString name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
-        const auto measured = findHeightsInFiles(day.project.rawFile(), {name});
-        if (!measured.isEmpty())
-            found = heights.at(measured[name].line - 1, measured[name].of);
-        if (!found.lines.empty() && isOnPole(found.of) && day.pick(2))
-            found.lines = heights.sharing(found.lines.front(), found.of);
-    } else if (of == Backsight || !day.hasOrphans) {
-        std::vector<qsizetype> setups;
-        for (qsizetype line = 0; line < lines.size(); ++line) {
-            if (lines[line].startsWith("BK,"))
-                setups.push_back(line);
-        }
-        if (!setups.empty())
-            found = heights.at(setups[std::size_t(day.pick(int(setups.size())))], of);
-    }
-    const auto isOpen = [&](const auto &each) { return each.first.endsWith(field("", found.height)); };
-    return std::ranges::any_of(day.corrections, isOpen) ? HeightCorrection() : found;
-}
-
-/// By name: how many points a correction reaches from there on.
-std::map<QString, qsizetype> reachOfHeights(Day &day)
-{
-    QStringList names;
-    const RawFiles files = filesOf(day);
-    const QStringList &lines = files.lines;
-    for (const auto &[name, place] : day.truth)
-        names << name;
-    const RecordedHeights heights(lines);
-    std::map<QString, qsizetype> reach;
-    for (const auto &[name, found] : findHeightsInFiles(day.project.rawFile(), names).asKeyValueRange()) {
-        if (found.height == 0) // on a wall, without a pole
-            continue;
-        const auto shared = isOnPole(found.of) ? heights.sharing(found.line - 1, found.of)
-                                               : heights.at(found.line - 1, found.of).lines;
-        reach[name] = countMeasured(lines, shared);
-    }
-    return reach;
-}
-
-/// Somebody takes a right height for a wrong one, sees it, and puts it back, at once or later.
-void doubtHeight(Day &day)
-{
-    HeightCorrection found = findRightHeight(day);
-    if (found.lines.empty() || !isDefined(found.height))
-        return;
-    const char *const key = found.of == MeasuredHeight::Instrument ? "LS,HI"
-        : found.of == MeasuredHeight::Antenna                      ? "ME2,RA"
-                                                                   : "HR";
-    const double before = std::exchange(found.height, day.anyHeight() + 0.9);
-    const QString wrong = field(key, found.height);
-    const auto reach = reachOfHeights(day);
-    if (found.of == MeasuredHeight::Instrument)
-        day.onPages.insert(wrong);
-    ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, &day.earth));
-    ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
-    ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
-    if (day.isSetUp() && std::abs(day.project.job().orientation.instrumentHeight - found.height) < 1e-6)
-        day.instrument.typed = found.height; // as the program proposes it
-    TypedHeight &next = found.of == MeasuredHeight::Antenna ? day.antenna : day.pole;
-    if (isOnPole(found.of) && std::abs(next.typed - before) < 1e-6 && day.pick(2))
-        next.typed = found.height;
-    const auto isRecorded = [&](const QString &height) {
-        QStringList lines;
-        EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));
-        return std::ranges::any_of(
-            lines, [&](const QString &line) { return !line.startsWith("--") && line.contains(height); });
-    };
-    if (day.pick(2) && isRecorded(wrong)) { // an antenna's true height may be another than the measured one
-        day.corrections[wrong] = field(key, before);
-        return;
-    }
-    correctOnPages(day, wrong, field(key, before));
-    if (day.corrections.empty() && !isRecorded(field("", found.height))) // of a point that is gone
-        EXPECT_EQ(reachOfHeights(day), reach) << "corrected back";
 }
 
 /// Something else is stored under the name of a point, and taken back.
@@ -1111,8 +989,8 @@ const struct {
 } actions[] = {{moveInstrument, 3}, {findStation, 1}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2},
     {shoot, 10}, {drawCorner, 3}, {sightWall, 2}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1},
     {raiseSite, 1}, {adjust, 1}, {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2},
-    {deletePoint, 1}, {renamePoint, 1}, {swapNames, 2}, {doubtHeight, 4}, {beginNewRawFile, 1}, {putBackOlderTable, 1},
-    {changeScaleAndDirections, 2}, {goOnInACopy, 1}, {lowerStation, 2}};
+    {deletePoint, 1}, {renamePoint, 1}, {swapNames, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1},
+    {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {
@@ -1143,30 +1021,6 @@ TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
         if (HasFailure())
             ADD_FAILURE() << "day " << seed << ":\n" << qPrintable(filesOf(day).lines.join('\n'));
     }
-}
-
-/// A benchmark tells it each month. What was measured before was right.
-TEST(CorrectedDay, AStationThatHasSunkLeavesWhatWasMeasuredFromIt)
-{
-    int sunk = 0;
-    for (unsigned seed = 0; seed < 20; ++seed) {
-        SCOPED_TRACE(seed);
-        Day day(seed);
-        moveInstrument(day);
-        shoot(day);
-        if (!day.corrections.empty() || day.pole.isWrong())
-            continue;
-        const double before = day.truth[day.station].z;
-        lowerStation(day);
-        sunk += day.truth[day.station].z < before;
-        EXPECT_TRUE(day.isSetUp());
-        shoot(day);
-        day.expectTruth("sunk");
-        ASSERT_TRUE(day.project.OnOpenDocument(day.place));
-        ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
-        day.expectTruth("recomputed");
-    }
-    EXPECT_GT(sunk, 3);
 }
 
 /// The same point told again is still a record that can be corrected.

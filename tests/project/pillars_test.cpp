@@ -4,8 +4,9 @@
 #include "job/jobstate.h"
 #include "silentsurveyor.h"
 #include "support/stationrig.h"
-#include "survey/control/heightcorrection.h"
 #include "survey/control/multiset.h"
+#include "survey/control/rawedit.h"
+#include "survey/control/tests/heightedit.h"
 #include "survey/setup/setupcommit.h"
 #include "totalstation/plainfront.h"
 
@@ -87,13 +88,8 @@ struct Slope {
     std::string correct(qsizetype line, MeasuredHeight::Of of, double height)
     {
         CTDSRaw &raw = project.rawFile();
-        const QStringList before = lines();
-        const RecordedHeights heights(before);
-        HeightCorrection correction = heights.at(line, of);
-        correction.height = height;
-        const Corrected corrected = ::correct(raw, before, heights.correctionOf(correction), nullptr);
+        const Corrected corrected = changeHeight(raw, {of, height, {line}});
         const Consequences found = findConsequences(raw, corrected.change(), nullptr);
-        EXPECT_FALSE(applyHeightCorrection(raw, correction, nullptr));
         EXPECT_FALSE(project.Replay(ReplayMode::RecomputeAll));
         return told(found);
     }
@@ -197,7 +193,7 @@ void measureSets(Slope &slope, Instrument &instrument, int station, const QStrin
         Pnt point(*place);
         point.name = target.name;
         RawRecords records = slope.project.rawFile().records();
-        sets.WriteRawRecords(records, target, point, 0, true);
+        sets.WriteRawRecords(records, target, point, 0);
         records.WriteSideshot(*job.orientation.GetOccupiedPoint(), point, mean);
         const auto failure = slope.project.points().AddOrReplacePoint(
             {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records);
@@ -263,7 +259,7 @@ struct MeanStation : Slope {
         const Pnt occupied = job.orientation.GetOccupiedPoint().value_or(Pnt());
         RawRecords records = project.rawFile().records();
         if (sighted) {
-            sets.WriteRawRecords(records, *sighted, point, pole, true);
+            sets.WriteRawRecords(records, *sighted, point, pole);
             records.WriteSideshot(occupied, point, shot);
         } else {
             records.WriteTraverse(occupied, point, shot, true);

@@ -24,8 +24,6 @@ struct GnssDesk {
     /// The check of a known point, for whoever looks for it among the receiver's tasks.
     std::function<bool()> offersPointCheck = [] { return false; };
     std::function<void()> beginPointCheck = [] {};
-    /// The rover has measured with a phase centre that was lower by so much.
-    std::function<void(double metres)> offerPhaseCentreCorrection = [](double) {};
     /// The surveyor no longer wants to be told that a base needs its position.
     std::function<void()> stopBaseNotice = [] {};
     /// Makes a known point and the position of a base over it the project's local transformation.

@@ -81,8 +81,6 @@ void GnssTools::buildDesk()
         m_bench.settings->program.showGpsRefSetup = false;
         SaveSettings();
     };
-    m_desk.offerPhaseCentreCorrection
-        = [this](double metres) { emit m_tools.instruments().phaseCentreCorrected(m_instrument, metres); };
     m_desk.offersPointCheck = [this] { return offersPointCheck(m_bench); };
     m_desk.beginPointCheck = [this] { beginPointCheck(m_bench); };
     m_desk.namePoint = [this](Pnt &point) { return enterName(point); };

@@ -87,11 +87,10 @@ void CCgPointDBFDlg::makeList()
     head->setSpacing(Theme::gap);
     m_count = new CStaticEx({}, 18, 400, Tone::Soft);
     m_showAll = new CBtn(CLoadStr(text::DatabaseShowAll), QStringLiteral("x-lg"));
-    m_deleted = new CBtn(CLoadStr(text::DatabaseDeleted), QStringLiteral("arrow-counterclockwise"));
     m_several = new CBtn(CLoadStr(text::DatabaseSeveral), QStringLiteral("list-check"));
     m_several->setCheckable(true);
     head->addWidget(m_count, 1);
-    for (CBtn *button : {m_showAll, m_deleted, m_several}) {
+    for (CBtn *button : {m_showAll, m_several}) {
         button->setFixedHeight(Theme::smallestTarget);
         head->addWidget(button);
     }
@@ -106,7 +105,6 @@ void CCgPointDBFDlg::makeList()
     setFirstField(m_list);
 
     connect(m_showAll, &CBtn::clicked, &m_model, &PointListModel::showAll);
-    connect(m_deleted, &CBtn::clicked, this, [this] { m_desk.showDeleted(); });
     connect(m_several, &CBtn::toggled, this, [this](bool isOn) {
         m_list->setSelectionMode(isOn ? QAbstractItemView::MultiSelection : QAbstractItemView::ExtendedSelection);
         if (!isOn && countSelected() > 1)
@@ -267,7 +265,6 @@ void CCgPointDBFDlg::showCount()
         text = CLoadStr(text::DatabaseSelected).arg(withThousands(selected), shown);
     m_count->setText(text);
     m_showAll->setVisible(m_model.isSearch());
-    m_deleted->setVisible(m_desk.showDeleted && !m_model.isSearch() && selected <= 1);
     m_list->setEmptyText(CLoadStr(m_model.isSearch() ? text::DatabaseNoneFound : text::DatabaseEmpty));
 }
 
@@ -426,10 +423,6 @@ void CCgPointDBFDlg::DeleteSelectedPoints(const QStringList &names)
     progress.hide();
     for (const QString &name : ofSetup)
         m_desk.points.DeletePoint(name, true);
-    QStringList gone = names;
-    gone.removeIf([this](const QString &name) { return m_desk.points.PointExists(name); });
-    if (!gone.isEmpty())
-        emit m_desk.pointsDeleted(gone);
 }
 
 void CCgPointDBFDlg::storeByHand()

@@ -71,7 +71,6 @@ private:
     GridView *m_list;
     CStaticEx *m_count;
     CBtn *m_showAll;
-    CBtn *m_deleted;
     CBtn *m_several;
     struct Function {
         int command;

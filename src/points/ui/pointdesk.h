@@ -46,8 +46,6 @@ public:
     /// Typed points lay elsewhere from the start: all that was measured from there follows. False when everything stays
     /// as it is; none where nobody can.
     std::function<bool(const QString &title, const std::vector<Pnt> &points)> correctPlaces;
-    /// Shows those that were deleted, to bring them back; none where nobody can.
-    std::function<void()> showDeleted;
     /// As if the points were chosen in the list, and this button tapped.
     void run(int caption, const QStringList &names) const;
     /// With which the point was measured, or which something had that stood on it; as it is known by now.
@@ -61,8 +59,6 @@ public:
     std::optional<QString> ShowAutomapListDlg(const QString &present, QWidget *parent = nullptr);
 
 signals:
-    /// The surveyor has deleted these points.
-    void pointsDeleted(const QStringList &names);
     /// The next version of a list has come, in which some of its points have other names, or are missing.
     void listRevised();
 

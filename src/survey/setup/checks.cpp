@@ -1,18 +1,11 @@
 #include "survey/setup/checks.h"
 
-#include "corrections/editedrecords.h"
-#include "corrections/recordline.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
 #include "job/notes/markreading.h"
-#include "job/points/pointstore.h"
-#include "job/points/takennames.h"
 #include "job/raw/rawfile.h"
-#include "job/replay/rawreplay.h"
-#include "job/replay/sightedcontrol.h"
-#include "project/groundrule.h"
 #include "survey/setup/setupcommit.h"
 #include "text_setup.h"
 
@@ -91,42 +84,6 @@ double zenithTolerance(const BacksightCheck &check, double seconds, const CSurve
     return std::max(seconds, smallest);
 }
 
-QStringList measuredSinceBacksight(const QStringList &lines, double tolerance, const CSurveyUtility &units)
-{
-    constexpr int backsightField = 2, setupCircleField = 4, checkCircleField = 5;
-    std::vector<std::pair<qsizetype, QString>> measured;
-    QString backsight;
-    double reading = undefined;
-    bool isToldAgain = false;
-    for (qsizetype line = 0; line < lines.size(); ++line) {
-        const QString &record = lines[line];
-        const auto readingIn = [&](int field) { return recordedAngle(numberIn(record, field), units); };
-        if (record.startsWith(u"--QM:SameSetup")) {
-            isToldAgain = true;
-        } else if (isRecord(record, "BK")) {
-            const double before = std::exchange(reading, readingIn(setupCircleField));
-            backsight = fieldOf(record, backsightField).trimmed();
-            if (!std::exchange(isToldAgain, false) || reading != before)
-                measured.clear();
-        } else if (record.startsWith(u"--Checked,PN") && fieldOf(record, 1).trimmed() == backsight) {
-            if (std::abs(difazm(reading, readingIn(checkCircleField))) <= tolerance)
-                measured.clear();
-        } else if (isRecord(record, {"SS", "TR", "SK"})) {
-            measured.emplace_back(line, fieldOf(record, 2));
-        } else if (record.startsWith(u"--SI,PN")) {
-            measured.emplace_back(line, fieldOf(record, 1));
-        }
-    }
-    QStringList names;
-    if (measured.empty())
-        return names;
-    const RenamedPoints renamed(lines, measured.front().first);
-    for (const auto &[line, name] : measured)
-        names << renamed.nameSince(line, name);
-    names.removeDuplicates();
-    return names;
-}
-
 std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job)
 {
     COrientate turned = job.orientation;
@@ -203,43 +160,7 @@ double stationElevation(const Benchmark &benchmark, const JobState &job)
         - benchmark.instrumentHeight;
 }
 
-/// Such as 100 or 12.5, which many points have.
-static bool isRound(double value) { return std::abs(value * 10 - std::round(value * 10)) < 1e-3; }
-
-QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts &points)
-{
-    constexpr double atPlaceMetres = 0.1, rounding = 0.00051;
-    const auto within = [&job](double metres) { return job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
-    COrientate setup = job.orientation;
-    const auto sighted = reduceObservation(benchmark.shot, setup, reductionRules(job));
-    const auto station = setup.GetOccupiedPoint();
-    if (!sighted || !station || !points.collection())
-        return {};
-    QStringList measured, alike;
-    for (const CgPoint *point : points.collection()->points()) {
-        const bool isAsTyped = std::abs(point->getElevation() - benchmark.elevation) < rounding;
-        if (!isAsTyped || point->getName() == station->name)
-            continue;
-        const double north = point->getNorthing(), east = point->getEasting(),
-                     away = std::hypot(north - sighted->y, east - sighted->x);
-        const bool isThere = away < within(atPlaceMetres);
-        if (settledKind(point->getRole()) != SettledKnown
-            && !points.positionOf(static_cast<const CgPointQM &>(*point))) {
-            if (isThere)
-                measured << point->getName();
-            continue;
-        }
-        if (isThere)
-            return point->getName();
-        const bool mayBeThere = away < sameMarkWithin(job.units) || (isRound(north) && isRound(east));
-        alike << (mayBeThere ? point->getName() : QString());
-    }
-    if (!measured.isEmpty())
-        return measured.first();
-    return alike.size() == 1 && !isRound(benchmark.elevation) ? alike.first() : QString();
-}
-
-void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job, bool fromNowOn)
+void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job)
 {
     Pnt station = job.orientation.GetOccupiedPoint().value();
     station.z = stationElevation(benchmark, job);
@@ -247,13 +168,6 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
     writeMarkReading(records, benchmark.shot);
     records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
     writeComputedNote(records, {station.name, {benchmark.point}});
-    records.WriteNote({fromNowOn ? ReplayNote::Elevation : ReplayNote::Benchmark, station.name});
+    records.WriteNote({ReplayNote::Benchmark, station.name});
     records.WriteAddPoint(station);
-    if (!fromNowOn)
-        return;
-    const COrientate &setup = job.orientation; // goes on at the new elevation
-    records.WriteSameSetup();
-    records.WriteHeights(benchmark.instrumentHeight, setup.backsightShot.targetHeight, true);
-    records.WriteSetup(station, setup.GetBacksightPoint(), setup.backsightAzimuth, setup.backsightShot);
-    writeControl(records, setup.control());
 }

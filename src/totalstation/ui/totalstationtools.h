@@ -124,8 +124,6 @@ signals:
     void connectionChanged();
     /// Also while a receiver is in use.
     void targetHeightChanged();
-    /// Of a prism, by so many metres. Distances were measured with the wrong one.
-    void prismConstantCorrected(const QString &prism, double by);
 
 private:
     void readSettings(IniStore &file);

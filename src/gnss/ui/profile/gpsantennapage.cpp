@@ -177,20 +177,7 @@ void CPageGPSCfgAnt::OnOK()
     m_desk.host.SaveSettings();
     m_desk.base.noteHeightSeen();
     m_desk.base.follow();
-    if (const double higher = correctedPhaseCentre(); higher != 0)
-        m_desk.offerPhaseCentreCorrection(higher / 1000);
     CXGDialog::OnOK();
-}
-
-/// By how many millimetres the rover's lies higher than it was used until now; 0 for another antenna.
-double CPageGPSCfgAnt::correctedPhaseCentre() const
-{
-    const structProfileG2 &profile = m_desk.gnss.Config.Profile;
-    const bool wasUsed = m_before.AntUser0APCL1 != 0 || m_before.LeavesOutPhaseCentre;
-    return profile.GNSSMode == InstrumentKind::GnssRover && wasUsed && m_page.GetView().takesOwnValues
-            && profile.Antenna.AntModel == m_before.AntModel
-        ? profile.Antenna.AntUser0APCL1 - m_before.AntUser0APCL1
-        : 0;
 }
 
 void CPageGPSCfgAnt::OnCancel()

@@ -31,7 +31,6 @@ private:
     bool take();
     bool settleHeight();
     bool settlePhaseCentre();
-    double correctedPhaseCentre() const;
     bool takeDimensions();
 
     GnssDesk &m_desk;

@@ -1,11 +1,13 @@
 #include "corrections/adjustment.h"
+#include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "corrections/traversestart.h"
 #include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
 #include "job/notes/reprocessednote.h"
 #include "job/tests/jobfixture.h"
-#include "survey/control/heightcorrection.h"
+#include "survey/control/rawedit.h"
+#include "survey/control/tests/heightedit.h"
 
 #include <QRegularExpression>
 
@@ -45,13 +47,9 @@ struct AdjustedJob : Job {
         EXPECT_FALSE(readRawLines(raw, lines));
         return lines;
     }
-    HeightCorrection instrumentAt(double height) const
+    HeightChange instrumentAt(double height) const
     {
-        const QStringList records = lines();
-        HeightCorrection correction
-            = RecordedHeights(records).at(records.indexOf(QRegularExpression("^TR,OPA.*")), MeasuredHeight::Instrument);
-        correction.height = height;
-        return correction;
+        return {MeasuredHeight::Instrument, height, {lines().indexOf(QRegularExpression("^TR,OPA.*"))}};
     }
     std::map<std::string, double> elevations()
     {
@@ -75,16 +73,12 @@ TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
     EXPECT_EQ(job.elevations(), before);
     for (const double height : {1.6, 1.5, 1.6}) {
         SCOPED_TRACE(height);
-        const HeightCorrection correction = job.instrumentAt(height);
-        const QStringList records = job.lines();
-        const Corrected corrected
-            = correct(job.raw, records, RecordedHeights(records).correctionOf(correction), nullptr);
+        const Corrected corrected = changeHeight(job.raw, job.instrumentAt(height));
         const auto &again = corrected.traverses();
         ASSERT_EQ(again.size(), 2u);
         EXPECT_NEAR(again[1].before, height == 1.6 ? 0.1 : 0, 1e-6);
         EXPECT_NEAR(again[1].now, height == 1.6 ? 0 : 0.1, 1e-6);
         EXPECT_EQ(left(findConsequences(job.raw, corrected.change(), nullptr)), "");
-        ASSERT_FALSE(applyHeightCorrection(job.raw, correction, nullptr));
         EXPECT_EQ(job.elevations(), height == 1.6 ? after : before);
         const ToldAdjustment told = toldAdjustments(job.raw).back();
         EXPECT_EQ(told.closure.join('|').toStdString(),
@@ -180,13 +174,9 @@ TEST(AdjustedTraverse, FollowsTheAntennaHeightOfItsFirstStation)
         = QStringList{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51.00000000000,LN5.00000000000,HT140.0000,RH0.01,RV0.02"}
         + lines;
     ASSERT_FALSE(job.raw.BackupFile(lines));
-    HeightCorrection antenna = RecordedHeights(lines).at(1, MeasuredHeight::Antenna);
-    EXPECT_EQ(antenna.height, 2);
-    antenna.height = 1.9;
-    const Corrected corrected = correct(job.raw, lines, RecordedHeights(lines).correctionOf(antenna), nullptr);
+    const Corrected corrected = changeHeight(job.raw, {MeasuredHeight::Antenna, 1.9, {1}});
     EXPECT_EQ(corrected.traverses().size(), 2u);
     EXPECT_EQ(left(findConsequences(job.raw, corrected.change(), nullptr)), "");
-    ASSERT_FALSE(applyHeightCorrection(job.raw, antenna, nullptr));
     const std::map<std::string, double> expected{{"A", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
     EXPECT_EQ(job.elevations(), expected);
 }
@@ -275,7 +265,7 @@ TEST(AdjustedTraverse, GoesAlongWithABenchmarkFromThatStationOn)
     EXPECT_EQ(job.elevations(), expected(0));
 
     // The misclosure was a wrong instrument height. The benchmark's station stays, and the next one at its level.
-    ASSERT_FALSE(applyHeightCorrection(job.raw, job.instrumentAt(1.6), nullptr));
+    changeHeight(job.raw, job.instrumentAt(1.6));
     const std::map<std::string, double> after{{"A", 100}, {"E", 100.05}, {"K", 100.1}, {"S", 100.1}, {"T", 100.05}};
     EXPECT_EQ(job.elevations(), after);
 }

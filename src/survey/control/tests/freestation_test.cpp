@@ -1,6 +1,8 @@
+#include "corrections/editedrecords.h"
 #include "corrections/giver.h"
 #include "job/tests/jobfixture.h"
-#include "survey/control/heightcorrection.h"
+#include "survey/control/rawedit.h"
+#include "survey/control/tests/heightedit.h"
 
 #include <QRegularExpression>
 
@@ -63,13 +65,8 @@ struct CorrectedJob : Job {
     }
     std::string setPrism(const char *record, double height)
     {
-        const QStringList now = lines();
-        const RecordedHeights heights(now);
-        HeightCorrection correction = heights.ofRecord(lineOf(record)).value();
-        correction.height = height;
-        const Corrected corrected = correct(raw, now, heights.correctionOf(correction), nullptr);
+        const Corrected corrected = changeHeight(raw, heightOf(lines(), lineOf(record), height));
         const Consequences found = findConsequences(raw, corrected.change(), nullptr);
-        EXPECT_FALSE(applyHeightCorrection(raw, correction, nullptr));
         return told(found, corrected);
     }
     /// The point lies there, and always has.
@@ -82,8 +79,6 @@ struct CorrectedJob : Job {
         if (!correction)
             return "no record";
         const Corrected corrected = correct(raw, now, *correction, nullptr);
-        RecordChange change = corrected.change();
-        EXPECT_EQ(noteFormerPlaces(change, *correction), QStringList()) << "it was typed nowhere else";
         const Consequences found = findConsequences(raw, corrected.change(), nullptr);
         EXPECT_FALSE(raw.BackupFile(withOldRecords(corrected.change(), "Corrected")));
         return told(found, corrected);
@@ -126,30 +121,6 @@ TEST(FreeStation, FollowsThePrismOnItsBacksight)
         job.expectPlace("F", {1000, 1000, 100});
         EXPECT_EQ(job.report(), "1.300m Distance error: 0.000m Measured elevation: 100.200m Elevation error: 0.000m");
     }
-    const auto sights = RecordedHeights(lines).ofStation(lines.indexOf(QRegularExpression("^BK.*")));
-    ASSERT_EQ(sights.size(), 2u);
-    EXPECT_EQ(lines[sights.back().lines.front()].left(6), "RS,PNC");
-}
-
-// One pole stood on the known points and on H. Corrected on one of them, all of them come along, or right points move.
-TEST(FreeStation, KnowsWhatElseThePoleWasOn)
-{
-    const QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0000");
-    for (const char *record : {"RS,PNC", "BK,OPF", "SS,OPF"}) {
-        SCOPED_TRACE(record);
-        CorrectedJob job(lines);
-        const RecordedHeights heights(lines);
-        HeightCorrection correction = heights.ofRecord(job.lineOf(record)).value();
-        correction.height = 1.2;
-        const std::vector<qsizetype> others = heights.othersOfFreeStation(correction);
-        EXPECT_FALSE(others.empty());
-        correction.lines.insert(correction.lines.end(), others.begin(), others.end());
-        std::ranges::sort(correction.lines);
-        EXPECT_TRUE(heights.othersOfFreeStation(correction).empty());
-        EXPECT_FALSE(applyHeightCorrection(job.raw, correction, nullptr));
-        job.expectPlace("F", {1000, 1000, 99.7});
-        job.expectPlace("H", {1050, 1000, 100});
-    }
 }
 
 // One name after the other is put right. In between both sights name the same point, and give no station.
@@ -190,7 +161,7 @@ TEST(FreeStation, IsFoundAgainWhenItsBacksightGetsAnotherName)
 TEST(FreeStation, IsOrientedByAnotherSightWithoutThatToItsBacksight)
 {
     CorrectedJob job(jobWith("N 1000.0000,E 1000.0000,EL100.0000"));
-    EXPECT_EQ(job.edit(RawEdit::TakeOut, "RS,PNA"), "");
+    EXPECT_EQ(job.edit(RawEdit::Replace, "RS,PNA", "--RS,PNA"), "");
     EXPECT_TRUE(job.lines().contains("BK,OPF,BPB,BS90.00000,BC90.00000"));
     EXPECT_TRUE(job.lines().contains("BR,OPF,BPB,AR90.00000,ZE90.00000,SD100.0000"));
     job.expectPlace("H", {1050, 1000, 100});
@@ -201,26 +172,9 @@ TEST(FreeStation, StaysWhereThePoleWasRightOnItsPoints)
 {
     const QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0000");
     CorrectedJob job(lines);
-    const RecordedHeights heights(lines);
-    HeightCorrection correction = heights.ofRecord(job.lineOf("SS,OPF")).value();
-    correction.height = 1.7;
-    EXPECT_TRUE(correct(job.raw, lines, heights.correctionOf(correction), nullptr).change().alike.empty());
-    EXPECT_FALSE(applyHeightCorrection(job.raw, correction, nullptr));
+    EXPECT_EQ(job.setPrism("SS,OPF", 1.7), "");
     job.expectPlace("F", {1000, 1000, 100});
     job.expectPlace("H", {1050, 1000, 99.8});
-}
-
-// So did the pole that stood on the benchmark of a station.
-TEST(FreeStation, KnowsTheBenchmarkThatThePoleWasOn)
-{
-    const QStringList lines{"LS,HI1.500,HR1.500", "OC,OP1,N 1000.0000,E 1000.0000,EL100.0000,--",
-        "BK,OP1,BP2,BS0.00000,BC0.00000", "LS,HI1.500,HR1.600", "RE,OP1,FE100.000,ZE90.00000,SD20.0000,--Remote elev",
-        "--Computed,PN1,FPBM", "--QM:Benchmark,PN1", "AP,PN1,N 1000.0000,E 1000.0000,EL100.1000,--",
-        "SS,OP1,FP7,AR0.00000,ZE90.00000,SD30.0000,--"};
-    const RecordedHeights heights(lines);
-    const auto others = heights.othersOfFreeStation(heights.at(lines.size() - 1, MeasuredHeight::Target));
-    ASSERT_EQ(others, std::vector<qsizetype>{4});
-    EXPECT_EQ(heights.pointOf(4), "BM");
 }
 
 TEST(FreeStation, FollowsItsKnownPointsAndSights)
@@ -232,9 +186,9 @@ TEST(FreeStation, FollowsItsKnownPointsAndSights)
     corrected.expectPlace("H", {1050, 1000, 100});
 
     CorrectedJob without(jobWith(high, "HR1.500", "EL100.2000"));
-    EXPECT_EQ(without.edit(RawEdit::TakeOut, "RS,PNC"), "");
+    EXPECT_EQ(without.edit(RawEdit::Replace, "RS,PNC", "--RS,PNC"), "");
     without.expectPlace("H", {1050, 1000, 100});
-    EXPECT_EQ(without.edit(RawEdit::TakeOut, "RS,PNB"), "F F H") << "one sight gives no station";
+    EXPECT_EQ(without.edit(RawEdit::Replace, "RS,PNB", "--RS,PNB"), "F F H") << "one sight gives no station";
 }
 
 // The wrong stations are from a least squares solution by another program.
@@ -309,10 +263,7 @@ TEST(FreeStation, IsASetupOfItsOwn)
             job.expectPlace("H", {1050, 1000, 100});
         }
         CorrectedJob job(file);
-        HeightCorrection height
-            = RecordedHeights(file).at(file.indexOf(QRegularExpression("^BK,OPF.*")), MeasuredHeight::Instrument);
-        height.height = 1.6;
-        EXPECT_FALSE(applyHeightCorrection(job.raw, height, nullptr));
+        changeHeight(job.raw, {MeasuredHeight::Instrument, 1.6, {file.indexOf(QRegularExpression("^BK,OPF.*"))}});
         job.expectPlace("G", {1100, 1050, 100});
         job.expectPlace("F", {1000, 1000, 99.9});
         EXPECT_EQ(job.edit(RawEdit::Replace, "BK,OPB", "BK,OPB,BPC,BS225.00000,BC225.00000"), "");
@@ -320,26 +271,18 @@ TEST(FreeStation, IsASetupOfItsOwn)
     }
 }
 
-// The instrument came back with the same height, and that was wrong there, too: the station itself lies higher then,
-// and not what was measured from it.
-TEST(FreeStation, IsCorrectedWithALaterSetupOnIt)
+TEST(FreeStation, StaysWhereALaterSetupOnItIsCorrected)
 {
     const QStringList again{"LS,HI1.400,HR1.500", "OC,OPA,N 1100.0000,E 1000.0000,EL100.0000,--",
         "BK,OPA,BPB,BS135.00000,BC0.00000", "BR,OPA,BPB,AR0.00000,ZE90.00000,SD141.4214", "LS,HI1.500,HR1.500",
         "OC,OPF,N 1000.0000,E 1000.0000,EL100.0000,--", "BK,OPF,BPB,BS90.00000,BC0.00000",
         "BR,OPF,BPB,AR0.00000,ZE90.03260,SD100.0000", "SS,OPF,FPI,AR90.00000,ZE90.00000,SD50.0000,--"};
     const QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0000") + again;
-    for (const bool wasWrongToo : {false, true}) {
-        SCOPED_TRACE(wasWrongToo);
-        CorrectedJob job(lines);
-        HeightCorrection height = RecordedHeights(lines).at(lines.size() - 1, MeasuredHeight::Instrument);
-        height.height = 1.4;
-        height.takesAlike = wasWrongToo;
-        EXPECT_FALSE(applyHeightCorrection(job.raw, height, nullptr));
-        job.expectPlace("F", {1000, 1000, wasWrongToo ? 100.1 : 100});
-        job.expectPlace("H", {1050, 1000, 100});
-        job.expectPlace("I", {1000, 950, wasWrongToo ? 100 : 99.9});
-    }
+    CorrectedJob job(lines);
+    changeHeight(job.raw, {MeasuredHeight::Instrument, 1.4, {lines.size() - 1}});
+    job.expectPlace("F", {1000, 1000, 100});
+    job.expectPlace("H", {1050, 1000, 100});
+    job.expectPlace("I", {1000, 950, 99.9});
 }
 
 // Nobody knows where he had it from.
@@ -363,34 +306,6 @@ TEST(StationWithABenchmark, FollowsThePrismOnIt)
         for (const char *point : {"H", "I"})
             job.expectPlace(point, {1050, 1000, 48.5 + height});
     }
-}
-
-// One sight to the corner C has given the station its elevation, oriented the set-up and stored the corner, which was
-// given. H was measured with another pole.
-TEST(StationWithABenchmark, StandsInAFrameWhoseCornerStaysWhateverThePrismOnIt)
-{
-    const QString sight = "AR180.00000,ZE90.00000,SD20.0000", station = "OC,OPS,N 1020.0000,E 1000.0000,EL50.0000,--";
-    const QStringList heights{"--QM:SameSetup", "LS,HI1.500,HR1.500"},
-        lines = QStringList{"SP,PNS,N 1020.0000,E 1000.0000,EL50.0000,--", heights[1], station,
-                    "BK,OPS,BP0,BS180.00000,BC180.00000", "BR,OPS,BP0," + sight, "SS,OPS,FPC," + sight + ",--"}
-        + heights
-        + QStringList{station, "BK,OPS,BPC,BS180.00000,BC180.00000", "BR,OPS,BPC," + sight, "--Backsight report",
-            heights[1], "RE,OPS,FE50.000,ZE90.00000,SD20.0000,--Remote elev", "--QM:Benchmark,PNS",
-            "AP,PNS,N 1020.0000,E 1000.0000,EL50.0000,--", "LS,HI1.500,HR1.700",
-            "SS,OPS,FPH,AR90.00000,ZE90.00000,SD50.0000,--"};
-    for (const char *record : {"SS,OPS,FPC", "BK,OPS,BPC", "RE,OPS"}) {
-        SCOPED_TRACE(record);
-        CorrectedJob job(lines);
-        for (const double height : {1.9, 1.5}) {
-            EXPECT_EQ(job.setPrism(record, height), "");
-            job.expectPlace("C", {1000, 1000, 50});
-            job.expectPlace("S", {1000, 1020, 48.5 + height});
-            job.expectPlace("H", {1050, 1020, 48.3 + height});
-        }
-    }
-    const RecordedHeights recorded(lines);
-    EXPECT_TRUE(recorded.at(3, MeasuredHeight::Backsight).lines.empty()) << "an azimuth has no prism";
-    EXPECT_TRUE(recorded.othersOfFreeStation(recorded.at(5, MeasuredHeight::Target)).empty());
 }
 
 TEST(StationWithABenchmark, FollowsTheElevationOfIt)

@@ -11,8 +11,6 @@
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/controlmode.h"
 #include "survey/control/ui/corrections.h"
-#include "survey/control/ui/deletedpointsdlg.h"
-#include "survey/control/ui/historywatch.h"
 #include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/rawtoolbar.h"
 #include "survey/control/ui/travdefinedlg.h"
@@ -39,7 +37,6 @@ class ControlTools {
 public:
     explicit ControlTools(CSetupManager &manager)
         : m_manager(manager),
-          m_history(manager.bench()),
           m_memory(
               manager.bench().project, [&manager] { return std::make_unique<ControlMemory>(manager.bench().points); })
     {
@@ -61,22 +58,9 @@ public:
             .icon = "arrow-down-up",
             .run = [this](const QStringList &names) { correctHeights(m_manager, names); },
             .page = 0});
-        manager.correctLastSetup = [&manager] { return correctLastSetup(manager); };
-        manager.noteMovedPoints = [this] { m_history.write(); };
-        manager.offerCorrection = [&manager](double height) { return offerInstrumentHeight(manager, height); };
-        manager.offerSetupCorrection = [&manager](const SetupRecord &setup, bool contradictsLast) {
-            offerSetupCorrection(manager, setup, contradictsLast);
-        };
-        QObject::connect(&manager.station(), &TotalStationTools::prismConstantCorrected, &manager,
-            [&manager](const QString &prism, double metres) { offerPrismCorrection(manager, prism, metres); });
-        QObject::connect(&manager.instruments(), &Instruments::phaseCentreCorrected, &manager,
-            [&manager](const Instrument &rover, double metres) { offerPhaseCentreCorrection(manager, rover, metres); });
         bench.pointDesk.correctPlaces = [&manager](const QString &title, const std::vector<Pnt> &points) {
             return correctPlaces(manager, title, points);
         };
-        bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
-        QObject::connect(&bench.pointDesk, &PointDesk::pointsDeleted, &bench.frame,
-            [&bench](const QStringList &names) { offerWayBack(bench, names); });
         bench.menu.bind(MenuId::Traverse, [this, &bench] {
             CTravDefineDlg(bench, m_memory->closing).DoModal();
             m_manager.stopLeadingOn();
@@ -107,7 +91,6 @@ private:
     }
 
     CSetupManager &m_manager;
-    HistoryWatch m_history;
     PerProject<ControlMemory> m_memory;
     std::vector<std::unique_ptr<MeasureTool>> m_tools;
 };

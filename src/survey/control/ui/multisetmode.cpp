@@ -119,8 +119,6 @@ private:
                 == 1
             && m_manager.IsInstrumentOriented(); // it may have been dropped meanwhile
         m_wasOriented = m_manager.IsInstrumentOriented();
-        if (keepsSetup)
-            m_manager.noteStanding();
         const auto setup
             = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation} : m_manager.AskSetup();
         if (!setup)

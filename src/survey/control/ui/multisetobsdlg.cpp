@@ -122,45 +122,14 @@ SetupRecord CMultiSetObsDlg::backsightCheck() const
     return check;
 }
 
-/// The set-up was made on one face, perhaps, with the index error that the mean of both has not.
-bool CMultiSetObsDlg::hasStayed(const COrientate &mean) const
-{
-    COrientate first = mean;
-    if (const auto &sights = m_sets.targets.front().observations; !sights.empty())
-        first.backsightShot = sights.front().shot;
-    return m_manager.hasStayed(mean) || m_manager.hasStayed(first);
-}
-
 bool CMultiSetObsDlg::CanStoreBacksight() const
 {
     return m_target.isBacksight && !m_target.isStored && m_bench.settings->program.traverseReciprocate
         && m_sets.meanOrientation().observationSet && backsightCheck().isTraverseStation;
 }
 
-/// A height that was forgotten in one round would move the mean by a part of it.
-bool CMultiSetObsDlg::areHeightsMeant()
-{
-    double least = HUGE_VAL, most = -HUGE_VAL;
-    for (const structMultiSetObsRec &sight : m_target.observations) {
-        if (sight.isActive)
-            std::tie(least, most)
-                = std::pair(std::min(least, sight.shot.targetHeight), std::max(most, sight.shot.targetHeight));
-    }
-    const CSurveyUtility &units = m_bench.units;
-    return !(most - least > recordedPrecision)
-        || CPrompt(title()).AskYesNo(
-               withSpacedUnits(
-                   CLoadStr(text::SetsHeightsDiffer).arg(units.FormatDistance(least), units.FormatDistance(most))),
-               0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
-        == 1;
-}
-
 void CMultiSetObsDlg::OnOK()
 {
-    if (!areHeightsMeant())
-        return;
-    SetupRecord check = backsightCheck();
-    m_manager.offerScale(check);
     m_target.isBacksight ? StoreMultiSetBacksight() : storeForesight();
     emit m_manager.instruments().changed();
     Refresh();
@@ -170,7 +139,7 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
 {
     SetupRecord check = backsightCheck();
     check.storesTraversePoint = true;
-    check.hasStayed = hasStayed(check.orientation);
+    check.hasStayed = m_sets.isSetUp();
     if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_target.isStored = true;
@@ -212,23 +181,17 @@ void CMultiSetObsDlg::storeForesight()
             == 1;
     };
     const CProfileT2 &profile = m_manager.station().station().GetProfile();
-    const auto isOnOneFace
-        = [](const structMultiSetListRec &each) { return each.countOnFace(false) == 0 || each.countOnFace(true) == 0; };
-    QString ofBacksight = excessOf(backsight.ReduceTarget().deviation, profile, job.units);
-    if (ofBacksight.isEmpty() && isOnOneFace(backsight) && !isOnOneFace(m_target))
-        ofBacksight = CLoadStr(text::SetsBacksightOneFace);
+    const QString ofBacksight = excessOf(backsight.ReduceTarget().deviation, profile, job.units);
     if (!mayUse(ofBacksight, CLoadStr(text::SetsBacksightCaption).arg(backsight.name))
         || !mayUse(excessOf(set.deviation, profile, job.units), title()))
         return;
 
-    const bool isSameSetup = hasStayed(orientation);
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
         TotalStationTools &station = m_manager.station();
         if (const QString prism = station.prismToNote(T2::Backsight); !prism.isEmpty())
             records.WriteLine(prism);
         records.WriteLine(deviationNote(set.deviation));
-        m_sets.WriteRawRecords(
-            records, m_target, point, typed.shot->targetHeight, isSameSetup, station.prismToNote(T2::Foresight));
+        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight, station.prismToNote(T2::Foresight));
         writeReading(records, job, point, typed, isTraverse);
     };
     // The mean orientation comes into force with the records of the point, or not at all.

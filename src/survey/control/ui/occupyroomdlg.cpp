@@ -15,6 +15,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
 
 namespace {
 
@@ -82,7 +83,6 @@ private:
         Workbench &bench = m_manager.bench();
         if (!readFields())
             return;
-        offerScale(bench, m_room.origin);
         const auto place = stationInRoom(m_room, reductionRules(bench.job));
         if (!place)
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));

@@ -1,26 +1,18 @@
 #include "survey/control/ui/rawtoolbar.h"
 
-#include "coding/ui/featuredlg.h"
 #include "corrections/recordline.h"
 #include "job/raw/recordview.h"
 #include "job/replay/rawreplay.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"
-#include "points/ui/pointdesk.h"
-#include "points/ui/storedialogs.h"
 #include "project/baserecords.h"
 #include "project/editmark.h"
-#include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "project/settings/unitchoice.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/viewbars.h"
-#include "survey/control/heightcorrection.h"
 #include "survey/control/ui/corrections.h"
-#include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/stackedpage.h"
-#include "survey/localization/ui/fitscale.h"
-#include "survey/setup/ui/alikevalues.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
@@ -38,8 +30,6 @@
 
 #include <QBoxLayout>
 #include <QKeyEvent>
-
-#include <numeric>
 
 namespace {
 
@@ -126,8 +116,7 @@ void CRawToolbar::makeButtons()
         connect(m_actions->add(CLoadStr(caption), icon), &CBtn::clicked, this, [this, kind] { beginEdit(kind); });
     };
     addAction(text::RawEditRecord, "pencil", RawEdit::Replace);
-    connect(m_actions->add(CLoadStr(text::RawInsertHeights), QStringLiteral("arrow-down-up")), &CBtn::clicked, this,
-        &CRawToolbar::correctHeights);
+    addAction(text::RawInsertHeights, "arrow-down-up", RawEdit::InsertHeights);
     addAction(text::RawInsertComment, "arrow-bar-up", RawEdit::InsertComment);
     addAction(text::RawAppendComment, "arrow-bar-down", RawEdit::AppendComment);
     m_actions->setLowScreenColumns(4);
@@ -242,29 +231,6 @@ void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
 
 // ---- Changing the file
 
-/// Where a measurement is chosen, its heights have fields. The record that has them is for who knows it.
-void CRawToolbar::correctHeights()
-{
-    const int row = m_grid->selectedRow();
-    RawFiles files;
-    if (row < 0 || files.read(m_bench.project.rawFile()) || files.begin + row >= files.lines.size())
-        return;
-    const int result = correctHeightOfRecord(m_manager, files.lines, files.begin + row);
-    if (result == Extra)
-        return beginEdit(RawEdit::InsertHeights);
-    if (result != Ok)
-        return;
-    const QString chosen = m_records.record(row);
-    showRecords(row);
-    for (int line = row; line < m_records.size(); ++line) { // heights may have been inserted above it
-        if (m_records.record(line) == chosen) {
-            m_grid->selectRow(line);
-            break;
-        }
-    }
-    updateButtons();
-}
-
 void CRawToolbar::beginEdit(RawEdit::Kind kind)
 {
     RawEdit edit{kind, kind == RawEdit::AppendComment ? m_records.size() : m_grid->selectedRow()};
@@ -275,7 +241,8 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
         if (!isEditableRecord(edit.text))
             CPrompt(title()).ShowNotice(CLoadStr(text::RawWithoutBearing));
     } else if (kind == RawEdit::InsertHeights) {
-        edit = RecordedHeights(textsOfRecords()).editAt(edit.line);
+        const QString heights = m_records.recordAbove(edit.line, QLatin1String("LS"));
+        edit.text = heights.isEmpty() ? QStringLiteral("LS,HI0.000,HR0.000") : heights;
     }
     m_edit = edit;
     m_text->setText(edit.text);
@@ -283,146 +250,60 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
     m_text->setFocus();
 }
 
-/// They take a while to make of a large file.
-QStringList CRawToolbar::textsOfRecords() const
-{
-    Progress::Part work(m_bench.project.rawFile().progress());
-    work.expect(std::size_t(m_records.size()));
-    return m_records.texts();
-}
-
 void CRawToolbar::applyEdit()
 {
     RawEdit edit = *m_edit;
-    edit.text = withTrueHeight(edit.text, m_text->text());
+    edit.text = m_text->text();
     edit.positions = m_bench.project.recordedPositions();
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     if (isRecord(edit.record(), "MO") && !isDefined(scaleFactorFrom(fieldOf(edit.record(), 3))))
         return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
-    // All records are read. The sign of that stays until the surveyor is asked.
-    Progress::Part(m_bench.project.rawFile().progress()).expect(std::size_t(m_records.size()));
-    if (correctBase(edit))
+    if (const QString name = missingPointOfSetup(edit.record()); !name.isEmpty())
+        return m_bench.questions.tell(title(), CLoadStr(text::PointUnknown).arg(name));
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::RawAskChange).arg(edit.line + 1), 1, {}, CLoadStr(text::AnswerChange),
+            CLoadStr(text::AnswerCancel))
+            == 1
+        && !correctBase(edit) && !write(edit))
         return;
-    AskedEdit asked{.size = m_bench.project.rawFile().size()};
-    if (const auto failure = readFiles(asked.files))
-        return m_bench.questions.tell(title(), failure->text);
-    const QStringList before = asked.files.inUse();
-    for (const QString &name : newSetupPoints(before, edit)) {
-        if (!m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
-            return m_bench.questions.tell(title(), CLoadStr(text::PointUnknown).arg(name));
-    }
-    offerWholeAdjustment(before, edit);
-    const Recomputing recomputing = edit.changesPoints() ? tellRecomputing(m_bench) : Recomputing();
-    const auto recoded = recodedPoint(before, edit, m_bench.points);
-    const QString question = (askChange(asked, edit) + recomputing.told).join(QStringLiteral("\n\n"));
-    if (CPrompt(title()).AskYesNo(
-            question, !recomputing.losesPlaces, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
-        == 1) {
-        if (!write(edit, asked))
-            return;
-        if (recoded)
-            m_newCodes.insert(recoded->first, recoded->second);
-    }
     endEdit();
 }
 
-/// False: the edit is about something else.
+/// Of a station or a backsight.
+QString CRawToolbar::missingPointOfSetup(const QString &record) const
+{
+    for (const int field : {1, 2}) {
+        const QString name = isRecord(record, "BK") || (isRecord(record, "OC") && field == 1)
+            ? fieldOf(record, field).trimmed()
+            : QString();
+        if (!name.isEmpty() && name != u"0" && !m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
+            return name;
+    }
+    return {};
+}
+
+/// What a base's record tells of it was sent to rovers, and stays. Its correction is written at the end. False: the
+/// edit is about something else.
 bool CRawToolbar::correctBase(const RawEdit &edit)
 {
-    BaseRecords bases(m_bench.project);
     std::optional<BaseWord> word;
-    const auto failure
-        = edit.kind == RawEdit::Replace ? bases.readCorrection(edit.line + 1, edit.record(), word) : std::nullopt;
-    if (!failure && !word)
-        return false;
+    const auto failure = edit.kind == RawEdit::Replace
+        ? BaseRecords(m_bench.project).readCorrection(edit.line + 1, edit.record(), word)
+        : std::nullopt;
     if (failure)
         m_bench.questions.tell(title(), failure->text);
-    else if (::correctBase(m_bench, title(), CLoadStr(text::RawAskBase), *word))
+    else if (word && ::correctBase(m_bench, title(), *word))
         showRecords();
-    endEdit();
-    return true;
-}
-
-void CRawToolbar::offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const
-{
-    if (edit.kind != RawEdit::Replace || !edit.record().startsWith(u"--"))
-        return;
-    const RawEdit whole = wholeAdjustment(lines, edit.line);
-    const qsizetype count = countTakenOut(lines, whole);
-    if (count > 1
-        && CPrompt(title()).AskYesNo(CLoadStr(text::RawAskAdjustment).arg(count), 1, {}, CLoadStr(text::RawTakeAllOut),
-               CLoadStr(text::RawTakeOneOut))
-            == 1)
-        edit = whole;
-}
-
-std::optional<Failure> CRawToolbar::readFiles(RawFiles &files) const
-{
-    Progress::Part work(m_bench.project.rawFile().progress());
-    work.expect(std::size_t(m_records.size()));
-    return files.read(m_bench.project.rawFile());
-}
-
-QStringList CRawToolbar::askChange(AskedEdit &asked, RawEdit &edit) const
-{
-    const RawFiles &files = asked.files;
-    const QStringList before = files.inUse();
-    Progress::Part work(m_bench.project.rawFile().progress());
-    work.expect(std::size_t(before.size()));
-    QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(countTakenOut(before, edit))
-                                                     : CLoadStr(text::RawAskChange).arg(edit.line + 1);
-    if (!edit.changesPoints())
-        return {question};
-    const CTDSRaw &raw = m_bench.project.rawFile();
-    Corrected &corrected = asked.corrected.emplace(correctedBy(raw, files, edit));
-    Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
-    edit.takesAlike = wereWrongToo(m_bench, title(), found, corrected.change());
-    edit.takesMarks = wereMarksWrongToo(title(), corrected.change(), edit.takesAlike);
-    if (edit.takesAlike || edit.takesMarks) {
-        corrected = correctedBy(raw, files, edit);
-        found = findConsequences(raw, corrected.change(), edit.positions.get());
-    }
-    const RecordChange &change = corrected.change(); // of all files
-    const auto changed = std::inner_product(
-        change.before.begin(), change.before.end(), change.after.begin(), 0, std::plus(), std::not_equal_to<QString>());
-    if (const auto repeats = changed - (edit.kind == RawEdit::TakeOut ? edit.count : 1); repeats > 0)
-        question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    edit.endsSetup = found.standsOnThese;
-    QStringList parts{question};
-    parts << tellConsequences(m_bench, found, corrected);
-    if (edit.kind == RawEdit::Replace) {
-        const QStringList after = change.after.mid(files.begin, before.size());
-        const auto numberOf = [&](qsizetype line) {
-            const auto comments // of the new file, each above a changed record
-                = std::inner_product(before.begin(), before.begin() + line + 1, after.begin(), qsizetype(0),
-                    std::plus(), std::not_equal_to<QString>());
-            return QString::number(line + 1 + comments);
-        };
-        for (const auto &[line, place] : otherPlacesOf(after, placesOfSetup(before, edit))) {
-            if (line > edit.line)
-                parts << CLoadStr(text::RawPlaceOfThen)
-                             .arg(fieldOf(after[place], 1).trimmed(), numberOf(place), numberOf(line));
-        }
-        QStringList numbers;
-        for (const auto &[line, place] : otherPlacesOf(after, {edit.line}))
-            numbers << numberOf(line);
-        if (!numbers.isEmpty() && after[edit.line] != before[edit.line])
-            parts << CLoadStr(text::RawOtherPlaces)
-                         .arg(fieldOf(after[edit.line], 1).trimmed(), numbers.join(QStringLiteral(", ")));
-    }
-    if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
-        parts << CLoadStr(text::RawWithoutRecord).arg(left);
-    return parts;
+    return failure || word;
 }
 
 /// False: the surveyor was told why nothing has changed.
-bool CRawToolbar::write(const RawEdit &edit, AskedEdit &asked)
+bool CRawToolbar::write(const RawEdit &edit)
 {
     std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
     work->expect(std::size_t(m_records.size()));
-    const double pole = recordedPole(), antenna = recordedAntenna();
-    const auto apply = [&](CTDSRaw &raw) { return writeRawEdit(raw, edit, asked, m_hasBackup); };
+    QStringList lines;
+    const auto apply = [&](CTDSRaw &raw) { return applyRawEdit(raw, edit, lines, m_hasBackup); };
     const auto failure = edit.changesPoints() ? editMarked(m_bench.project, apply) : apply(m_bench.project.rawFile());
     work.reset();
     if (failure) {
@@ -430,14 +311,10 @@ bool CRawToolbar::write(const RawEdit &edit, AskedEdit &asked)
         return false;
     }
     m_hasBackup = true;
-    asked = {};
     readRecords();
     m_grid->selectRow(rowOf(edit));
-    if (edit.changesPoints()) {
-        replay(false); // the next shots must rest on the set-up that the file has now
-        offerTargetHeight(m_manager, pole, recordedPole());
-        offerAntennaHeight(m_manager, antenna, recordedAntenna());
-    }
+    if (edit.changesPoints()) // the next shots must rest on the set-up that the file has now
+        replayRecords(m_manager, title(), ReplayMode::RestoreState);
     return true;
 }
 
@@ -445,26 +322,14 @@ bool CRawToolbar::write(const RawEdit &edit, AskedEdit &asked)
 int CRawToolbar::rowOf(const RawEdit &edit) const
 {
     const int last = int(m_records.size()) - 1;
-    if (edit.kind == RawEdit::AppendComment || edit.kind == RawEdit::TakeOut)
-        return edit.kind == RawEdit::TakeOut ? int(edit.line) : last;
+    if (edit.kind == RawEdit::AppendComment)
+        return last;
     const int step = edit.kind == RawEdit::Replace ? 1 : -1;
     int row = std::min(int(edit.line) + 1, last);
     while (row >= 0 && row <= last && m_records.record(row) != edit.record())
         row += step;
     return row <= last ? row : -1;
 }
-
-/// The rover's, as measured; in metres.
-double CRawToolbar::recordedAntenna() const
-{
-    constexpr int measuredField = 2;
-    const QString record = m_records.recordAbove(m_records.size() - 1, QLatin1String("AH,DC2"));
-    return record.isEmpty()
-        ? undefined
-        : m_bench.units.ConvertDistance(fieldOf(record, measuredField).toDouble(), unit::Display, unit::Metre);
-}
-
-double CRawToolbar::recordedPole() const { return m_bench.project.rawFile().records().memory().targetHeight; }
 
 void CRawToolbar::endEdit()
 {
@@ -474,44 +339,17 @@ void CRawToolbar::endEdit()
     m_grid->setFocus();
 }
 
-/// Whoever goes on without recomputing works with the points as they were before the correction.
+/// Nobody goes on with points as they were before a correction.
 void CRawToolbar::OnCancel()
 {
-    if (hasEditMark(m_bench.project.place())
-        && m_bench.questions.askToDo(
-            title(), CLoadStr(text::RawAskRecompute), {text::RawRecompute, text::AnswerNotNow}))
-        replay(true);
+    if (hasEditMark(m_bench.project.place()))
+        replayRecords(m_manager, title(), ReplayMode::RecomputeAll);
     CXGDialog::OnCancel();
 }
 
 void CRawToolbar::recompute()
 {
-    replay(true);
+    replayRecords(m_manager, title(), ReplayMode::RecomputeAll);
     updateButtons();
     showSelected();
-}
-
-/// Lines and attributes follow a code that was corrected here as one that was corrected on the page of its point.
-void CRawToolbar::settleCodes()
-{
-    StoreDialogs questions(m_bench.pointDesk, title());
-    for (const auto &[point, code] : m_newCodes.asKeyValueRange())
-        settleLinesOf(m_bench.coding, questions, {point}, code);
-    PrepareAttributes(m_bench.coding.attributes(), std::exchange(m_newCodes, {}));
-}
-
-void CRawToolbar::replay(bool recomputesPoints)
-{
-    const double scaleOfFit = m_bench.job.station.localization.scale;
-    if (recomputesPoints)
-        settleCodes();
-    replayRecords(m_manager, title(), recomputesPoints);
-    if (recomputesPoints) {
-        PrepareAttributes(m_bench.coding.attributes(), {});
-        m_bench.coding.figures().MoveWhenStored({});
-    }
-    if (m_bench.job.station.localization.scale != scaleOfFit)
-        m_hasOtherFit = !recomputesPoints;
-    else if (recomputesPoints && std::exchange(m_hasOtherFit, false)) // the set-ups lay at their old places until now
-        correctScaleOfFit(m_bench, title());
 }

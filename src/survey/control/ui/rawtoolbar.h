@@ -40,30 +40,19 @@ private:
     void readRecords();
     void showSelected();
     void drawRecord(const QString &record, const QString &setupRecord);
-    void correctHeights();
     void beginEdit(RawEdit::Kind kind);
-    QStringList textsOfRecords() const;
     void applyEdit();
+    QString missingPointOfSetup(const QString &record) const;
     bool correctBase(const RawEdit &edit);
-    void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;
-    /// Notes in the edit what else has to be done.
-    [[nodiscard]] std::optional<Failure> readFiles(RawFiles &files) const;
-    QStringList askChange(AskedEdit &asked, RawEdit &edit) const;
-    bool write(const RawEdit &edit, AskedEdit &asked);
+    bool write(const RawEdit &edit);
     int rowOf(const RawEdit &edit) const;
-    double recordedPole() const;
-    double recordedAntenna() const;
     void endEdit();
     void recompute();
-    void replay(bool recomputesPoints);
-    void settleCodes();
 
     CSetupManager &m_manager;
     Workbench &m_bench;
     bool m_showsMap = false;
     bool m_hasBackup = false; // of the file before the changes of this visit
-    bool m_hasOtherFit = false; // since the points were computed
-    QHash<QString, QString> m_newCodes; // of points, since these were computed
     std::optional<RawEdit> m_edit;
     RecordList m_records;
     ButtonGrid *m_actions;

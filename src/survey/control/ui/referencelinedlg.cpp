@@ -12,6 +12,7 @@
 #include "text_control.h"
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
+#include "units/surveyutility.h"
 
 #include <QLabel>
 

@@ -1,20 +1,12 @@
 #include "survey/control/ui/travclosedlg.h"
 
-#include "corrections/adjustment.h"
-#include "corrections/traversestart.h"
-#include "foundation/somenames.h"
-#include "job/footing/footingnotes.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
-#include "points/ui/pointdesk.h"
-#include "project/editmark.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
-#include "survey/control/ui/corrections.h"
 #include "survey/setup/setupcommit.h"
 #include "text_answers.h"
 #include "text_control.h"
@@ -34,68 +26,6 @@ Sights readSights(Workbench &bench, const ClosingPoints &known)
     return sights;
 }
 
-static std::optional<MeasuredTraverse> measuredTraverse(
-    Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights)
-{
-    const auto isAdjusted = [&sights](const QString &name) { return sights.value(name).adjusted != 0; };
-    return std::ranges::any_of(traverse, isAdjusted)
-        ? asMeasured(bench.project.rawFile(), closing, traverse, bench.project.recordedPositions().get())
-        : std::nullopt;
-}
-
-/// The points are computed anew from the records that this changes.
-static bool changeRecords(
-    Workbench &bench, const QString &title, const std::function<std::optional<Failure>(CTDSRaw &)> &change)
-{
-    auto failure = editMarked(bench.project, change);
-    const QString nextName = bench.project.nextPointId().GetNextPointIdString();
-    if (!failure)
-        failure = bench.project.Replay(ReplayMode::RecomputeAll);
-    bench.project.nextPointId().SetNextPointIdText(nextName);
-    if (failure)
-        bench.questions.tell(title, failure->text);
-    return !failure;
-}
-
-bool correctRevisedStart(Workbench &bench, const TraverseClosing &closing, const QStringList &traverse)
-{
-    const QString title = CLoadStr(text::TravAdjustCaption);
-    CTDSRaw &raw = bench.project.rawFile();
-    RawFiles files;
-    const bool isRead = !files.read(raw);
-    const auto positions = bench.project.recordedPositions();
-    const RevisedStart revised = revisedStartOf(raw, traverse, closing.station.value_or(Pnt()).name,
-        isRead ? files.lines : QStringList(), bench.points, positions.get());
-    if (!revised.elsewhere.isEmpty())
-        bench.questions.tell(title, CLoadStr(text::TravStartElsewhere).arg(shortList(revised.elsewhere)));
-    if (revised.points.isEmpty())
-        return false;
-    const Corrected corrected = correct(raw, files.lines, revised.correction, positions.get());
-    const Consequences found = findConsequences(raw, corrected.change(), positions.get());
-    const QStringList question = QStringList(CLoadStr(text::TravStartRevised).arg(shortList(revised.points)))
-        + tellConsequences(bench, found, corrected);
-    if (!bench.questions.askToDo(
-            title, question.join(QStringLiteral("\n\n")), {text::RawAlikeWrong, text::RawAlikeRight}))
-        return false;
-    return changeRecords(bench, title, [&](CTDSRaw &file) {
-        QString backup;
-        return files.write(file, corrected, {}, found.standsOnThese, backup);
-    });
-}
-
-bool takeBackOutdated(
-    Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights)
-{
-    const auto measured = measuredTraverse(bench, closing, traverse, sights);
-    const QString title = CLoadStr(text::TravAdjustCaption);
-    if (!measured || !measured->isOutdated
-        || !bench.questions.askToDo(title, CLoadStr(text::TravOutdated), {text::TravStartAgain, text::AnswerNotNow}))
-        return false;
-    const auto positions = bench.project.recordedPositions();
-    return changeRecords(
-        bench, title, [&](CTDSRaw &raw) { return takeOutAdjustments(raw, traverse, positions.get()); });
-}
-
 CTravCloseDlg::CTravCloseDlg(
     Workbench &bench, const TraverseClosing &closing, const QStringList &stations, const ClosingPoints &known)
     : m_bench(bench),
@@ -110,9 +40,6 @@ CTravCloseDlg::CTravCloseDlg(
     SetCancelButton(CLoadStr(text::ControlDone));
     m_values = form()->addValues({});
     m_hint = form()->addNote({});
-    for (const QString &remark :
-        bench.points.ellipsoidal().kindsOf({m_traverse.first(), traverse().known().name}).remarks(bench.job))
-        form()->addNote(remark);
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},
         {CLoadStr(text::TravElevations), {}}});
@@ -154,27 +81,11 @@ void CTravCloseDlg::ComputeReport()
     form()->setShown(m_hint, !m_hint->text().isEmpty());
 }
 
-/// Once it is adjusted, the points tell nothing of them any more.
-QString CTravCloseDlg::misclosuresAsMeasured() const
-{
-    const auto measured = measuredTraverse(m_bench, m_closing, m_traverse, m_sights);
-    QStringList misclosures;
-    for (const auto kind :
-        {TraverseAdjustment::Angles, TraverseAdjustment::Coordinates, TraverseAdjustment::Elevations}) {
-        const double misclosure = measured ? TraverseAdjustment{kind}.misclosure(measured->traverse) : undefined;
-        if (isDefined(misclosure))
-            misclosures << TraverseAdjustment{kind}.textOf(misclosure, m_bench.units);
-    }
-    return misclosures.join(QStringLiteral(", "));
-}
-
 /// What is missing of the closure, and where it comes from.
 QString CTravCloseDlg::hint(const Traverse &now) const
 {
     if (!now.ownEnd().isEmpty())
         return CLoadStr(text::TravHowToClose).arg(now.ownEnd());
-    if (const QString measured = misclosuresAsMeasured(); !measured.isEmpty())
-        return CLoadStr(text::TravAsMeasured).arg(measured);
     if (!now.hasClosingPoint() || isDefined(now.angularMisclosure()))
         return {};
     const qsizetype end = m_closing.station ? m_traverse.size() - 2 : m_traverse.size() - 1;
@@ -203,21 +114,6 @@ QString CTravCloseDlg::reportSeen() const
     return isAdjusted() || !traverse().hasClosingPoint() ? QString() : history();
 }
 
-/// Stations that lose an elevation which a benchmark has given them, or the surveyor.
-static QStringList levelledAmong(Workbench &bench, const std::vector<Pnt> &adjusted)
-{
-    QStringList names;
-    for (const Pnt &point : adjusted) {
-        if (!isAtElevation(point, bench.points.pointRecord(point.name).value_or(point)))
-            names << point.name;
-    }
-    FootingNotes notes;
-    if (names.isEmpty() || readFooting(bench.project.rawFile(), notes))
-        return {};
-    names.removeIf([&notes](const QString &name) { return !notes.isLevelled(notes.named().find(name)); });
-    return names;
-}
-
 void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &question)
 {
     const TraverseAdjustment adjustment{kind, m_closing, m_traverse};
@@ -232,17 +128,10 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
     RawRecords records = m_bench.project.rawFile().records();
     WriteReport(records);
     adjustment.write(records, adjusted);
-    Consequences found;
-    if (const auto failure
-        = findConsequences(m_bench.project.rawFile(), records, m_bench.project.recordedPositions().get(), found))
-        return tell(failure->text);
-    const QStringList levelled = levelledAmong(m_bench, adjusted);
-    const QString ofLevelled
-        = levelled.isEmpty() ? QString() : "\n\n" + CLoadStr(text::TravLosesLevelled).arg(shortList(levelled));
     CPrompt box(CLoadStr(text::TravAdjustCaption));
     box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers) + ofLevelled + remarkOn(found), 1, {},
-            CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel))
+    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers), 1, {}, CLoadStr(text::AnswerAdjust),
+            CLoadStr(text::AnswerCancel))
         != 1)
         return;
     QStringList report{history(), CLoadStr(adjustment.text())};

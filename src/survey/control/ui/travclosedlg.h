@@ -12,16 +12,6 @@ class RawWriter;
 /// From where each point was measured, as the records tell it now. The job follows its traverse.
 Sights readSights(Workbench &bench, const ClosingPoints &known);
 
-/// The office may have revised the starting point or its backsight since, and what was measured from them stayed. Such
-/// a traverse would begin at one place and go on from another, so the surveyor is asked whether the old coordinates
-/// were wrong there, too. True when they were, and the records tell the present ones.
-bool correctRevisedStart(Workbench &bench, const TraverseClosing &closing, const QStringList &traverse);
-
-/// What a traverse was adjusted from may have been corrected where its adjustment could not follow. Then the surveyor
-/// is asked whether to take that back, which true tells.
-bool takeBackOutdated(
-    Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights);
-
 /// How well the traverse closes, and its three adjustments.
 class CTravCloseDlg : public CXGDialog {
 public:
@@ -40,7 +30,6 @@ private:
     Traverse traverse() const;
     void ComputeReport();
     QString hint(const Traverse &now) const;
-    QString misclosuresAsMeasured() const;
     void WriteReport(RawWriter &records) const;
     QString history() const;
     bool isAdjusted() const;

@@ -169,12 +169,6 @@ void CTravDefineDlg::OnOK()
         m_bench.questions.tell(title(), CLoadStr(text::TravNeedsPoint));
         return form()->refuse(m_backsight);
     }
-    if (correctRevisedStart(m_bench, m_closing, m_traverse)) {
-        m_sights = readSights(m_bench, m_known);
-        RefreshClosing();
-    }
-    if (takeBackOutdated(m_bench, m_closing, m_traverse, m_sights))
-        m_sights = readSights(m_bench, m_known);
     CTravCloseDlg report(m_bench, m_closing, m_traverse, m_known);
     report.DoModal();
     m_seen = report.reportSeen();

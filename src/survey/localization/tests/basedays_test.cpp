@@ -447,12 +447,13 @@ TEST(BaseDays, WhatAFitHasPlacedStaysWhicheverHeightIsCorrected)
                     CTDSRaw &raw = lot.project.rawFile();
                     QStringList lines;
                     ASSERT_FALSE(readRawLines(raw, lines));
-                    const qsizetype line = lines.indexOf(QRegularExpression("^AH,DC2.*"));
-                    const RawEdit edit{.line = line,
-                        .text = QString(lines[line]).replace("RA2.000", "RA2.100"),
-                        .positions = lot.project.recordedPositions(),
-                        .takesAlike = true};
-                    ASSERT_FALSE(applyRawEdit(raw, edit, lines));
+                    qsizetype line = -1;
+                    while ((line = lines.indexOf(QRegularExpression("^AH,DC2.*RA2.000.*"))) >= 0) {
+                        const RawEdit edit{.line = line,
+                            .text = QString(lines[line]).replace("RA2.000", "RA2.100"),
+                            .positions = lot.project.recordedPositions()};
+                        ASSERT_FALSE(applyRawEdit(raw, edit, lines));
+                    }
                     ASSERT_FALSE(lot.project.Replay(ReplayMode::RecomputeAll));
                 }
                 EXPECT_NEAR(lot.project.points().pointRecord("T")->z, elevation, right) << qPrintable(height);

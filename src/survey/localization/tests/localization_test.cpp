@@ -121,7 +121,7 @@ struct Site : testing::Test {
         } while (before-- > 0);
         QStringList fields = lines[line].split(u',');
         fields[field] = fields[field].left(2) + QString::number(fields[field].mid(2).toDouble() + by, 'f', 4);
-        const RawEdit edit{RawEdit::Replace, line, fields.join(u','), 1, project.recordedPositions()};
+        const RawEdit edit{RawEdit::Replace, line, fields.join(u','), project.recordedPositions()};
         ASSERT_FALSE(applyRawEdit(project.rawFile(), edit, lines));
         ASSERT_FALSE(project.Replay(ReplayMode::RestoreState));
         ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
@@ -433,17 +433,16 @@ TEST_F(Site, AScaleFactorThatCameFromTheFitBeforeIsKnown)
     }
 }
 
-// A levelled benchmark has raised the station by 2 cm, at once or after it had sunk. Then GNSS gets another fit.
+// A levelled benchmark has raised the station by 2 cm. Then GNSS gets another fit.
 TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
 {
-    for (const bool fromNowOn : {false, true}) {
-        const QString station = fromNowOn ? "sunk" : "levelled", shot = "from " + station, mark = "mark of " + station;
-        SCOPED_TRACE(station.toStdString());
+    {
+        const QString station = "levelled", shot = "from " + station, mark = "mark of " + station;
         type(mark, 536400, 5455300, 500.02);
         measure(station);
         shoot(station, "before " + shot);
         RawRecords records = project.rawFile().records();
-        writeBenchmark(records, {{0, 90, 50, 0}, 0, 500.02, mark}, project.job(), fromNowOn);
+        writeBenchmark(records, {{0, 90, 50, 0}, 0, 500.02, mark}, project.job());
         ASSERT_FALSE(project.Adjust(records));
         double level = points.pointRecord(station)->z;
         EXPECT_NEAR(level, 500.02, 0.001);

@@ -1,21 +1,13 @@
 #include "survey/setup/ui/checkdialogs.h"
 
-#include "corrections/adjustment.h"
-#include "corrections/editedrecords.h"
 #include "corrections/setuprecord.h"
-#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/raw/rawlines.h"
-#include "job/replay/rawreplay.h"
-#include "points/ui/pointdesk.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
-#include "survey/setup/ui/alikevalues.h"
-#include "text_control.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "text_uikit.h"
@@ -49,19 +41,11 @@ void report(Workbench &bench, const Check &check, const Arguments &...arguments)
 
 } // namespace
 
-QStringList heightRemarks(Workbench &bench, const COrientate &setup)
-{
-    const QStringList ends{
-        setup.GetOccupiedPoint().value_or(Pnt()).name, setup.GetBacksightPoint().value_or(Pnt()).name};
-    return bench.points.ellipsoidal().kindsOf(ends).remarks(bench.job);
-}
-
 // ---- The backsight
 
 CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &profile)
     : m_bench(bench),
-      m_check(checkBacksight(shot, bench.job)),
-      m_tolerance(profile.ToleranceHorzAngle / 3600)
+      m_check(checkBacksight(shot, bench.job))
 {
     const CSurveyUtility &units = bench.units;
     SetTitle(CLoadStr(text::CheckBsTitle));
@@ -88,9 +72,6 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
         addLength(WordedDifference::Elevation, -m_check.elevationDifference());
     addLength(WordedDifference::HeightSinceSetup, m_check.heightDifference);
     form()->addWidget(differences, true);
-    if (hasElevation)
-        for (const QString &remark : heightRemarks(bench, bench.job.orientation))
-            form()->addNote(remark);
     if (const QString remark = remarkOnLostDirection(m_check.measuredDistance, units); !remark.isEmpty())
         form()->addNote(remark);
     QVector<ValueCard::Row> values{{CLoadStr(text::CheckBsSetupCircle), units.FormatAngle(m_check.setup.horizontal)},
@@ -108,31 +89,14 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     setFirstField(okButton());
 }
 
-/// By a circle that was knocked. One that began anew, with the instrument, reads something else altogether.
-QStringList CDlgCheckBs::doubtfulPoints() const
-{
-    constexpr double knock = 1;
-    const double turn = std::abs(m_check.readingDifference);
-    QStringList lines;
-    if (!(turn > m_tolerance && turn < knock) || readRawLines(m_bench.project.rawFile(), lines))
-        return {};
-    QStringList points = measuredSinceBacksight(lines, m_tolerance, m_bench.units);
-    points.removeIf(
-        [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
-    return points;
-}
-
 void CDlgCheckBs::Reorient(CBtn *button)
 {
-    const QStringList doubtful = doubtfulPoints();
     if (const auto failure = reorient(m_check, m_bench.project.rawFile(), m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_isReoriented = true;
     button->setText(CLoadStr(text::CheckBsReoriented));
     button->setEnabled(false);
     report(m_bench, m_check, m_bench.units, true);
-    if (!doubtful.isEmpty())
-        m_bench.questions.tell(title(), CLoadStr(text::CheckBsDoubtful).arg(shortList(doubtful)));
 }
 
 int CDlgCheckBs::DoModal()
@@ -164,8 +128,6 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double to
         offBy->addRow({words.name, CLoadStr(text::SummaryLimit).arg(units.FormatDistance(tolerance)), words.length,
             LimitsList::stateOf(difference, tolerance)});
     form()->addWidget(offBy, true);
-    for (const QString &remark : check.heights.remarks(bench.job))
-        form()->addNote(remark);
     QVector<ValueCard::Row> differences, measured;
     for (std::size_t which = 0; which < 3; ++which) {
         const QString label = units.GetCoordinateLabel(int(which));
@@ -204,7 +166,6 @@ CDlgShootBm::CDlgShootBm(Workbench &bench, const Shot &shot) : m_bench(bench), m
     m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), bench.units);
     m_instrumentHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupInstrumentHeight), bench.units);
     form()->addWidget(m_result = new ValueCard);
-    m_heights = form()->addNote({});
     m_targetHeight->setValue(shot.targetHeight);
     m_instrumentHeight->setValue(bench.job.orientation.instrumentHeight);
     for (CBtn *way : m_ways) {
@@ -249,79 +210,25 @@ void CDlgShootBm::Refresh()
         {CLoadStr(text::BenchmarkChange), units.FormatDistance(elevation - present)}};
     if (m_isPoint)
         rows.prepend({CLoadStr(text::BenchmarkOfPoint), lengthOrNone(benchmark.elevation, units)});
-    else if (const QString mark = benchmarkPoint(benchmark, m_bench.job, m_bench.points); !mark.isEmpty())
-        rows.prepend({CLoadStr(text::BenchmarkPoint), mark});
     m_result->setRows(rows);
-    // A typed elevation is what the station is to be lifted to.
-    const QStringList known = m_isPoint ? QStringList{station.value_or(Pnt()).name, benchmark.point} : QStringList();
-    m_heights->setText(m_bench.points.ellipsoidal().kindsOf(known).remarks(m_bench.job).join(u'\n'));
     okButton()->setEnabled(station && isDefined(elevation));
-}
-
-/// Extra for a station that has sunk or risen since others were measured from it.
-static int askForElevation(const QString &question, bool hasOthers, const QString &onStationsBehind)
-{
-    CPrompt prompt(CLoadStr(text::BenchmarkQuestionTitle));
-    const QString lift = CLoadStr(text::BenchmarkLift), keep = CLoadStr(text::SetupKeep);
-    if (!hasOthers)
-        return prompt.AskYesNo(question + onStationsBehind, 0, {}, lift, keep);
-    prompt.SetOkButton(lift);
-    prompt.SetExtraButton(CLoadStr(text::BenchmarkFromNowOn));
-    prompt.SetCancelButton(keep);
-    return prompt.PromptWithExtraButton(question + "\n\n" + CLoadStr(text::BenchmarkHasSunk) + onStationsBehind, 0);
-}
-
-/// An elevation that was misread from the sheet may have been typed on other stations, too.
-std::optional<Failure> CDlgShootBm::findConsequences(
-    const RawRecords &records, Consequences &found, bool &takesAlike, bool &movesFit, QString &onStationsBehind) const
-{
-    const CTDSRaw &raw = m_bench.project.rawFile();
-    const auto positions = m_bench.project.recordedPositions();
-    AdjustedFiles adjusted;
-    if (auto failure = adjustFiles(raw, records, positions.get(), adjusted))
-        return failure;
-    found = ::findConsequences(raw, adjusted.corrected.change(), positions.get());
-    movesFit = adjusted.corrected.movesFit();
-    onStationsBehind = remarkOnStationsBehind(m_bench.units, adjusted.corrected.change());
-    takesAlike = wereWrongToo(m_bench, title(), found, adjusted.corrected.change());
-    if (!takesAlike)
-        return std::nullopt;
-    AdjustedFiles withAlike;
-    if (auto failure = adjustFiles(raw, records, positions.get(), withAlike, takesAlike))
-        return failure;
-    found = ::findConsequences(raw, withAlike.corrected.change(), positions.get());
-    return std::nullopt;
 }
 
 void CDlgShootBm::OnOK()
 {
     CQuillmarkDoc &project = m_bench.project;
     const auto station = m_bench.job.orientation.GetOccupiedPoint();
-    Benchmark benchmark = entered();
+    const Benchmark benchmark = entered();
     const double elevation = stationElevation(benchmark, m_bench.job);
-    if (!station || !isDefined(elevation))
+    if (!station || !isDefined(elevation)
+        || CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
+                .AskYesNo(CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation)),
+                    0, {}, CLoadStr(text::BenchmarkLift), CLoadStr(text::SetupKeep))
+            != 1)
         return;
-    if (!m_isPoint)
-        benchmark.point = benchmarkPoint(benchmark, m_bench.job, m_bench.points);
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, benchmark, m_bench.job);
-    Consequences found;
-    bool takesAlike = false, movesFit = false;
-    QString onStationsBehind;
-    if (const auto failure = findConsequences(records, found, takesAlike, movesFit, onStationsBehind))
-        return m_bench.questions.tell(title(), failure->text);
-    const QString question
-        = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation))
-        + (movesFit ? u' ' + CLoadStr(text::RawFitMoves) : QString()) + remarkOn(found);
-    const CSurveyUtility &units = m_bench.units;
-    const bool isConfirmed = units.FormatDistance(std::abs(elevation - station->z)) == units.FormatDistance(0);
-    const int answer = isConfirmed ? int(CPrompt::Ok)
-                                   : askForElevation(question, found.movedPoints > 1 && !takesAlike, onStationsBehind);
-    if (answer != CPrompt::Ok && answer != CPrompt::Extra)
-        return;
-    RawRecords wanted = project.rawFile().records();
-    writeBenchmark(wanted, benchmark, m_bench.job, answer == CPrompt::Extra);
-    if (const auto failure = project.Adjust(wanted, takesAlike))
+    if (const auto failure = project.Adjust(records))
         return m_bench.questions.tell(title(), failure->text);
     CXGDialog::OnOK();
 }

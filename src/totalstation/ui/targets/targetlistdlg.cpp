@@ -95,13 +95,9 @@ void CTargetListDlg::add(const CTarget &proposed, bool isCopy)
 void CTargetListDlg::edit()
 {
     const int index = selectedIndex();
-    const auto constant = [this] { return selectedTarget()->countedFrom(CTarget::zeroOf(m_model)).GetPrismConstant(); };
-    const double before = constant();
     CNewTargetDlg dialog(m_targets, m_model, *selectedTarget(), CNewTargetDlg::Edit);
-    if (dialog.DoModal() != Ok || !m_targets.SetAt(dialog.GetTarget(), index))
-        return;
-    m_corrected[selectedTarget()->GetName()] += constant() - before;
-    FillGrid(index);
+    if (dialog.DoModal() == Ok && m_targets.SetAt(dialog.GetTarget(), index))
+        FillGrid(index);
 }
 
 void CTargetListDlg::remove()

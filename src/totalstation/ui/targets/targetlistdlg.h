@@ -17,8 +17,6 @@ public:
     const std::vector<int> &removed() const { return m_removed; }
     /// The index of the one that was made last.
     std::optional<int> made() const { return m_made; }
-    /// By name: by how many millimetres the constant is another one now.
-    const QMap<QString, double> &corrected() const { return m_corrected; }
 
 private:
     void FillGrid(int selected);
@@ -36,7 +34,6 @@ private:
     t2::ModelId m_model;
     std::vector<int> m_removed;
     std::optional<int> m_made;
-    QMap<QString, double> m_corrected;
     RowModel *m_rows;
     GridView *m_list;
     CBtn *m_edit;

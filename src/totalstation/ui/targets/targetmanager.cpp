@@ -179,8 +179,6 @@ void CTargetManager::showList()
             *index = m_targets.FindFirstForMake(family);
     keepList();
     m_tools.saveChoiceOfTargets();
-    for (const auto &[prism, millimetres] : list.corrected().asKeyValueRange())
-        emit m_tools.prismConstantCorrected(prism, millimetres / 1000);
 }
 
 /// Heights and EDM modes are this dialog's, and wait for its "Use".
