@@ -96,8 +96,7 @@ TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
     base.awaitPosition().tap("Measure").at(page).select("Entry", "Grid");
     base.hand.enter("Northing", "13000").enter("Easting", "5000").enter("Elevation", "100").tap("Use");
     base.hand.see("0.915 km").press(Qt::Key_Return);
-    base.hand.at(page).enter("Northing", "10000").enter("Elevation", "200").tap("Use").see("100.0").tap("Check");
-    base.hand.at(page).enter("Elevation", "100").tap("Use").see("Store the base position").tap("Store");
+    base.hand.at(page).enter("Northing", "10000").tap("Use").see("Store the base position").tap("Store");
     base.hand.at("Base point").picture("base-point").enter("Name", "7").tap("Store");
     base.startBase();
     ASSERT_TRUE(base.program.run());
@@ -280,69 +279,6 @@ struct KnownBase : Crew {
 
 } // namespace
 
-TEST(Base, ItsQuestionsMeanWhatTheirButtonsSay)
-{
-    KnownBase base;
-    BaseDialogs dialogs(base.bench, base.bench.subjects.get<GnssTools>().desk());
-    const BasePlace place{.point = base.bench.points.pointRecord("1")};
-    const BaseRecords::Base earlier{.pointNow = "1"};
-    const BaseEffect along{.movedPoints = 12, .largestMove = 0.15, .left = {"T1", "T2"}};
-    const struct {
-        const char *picture, *words, *yes, *no;
-        std::function<bool()> ask;
-    } questions[] = {
-        {"base-there", "on point 1 before it was connected", "Still there", "Set up again",
-            [&] { return dialogs.standsThere(place, 2); }},
-        {"base-same-mark", "stood on point 1, 9.843' away", "Same mark", "Another mark",
-            [&] { return dialogs.isSameMark(earlier, {}, 3, along); }},
-        {"base-same-point", "Point 1 lay 9.843' away", "Same mark", "Another mark",
-            [&] { return dialogs.isSameMark(earlier, place, 3, along); }},
-        {"base-height", "6.562' above the mark", "It was wrong", "Set up anew",
-            [&] { return dialogs.wasHeightWrong(2, along); }},
-        {"base-moved", "was moved by 0.492'", "New position", "Keep",
-            [&] { return dialogs.takesNewPlace(place, 0.15, true, along); }},
-        {"base-elsewhere", "coordinate system", "New position", "Keep",
-            [&] { return dialogs.takesNewPlace(place, 0.15, false, along); }},
-        {"base-without-point", "was deleted or has lost", "Keep", "Set up again",
-            [&] { return dialogs.keepsWithoutPoint(*place.point); }},
-    };
-    for (const auto &[picture, words, yes, no, ask] : questions) {
-        for (const bool answer : {true, false}) {
-            std::optional<bool> answered;
-            base.hand.at({}).then([&, &ask = ask] { answered = ask(); });
-            base.hand.at("GNSS base").see(words).picture(picture).tap(answer ? yes : no);
-            base.hand.at({}).until("the answer", [&] { return answered.has_value(); });
-            ASSERT_TRUE(base.program.run()) << picture;
-            EXPECT_EQ(answered, answer) << picture;
-        }
-    }
-}
-
-TEST(Base, OnAnotherMarkIsTheLikelyAnswerWherePointsWouldMoveFar)
-{
-    KnownBase base;
-    BaseDialogs dialogs(base.bench, base.bench.subjects.get<GnssTools>().desk());
-    const struct {
-        BaseRecords::Base earlier;
-        BaseEffect along;
-        bool isSame;
-    } rows[] = {
-        {{}, {}, true},
-        {{}, {.movedPoints = 9, .largestMove = 0.8}, true},
-        {{}, {.movedPoints = 9, .largestMove = 3}, false},
-        {{}, {.needsNewFit = true}, false},
-        {{.isAverage = true}, {.movedPoints = 9, .largestMove = 3}, true},
-    };
-    for (const auto &[earlier, along, isSame] : rows) {
-        std::optional<bool> answered;
-        base.hand.at({}).then([&] { answered = dialogs.isSameMark(earlier, {}, 3, along); });
-        base.hand.at("GNSS base").see("3").press(Qt::Key_Return);
-        base.hand.at({}).until("the answer", [&] { return answered.has_value(); });
-        ASSERT_TRUE(base.program.run());
-        EXPECT_EQ(answered, isSame) << along.largestMove;
-    }
-}
-
 TEST(Base, SendsWhatIsCorrectedInTheRawData)
 {
     KnownBase base;
@@ -394,129 +330,6 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     EXPECT_NEAR(now.measuredHeight, raised, 1e-4);
     EXPECT_NEAR(now.antennaHeight - before.antennaHeight, raised - before.measuredHeight, 1e-4);
     EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
-}
-
-TEST(Base, IsStartedAgainWithAnotherAntenna)
-{
-    KnownBase base(propak);
-    const auto carry = [&](double phaseCentre) {
-        base.receiver.with([phaseCentre](ReceiverWorld &world) { world.phaseCentre = phaseCentre; });
-    };
-    carry(0.0905); // the GPS600LB
-    base.start();
-    base.seeBar("Base").tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
-    base.hand.at("Antenna").select("Antenna", "User Defined").enter("Phase centre height", "100").then([&] {
-        carry(0.1);
-    });
-    base.hand.tap("Done").at("GNSS configuration").tap("Back");
-    base.seeMarkRaised(0);
-    base.seeBar("Base");
-    ASSERT_TRUE(base.program.run());
-    EXPECT_TRUE(base.records().mid(base.records().lastIndexOf("--Antenna: ")).contains("RA6.890")); // 2.1 m
-}
-
-TEST(Base, IsKnownUnderTheCopyOfItsProfile)
-{
-    KnownBase base(oem4);
-    SurveyorHand &hand = base.hand;
-    base.start();
-    base.seeBar("Base").then([&] { base.bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
-    hand.at("Instrument")
-        .tap("New")
-        .at("New profile")
-        .type("Hill")
-        .press(Qt::Key_Return)
-        .at("Receiver and port")
-        .tap("Done")
-        .at("Instrument");
-    hand.select("Profile", "Reference Sample").tap("Delete").at("*").tap("Delete").at("Instrument");
-    hand.tap("Edit").at("GNSS configuration").tap("Antenna");
-    hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done").at("GNSS base").see("off by 1.640'");
-    hand.press(Qt::Key_Return).at("GNSS configuration").tap("Back").at("Instrument").tap("Done").at({}).then([&] {
-        base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
-    });
-    base.connect();
-    hand.at("GNSS base").see("on point 1 before").tap("Still there");
-    base.seeMarkRaised(0);
-    ASSERT_TRUE(base.program.run());
-}
-
-// These are polled, so they answer again by themselves, as if nothing had happened. The second cannot be asked whether
-// it still is a base.
-TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
-{
-    constexpr quint32 proMark = 0x200001, oem3 = 0x800002;
-    for (const quint32 model : {proMark, oem3}) {
-        KnownBase base(std::make_shared<Site>(model, SimulatedLine::Pty));
-        SurveyorHand &hand = base.hand;
-        base.profile.Antenna.LeavesOutPhaseCentre = true;
-        base.start();
-        base.seeBar("Base").then([&] { base.receiver.setBaud(300); });
-        base.seeBar("No receiver").then([&] { base.raisePoint(1); });
-        hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({}).then([&] {
-            base.receiver.restart();
-            base.receiver.with([](ReceiverWorld &world) { world.broadcast.reset(); });
-            base.receiver.setBaud(0);
-        });
-        hand.at("GNSS base").see("did not answer for a while").picture("base-was-silent").then([&] {
-            EXPECT_EQ(base.gnss.GetSolutionStatusText(), model == oem3 ? "Sending?" : "Not sending");
-        });
-        hand.press(Qt::Key_Return);
-        hand.at("Correction link").tap("Connect").see("on point 1 before").tap("Still there");
-        base.seeMarkRaised(1 / feet);
-        base.seeBar("Base");
-        ASSERT_TRUE(base.program.run()) << model;
-    }
-}
-
-TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
-{
-    for (const quint32 model : {aps3, oem4}) {
-        const auto site = std::make_shared<Site>(model);
-        {
-            KnownBase base(site);
-            base.start();
-            base.seeBar("Base");
-            ASSERT_TRUE(base.program.run());
-        }
-        EXPECT_TRUE(site->receiver.world().broadcast);
-        {
-            KnownBase base(site);
-            base.raisePoint(1);
-            base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({});
-            ASSERT_TRUE(base.program.run()) << model;
-        }
-        KnownBase base(site);
-        base.connect();
-        base.hand.at("GNSS base").see("on point 1 before").tap("Still there");
-        base.seeMarkRaised(1 / feet);
-        base.seeBar("Base");
-        ASSERT_TRUE(base.program.run()) << model;
-    }
-}
-
-TEST(Base, IsNotStartedUnaskedOnTheMarkOfYesterday)
-{
-    const auto site = std::make_shared<Site>(oem4);
-    {
-        KnownBase base(site);
-        base.start();
-        base.seeBar("Base");
-        ASSERT_TRUE(base.program.run());
-    }
-    site->receiver.restart();
-    site->receiver.with([](ReceiverWorld &world) { world.mark.latitude += 0.0002; }); // 22 m, which nothing else tells
-    KnownBase base(site);
-    base.connect();
-    base.awaitPosition().tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Connect");
-    base.hand.see("on point 1 before").picture("base-yesterday").tap("Set up again").tap("Connect");
-    base.hand.see("give it its position").press(Qt::Key_Return).at("Correction link").tap("Done").at({});
-    base.hand.tap("Measure").at("Antenna").picture("antenna-again").enter("Antenna height", "1.6 m").tap("Done");
-    base.hand.at("Base on a known position").tap("Cancel").at({}).tap("Measure"); // and not once more
-    base.hand.at("Base on a known position").tap("Cancel").at({});
-    base.hand.then([&] { EXPECT_NEAR(base.profile.Antenna.AntHeight, 1.6, 1e-6); });
-    ASSERT_TRUE(base.program.run());
-    EXPECT_FALSE(site->receiver.world().broadcast);
 }
 
 TEST(Base, IsAskedAboutWhenItsHeightIsZeroOrItsPositionAnotherSites)

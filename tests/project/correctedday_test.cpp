@@ -611,10 +611,16 @@ void adjust(Day &day)
             records.WriteAddPoint(point);
     }
     ASSERT_FALSE(day.project.Adjust(records));
-    const QStringList lines = filesOf(day).inUse();
-    for (qsizetype line = lines.size() - 1; line > lines.lastIndexOf("--An adjustment"); --line)
-        if (isRecord(lines[line], "AP"))
-            day.correct({RawEdit::Replace, line, "--" + lines[line]});
+    const RawFiles files = filesOf(day);
+    Correction whole;
+    for (qsizetype line = files.lines.size() - 1; !files.lines[line].startsWith("--An adjustment"); --line)
+        if (isRecord(files.lines[line], "AP"))
+            whole.given.emplace(line, QString());
+    CTDSRaw &raw = day.project.rawFile();
+    QString backup;
+    ASSERT_FALSE(files.write(raw, ::correct(raw, files.lines, whole, &day.earth), {}, false, backup));
+    ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
+    ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
 }
 
 void typeWrongControl(Day &day)

@@ -88,6 +88,8 @@ struct Slope {
     std::string correct(qsizetype line, MeasuredHeight::Of of, double height)
     {
         CTDSRaw &raw = project.rawFile();
+        if (of == MeasuredHeight::Backsight) // which the second record of a set-up tells
+            line = lines().indexOf(QRegularExpression("^BR.*"), line);
         const Corrected corrected = changeHeight(raw, {of, height, {line}});
         const Consequences found = findConsequences(raw, corrected.change(), nullptr);
         EXPECT_FALSE(project.Replay(ReplayMode::RecomputeAll));
@@ -297,14 +299,10 @@ TEST(Pillars, NothingMovesBetweenTwoInstrumentsAndUnequalFaces)
         ASSERT_FALSE(slope.project.Replay(ReplayMode::RecomputeAll));
         slope.expectNoMovement("recomputed");
         const QRegularExpression wrong("^(LS|RB).*HR0\\.150.*");
-        for (int setup = 0; setup < 2 * pillarCount; ++setup) {
-            const QStringList lines = slope.lines();
-            const qsizetype heights = lines.indexOf(wrong);
-            ASSERT_GE(heights, 0) << setup;
-            const qsizetype first = lines.indexOf(QRegularExpression("^BK.*"), heights);
+        for (qsizetype heights = 0; (heights = slope.lines().indexOf(wrong)) >= 0 && !HasFailure();) {
+            const qsizetype first = slope.lines().indexOf(QRegularExpression("^BK.*"), heights);
             EXPECT_EQ(slope.correct(first, MeasuredHeight::Backsight, prismHeight), "|");
         }
-        EXPECT_TRUE(slope.lines().filter(wrong).isEmpty()) << "each target has told the set-up again";
         slope.expectNoMovement("after a corrected height of the backsight's prism");
     }
 }

@@ -4,16 +4,7 @@
 
 namespace {
 
-constexpr double samePlaceMetres = 10; // to within a position without corrections
 constexpr double sameMarkMetres = 0.001; // more than the rounding of stored coordinates
-
-bool isAnswered(const BaseDoubt &doubt, const std::vector<BaseDoubt> &answered)
-{
-    return std::ranges::any_of(answered, [&](const BaseDoubt &before) {
-        return before.kind == doubt.kind && std::abs(before.misfit.distance - doubt.misfit.distance) <= samePlaceMetres
-            && std::abs(before.misfit.rise - doubt.misfit.rise) <= samePlaceMetres;
-    });
-}
 
 } // namespace
 
@@ -34,23 +25,6 @@ BaseCheck::BaseCheck(const CGPSConfig &config, const G2DriverState &state, const
 }
 
 std::optional<BaseMisfit> BaseCheck::misfitOf(const GeodeticPosition &mark) const { return ::misfitOf(mark, m_epoch); }
-
-std::vector<BaseDoubt> BaseCheck::doubtsAbout(
-    const GeodeticPosition &mark, const std::vector<BaseDoubt> &answered) const
-{
-    std::vector<BaseDoubt> doubts;
-    const std::optional<BaseMisfit> misfit = misfitOf(mark);
-    if (!misfit)
-        doubts.push_back({BaseDoubt::NoOwnPosition, {}});
-    else if (misfit->isTooFar())
-        return {{BaseDoubt::TooFar, *misfit}};
-    if (misfit && misfit->isFar())
-        doubts.push_back({BaseDoubt::Far, *misfit});
-    if (misfit && misfit->isHeightDoubtful())
-        doubts.push_back({BaseDoubt::HeightDiffers, *misfit});
-    std::erase_if(doubts, [&](const BaseDoubt &doubt) { return isAnswered(doubt, answered); });
-    return doubts;
-}
 
 bool BaseCheck::isOutdated() const
 {

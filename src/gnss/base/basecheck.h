@@ -5,28 +5,13 @@
 
 class CGPSConfig;
 
-/// What speaks against starting a base on a position.
-struct BaseDoubt {
-    enum Kind {
-        NoOwnPosition, // nobody can tell whether the receiver stands there
-        TooFar, // the receiver surely stands somewhere else
-        Far,
-        HeightDiffers
-    };
-    Kind kind;
-    BaseMisfit misfit;
-    bool isUsual = false; ///< between an elevation and a receiver's height, where the project has no geoid
-
-    bool isRefused() const { return kind == TooFar; }
-};
-
 /// Heights of an antenna that differ by no more are one.
 inline constexpr double sameHeightMetres = 0.0006; // records round to millimetres
 /// But for the rounding of stored coordinates.
 bool isSameMark(const GeodeticPosition &one, const GeodeticPosition &other);
 
-/// Answers for all windows whether a base may start, and whether what it sends still fits what the surveyor has
-/// entered. Where the receiver stands it believes only of positions that were measured, never of one that was given.
+/// Answers for all windows what a base sends, and whether that still fits what the surveyor has entered. Where the
+/// receiver stands it believes only of positions that were measured, never of one that was given.
 class BaseCheck {
 public:
     /// The last is where the project has the base's mark now; nothing while it has none.
@@ -35,8 +20,6 @@ public:
 
     /// Nothing while the receiver has no position of its own.
     std::optional<BaseMisfit> misfitOf(const GeodeticPosition &mark) const;
-    /// To be asked one after the other, without those that were answered before.
-    std::vector<BaseDoubt> doubtsAbout(const GeodeticPosition &mark, const std::vector<BaseDoubt> &answered = {}) const;
 
     /// The receiver was started as a base, and nothing has ended that.
     bool isRunning() const { return m_given.has_value(); }

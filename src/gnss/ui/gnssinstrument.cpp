@@ -152,16 +152,14 @@ bool GnssInstrument::occupy()
     return dialog.RunForKind(m_want, std::bind_front(&GnssInstrument::handOver, this)) == CXGDialog::Ok;
 }
 
-/// To whoever wants it; the project knows our base from then on.
 bool GnssInstrument::handOver(Reading reading)
 {
     const auto &gnss = reading.gnss;
     if (!gnss || kind() != InstrumentKind::GnssRover)
         return deliver(reading);
-    const bool isConvertedAnew = m_desk.base.noteHeard(gnss->record);
     const GeodeticPosition there = geodeticAt(gnss->latitude, gnss->longitude, gnss->height),
                            now = m_desk.base.whereNow(gnss->record, there);
-    if (isConvertedAnew || metresBetween(there, now) > 0)
+    if (metresBetween(there, now) > 0)
         reading.place = positionsOf(m_desk.host).toProject(now.latitude, now.longitude, now.height).point;
     return deliver(reading);
 }

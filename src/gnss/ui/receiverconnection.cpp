@@ -52,6 +52,5 @@ bool ConnectReceiver(GnssDesk &desk)
     if (!hasDevice(desk) || !RunReceiverTask(gnss, [&gnss] { gnss.Connect(); }))
         return false;
     offer(desk, offers);
-    desk.base.follow(); // a base that was left running may have missed some
     return true;
 }

@@ -70,10 +70,9 @@ struct MultiSet {
     QStringList unstoredTargets() const;
     /// The set-up with the backsight's mean.
     COrientate meanOrientation() const;
-    /// The set-up and the rounds; the point's own record follows them. `prism`: a comment on that of the target, where
-    /// it is another one than the backsight's.
-    void WriteRawRecords(RawWriter &records, const structMultiSetListRec &target, const Pnt &point, double targetHeight,
-        const QString &prism = {}) const;
+    /// The set-up and the rounds; the point's own record follows them.
+    void WriteRawRecords(
+        RawWriter &records, const structMultiSetListRec &target, const Pnt &point, double targetHeight) const;
 };
 
 Shot ToOtherFace(Shot shot);

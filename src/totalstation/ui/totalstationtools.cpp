@@ -2,7 +2,6 @@
 
 #include "instrument/shareddevices.h"
 #include "instrument/ui/instrumenttools.h"
-#include "job/notes/prismnote.h"
 #include "kit/device/devicefolders.h"
 #include "link/ui/bluetoothchoice.h"
 #include "project/projectsession.h"
@@ -83,7 +82,6 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
     });
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
         m_notedEdmMode.clear();
-        m_notedPrism.reset();
         m_lastShot = m_lastTyped = {};
         m_shownTypedShot.reset();
     });
@@ -409,18 +407,6 @@ void TotalStationTools::noteMeasured(const Reading &reading)
     if (std::exchange(m_notedEdmMode, edmMode) != edmMode && !edmMode.isEmpty())
         raw.WriteLine(edmMode);
     raw.WriteInstrumentNote();
-    if (const QString prism = prismToNote(m_station.GetSight()); !prism.isEmpty())
-        raw.WriteLine(prism);
-}
-
-/// A constant that is corrected later takes along what was measured with that prism.
-QString TotalStationTools::prismToNote(T2::Sight sight)
-{
-    const CTarget *target = m_station.GetCurrentTarget(sight);
-    const QString name = m_isTyped || !target || target->IsDefault() ? QString() : target->GetName();
-    const bool hasOwn
-        = std::ranges::any_of(m_station.targets().all(), [](const CTarget &each) { return !each.IsDefault(); });
-    return hasOwn && std::exchange(m_notedPrism, name) != name ? prismNote(name) : QString();
 }
 
 /// Each known point may have a height of its own, and the bar shows that of the one that is measured next.

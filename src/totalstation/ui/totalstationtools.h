@@ -116,9 +116,6 @@ public:
     void saveTargets(const CTargetCollection &targets);
     /// Which targets are in use, into the settings file.
     void saveChoiceOfTargets();
-    /// A comment for the records that name the prism of this sight, when they are written later than it was measured.
-    /// Empty when they have named that one last.
-    QString prismToNote(T2::Sight sight);
 
 signals:
     void connectionChanged();
@@ -165,7 +162,6 @@ private:
     int m_toldUnit = 0; // that the connected instrument must have been set to
     std::vector<CTarget> m_savedTargets;
     QString m_notedEdmMode; // in the open project's raw data file
-    std::optional<QString> m_notedPrism; // there, too
     Shot m_lastShot; // these three in the project's unit
     Shot m_lastTyped;
     bool m_isLevelMeant = false; // by typed shots whose zenith angle stayed

@@ -31,12 +31,11 @@ struct BaseRig : EveryReceiverRig {
         return {config, driver().State(), data};
     }
     WorldPlace mark() const { return receiver.world().mark; }
-    std::vector<BaseDoubt::Kind> doubtsAbout(const GeodeticPosition &position)
+    /// Nothing while the receiver has no position of its own.
+    std::optional<bool> isTooFarFrom(const GeodeticPosition &position)
     {
-        std::vector<BaseDoubt::Kind> kinds;
-        for (const BaseDoubt &doubt : check().doubtsAbout(position))
-            kinds.push_back(doubt.kind);
-        return kinds;
+        const auto misfit = check().misfitOf(position);
+        return misfit ? std::optional(misfit->isTooFar()) : std::nullopt;
     }
     /// Where rovers are told that the antenna is. Only RTCM 3 leaves the simulated receiver as bytes.
     std::optional<WorldPlace> heard()
@@ -98,17 +97,10 @@ TEST_P(EveryReceiver, AsABaseTellsEverySlipBeforeItSendsAWrongPosition)
 
     // What it reports at first may be the position of a set-up before.
     ASSERT_TRUE(rig.nextPosition());
-    using enum BaseDoubt::Kind;
-    using Kinds = std::vector<BaseDoubt::Kind>;
-    EXPECT_EQ(rig.doubtsAbout(north(rig.mark(), 0)), Kinds{NoOwnPosition});
+    EXPECT_EQ(rig.isTooFarFrom(north(rig.mark(), 0)), std::nullopt);
     ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
-    const struct {
-        double metres, up;
-        Kinds doubts;
-    } positions[] = {{0, 0, {}}, {40, 5, {}}, {60, 0, {Far}}, {800, 12, {Far, HeightDiffers}},
-        {0, -12, {HeightDiffers}}, {901, 0, {TooFar}}};
-    for (const auto &[metres, up, doubts] : positions)
-        EXPECT_EQ(rig.doubtsAbout(north(rig.mark(), metres, up)), doubts) << metres << " m away, " << up << " m above";
+    EXPECT_EQ(rig.isTooFarFrom(north(rig.mark(), 800)), false);
+    EXPECT_EQ(rig.isTooFarFrom(north(rig.mark(), 901)), true);
 
     ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
     ASSERT_TRUE(rig.sendsTheTruth());
@@ -132,12 +124,12 @@ TEST_P(EveryReceiver, AsABaseTellsEverySlipBeforeItSendsAWrongPosition)
     // It is carried on: nothing that it was given says where it stands.
     rig.moveTo(nextSite);
     ASSERT_TRUE(rig.nextPosition());
-    EXPECT_EQ(rig.doubtsAbout(north(nextSite, 0)), Kinds{NoOwnPosition});
+    EXPECT_EQ(rig.isTooFarFrom(north(nextSite, 0)), std::nullopt);
     EXPECT_FALSE(rig.average());
     ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
     EXPECT_TRUE(rig.isSilent());
-    EXPECT_EQ(rig.doubtsAbout(north(nextSite, 0)), Kinds{});
-    EXPECT_EQ(rig.doubtsAbout(north({51.089, -115.359, 1310}, 0)), Kinds{TooFar});
+    EXPECT_EQ(rig.isTooFarFrom(north(nextSite, 0)), false);
+    EXPECT_EQ(rig.isTooFarFrom(north({51.089, -115.359, 1310}, 0)), true);
     const std::optional<GeodeticPosition> mean = rig.average();
     ASSERT_TRUE(mean);
     ASSERT_EQ(rig.driver().BecomeBase(rig.requestFor(*mean)), accepted);

@@ -1,15 +1,13 @@
 #include "gnss/ui/base/basesetup.h"
 
 #include "gnss/ui/profile/gpsantennapage.h"
+#include "job/points/pointstore.h"
 #include "shell/ui/workbench.h"
 #include "units/unitcodes.h"
 
 #include <QScopedValueRollback>
 
-bool BaseSetup::knowsAntenna()
-{
-    return !(desk.gnss.Config.LacksAntenna() || desk.base.hasFormerHeight()) || AskForAntenna(desk);
-}
+bool BaseSetup::knowsAntenna() { return !desk.gnss.Config.LacksAntenna() || AskForAntenna(desk); }
 
 bool BaseSetup::isReady(const GeodeticPosition &position)
 {

@@ -119,7 +119,7 @@ void CGPSDlgRefAuto::OnOK()
     const auto position = KnownPosition::ofGeodetic(m_setup.desk.host, mean.latitude, mean.longitude, mean.height);
     if (!position.isWhole())
         return CPrompt(title()).ShowMessage(CLoadStr(text::SeedNotConverted));
-    BasePlace place{.mark = mean, .origin = BasePlace::Averaged};
+    BasePlace place{.mark = mean, .isAverage = true};
     if ((m_hasKnownPoint && !takeKnownPoint(place)) || !m_setup.setUp(place, title()))
         return;
     m_status->setText(CLoadStr(text::BaseAverageDone));

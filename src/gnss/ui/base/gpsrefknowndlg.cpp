@@ -51,19 +51,13 @@ void CGPSDlgRefKnown::LoadConfiguredPosition()
     if (!m_wasRunning && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
         RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     const structReferenceG2 &last = m_gnss.Config.Profile.Reference;
-    const GeodeticPosition said = geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight);
-    std::optional<BaseRecords::Base> base;
-    const bool isCorrected
-        = !BaseRecords(m_setup.bench.project).findSaid(said, base) && base && !isSameMark(base->mark, said);
-    const GeodeticPosition &mark = isCorrected ? base->mark : said;
+    const GeodeticPosition mark = geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight);
     const bool hasNone = mark.latitude == 0 && mark.longitude == 0;
     m_fields.setPosition(hasNone
             ? KnownPosition()
             : KnownPosition::ofGeodetic(m_setup.desk.host, mark.latitude, mark.longitude, mark.height));
     m_fields.setGrid(false);
     m_pickedPoint.clear();
-    if (isCorrected && isSameMark(m_setup.positionOfPoint(base->point).geodetic, mark))
-        takePoint(base->point);
     Refresh();
 }
 
@@ -118,10 +112,7 @@ void CGPSDlgRefKnown::OnOK()
         return;
     BasePlace place{.mark = position.geodetic, .point = m_setup.bench.points.pointRecord(m_pickedPoint)};
     const CgPointQM *picked = m_setup.bench.points.FindPoint(m_pickedPoint);
-    if (m_fields.isGrid() || (picked && !picked->hasGeodetic()))
-        place.origin = BasePlace::OnGrid;
-    if (m_fields.isGrid())
-        place.typed = position.place;
+    place.isOnGrid = m_fields.isGrid() || (picked && !picked->hasGeodetic());
     if (!m_setup.setUp(place, title()))
         return;
     ShowLinkPage(m_setup.desk);

@@ -125,12 +125,6 @@ bool CPageGPSCfgLnk::chooseMountpoint()
     return result == AsLastTime && CGPSDlgNTRIP(m_desk).ConnectAsLastTime();
 }
 
-bool CPageGPSCfgLnk::mayStartBase()
-{
-    const QScopedValueRollback titled(m_desk.baseTitle, title());
-    return m_desk.base.mayStart();
-}
-
 void CPageGPSCfgLnk::OnOK()
 {
     bool isDone = false;
@@ -139,7 +133,7 @@ void CPageGPSCfgLnk::OnOK()
         CloseLinkIfOpen();
     } else if (m_desk.base.lacksPlace()) {
         CPrompt(title()).ShowNotice(CLoadStr(text::SetUpBase));
-    } else if (mayStartBase() && StartLinkTask()) {
+    } else if (StartLinkTask()) {
         FillControls();
         isDone = m_desk.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
         if (!isDone) // a link that leads to no mountpoint is none

@@ -21,7 +21,6 @@ private:
     void choose(LinkPage::Row row);
     void showSettings();
     void CloseLinkIfOpen();
-    bool mayStartBase();
     bool StartLinkTask();
     bool chooseMountpoint();
     void save();

@@ -56,8 +56,6 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
 void CPageGPSCfgAnt::setNeeded()
 {
     m_isNeeded = true;
-    if (m_desk.base.hasFormerHeight())
-        SetSubtitle(CLoadStr(text::AntennaFormerHeight));
     SetHeaderStyle(OkCancel);
 }
 
@@ -175,8 +173,6 @@ void CPageGPSCfgAnt::OnOK()
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
     m_desk.host.SaveSettings();
-    m_desk.base.noteHeightSeen();
-    m_desk.base.follow();
     CXGDialog::OnOK();
 }
 

@@ -187,11 +187,8 @@ void CMultiSetObsDlg::storeForesight()
         return;
 
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
-        TotalStationTools &station = m_manager.station();
-        if (const QString prism = station.prismToNote(T2::Backsight); !prism.isEmpty())
-            records.WriteLine(prism);
         records.WriteLine(deviationNote(set.deviation));
-        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight, station.prismToNote(T2::Foresight));
+        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight);
         writeReading(records, job, point, typed, isTraverse);
     };
     // The mean orientation comes into force with the records of the point, or not at all.
