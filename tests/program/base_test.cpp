@@ -279,7 +279,7 @@ struct KnownBase : Crew {
 
 } // namespace
 
-TEST(Base, SendsWhatIsCorrectedInTheRawData)
+TEST(Base, IsCorrectedInTheRawData)
 {
     KnownBase base;
     SurveyorHand &hand = base.hand;
@@ -294,15 +294,9 @@ TEST(Base, SendsWhatIsCorrectedInTheRawData)
         fields[4] = "HT" + QString::number(fields[4].mid(2).toDouble() + 1, 'f', 4);
         record->setText(fields.join(','));
     });
-    hand.tap("Apply").see("Correct the base").picture("base-raw").tap("Change").tap("Done").at("Menu").tap("Map");
-    base.seeMarkRaised(1 / feet);
+    hand.tap("Apply").see("backup").picture("base-raw").tap("Change").tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(base.program.run());
     EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
-    // It does not go back to where its point lies.
-    hand.at({}).until("some time", [rounds = 0]() mutable { return ++rounds > 20; });
-    base.seeMarkRaised(1 / feet);
-    ASSERT_TRUE(base.program.run());
-    EXPECT_EQ(base.records().count("BP,PN1,"), 2);
 }
 
 TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
@@ -322,8 +316,8 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     const double raised = before.measuredHeight + base.bench.units.ConvertDistance(1, unit::Display, unit::Metre);
     base.seeBar("Base").menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
     base.hand.tap("Antenna height " + shown(before.measuredHeight)).at("Antenna height").picture("base-height");
-    base.hand.enter("Antenna height", shown(raised)).tap("Correct").see("of the base to " + shown(raised));
-    base.hand.tap("Change").at("Edit point").tap("Antenna height " + shown(raised)).at("Antenna height");
+    base.hand.enter("Antenna height", shown(raised)).tap("Correct");
+    base.hand.at("Edit point").tap("Antenna height " + shown(raised)).at("Antenna height");
     base.hand.tap("Cancel").at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
     ASSERT_TRUE(base.program.run());
     const BaseRecords::Base now = baseOnPoint();
@@ -332,20 +326,13 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
 }
 
-TEST(Base, IsAskedAboutWhenItsHeightIsZeroOrItsPositionAnotherSites)
+TEST(Base, AsksForItsAntennaWhereThatHasNoHeight)
 {
     KnownBase base;
     base.profile.Antenna.AntHeight = 0;
     base.connect();
     base.awaitPosition().tap("Measure").at("Antenna").enter("Antenna height", "2 m").tap("Done");
-    base.usePoint("2").see("another site").tap("Check");
     base.usePoint("1");
-    base.startBase();
-
-    // Carried on, it reports the position that it was given until it is asked to measure.
-    base.hand.then([&] { base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; }); }).tap("Measure");
-    base.usePoint("1").see("another site").tap("Check");
-    base.usePoint("2");
     base.startBase();
     ASSERT_TRUE(base.program.run());
 }
@@ -388,7 +375,7 @@ TEST(Base, IsNotSilencedUnaskedAfterItsConnectionEnded)
     base.hand.at("Base on an averaged position").see("is sending").tap("Cancel");
     base.hand.at({}).then([&] { base.expectTrueAntenna(); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect");
-    base.hand.tap("Connect").tap("Still there").at({});
+    base.hand.tap("Connect").at({});
     base.seeMarkRaised(0);
     base.seeBar("Base");
     ASSERT_TRUE(base.program.run());

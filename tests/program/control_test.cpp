@@ -618,8 +618,8 @@ TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjus
     selectRecord("TR,OP1,FP11");
     hand.tap("Heights").at("Raw data file");
     hand.enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
-    hand.see("backup").tap("Change").tap("Recompute");
-    hand.then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
+    hand.see("backup").tap("Change").tap("Recompute").see("stay where they are").press(Qt::Key_Return);
+    hand.at("Raw data file").then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
     selectRecord("AP,PN11");
     hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");
     hand.tap("Done").at("Menu").tap("Map");
@@ -731,11 +731,7 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
     shoot(end);
     hand.enter("Name", "T3").tap("Traverse").at({}).until("rest", [this] { return instruments().canMeasure(); });
     hand.menu("Survey", "Traverse").at("Traverse").select("Closes on", "Foresight point").tap("Report");
-    hand.at("Traverse closure")
-        .see("1 ellipsoidal, 1 as elevation")
-        .tap("Elevations")
-        .at("Adjust the traverse")
-        .tap("Adjust");
+    hand.at("Traverse closure").tap("Elevations").at("Adjust the traverse").tap("Adjust");
     hand.at("Traverse closure").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_EQ(bench.map.GetTitle(), "") << "there is no next station";

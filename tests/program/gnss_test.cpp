@@ -160,16 +160,16 @@ TEST_P(GnssInUnits, TheAntennaHeightOfAStoredPointIsCorrectedForThatPoint)
     const auto correct = [&](const char *name) -> SurveyorHand & {
         field.hand.menu("Data", "Points").at("Points").row(name).tap("Edit").at("Edit point");
         field.hand.tap("Antenna height " + worded(2)).at("Antenna height").enter("Antenna height", "1.8 m");
-        return field.hand.tap("Correct 1 point");
+        return field.hand.tap("Correct");
     };
     const auto leave = [&] { field.hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap(); };
     correct("2");
     leave();
-    correct("3").see("next point").tap("Use " + worded(1.8));
+    correct("3");
     leave();
     field.measure();
     ASSERT_TRUE(field.program.run());
-    for (const auto &[name, lifted] : {std::pair{"1", 0.0}, {"2", 0.2}, {"3", 0.2}, {"4", 0.2}})
+    for (const auto &[name, lifted] : {std::pair{"1", 0.0}, {"2", 0.2}, {"3", 0.2}, {"4", 0.0}})
         EXPECT_NEAR(field.point(name).z * GetParam().metres, mark.z + lifted, 0.05) << name;
     field.expectTheSameRecomputed({"1", "2", "3", "4"});
 }

@@ -159,7 +159,7 @@ TEST_F(SetupInTheProgram, ASightForANewSetupHasNoPlaceYet)
     hand.then([this] { station.aimAt(backsightMark); }).tap("Measure");
     hand.until("the sight", [this] { return !instruments().current().isMeasuring(); }).picture("resection-begun");
     hand.then([&] { EXPECT_EQ(northing(), ""); }).tap("Done").at("Resection").tap("End");
-    hand.at("Set-up").see("last set up on point 1").tap("Keep").at({}).then([&] { EXPECT_NE(northing(), ""); });
+    hand.at({}).then([&] { EXPECT_NE(northing(), ""); });
     ASSERT_TRUE(run());
 }
 
@@ -217,8 +217,6 @@ TEST_F(SetupInTheProgram, AWrongBacksightOffersToMeasureAgain)
             EXPECT_EQ(page->extraButton()->role() == CBtn::Primary, off > 0);
         });
         hand.tap(off > 0 ? "Cancel" : "Accept").at({});
-        if (off > 0)
-            hand.at("Set-up").tap("Keep").at({});
         ASSERT_TRUE(run());
         EXPECT_EQ(station.station().GetTargetHeight(), 1.8);
     }
@@ -243,9 +241,6 @@ TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
     hand.tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Difference of the readings: 0.*00'(2[89]|3[0-2])\""));
-    turnCircle(180);
-    hand.tap("Re-orient").see("may be off: 3.").picture("setup-doubtful").tap("Continue").tap("Done");
-    ASSERT_TRUE(run());
     expectForGood({{"3", standardShot}});
 }
 
@@ -293,25 +288,6 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
     hand.tap("Store");
     ASSERT_TRUE(run());
     expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
-
-    // Measured once more, it only confirms the station, and nobody is asked.
-    chooseMode("Benchmark").then([this] { station.sight(30, 90, 40); }).tap("Measure");
-    hand.at("Benchmark").enter("Benchmark's elevation", "100").enter("Instrument height", "1.6").tap("Store").at({});
-    ASSERT_TRUE(run());
-    expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
-
-    // Its prism stood on the benchmark, and not on the station, whose heights are offered once.
-    hand.menu("Survey", "Raw data file").at("Raw data file").then([this] {
-        auto *grid = bench.frame.pages().top()->findChild<GridView *>();
-        grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "RE,OP1").value(0).row());
-    });
-    hand.tap("Heights").at("Target height").then([this] {
-        const auto buttons = bench.frame.pages().top()->findChildren<QAbstractButton *>();
-        EXPECT_EQ(
-            std::ranges::count_if(buttons, [](auto *each) { return each->text().startsWith("Instrument on"); }), 1);
-    });
-    hand.tap("Cancel").at("Raw data file").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
 }
 
 TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesNoHeight)

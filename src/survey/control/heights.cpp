@@ -116,3 +116,12 @@ Correction correctionOfDistances(const QStringList &lines, const std::vector<qsi
     }
     return correction;
 }
+
+QString withTrueHeight(const QString &before, const QString &edited)
+{
+    const bool isMeasuredOnly = isRecord(edited, "AH") && edited.count(u',') >= trueField
+        && numberIn(edited, trueField) == numberIn(before, trueField);
+    return isMeasuredOnly ? withNumber(edited, trueField,
+               numberIn(before, trueField) + numberIn(edited, measuredField) - numberIn(before, measuredField))
+                          : edited;
+}

@@ -18,3 +18,6 @@ double instrumentHeightAt(const QStringList &lines, qsizetype line);
 
 /// The distances of these shots were too short by so much, in the project's unit.
 Correction correctionOfDistances(const QStringList &lines, const std::vector<qsizetype> &shots, double by);
+
+/// A record of an antenna height that was edited: the antenna's true height follows the measured one.
+QString withTrueHeight(const QString &before, const QString &edited);

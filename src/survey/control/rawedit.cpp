@@ -45,7 +45,8 @@ Corrected correctedBy(const CTDSRaw &raw, const RawFiles &files, const RawEdit &
     return correct(raw, files.lines, correction, edit.positions.get());
 }
 
-std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup)
+std::optional<Failure> applyRawEdit(
+    CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup, QStringList *staying)
 {
     RawFiles files;
     if (auto failure = files.read(raw))
@@ -55,7 +56,12 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
         return Failure{CLoadStr(text::RawLineGone)};
     QString backup;
     if (edit.changesPoints()) {
-        if (auto failure = files.write(raw, correctedBy(raw, files, edit), recordWords::heightsInserted, false, backup))
+        const Corrected corrected = correctedBy(raw, files, edit);
+        if (staying) {
+            const Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
+            *staying << found.held << found.behind;
+        }
+        if (auto failure = files.write(raw, corrected, recordWords::heightsInserted, false, backup))
             return failure;
     } else {
         lines.insert(edit.kind == RawEdit::AppendComment ? lines.size() : edit.line, edit.record());

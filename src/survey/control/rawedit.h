@@ -25,9 +25,10 @@ struct RawEdit {
 Corrected correctedBy(const CTDSRaw &raw, const RawFiles &files, const RawEdit &edit);
 
 /// Writes the new file whole, with a comment that tells what the record was. The old one stays as a backup, unless an
-/// earlier change has made one. `lines` become those of the new file.
+/// earlier change has made one. `lines` become those of the new file, and `staying` gets the points that no record
+/// gives anew.
 [[nodiscard]] std::optional<Failure> applyRawEdit(
-    CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup = false);
+    CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup = false, QStringList *staying = nullptr);
 
 /// The comment with the sight or the depth by which a replay finds this record's point; -1 for none.
 qsizetype finderOf(const QStringList &lines, qsizetype line);

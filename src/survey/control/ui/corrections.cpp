@@ -22,7 +22,7 @@
 /// Points that lay elsewhere.
 using FormerPlaces = QHash<QString, PntXYZ>;
 
-static void tellWhatStays(Workbench &bench, const QString &title, QStringList names)
+void tellWhatStays(Workbench &bench, const QString &title, QStringList names)
 {
     names.removeIf(
         [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
@@ -122,11 +122,13 @@ bool correctBase(Workbench &bench, const QString &title, const BaseWord &word)
     BaseEffect effect;
     auto failure = bases.preview(word, effect);
     failure = failure ? failure : bases.record(word);
-    if (failure)
+    if (failure) {
         bench.questions.tell(title, failure->text);
-    else
-        tellWhatStays(bench, title, effect.left);
-    return !failure;
+        return false;
+    }
+    PassingNotice::say(CLoadStr(text::BaseCorrected));
+    tellWhatStays(bench, title, effect.left);
+    return true;
 }
 
 bool correctPlaces(CSetupManager &manager, const QString &title, const std::vector<Pnt> &points)

@@ -2,10 +2,11 @@
 
 #include "job/replay/replaymode.h"
 
+#include <QStringList>
+
 #include <vector>
 
 class CSetupManager;
-class QString;
 struct BaseWord;
 struct Correction;
 struct Pnt;
@@ -14,6 +15,9 @@ struct Workbench;
 
 // A wrong value is corrected where it stands, and all that was computed from it is computed anew. What no record gives
 // stays, and is named afterwards.
+
+/// After the points were computed; empty names nothing.
+void tellWhatStays(Workbench &bench, const QString &title, QStringList names);
 
 /// The records are as this says, and always were. False: the surveyor was told why nothing has changed.
 bool changeRecords(CSetupManager &manager, const QString &title, const RawFiles &files, const Correction &correction);

@@ -191,6 +191,7 @@ void CMultiSetObsDlg::storeForesight()
         m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight);
         writeReading(records, job, point, typed, isTraverse);
     };
+    const bool hasLeft = !m_manager.IsInstrumentOriented();
     // The mean orientation comes into force with the records of the point, or not at all.
     const COrientate before = std::exchange(job.orientation, orientation);
     m_manager.station().instrument().prepareFor(MultiSetWork::sights(m_target)); // a corrected height is its own
@@ -202,7 +203,7 @@ void CMultiSetObsDlg::storeForesight()
         job.orientation = before;
         return;
     }
-    m_manager.noteSetUp();
+    hasLeft ? m_manager.ClearOrientation() : m_manager.noteSetUp();
     m_sets.noteStored(m_target, stored->point.name);
     EndDialog(Cancel);
 }

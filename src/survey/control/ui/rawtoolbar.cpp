@@ -11,6 +11,7 @@
 #include "project/settings/unitchoice.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/viewbars.h"
+#include "survey/control/heights.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -253,7 +254,7 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
 void CRawToolbar::applyEdit()
 {
     RawEdit edit = *m_edit;
-    edit.text = m_text->text();
+    edit.text = withTrueHeight(edit.text, m_text->text());
     edit.positions = m_bench.project.recordedPositions();
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
@@ -303,7 +304,7 @@ bool CRawToolbar::write(const RawEdit &edit)
     std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
     work->expect(std::size_t(m_records.size()));
     QStringList lines;
-    const auto apply = [&](CTDSRaw &raw) { return applyRawEdit(raw, edit, lines, m_hasBackup); };
+    const auto apply = [&](CTDSRaw &raw) { return applyRawEdit(raw, edit, lines, m_hasBackup, &m_staying); };
     const auto failure = edit.changesPoints() ? editMarked(m_bench.project, apply) : apply(m_bench.project.rawFile());
     work.reset();
     if (failure) {
@@ -343,13 +344,14 @@ void CRawToolbar::endEdit()
 void CRawToolbar::OnCancel()
 {
     if (hasEditMark(m_bench.project.place()))
-        replayRecords(m_manager, title(), ReplayMode::RecomputeAll);
+        recompute();
     CXGDialog::OnCancel();
 }
 
 void CRawToolbar::recompute()
 {
     replayRecords(m_manager, title(), ReplayMode::RecomputeAll);
+    tellWhatStays(m_bench, title(), std::exchange(m_staying, {}));
     updateButtons();
     showSelected();
 }

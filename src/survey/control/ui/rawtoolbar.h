@@ -53,6 +53,7 @@ private:
     Workbench &m_bench;
     bool m_showsMap = false;
     bool m_hasBackup = false; // of the file before the changes of this visit
+    QStringList m_staying; // points that no record gives anew
     std::optional<RawEdit> m_edit;
     RecordList m_records;
     ButtonGrid *m_actions;

@@ -436,38 +436,36 @@ TEST_F(Site, AScaleFactorThatCameFromTheFitBeforeIsKnown)
 // A levelled benchmark has raised the station by 2 cm. Then GNSS gets another fit.
 TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
 {
-    {
-        const QString station = "levelled", shot = "from " + station, mark = "mark of " + station;
-        type(mark, 536400, 5455300, 500.02);
-        measure(station);
-        shoot(station, "before " + shot);
-        RawRecords records = project.rawFile().records();
-        writeBenchmark(records, {{0, 90, 50, 0}, 0, 500.02, mark}, project.job());
-        ASSERT_FALSE(project.Adjust(records));
-        double level = points.pointRecord(station)->z;
-        EXPECT_NEAR(level, 500.02, 0.001);
-        shoot(station, shot);
-        const auto fit = [&](double east) {
-            SiteFit fit(project);
-            fit.transformation().SetParameters({.shiftEast = east, .heightShift = 0.3});
-            ASSERT_FALSE(fit.apply(positions));
-            expectAlways([&] {
-                expectAt(station, {536387.8082 + east, 5455367.9809, level});
-                expectAt(shot, {536487.8082 + east, 5455367.9809, level});
-            });
-        };
-        fit(5);
-        RawRecords corrected = project.rawFile().records();
-        corrected.WriteAddPoint(namedPoint(mark, 536400, 5455300, 500.12));
-        ASSERT_FALSE(project.Adjust(corrected));
-        level += 0.1;
-        fit(7);
-        goOnWith(office.file(station + "2.raw"));
-        fit(9);
-        SiteFit none(project);
-        none.transformation().SetParameters({});
-        ASSERT_FALSE(none.apply(positions));
-    }
+    const QString station = "levelled", shot = "from " + station, mark = "mark of " + station;
+    type(mark, 536400, 5455300, 500.02);
+    measure(station);
+    shoot(station, "before " + shot);
+    RawRecords records = project.rawFile().records();
+    writeBenchmark(records, {{0, 90, 50, 0}, 0, 500.02, mark}, project.job());
+    ASSERT_FALSE(project.Adjust(records));
+    double level = points.pointRecord(station)->z;
+    EXPECT_NEAR(level, 500.02, 0.001);
+    shoot(station, shot);
+    const auto fit = [&](double east) {
+        SiteFit fit(project);
+        fit.transformation().SetParameters({.shiftEast = east, .heightShift = 0.3});
+        ASSERT_FALSE(fit.apply(positions));
+        expectAlways([&] {
+            expectAt(station, {536387.8082 + east, 5455367.9809, level});
+            expectAt(shot, {536487.8082 + east, 5455367.9809, level});
+        });
+    };
+    fit(5);
+    RawRecords corrected = project.rawFile().records();
+    corrected.WriteAddPoint(namedPoint(mark, 536400, 5455300, 500.12));
+    ASSERT_FALSE(project.Adjust(corrected));
+    level += 0.1;
+    fit(7);
+    goOnWith(office.file(station + "2.raw"));
+    fit(9);
+    SiteFit none(project);
+    none.transformation().SetParameters({});
+    ASSERT_FALSE(none.apply(positions));
 }
 
 // As boundary stones do, whose official list has no heights.

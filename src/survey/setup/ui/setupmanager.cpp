@@ -279,6 +279,8 @@ void CSetupManager::confirmSetup()
     if (!IsInstrumentOriented() || !isStation(instruments().current()) || m_instrument == instrument
         || m_bench.frame.pages().isClosing()) // the next start asks
         return;
+    if (!m_instrument.isEmpty()) // it was oriented by another one's circle
+        return ClearOrientation();
     CPrompt box(CLoadStr(text::SetupCaption));
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     bool &isAsked = m_bench.settings->program.showUseLastSetup;
