@@ -60,6 +60,8 @@ protected:
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override { cancelRequest(); }
     void describeToRecords();
+    /// The shot has it.
+    void endHeightOfShot(const Want &want);
     bool isOriented() const;
 
 private:

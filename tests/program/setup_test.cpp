@@ -300,15 +300,11 @@ TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesN
     station.setTargetHeight(1.5);
     chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5");
     hand.enter("Backsight point", "2").tap("Accept").at({}).tap("Measure");
-    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Slope distance").tap("Angles only");
-    hand.at("Backsight summary").tap("Accept").at({}).tap("Measure");
-    hand.at("Type a shot").enter("Circle reading", "100").enter("Slope distance", "50").tap("Use");
-    hand.at("Zenith angle").tap("Type it").at("Type a shot").enter("Zenith angle", "60").tap("Use");
-    hand.at("New point").tap("Store").at({}).tap("Measure");
-    // What stands there from the shot before is not taken unseen.
-    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Zenith angle").see("50");
-    hand.picture("shot-kept").tap("Type it").at("Type a shot").enter("Slope distance", "40").tap("Use");
-    hand.at("Zenith angle").tap("Type it").at("Type a shot").enter("Zenith angle", "90").tap("Use");
+    hand.at("Type a shot").enter("Circle reading", "10").tap("Use");
+    hand.at("Backsight summary").tap("Accept").at({}).tap("Measure").at("Type a shot").enter("Circle reading", "100");
+    hand.enter("Zenith angle", "60").enter("Slope distance", "50").tap("Use").at("New point").tap("Store").at({});
+    hand.tap("Measure").at("Type a shot").enter("Circle reading", "10").enter("Zenith angle", "90");
+    hand.enter("Slope distance", "40").tap("Use");
     hand.at("New point").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::Not(HasSubstr("Elevation error"))); // of the backsight

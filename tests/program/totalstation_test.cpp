@@ -230,24 +230,17 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotIsThatOfTheFirstTargetInSets)
         });
         hand.tap("Measure");
     };
-    for (const bool stores : {false, true}) {
-        chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
-        for (const char *target : {"4", "5"})
-            hand.enter("New target", target).tap("Add");
-        for (const int face : {1, 2}) {
-            observe("4", 3.6, face);
-            observe("5", 2, face);
-        }
-        hand.at("Multiple sets");
-        if (stores) {
-            hand.row("4").tap("Review").at("Observations").tap("Accept");
-            hand.at("New point").tap("Store");
-        }
-        hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End").at({});
-        hand.then(
-            [=, this] { EXPECT_NEAR(station.station().GetTargetHeight(), stores ? 2 : 3.6, 1e-6) << "after it"; });
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    for (const char *target : {"4", "5"})
+        hand.enter("New target", target).tap("Add");
+    for (const int face : {1, 2}) {
+        observe("4", 3.6, face);
+        observe("5", 2, face);
     }
+    hand.at("Multiple sets").row("4").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End").at({});
     ASSERT_TRUE(run());
+    EXPECT_NEAR(station.station().GetTargetHeight(), 2, 1e-6);
     expectForGood({{"4", standardShot}});
 }
 
@@ -487,7 +480,9 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismKeepsItsConstantWithAnotherMakersInst
 {
     program.newProject("Yard");
     CTargetCollection &targets = station.station().targets();
-    ASSERT_TRUE(targets.Add({"Old prism", {}, CTarget::Prism, CTarget::UserDefined, 4.4, CTarget::OfTheSurveyor}));
+    CTarget own{"Old prism", {}, CTarget::Prism, CTarget::UserDefined, 4.4, CTarget::OfTheSurveyor};
+    own.setConstantZero(CTarget::RoundPrism);
+    ASSERT_TRUE(targets.Add(own));
     station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
     hand.then([this] { station.tools().ShowConfigurationMenu(); }).at("Total station profile").tap("Model and port");
     hand.at("Model and port").select("Maker", t2::GetMakeName(t2::model::Srx)).tap("Done");

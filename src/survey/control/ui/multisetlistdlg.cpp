@@ -208,8 +208,6 @@ void CMultiSetListDlg::OnOK()
         return;
     TotalStationTools &tools = m_manager.station();
     T2 &station = tools.station();
-    if (!target.isBacksight)
-        station.takeOtherHeight(m_work.sight().of);
     tools.instrument().prepareFor(m_work.sight());
     if (const auto to = target.nextSight(); to && m_work.turnsToTarget && isMotorised(m_manager)) {
         ApplySetSearch();

@@ -194,12 +194,16 @@ void CMultiSetObsDlg::storeForesight()
     const bool hasLeft = !m_manager.IsInstrumentOriented();
     // The mean orientation comes into force with the records of the point, or not at all.
     const COrientate before = std::exchange(job.orientation, orientation);
-    m_manager.station().instrument().prepareFor(MultiSetWork::sights(m_target)); // a corrected height is its own
+    T2 &station = m_manager.station().station();
+    m_manager.station().instrument().prepareFor(MultiSetWork::sights(m_target));
+    station.setOtherHeight( // a corrected height is not the pole's
+        job.units.ConvertDistance(set.mean.targetHeight, unit::Display, unit::Metre));
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place, .shot = set.mean},
         {.origin = PointOrigin::measuredAside(PointOrigin::OfGround),
             .name = m_target.name,
             .writeRecords = writeRecords});
     if (!stored) {
+        station.endOtherHeight();
         job.orientation = before;
         return;
     }

@@ -111,10 +111,7 @@ private:
 class OccupyRoomTool : public ControlMode {
 public:
     explicit OccupyRoomTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::OccupyRoom, text::RoomBar) { }
-    Want want() const override
-    {
-        return {.quantity = Want::AnglesAndDistance, .of = QLatin1String(m_isOriginNext ? "origin" : "baseline")};
-    }
+    Want want() const override { return {.quantity = Want::AnglesAndDistance, .isForNewPoint = false}; }
     bool enter() override
     {
         RunOccupyRoom();

@@ -168,10 +168,7 @@ public:
         : ControlMode(manager, MeasureMode::ReferenceLine, text::RefLineBar)
     {
     }
-    Want want() const override
-    {
-        return {.quantity = Want::AnglesAndDistance, .of = QLatin1String(m_isMeasuringSecond ? "second" : "first")};
-    }
+    Want want() const override { return {.quantity = Want::AnglesAndDistance, .isForNewPoint = false}; }
     bool enter() override
     {
         m_line = {};

@@ -222,9 +222,7 @@ public:
     }
     Want want() const override
     {
-        return {.quantity = m_quantity,
-            .least = Want::CircleReading,
-            .of = QStringLiteral("known ") + (isOpen() ? bar().pointName() : QString())};
+        return {.quantity = m_quantity, .least = Want::CircleReading, .isForNewPoint = false};
     }
     bool enter() override
     {

@@ -95,7 +95,7 @@ public:
     {
         return {.acceptCaption = CLoadStr(text::CheckShotAccept),
             .title = CLoadStr(text::CheckShotMeasure).arg(m_point),
-            .of = QStringLiteral("check ") + m_point};
+            .isForNewPoint = false};
     }
     bool enter() override
     {
@@ -175,7 +175,7 @@ private:
 class BenchmarkTool : public SetupTool {
 public:
     explicit BenchmarkTool(CSetupManager &manager) : SetupTool(manager, text::BenchmarkBar) { }
-    Want want() const override { return {.of = QStringLiteral("benchmark")}; }
+    Want want() const override { return {.isForNewPoint = false}; }
     bool enter() override
     {
         m_manager.instruments().SetMeasureMode(MeasureMode::Benchmark);
