@@ -752,17 +752,6 @@ std::optional<Failure> BaseRecords::find(const BaseReference &said, std::optiona
     return failure;
 }
 
-std::optional<Failure> BaseRecords::findSaid(const GeodeticPosition &place, std::optional<Base> &found) const
-{
-    BaseSites bases;
-    auto failure = readSites(m_project.rawFile(), bases);
-    for (int number = bases.last(); number >= 0 && !found; --number) {
-        if (metresBetween(bases[number].mark, place) < sameMetres)
-            found = baseOf(bases, number);
-    }
-    return failure;
-}
-
 /// That set-up alone stood on the point that it names by now. A mark has one place for all bases on it.
 std::optional<Failure> BaseRecords::moveToPoint(BaseWord &word, const BaseSites &bases) const
 {
@@ -844,15 +833,6 @@ std::optional<Failure> BaseRecords::readPairs(ReplayResult &replayed) const
     return readBases(m_project.rawFile(), files, converter.get(), replayed, alone);
 }
 
-std::optional<double> BaseRecords::correctionSince(const GeodeticPosition &heard) const
-{
-    BaseSites bases;
-    if (readSites(m_project.rawFile(), bases))
-        return 0; // whoever writes next tells of it
-    const int said = bases.isEmpty() ? BaseTie::ofOthers : bases.heard(heard);
-    return said < 0 ? std::nullopt : std::optional(lengthOf(bases.shiftOf({said})));
-}
-
 std::optional<Failure> BaseRecords::findFit(const GeodeticPosition &heard, bool &fitsSite) const
 {
     ReplayResult replayed;
@@ -904,22 +884,6 @@ std::optional<Failure> BaseRecords::record(const BaseWord &word)
     BaseStep step(m_project);
     auto failure = step.make(word, m_project.job().orientation.GetOccupiedPoint().has_value());
     return failure ? failure : step.write();
-}
-
-std::optional<Failure> BaseRecords::tellFileInUse(const BaseReference &said)
-{
-    BaseSites bases;
-    LinesInUse inUse;
-    if (auto failure = readSites(m_project.rawFile(), bases, &inUse))
-        return failure;
-    const auto number = bases.lastOf(said);
-    if (!number)
-        return std::nullopt;
-    Base base = baseOf(bases, *number);
-    base.reference.number -= firstInUse(bases, inUse);
-    BaseWord word = withHeight(base, base.measuredHeight, base.antennaHeight);
-    word.how = BaseNote::SameMark;
-    return record(word);
 }
 
 std::optional<Failure> BaseRecords::followGeoid(const QString &before)

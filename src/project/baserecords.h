@@ -103,9 +103,6 @@ public:
     /// The set-up that this record spoke of; nothing where the file has no such record any more.
     [[nodiscard]] std::optional<Failure> find(const BaseReference &said, std::optional<Base> &found) const;
 
-    /// The last set-up that was ever said to stand there, as it is known by now.
-    [[nodiscard]] std::optional<Failure> findSaid(const GeodeticPosition &place, std::optional<Base> &found) const;
-
     /// Where the mark of that base lies once the point under it has moved from one place to another; nothing where it
     /// did not stand there. One that was set up before the present fit of the site lies by the one of then.
     std::optional<GeodeticPosition> markAfter(const Base &base, const PntXYZ &before, const PntXYZ &now) const;
@@ -118,9 +115,6 @@ public:
     [[nodiscard]] std::optional<Failure> readCorrection(
         qint64 line, const QString &text, std::optional<BaseWord> &word) const;
 
-    /// By how many metres the base that a rover hears there was corrected after it was told its place. Nothing where
-    /// the records don't know it.
-    std::optional<double> correctionSince(const GeodeticPosition &heard) const;
     /// Whether the local transformation was made for the base that a rover hears there, or for one that fits it.
     [[nodiscard]] std::optional<Failure> findFit(const GeodeticPosition &heard, bool &fitsSite) const;
     /// The pairs of the local transformation that do not fit what is measured from the last base, or tell of its mark.
@@ -128,8 +122,6 @@ public:
 
     [[nodiscard]] std::optional<Failure> preview(const BaseWord &word, BaseEffect &effect) const;
     [[nodiscard]] std::optional<Failure> record(const BaseWord &word);
-    /// A former raw data file is in use, and a rover measures on there from this base of another one.
-    [[nodiscard]] std::optional<Failure> tellFileInUse(const BaseReference &said);
     /// The project has another geoid than this now. A base that was given the project's coordinates keeps them, with
     /// all that was measured from it: its height above the ellipsoid is another one.
     [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);
