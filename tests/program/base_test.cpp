@@ -161,7 +161,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.expectPoint("7", baseOnSite);
 
     base.hand.at({}).tap("Average").at("Base position").tap("Averaged, on a known point");
-    base.hand.at({}).tap("Measure").at(page).see("is shifted").tap("Go on").see("is sending").tap("Go on");
+    base.hand.at({}).tap("Measure").at(page).see("is shifted").see("is sending").tap("Go on");
     base.hand.see("Epochs: ").enter("Known point", "3").picture("base-average").tap("Use");
     base.hand.see("tied to").press(Qt::Key_Return).at("Base point").enter("Name", "8").tap("Store");
     base.startBase();
