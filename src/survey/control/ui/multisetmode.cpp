@@ -24,8 +24,6 @@ static void exchange(HeldWork &work, structMultiSetListRec &target)
     work.field("name", target.name);
     work.field("isBacksight", target.isBacksight);
     work.field("isStored", target.isStored);
-    work.field("backsightThen", target.backsightThen);
-    work.field("sightsThen", target.sightsThen);
     work.field("observations", target.observations);
 }
 
@@ -92,7 +90,6 @@ public:
         work.field("setup", m_work.sets.orientation);
         work.field("targets", m_work.sets.targets);
         work.field("sightsInSetup", m_work.sets.sightsInSetup);
-        work.field("setupThen", m_work.sets.setupThen);
         if (!work.isReading())
             return;
         if (m_work.sets.targets.empty()) // a damaged file

@@ -65,9 +65,9 @@ CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
     setContent(stackedPage({m_summary}, grid));
     connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
         const bool isOn = m_rows.isChecked(cell.row(), Use);
-        if (std::exchange(m_target.observations[std::size_t(cell.row())].isActive, isOn) == isOn)
+        if (m_target.observations[std::size_t(cell.row())].isActive == isOn)
             return;
-        m_sets.followSights();
+        m_sets.useSight(m_target, std::size_t(cell.row()), isOn);
         Refresh();
     });
 }
@@ -143,7 +143,6 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
     if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_target.isStored = true;
-    m_sets.noteSetup();
     m_manager.noteSetUp();
     m_work.followSetup(m_manager);
 }
@@ -208,6 +207,7 @@ void CMultiSetObsDlg::storeForesight()
         return;
     }
     hasLeft ? m_manager.ClearOrientation() : m_manager.noteSetUp();
-    m_sets.noteStored(m_target, stored->point.name);
+    m_target.name = stored->point.name;
+    m_target.isStored = true;
     EndDialog(Cancel);
 }
