@@ -467,14 +467,6 @@ QStringList remarksOn(const std::vector<AdjustedAgain> &traverses, const CSurvey
 
 bool isAdjustment(const QString &line) { return line.startsWith(noteBegin); }
 
-QStringList closedOnIn(QByteArrayView record)
-{
-    const QString line = record.startsWith("--Adjusted,") ? recordText(record) : QString();
-    QStringList names{fieldOf(line, StationField), fieldOf(line, BacksightField)};
-    names.removeAll(QString());
-    return names;
-}
-
 /// Where measured points lie since their base was corrected, the site fitted anew, or a benchmark measured from them:
 /// there from the start.
 static QStringList placesSince(const QStringList &lines, qsizetype line)

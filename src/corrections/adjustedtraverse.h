@@ -56,8 +56,6 @@ QStringList remarksOn(const std::vector<AdjustedAgain> &traverses, const CSurvey
 
 /// Whether the line tells of an adjustment, which can be computed again.
 bool isAdjustment(const QString &line);
-/// The known points that this record tells of an adjustment; none for other records.
-QStringList closedOnIn(QByteArrayView record);
 /// These records give measured points other places: their base was corrected, or the site is fitted anew.
 bool movesMeasuredPoints(const QStringList &records);
 /// Computes the adjustment that is noted in this line again. Nothing when it stays as it is. `coming` are the records

@@ -379,7 +379,8 @@ TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
         store("20", {0, 90, 50}, false);
         leg("12", "11", "13", 270, 99.99);
         leg("13", "12", "14", 270, 199.99, isStoredAsLeg);
-        hand.menu("Survey", "Traverse").at("Traverse").see("First station: 1\nLast station: 13");
+        hand.menu("Survey", "Traverse").at("Traverse").enter("Last foresight", "14");
+        hand.see("First station: 1\nLast station: 13");
         hand.select("Closes on", "Foresight point").enter("Closing point", "").tap("Report");
         hand.see("Name the known point").tap("Continue").at("Traverse").tap("Pick point");
         hand.at({}).enter("Point", "1").tap("Take").at("Traverse");
@@ -856,7 +857,6 @@ TEST_F(ControlInTheProgram, ASightThatIsLeftOutOnceAPointIsStoredLeavesNothingOf
     hand.at("Multiple sets").row("2").tap("Review").at("Observations");
     tick(2, 0);
     hand.tap("Back").at("Backsight summary").tap("Accept").at("Multiple sets");
-    hand.see("when these points were stored: 60.").picture("sets-otherwise").tap("Continue");
     accept();
     hand.at("New point").tap("Store").at("*").see("Point 60 exists").tap("Replace").at("Multiple sets").tap("Done");
     storeStandardShot("61");

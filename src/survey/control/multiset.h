@@ -53,7 +53,7 @@ struct MultiSet {
     /// The backsight was seen on both faces, or once more after the targets.
     bool hasRound() const;
     void pointRenamed(const QString &oldName, const QString &newName);
-    /// The surveyor leaves out other sights: the point can be stored again, and the set-up has to be accepted again.
+    /// The surveyor leaves out other sights. What rests on them can be stored again, and is not until then.
     void useSight(structMultiSetListRec &target, std::size_t sight, bool isUsed);
     /// The point was taken back or deleted: its sights wait for another one.
     void pointLost(const QString &name);

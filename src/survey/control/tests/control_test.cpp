@@ -374,62 +374,6 @@ TEST(Traverse, CompassRuleAndElevations)
     EXPECT_EQ(overKnown.ownEnd(), "END");
 }
 
-TEST(Traverse, ClosesOnlyOnAPointOfAnotherSource)
-{
-    PointProject site;
-    Pnt end(100, 200, 50);
-    end.name = "END";
-    const struct {
-        const char *name;
-        double aside, elevation;
-        PointOrigin origin;
-        bool isProposed;
-    } rows[] = {
-        {"side shot", 0.1, 50, PointOrigin::measured(PointOrigin::OfGround), false},
-        {"stake", 0.1, 50, PointOrigin::staked({}), false},
-        {"mean", 0.1, 50, PointOrigin::computed({}, PointOrigin::OfGround), false},
-        {"on the next floor", 0.1, 53.5, PointOrigin::typed(), false},
-        {"too far", 3.1, 50, PointOrigin::typed(), false},
-        {"control", 2.5, 50.5, PointOrigin::typed(), true},
-        {"without elevation", 2, undefined, PointOrigin::imported(EnumSurveyRoleType::controlPoint), true},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        const Pnt point = makePoint(row.name, 100 + row.aside, 200, row.elevation);
-        ASSERT_FALSE(site.points.AddOrReplacePoint({.record = point, .origin = row.origin}));
-        const auto nearest = ClosingPoints(site.points, 3).FindNearestOtherPoint(end);
-        EXPECT_EQ(nearest.has_value(), row.isProposed);
-        EXPECT_EQ(nearest.value_or(Pnt()).name, row.isProposed ? row.name : "");
-    }
-    const PointToStore byRover{.record = makePoint("rover", 101, 200, 50),
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
-        .position = GnssPosition{52, 5, 50}};
-    ASSERT_FALSE(site.points.AddOrReplacePoint(byRover));
-    const auto nearest = [&] { return ClosingPoints(site.points, 3).FindNearestOtherPoint(end)->name.toStdString(); };
-    EXPECT_EQ(nearest(), "rover");
-
-    const auto store = [&site](const char *name, double east, const QStringList &from) {
-        ASSERT_FALSE(site.points.AddOrReplacePoint({.record = makePoint(name, east, 200, 50),
-            .origin = PointOrigin::computed(from, PointOrigin::OfGround).withoutLengths(),
-            .replace = true}));
-    };
-    store("of shots", 100.1, {"rover", "side shot"});
-    EXPECT_EQ(nearest(), "rover");
-    store("of both", 100.2, {"rover", "control"});
-    EXPECT_EQ(nearest(), "of both");
-    RawRecords records = site.points.raw().records();
-    records.putLine("--Adjusted,PNEND,OPT2,SN,BPcontrol,AZ,CK1,AK1");
-    ASSERT_FALSE(site.points.raw().Append(records));
-    store("control", 102, {"rover", "control"});
-    EXPECT_EQ(nearest(), "control") << "its mean has taken its place, and the traverse closed there";
-    ASSERT_FALSE(site.points.RenamePoint("control", "K1"));
-    EXPECT_EQ(nearest(), "K1");
-    ASSERT_FALSE(site.points.AddOrReplacePoint({.record = makePoint("K1", 101.9, 200, 50),
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
-        .replace = true}));
-    EXPECT_EQ(nearest(), "rover") << "of both rests on a shot now";
-}
-
 static Sights sightsOf(const CTDSRaw &raw, const QByteArray &records)
 {
     RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
@@ -438,6 +382,25 @@ static Sights sightsOf(const CTDSRaw &raw, const QByteArray &records)
     for (const QByteArray &line : records.split('\n'))
         replay.read(line);
     return replay.finish().sights;
+}
+
+TEST(Traverse, ProposesTheNearestKnownPoint)
+{
+    PointProject site;
+    const Pnt end = makePoint("END", 100, 200, 50);
+    const auto nearest = [&] { return FindNearestOtherPoint(site.points, end, 3).value_or(Pnt()).name; };
+    const auto add = [&site](const char *name, double aside, const PointOrigin &origin) {
+        ASSERT_FALSE(
+            site.points.AddOrReplacePoint({.record = makePoint(name, 100 + aside, 200, 50), .origin = origin}));
+    };
+    add("END", 0, PointOrigin::typed());
+    add("side shot", 0.1, PointOrigin::measured(PointOrigin::OfGround));
+    add("too far", 3.1, PointOrigin::typed());
+    EXPECT_EQ(nearest(), "");
+    add("control", 2.9, PointOrigin::typed());
+    EXPECT_EQ(nearest(), "control");
+    add("nearer", 2, PointOrigin::imported(EnumSurveyRoleType::controlPoint));
+    EXPECT_EQ(nearest(), "nearer");
 }
 
 TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
@@ -494,109 +457,6 @@ TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
         EXPECT_EQ(traverseTo(row.end, sightsOf(site.points.raw(), carried)).join(' ').toStdString(), row.points)
             << "in a new raw data file";
     }
-}
-
-TEST(Traverse, EndsWithTheShotThatClosesIt)
-{
-    PointProject site;
-    site.add("A", 0, 0, 50);
-    site.add("K", 200, 0, 50);
-    const auto measure = [&site](const char *name, double east) {
-        ASSERT_FALSE(site.points.AddOrReplacePoint(
-            {.record = makePoint(name, east, 0.02, 50), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-    };
-    measure("T1", 100);
-    measure("S", 150);
-    measure("C", 200);
-    measure("NEAR A", 0.01);
-    const ReplayedSight toT1{"A", 10};
-    const struct {
-        const char *what;
-        const char *lastLeg;
-        Sights sights;
-        const char *found;
-    } rows[] = {
-        {"nothing measured", "", {}, ""},
-        {"no second station", "", {{"T1", toT1}, {"NEAR A", {"A", 11}}}, ""},
-        {"one leg", "T1", {{"T1", toT1}}, "T1"},
-        {"a side shot closes it", "", {{"T1", toT1}, {"C", {"T1", 11}}, {"S", {"T1", 12}}}, "C"},
-        {"after a leg, too", "T1", {{"T1", toT1}, {"C", {"T1", 11}}, {"S", {"T1", 12}}}, "C"},
-        {"a check before the last leg", "S", {{"T1", toT1}, {"C", {"T1", 11}}, {"S", {"T1", 12}}}, "S"},
-        {"a check after the last leg has closed it", "C", {{"T1", toT1}, {"C", {"T1", 11}}, {"NEAR A", {"T1", 12}}},
-            "C"},
-        {"the last leg leads to a station beside a known point", "C",
-            {{"T1", toT1}, {"C", {"T1", 11}}, {"NEAR A", {"C", 12}}}, "NEAR A"},
-        {"open after it", "T1", {{"T1", toT1}, {"S", {"T1", 12}}}, "S"},
-        {"open", "", {{"T1", toT1}, {"S", {"T1", 12}}}, "S"},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.what);
-        EXPECT_EQ(findLastShot(row.lastLeg, row.sights, ClosingPoints(site.points, 3), site.points), row.found);
-    }
-}
-
-// K is 100 m south of K2, and the leg from T1 has missed it a little. From there T1 and K2 stand at this angle.
-TEST(Traverse, GoesOnFromTheLegThatClosedWhoeverSetsUpOnTheKnownPointItself)
-{
-    constexpr double angle = 90 + 20 * second;
-    PointProject site;
-    site.add("A", 0, 0, 50);
-    site.add("K", 200, 0, 50);
-    site.add("K2", 200, 100, 52);
-    const auto measure = [&site](const char *name, const Pnt &point) {
-        ASSERT_FALSE(site.points.AddOrReplacePoint({.record = makePoint(name, point.x, point.y, point.z),
-            .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-    };
-    const Pnt t1(100, 0.01, 51), end(200.05, 0.03, 50.02), known(200, 0, 50);
-    Pnt last(traversed(known, azm(known, t1) + angle, 100.01));
-    last.z = 52.03;
-    measure("T1", t1);
-    measure("C", end);
-    measure("D", last);
-    measure("E", Pnt(150, 90, 50));
-    const ReplayedSight toT1{.station = "A", .line = 10}, toC{.station = "T1", .line = 20, .backsight = "A"},
-        toD{.station = "K", .line = 30, .backsight = "T1"};
-    const struct {
-        const char *what;
-        Sights sights;
-        const char *points = "A T1 C D";
-    } rows[] = {
-        {"set up on it", {{"T1", toT1}, {"C", toC}, {"D", toD}}},
-        {"on the end of the leg", {{"T1", toT1}, {"C", toC}, {"D", {"C", 30, 0, "T1"}}}},
-        {"oriented to another known point", {{"T1", toT1}, {"C", toC}, {"D", {"K", 30, 0, "K2"}}}, "K D"},
-        {"before the leg", {{"T1", toT1}, {"C", toC}, {"D", {"K", 15, 0, "T1"}}}, "K D"},
-        {"a new traverse begins there", {{"T1", toT1}, {"C", toC}, {"D", toD}, {"E", {"D", 40, 0, "K"}}}, "K D"},
-        {"after a check from the station before", {{"C", {"T1", 20}}, {"D", toD}}, "K D"},
-    };
-    const ClosingPoints closing(site.points, 3);
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.what);
-        Sights sights = row.sights;
-        joinClosingStation(sights, closing, site.points);
-        const QStringList traverse = traverseTo("D", sights);
-        EXPECT_EQ(traverse.join(' ').toStdString(), row.points);
-        if (sights["D"].occupied.isEmpty())
-            continue;
-        EXPECT_EQ(findLastShot("C", sights, closing, site.points), "D") << "also where it was no leg";
-        const PntXYZ place = pointsOf(traverse, sights, site.points).back(),
-                     expected = traversed(end, azm(end, t1) + angle, 100.01);
-        expectAt(place, expected.x, expected.y, 1e-6);
-        EXPECT_NEAR(place.z, 52.05, 1e-6);
-    }
-
-    // The known point is corrected since. The shot from it stays where it was, and so does its angle.
-    ASSERT_FALSE(site.points.EditPoint("K", [](CgPointQM &point) { point.setNorthing(0.1); }));
-    Sights sights{{"T1", toT1}, {"C", toC}, {"D", {"C", 30, 0, "T1", angle, "K"}}};
-    const PntXYZ place = pointsOf({"A", "T1", "C", "D"}, sights, site.points).back();
-    EXPECT_NEAR(difazm(azm(end, t1), azm(end, place)), angle, 1e-6);
-}
-
-TEST(Traverse, ADirectionBetweenKnownPointsCountsOnlyWhereItWasMeasured)
-{
-    const Pnt from(0, 0), to(0, 100), known(0.03, 100.02);
-    EXPECT_TRUE(isSameSight(from, to, Pnt(0.02, -0.01), known, 3));
-    EXPECT_FALSE(isSameSight(from, to, Pnt(0.02, -2.9), known, 3));
-    EXPECT_FALSE(isSameSight(from, to, Pnt(2.9, 0), known, 3));
 }
 
 TEST(Traverse, AnEqualErrorInEachAngleIsRemoved)

@@ -18,21 +18,18 @@
 #include <QLabel>
 #include <QLocale>
 
-Sights readSights(Workbench &bench, const ClosingPoints &known)
+Sights readSights(Workbench &bench)
 {
     Sights sights;
     followTraverse(bench.points, bench.job, &sights);
-    joinClosingStation(sights, known, bench.points);
     return sights;
 }
 
-CTravCloseDlg::CTravCloseDlg(
-    Workbench &bench, const TraverseClosing &closing, const QStringList &stations, const ClosingPoints &known)
+CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, const QStringList &stations)
     : m_bench(bench),
       m_closing(closing),
       m_traverse(stations),
-      m_known(known),
-      m_sights(readSights(bench, known))
+      m_sights(readSights(bench))
 {
     SetTitle(CLoadStr(text::TravCloseTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
@@ -89,7 +86,7 @@ QString CTravCloseDlg::hint(const Traverse &now) const
     if (!now.hasClosingPoint() || isDefined(now.angularMisclosure()))
         return {};
     const qsizetype end = m_closing.station ? m_traverse.size() - 2 : m_traverse.size() - 1;
-    return CLoadStr(text::TravHowToCheckAngles).arg(now.known().name, m_traverse[end - 1]);
+    return CLoadStr(text::TravHowToCheckAngles).arg(m_traverse[end], m_traverse[end - 1]);
 }
 
 void CTravCloseDlg::WriteReport(RawWriter &records) const
@@ -141,7 +138,7 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
         tell(failure->text);
     else
         AppendCogoHistory(m_bench, report.join(u'\n'));
-    m_sights = readSights(m_bench, m_known);
+    m_sights = readSights(m_bench);
     ComputeReport();
 }
 
