@@ -24,27 +24,6 @@ struct TraverseAdjustment {
     void write(RawRecords &records, const std::vector<Pnt> &adjusted) const;
 };
 
-/// What the records give of an adjusted traverse now.
-struct MeasuredTraverse {
-    Traverse traverse; ///< without any adjustment
-    /// Its points lie elsewhere than it was adjusted to, since something else was corrected, such as a base.
-    bool isOutdated = false;
-};
-/// Nothing where the file has no adjustment of it.
-std::optional<MeasuredTraverse> asMeasured(const CTDSRaw &raw, const TraverseClosing &closing,
-    const QStringList &traverse, PositionConverter *positions = nullptr);
-/// The points follow their sights again once they are recomputed.
-[[nodiscard]] std::optional<Failure> takeOutAdjustments(
-    CTDSRaw &raw, const QStringList &traverse, PositionConverter *positions = nullptr);
-
-/// An adjustment as the raw data file tells it to everybody.
-struct ToldAdjustment {
-    QStringList closure; ///< the title first; empty where the surveyor has not seen one
-    QString adjusted; ///< what, and how
-    QStringList points; ///< that it has moved
-};
-std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw);
-
 /// A traverse whose adjustment was computed again, from corrected records.
 struct AdjustedAgain {
     TraverseAdjustment adjustment;

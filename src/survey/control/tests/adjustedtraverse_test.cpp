@@ -1,7 +1,6 @@
 #include "corrections/adjustment.h"
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
-#include "corrections/traversestart.h"
 #include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
 #include "job/notes/reprocessednote.h"
@@ -80,12 +79,6 @@ TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
         EXPECT_NEAR(again[1].now, height == 1.6 ? 0 : 0.1, 1e-6);
         EXPECT_EQ(left(findConsequences(job.raw, corrected.change(), nullptr)), "");
         EXPECT_EQ(job.elevations(), height == 1.6 ? after : before);
-        const ToldAdjustment told = toldAdjustments(job.raw).back();
-        EXPECT_EQ(told.closure.join('|').toStdString(),
-            std::string("Traverse closure|Closing point: K|Vertical misclosure: ")
-                + (height == 1.6 ? "0.000m" : "0.100m"));
-        EXPECT_EQ(told.adjusted, "Elevations adjusted by distance");
-        EXPECT_EQ(told.points, QStringList({"T", "E"}));
         if (height == 1.5) { // what is adjusted for another reason is none of the traverse
             job.raw.WriteNote({ReplayNote::Replace, "B"});
             job.raw.WriteAddPoint(makePoint("B", 50, 50, 20));
@@ -138,31 +131,6 @@ TEST(AdjustedTraverse, FollowsItsStartWithACorrectionInTheRecords)
     ASSERT_FALSE(applyRawEdit(job.raw, edit, changed));
     const std::map<std::string, double> expected{{"A", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
     EXPECT_EQ(job.elevations(), expected);
-}
-
-// The office revises its list after the traverse was measured. An import leaves what was measured from there.
-TEST(AdjustedTraverse, BeginsWhereItsStartWasRevisedTo)
-{
-    for (const ReplayNote::Kind typed : {ReplayNote::Replace, ReplayNote::Elevation}) {
-        AdjustedJob job;
-        job.points.add("A", 0, 0, 100);
-        EXPECT_TRUE(revisedStartOf(job.raw, {"A", "T", "E"}, {}, job.lines(), job.points, nullptr).points.isEmpty());
-        job.raw.WriteNote({ReplayNote::Rename, "A", "A1"});
-        job.raw.WriteDeletePoint("A");
-        job.raw.WriteStorePoint(makePoint("A1", 0, 0, 100));
-        job.raw.WriteNote({typed, "A1"});
-        job.raw.WriteStorePoint(job.points.add("A1", 0, 0, 100.1));
-        const RevisedStart start = revisedStartOf(job.raw, {"A1", "T", "E"}, {}, job.lines(), job.points, nullptr);
-        EXPECT_EQ(start.points, QStringList("A1"));
-        RawFiles files;
-        ASSERT_FALSE(files.read(job.raw));
-        QString backup;
-        ASSERT_FALSE(files.write(job.raw, correct(job.raw, files.lines, start.correction, nullptr), {}, false, backup));
-        const std::map<std::string, double> expected{
-            {"A1", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
-        EXPECT_EQ(job.elevations(), expected);
-        EXPECT_TRUE(revisedStartOf(job.raw, {"A1", "T", "E"}, {}, job.lines(), job.points, nullptr).points.isEmpty());
-    }
 }
 
 TEST(AdjustedTraverse, FollowsTheAntennaHeightOfItsFirstStation)
@@ -253,7 +221,6 @@ TEST(AdjustedTraverse, GoesAlongWithABenchmarkFromThatStationOn)
         SCOPED_TRACE(by);
         raise(job, 100.05 + by);
         EXPECT_EQ(job.elevations(), expected(by));
-        EXPECT_TRUE(toldAdjustments(job.raw).back().closure.contains("Vertical misclosure: 0.100m"));
     }
 
     // Its elevation was misread, and is put right in its record.
@@ -268,34 +235,6 @@ TEST(AdjustedTraverse, GoesAlongWithABenchmarkFromThatStationOn)
     changeHeight(job.raw, job.instrumentAt(1.6));
     const std::map<std::string, double> after{{"A", 100}, {"E", 100.05}, {"K", 100.1}, {"S", 100.1}, {"T", 100.05}};
     EXPECT_EQ(job.elevations(), after);
-}
-
-// As a corrected base does, which moves its points in a step of its own.
-TEST(AdjustedTraverse, IsToldFromItsSightsOnceTheyGiveAnotherOne)
-{
-    AdjustedJob job;
-    const TraverseClosing closing{.kind = TraverseClosing::OnForesight, .backsight = makePoint("K", 200, 0, 100.1)};
-    const QStringList traverse{"A", "T", "E"};
-    EXPECT_FALSE(asMeasured(job.raw, closing, {"A", "S"})) << "a side shot";
-    auto measured = asMeasured(job.raw, closing, traverse);
-    ASSERT_TRUE(measured);
-    EXPECT_NEAR(measured->traverse.verticalMisclosure(), 0.1, 1e-6);
-    EXPECT_FALSE(measured->isOutdated);
-
-    QStringList lines = job.lines();
-    lines[0] = "SP,PNA,N 0.0000,E 0.0000,EL100.0200,--";
-    lines << "--QM:SightAdjusted,E"
-          << "--QM:SightAdjusted,OTHER"; // as a file tells that went on since
-    ASSERT_FALSE(job.raw.BackupFile(lines));
-    measured = asMeasured(job.raw, closing, traverse);
-    ASSERT_TRUE(measured);
-    EXPECT_NEAR(measured->traverse.verticalMisclosure(), 0.08, 1e-6);
-    EXPECT_TRUE(measured->isOutdated);
-    ASSERT_FALSE(takeOutAdjustments(job.raw, traverse));
-    EXPECT_FALSE(asMeasured(job.raw, closing, traverse));
-    EXPECT_EQ(job.elevations()["E"], 100.02);
-    EXPECT_FALSE(job.lines().contains("--QM:SightAdjusted,E"));
-    EXPECT_TRUE(job.lines().contains("--QM:SightAdjusted,OTHER"));
 }
 
 // What nobody can compute again stays, and the surveyor is told.

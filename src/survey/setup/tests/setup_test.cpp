@@ -111,20 +111,6 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
         << "without a distance nobody knows";
 }
 
-TEST(BacksightShot, OfAFreeStationIsComparedWithItsOtherSights)
-{
-    Site site;
-    SetupRecord setup{.orientation = site.job.orientation};
-    setup.orientation.backsightShot = {185, 270, 999.6, 1.5};
-    for (const double aside : {0.0, 0.005, 0.05}) {
-        setup.zeroByOthers = 355 - cogo_radToDeg(aside / 999.6);
-        ComputeOrientationResult(setup, site.job);
-        EXPECT_NEAR(std::abs(setup.asideDifference), aside, 1e-9);
-        EXPECT_EQ(std::abs(setup.asideDifference) >= toleranceAcross(setup.distanceInPlan, 30, 0.01), aside > 0.04846)
-            << aside;
-    }
-}
-
 TEST(BacksightCheck, ComparesOnFaceOneAndKeepsTheSignOfTheHeight)
 {
     Site site;
