@@ -273,10 +273,6 @@ void CT2ScanDlg::scan()
         const bool isCutShort = failure && progress.isCancelled();
         if (wantsToStop(progress))
             return;
-        if (failure && m_tools.instrument().hasTilted()) {
-            progress.Hide();
-            return CPrompt(title()).ShowMessage(failure->text);
-        }
         if (isCutShort) // this point once more
             continue;
         if (failure && hasLostInstrument()) {
