@@ -89,9 +89,6 @@ public:
     }
     /// The reading has become a point. A height that the surveyor corrected in it holds for the next ones too.
     virtual void noteStored(const Reading &, const Pnt &) { }
-    /// Whether the next point would have this antenna height. Metres, as measured.
-    virtual bool usesAntennaHeight(double /*measuredMetres*/) const { return false; }
-    virtual void changeAntennaHeight(double /*before*/, double /*now*/) { }
 
 signals:
     /// Any of the answers above but live() may have changed.

@@ -31,13 +31,6 @@ Instruments::Instruments() : m_none(std::make_unique<NoInstrument>()), m_current
 
 Instruments::~Instruments() = default;
 
-Instrument *Instruments::withAntennaHeight(double measuredMetres) const
-{
-    const auto instrument = std::ranges::find_if(
-        m_offered, [measuredMetres](const Instrument *each) { return each->usesAntennaHeight(measuredMetres); });
-    return instrument == m_offered.end() ? nullptr : *instrument;
-}
-
 void Instruments::setCurrent(Instrument *instrument)
 {
     Instrument *const next = instrument ? instrument : m_none.get();
@@ -115,7 +108,6 @@ void Instruments::OnModeCommand(MeasureMode mode)
         if (!LeaveMode())
             return;
     }
-    m_whyHoldsOnly.clear();
     if (chosen.enter())
         SetMeasureMode(mode);
 }
@@ -195,8 +187,6 @@ void Instruments::takeBack(const QJsonObject &held)
         const QString unstored = entry.tool->unstored();
         if (!unstored.isEmpty()
             && askToGoOn(titleOf(*entry.tool, entry.listing), CLoadStr(text::GoOnUnstored).arg(unstored))) {
-            if (!entry.listing.isCommand)
-                emit tookBack();
             entry.tool->goOn();
         } else if (entry.listing.isCommand) {
             entry.tool->leave();
@@ -211,8 +201,6 @@ void Instruments::SetMeasureMode(MeasureMode mode)
     // A tool that changes the mode while it takes its reading has not given that measurement up.
     if (mode != m_mode && (!m_current->isDelivering() || m_current->isMeasuringSeries()))
         m_current->cancel();
-    if (mode != m_mode)
-        m_whyHoldsOnly.clear();
     MeasureTool *before = toolOf(std::exchange(m_mode, mode));
     if (isPlainMode(mode))
         m_savedMode = mode;
@@ -238,27 +226,19 @@ void Instruments::ResetMeasureMode()
 
 bool Instruments::isBetweenSetups() const { return makesSetup(m_mode) && !(tool() && tool()->want().needsSetup); }
 
-void Instruments::holdOnly(const QString &why)
-{
-    m_whyHoldsOnly = why;
-    emit changed();
-}
-
 // ---- The large button
 
 bool Instruments::canMeasure() const
 {
     if (m_current->isMeasuring())
         return m_current->isMeasuringSeries();
-    return tool() && !holdsOnly() && tool()->isReady() && !m_current->whyNot(tool()->want());
+    return tool() && tool()->isReady() && !m_current->whyNot(tool()->want());
 }
 
 QString Instruments::whyNot() const
 {
     if (canMeasure() || m_current->isMeasuring())
         return {};
-    if (holdsOnly())
-        return m_whyHoldsOnly;
     if (const auto failure = m_current->whyNot(tool() ? tool()->want() : Want()))
         return failure->text;
     return tool() ? QString() : CLoadStr(text::ChooseMode);

@@ -20,11 +20,6 @@ public:
     Instrument &current() const { return *m_current; }
     /// The instrument is borrowed; null stands for none. The mode is reset when it is another one.
     void setCurrent(Instrument *instrument);
-    /// What may be chosen, whether or not it is in use. Borrowed until it is withdrawn.
-    void offer(Instrument &instrument) { m_offered.push_back(&instrument); }
-    void withdraw(const Instrument &instrument) { std::erase(m_offered, &instrument); }
-    /// That would go on with this height of the antenna; null for none.
-    Instrument *withAntennaHeight(double measuredMetres) const;
     /// The instrument in use was connected; the text is the same only for the same one. A mode belongs to the work, so
     /// it goes on, unless the surveyor ends it with another instrument.
     void noteConnected(const QString &instrument);
@@ -73,10 +68,6 @@ public:
     /// unknown.
     bool isBetweenSetups() const;
 
-    /// Until the mode is left, it keeps what it holds and measures nothing more; the text says why.
-    void holdOnly(const QString &why);
-    bool holdsOnly() const { return !m_whyHoldsOnly.isEmpty(); }
-
     bool canMeasure() const;
     /// What the surveyor must do before the large button can measure; empty when it can.
     QString whyNot() const;
@@ -90,8 +81,6 @@ signals:
     /// current().live() is another one, or gone.
     void liveChanged();
     void targetHeightChanged();
-    /// The surveyor goes on with shots that were measured before the program was cut off.
-    void tookBack();
     /// The surveyor asked for a measurement, by whatever key or button.
     void pressed();
     void measured(const Reading &reading);
@@ -108,7 +97,6 @@ private:
     /// It is in the present mode, or works beside all modes.
     bool isActive(MeasureMode mode, const Entry &entry) const { return mode == m_mode || entry.listing.isCommand; }
 
-    std::vector<Instrument *> m_offered;
     std::unique_ptr<Instrument> m_none;
     Instrument *m_current;
     InstrumentKind m_kind = InstrumentKind::None; // one receiver may be rover and base
@@ -116,7 +104,6 @@ private:
     std::map<MeasureMode, Entry> m_entries;
     MeasureMode m_mode = MeasureMode::Idle;
     MeasureMode m_savedMode = MeasureMode::Idle;
-    QString m_whyHoldsOnly;
     bool m_isLeaving = false;
     bool m_isPressed = false;
 };

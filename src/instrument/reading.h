@@ -54,7 +54,6 @@ struct Want {
     bool isForScan = false; // one of very many: what was asked before the first is not asked again
     QString acceptCaption = {}; // of the button that ends an occupation; "Store" when empty
     QString title = {}; // over an occupation; the next point's name when empty
-    /// What is sighted, unless it is the next point that will be stored. A target height that was entered for one shot
-    /// holds for that alone, with all its sights.
-    QString of = {};
+    /// A target height for one shot holds for all sights to the next new point, and for a single one to anything else.
+    bool isForNewPoint = true;
 };

@@ -2,7 +2,6 @@
 
 #include "totalstation/protocols/protocol.h"
 #include <QMetaMethod>
-#include <QSet>
 
 using namespace t2;
 
@@ -17,7 +16,7 @@ void T2::InitState()
     m_profiles.DeleteAllProfiles();
     m_targets = {};
     m_targets.SetDefaults();
-    m_otherHeights.clear();
+    m_otherFor.reset();
     SetSight(Foresight);
 }
 
@@ -98,24 +97,6 @@ CTarget T2::targetInUse() const
     return target ? target->countedFrom(CTarget::zeroOf(model().id)) : CTarget();
 }
 
-bool T2::settleConstants()
-{
-    bool hasSettled = false;
-    for (int index = 0; index < m_targets.GetCount(); ++index) {
-        CTarget &target = *m_targets.GetAt(index);
-        QSet<CTarget::ConstantZero> zeros;
-        for (const CProfileT2 &profile : m_profiles.stored()) {
-            if (profile.CurrentForesightIndex == index || profile.CurrentBacksightIndex == index)
-                zeros << CTarget::zeroOf(profile.ModelId);
-        }
-        if (!target.lacksConstantZero() || zeros.size() != 1)
-            continue;
-        target.setConstantZero(*zeros.begin());
-        hasSettled = true;
-    }
-    return hasSettled;
-}
-
 void T2::SetCurrentTarget(Sight sight, int index)
 {
     (sight == Backsight ? GetProfile().CurrentBacksightIndex : GetProfile().CurrentForesightIndex) = index;
@@ -148,46 +129,29 @@ void T2::SetSight(Sight sight)
 {
     m_sight = sight;
     if (sight == OtherSight)
-        m_otherHeights[m_aim] = GetProfile().TargetHeightTemp;
+        m_otherFor = m_targetSight;
     else
         m_targetSight = sight;
     ApplyTargetEDMMode();
 }
 
-void T2::aimAt(Sight sight, const QString &of)
+void T2::aimAt(Sight sight)
 {
-    m_aim = of;
-    if (of.isEmpty()) {
-        if (const QString taker = std::exchange(m_taker, {}); m_otherHeights.contains(taker)) // it was not stored
-            m_otherHeights[of] = m_otherHeights.value(taker);
-        m_otherHeights.removeIf([](const auto &entry) { return !entry.key().isEmpty(); });
-    }
     m_targetSight = sight;
-    // The other sight has the foresight's prism. A backsight with a prism of its own has a height of its own, too.
-    const CProfileT2 &profile = GetProfile();
-    const bool isSamePrism
-        = sight == Foresight || (!of.isEmpty() && profile.CurrentBacksightIndex == profile.CurrentForesightIndex);
-    const bool hasOther = isSamePrism && hasOtherHeight();
-    if (hasOther)
-        GetProfile().TargetHeightTemp = m_otherHeights.value(of);
-    SetSight(hasOther ? OtherSight : sight);
+    SetSight(m_otherFor == sight ? OtherSight : sight);
 }
 
-void T2::takeOtherHeight(const QString &of)
+void T2::setOtherHeight(double metres)
 {
-    if (!m_otherHeights.contains({}) || m_otherHeights.contains(of))
-        return;
-    m_otherHeights[of] = m_otherHeights.take({});
-    m_taker = of;
+    GetProfile().TargetHeightTemp = metres;
+    SetSight(OtherSight);
 }
 
 void T2::endOtherHeight()
 {
     if (m_sight == Backsight) // it has a height of its own
         return;
-    m_otherHeights.remove(m_aim);
-    if (m_aim == m_taker) // further sights of it may have the height again, but the next new point has not
-        m_taker.clear();
+    m_otherFor.reset();
     RestoreSight();
 }
 

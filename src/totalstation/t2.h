@@ -67,9 +67,6 @@ public:
     /// The prism sighted now has a height that nobody has given. It is to be asked for before its first distance, as it
     /// would shift all elevations.
     bool lacksTargetHeight() const { return m_sight != OtherSight && targetInUse().lacksHeight(); }
-    /// Targets of earlier versions count from where the instruments do that they are used with. Those that are used
-    /// with both kinds stay unsettled. True: there was one to be settled.
-    bool settleConstants();
     /// Also takes over its EDM mode, when it is that of the present sight.
     void SetCurrentTarget(Sight sight, int index);
     /// Every profile stays on its targets; one that had this target gets the first that suits.
@@ -80,16 +77,11 @@ public:
     /// holds for what is sighted now until endOtherHeight().
     void SetSight(Sight sight);
     void RestoreSight() { SetSight(m_targetSight); }
-    /// Foresight or backsight, for a sight of this: the next new point when empty. It has its other height again,
-    /// whatever was sighted in between; known points lose theirs with the next new one.
-    void aimAt(Sight sight, const QString &of);
-    const QString &aim() const { return m_aim; }
-    bool hasOtherHeight() const { return m_otherHeights.contains(m_aim); }
-    /// In metres, by what is sighted. To be followed by aimAt().
-    QHash<QString, double> &otherHeights() { return m_otherHeights; }
-    /// This is the next new point, so a height for that is its own; it waits on if the point is not stored.
-    void takeOtherHeight(const QString &of);
-    /// What is sighted now is stored, or given up.
+    /// Foresight or backsight, with the other height if it waits for that.
+    void aimAt(Sight sight);
+    /// In metres, for what is sighted now.
+    void setOtherHeight(double metres);
+    bool hasOtherHeight() const { return m_otherFor.has_value(); }
     void endOtherHeight();
     Sight GetSight() const { return m_sight; }
     double GetTargetHeight() const { return settings().targetHeightMetres; }
@@ -184,9 +176,7 @@ private:
     CVideoOpt m_videoOptions;
     Sight m_sight = Foresight;
     Sight m_targetSight = Foresight; // the last one that was not the other sight
-    QString m_aim; // what is sighted; empty for the next new point
-    QString m_taker; // what has taken the height of that
-    QHash<QString, double> m_otherHeights;
+    std::optional<Sight> m_otherFor; // for this sight another height waits
     int m_edmMode = 0;
     int m_lengthUnit = 1;
     bool m_isOriented = false;

@@ -22,17 +22,6 @@ T2::Done tell(WhenEnded ended)
     };
 }
 
-struct OneShotHeight {
-    QString of; // as in Want
-    double metres = 0;
-};
-
-void exchange(HeldWork &work, OneShotHeight &height)
-{
-    work.field("of", height.of);
-    work.field("metres", height.metres);
-}
-
 } // namespace
 
 TotalStationInstrument::TotalStationInstrument(T2 &station, JobState &job, QObject *parent)
@@ -75,18 +64,16 @@ Reading TotalStationInstrument::toReading(Shot shot) const
 
 void TotalStationInstrument::exchange(HeldWork &work)
 {
-    std::vector<OneShotHeight> heights;
-    for (const auto &[of, metres] : m_station.otherHeights().asKeyValueRange())
-        heights.push_back({of, metres});
-    if (work.isReading() || !heights.empty())
-        work.field("heights", heights);
-    for (const OneShotHeight &height : heights)
-        m_station.otherHeights()[height.of] = height.metres;
+    double metres = m_station.hasOtherHeight() ? m_station.GetProfile().TargetHeightTemp : undefined;
+    if (work.isReading() || isDefined(metres))
+        work.field("heightForOneShot", metres);
+    if (work.isReading() && isDefined(metres))
+        m_station.setOtherHeight(metres);
 }
 
 // ---- Measuring
 
-void TotalStationInstrument::prepareFor(const Want &want) { m_station.aimAt(sightOf(want.sight), want.of); }
+void TotalStationInstrument::prepareFor(const Want &want) { m_station.aimAt(sightOf(want.sight)); }
 
 void TotalStationInstrument::startMeasuring(const Want &want)
 {
@@ -133,7 +120,9 @@ void TotalStationInstrument::takeShot(const T2Result &result)
     if (const auto failure = whyNot(m_want)) // the set-up may have ended meanwhile
         return finish(failure);
     describeToRecords();
-    const bool goesOn = deliver(toReading(result.shot)) && m_want.isSeries;
+    const Reading reading = toReading(result.shot);
+    endHeightOfShot(m_want);
+    const bool goesOn = deliver(reading) && m_want.isSeries;
     if (measurement == m_measurement)
         goesOn ? measureNext() : finish();
 }
@@ -277,6 +266,12 @@ double TotalStationInstrument::targetHeight(Want::Sight sight) const
     const bool isPresent = m_station.GetSight() != T2::Backsight && sight == Want::Foresight;
     const double metres = isPresent || !target ? m_station.GetTargetHeight() : target->GetHeight();
     return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display);
+}
+
+void TotalStationInstrument::endHeightOfShot(const Want &want)
+{
+    if (!want.isForNewPoint)
+        m_station.endOtherHeight();
 }
 
 bool TotalStationInstrument::hasTemporaryHeight() const { return m_station.hasOtherHeight(); }

@@ -44,8 +44,6 @@ public:
 
     /// The first shot of a scan is next.
     virtual void beginScan() { }
-    /// During the scan the instrument has gone further out of level than the surveyor allowed.
-    virtual bool hasTilted() const { return false; }
 
     /// A shot of the driver in the project's unit, with its place when the instrument is set up.
     Reading toReading(Shot shotInMetres) const;
@@ -60,6 +58,8 @@ protected:
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override { cancelRequest(); }
     void describeToRecords();
+    /// The shot has it.
+    void endHeightOfShot(const Want &want);
     bool isOriented() const;
 
 private:

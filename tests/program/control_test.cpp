@@ -152,16 +152,6 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
         hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
         hand.at("Backsight summary").tap("Accept");
         storeStandardShot("51");
-        hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
-        selectRecord("RS,PN3");
-        hand.tap("Heights").at("Target height").then([this] {
-            QStringList captions;
-            for (const auto *button : bench.frame.pages().top()->findChildren<QAbstractButton *>())
-                captions << button->text();
-            EXPECT_THAT(captions.join('|').toStdString(), HasSubstr("Instrument on 50"));
-        });
-        hand.tap("Cancel");
-        hand.at("Raw data file").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
         EXPECT_THAT(records(), HasSubstr("RS,PN3,CR"));
         EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Station point: 50\n"));
@@ -171,14 +161,13 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
     }
 }
 
-// Its page has the height by which it was found, and leads to the one that the instrument has there by now.
+// Its page has the height by which it was found.
 TEST_F(ControlInTheProgram, AFreeStationIsCorrectedWhenTheInstrumentHasComeBack)
 {
     begin("Back", Trial::Plain);
     occupyFreeStation("50");
     storeStandardShot("51");
-    chooseMode("Set up").at("Set up").enter("Instrument height", "1.6 m").tap("Accept").at("Instrument height");
-    hand.tap("New set-up");
+    chooseMode("Set up").at("Set up").enter("Instrument height", "1.6 m").tap("Accept").at({});
     measure({backsightMark.x, backsightMark.y, backsightMark.z - 0.1});
     hand.at("Backsight summary").tap("Accept").at({});
     hand.menu("Data", "Points")
@@ -187,8 +176,7 @@ TEST_F(ControlInTheProgram, AFreeStationIsCorrectedWhenTheInstrumentHasComeBack)
         .tap("Edit")
         .at("Edit point")
         .tap("Instrument height " + worded(1.5));
-    hand.at("Instrument height").tap("Instrument on 50 at " + worded(1.6)).at("Instrument height").tap("Cancel");
-    hand.at("Instrument height").enter("Instrument height", "1.4 m").tap("Correct 1 point");
+    hand.at("Instrument height").enter("Instrument height", "1.4 m").tap("Correct");
     hand.at("Edit point").tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     expectForGood({{"50", {1000, 2000, 100.1}}, {"51", standardShot}});
@@ -225,62 +213,6 @@ TEST_F(ControlInTheProgram, AFreeStationIsToBeFoundAnewOnceItsControlLiesElsewhe
     }
 }
 
-TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
-{
-    const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97}, north{960, 2100, 101};
-    begin("Yard");
-    program.addPoint("3", {east.x + 0.5, east.y, east.z});
-    program.addPoint("4", west);
-    program.addPoint("5", north);
-    chooseMode("Resection").enter("Instrument height", "1.5 m");
-    for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"3", east}, {"4", west}, {"5", north}}) {
-        hand.enter("Known point", name);
-        measureAndRest(place);
-    }
-    hand.see("Does not fit: ")
-        .picture("resection-misfit")
-        .tap("Accept")
-        .at("Resection")
-        .see("fit: 3 by 0.")
-        .tap("Cancel");
-    hand.at({}).tap("Sights").at("Resection sights").see("fit: 3 by 0.");
-    tick(1, 2);
-    tick(1, 1); // the surveyor's own choice of a backsight
-    hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "49").tap("Store");
-    hand.at("Backsight summary").picture("resection-turned").tap("Cancel");
-    ASSERT_TRUE(run());
-
-    chooseMode("Resection").enter("Instrument height", "1.5 m");
-    for (const auto &[name, place] : {std::pair{"3", east}, {"2", backsightMark}, {"4", west}, {"5", north}}) {
-        hand.enter("Known point", name);
-        measureAndRest(place);
-    }
-    hand.tap("Sights").at("Resection sights");
-    tick(0, 2);
-    hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
-    hand.at("Backsight summary").tap("Accept");
-    ASSERT_TRUE(run());
-    expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
-}
-
-TEST_F(ControlInTheProgram, OfManyChangedPointsThoseThatWereCalculatedWithAreNamed)
-{
-    begin("Yard");
-    QStringList posts;
-    for (int post = 101; post <= 140; ++post) {
-        posts << QString::number(post);
-        program.addPoint(posts.back(), {1000, 2000.0 + post, 100});
-    }
-    hand.at({}).menu("Calculations", "Inverse").enter("From", "137").enter("To", "138").press(Qt::Key_Return);
-    hand.tap("Report").at("Inverse").tap("Back").at({}).tap("Done").at("Menu").tap("Map").at({}).then(
-        [&] { EXPECT_FALSE(bench.points.EditPoints(posts, [](CgPointQM &post) { post.setEasting(1010); })); });
-    ASSERT_TRUE(run());
-    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Changed: 137, 138, 101, 102"));
-    hand.then([&] { EXPECT_TRUE(bench.points.DeletePoint("138", false)); });
-    ASSERT_TRUE(run());
-    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Deleted: 138\n"));
-}
-
 // Point 3 lies 0.2 m lower than its coordinates say, which is as wrong as a prism that stood 0.2 m lower.
 TEST_F(ControlInTheProgram, AFreeStationFollowsThePrismHeightsOfItsSights)
 {
@@ -300,77 +232,6 @@ TEST_F(ControlInTheProgram, AFreeStationFollowsThePrismHeightsOfItsSights)
     storeStandardShot("51");
     ASSERT_TRUE(run());
     expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}});
-
-    hand.at({}).menu("Data", "Points").at("Points").row("50").tap("Edit").at("Edit point");
-    hand.tap("Instrument height " + worded(1.5)).at("Instrument height").tap("Prism on 3 at " + worded(1.8));
-    hand.at("Target height").enter("Target height", "2 m").tap("Correct").at("*").see("2 points move: 50, 51");
-    hand.tap("Correct").at("Edit point").tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(),
-        testing::ContainsRegex("Changed: 50, 51\n.*\n50  N 2000.000m  E 1000.000m  Z 100.067m\n"));
-    constexpr double up = 0.2 / 3; // the mean of three sights
-    expectForGood({{"50", {1000, 2000, 100 + up}}, {"51", {standardShot.x, standardShot.y, standardShot.z + up}}});
-}
-
-TEST_F(ControlInTheProgram, AFreeStationNamesTheEllipsoidalHeightAmongElevations)
-{
-    const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97};
-    begin("Yard");
-    Pnt measured(east.x, east.y, east.z + 40);
-    measured.name = "3";
-    ASSERT_FALSE(program.bench().points.AddOrReplacePoint({.record = measured,
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
-        .position = GnssPosition{48, 11, measured.z}}));
-    program.addPoint("4", west);
-    chooseMode("Resection").enter("Instrument height", "1.5 m");
-    for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"3", east}, {"4", west}}) {
-        hand.enter("Known point", name);
-        measureAndRest(place);
-    }
-    hand.see("Ellipsoidal heights: 3. Untick their Z").tap("Sights").at("Resection sights");
-    tick(1, 3);
-    hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
-    hand.at("Backsight summary").tap("Accept");
-    ASSERT_TRUE(run());
-    expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
-}
-
-// Two points close together hardly miss, and the station would be 34 mm off. Short sights fit with any factor, but what
-// is measured from the station is longer.
-TEST_F(ControlInTheProgram, AFreeStationTakesTheScaleFactorOfItsPlace)
-{
-    station.origin = {612345.678, 5661002.867, 1304};
-    constexpr double scale = 0.99955;
-    const struct {
-        const char *name;
-        double length;
-        std::vector<int> azimuths;
-    } rows[] = {{"Alp", 100, {20, 70}}, {"Yard", 8, {20, 70, 200}}};
-    for (const auto &[project, length, azimuths] : rows) {
-        SCOPED_TRACE(project);
-        begin(project);
-        ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
-        chooseMode("Resection").enter("Instrument height", "1.5 m");
-        int number = 3;
-        for (const int azimuth : azimuths) {
-            const QString name = QString::number(number++);
-            program.addPoint(name, traversed(*bench.points.pointRecord("1"), azimuth, length));
-            hand.enter("Known point", name)
-                .then([this, azimuth, length = length] { station.sight(azimuth, 90, length / scale); })
-                .tap("Measure");
-            hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
-        }
-        hand.see("The scale factor does not fit")
-            .tap("Accept")
-            .at("Scale factor")
-            .see("total station and GNSS differ by 0.045 m in 100.0 m")
-            .picture("resection-scale");
-        hand.tap("Use 0.999550 in the project").at("New point").enter("Name", "50");
-        hand.tap("Store").at("Backsight summary").tap("Accept");
-        ASSERT_TRUE(run());
-        expectForGood({{"50", {1000, 2000, 100.5}}}, 0.001);
-        expectStationFollows();
-    }
 }
 
 TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
@@ -524,7 +385,8 @@ TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
         store("20", {0, 90, 50}, false);
         leg("12", "11", "13", 270, 99.99);
         leg("13", "12", "14", 270, 199.99, isStoredAsLeg);
-        hand.menu("Survey", "Traverse").at("Traverse").see("First station: 1\nLast station: 13");
+        hand.menu("Survey", "Traverse").at("Traverse").enter("Last foresight", "14");
+        hand.see("First station: 1\nLast station: 13");
         hand.select("Closes on", "Foresight point").enter("Closing point", "").tap("Report");
         hand.see("Name the known point").tap("Continue").at("Traverse").tap("Pick point");
         hand.at({}).enter("Point", "1").tap("Take").at("Traverse");
@@ -594,29 +456,21 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     storeStandardShot("10");
     storeStandardShot("11");
     hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
-    hand.then([this] { EXPECT_FALSE(AppendCogoHistory(bench.project.place(), "Area")); });
     hand.menu("Survey", "Add a comment").at("Add a comment").type("Wind").press(Qt::Key_Return);
     hand.at("Menu").tap("Map").at({}).menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("SS,OP1,FP11");
-    hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights").at("Target height").tap("Record");
+    hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights");
     hand.at("Raw data file")
         .type("LS,HIx")
         .tap("Apply")
         .see("cannot be read")
         .tap("Continue")
         .enter("Record", "LS,HI1.800,HR2.000");
-    hand.picture("raw-edit")
-        .tap("Apply")
-        .see("backup")
-        .tap("Change")
-        .tap("Done")
-        .see("have not followed")
-        .tap("Recompute");
+    hand.picture("raw-edit").tap("Apply").see("backup").tap("Change").tap("Done");
     hand.at("Menu").tap("Map");
     storeStandardShot("12");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("--Wind"));
-    EXPECT_TRUE(readCogoHistory(bench.project.place()).contains("Changed: 11\n"));
     const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.3};
     expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
 }
@@ -633,58 +487,24 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
             return hand.tap("Target height " + worded(2)).at("Target height");
         };
         const auto finish = [this] { hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap(); };
-        openPoint("11").enter("Target height", "high").tap("Correct 1 point").at("*").press(Qt::Key_Return);
-        hand.at("Target height").enter("Target height", "2.45 m").picture("height").tap("Correct 1 point");
+        openPoint("11").enter("Target height", "high").tap("Correct").at("*").press(Qt::Key_Return);
+        hand.at("Target height").enter("Target height", "2.45 m").picture("height").tap("Correct");
         hand.at("Edit point").tap("Target height " + worded(2.45)).at("Target height").enter("Target height", "2 m");
-        hand.tap("Correct 1 point");
+        hand.tap("Correct");
         finish();
-        openPoint("10").tap("And the 3 after it").tap("Cancel"); // the one between has their height again
-        finish();
-        openPoint("11").enter("Target height", "2.45 m").tap("Correct 1 point");
-        finish();
-        openPoint("12").enter("Target height", "1.9 m").tap("And the next one").tap("Correct 2 points");
-        hand.see("next point").picture("height-next");
-        const bool keeps = trial == Trial::Plain;
-        keeps ? hand.tap("Keep " + worded(2)) : hand.press(Qt::Key_Return);
-        finish();
-        hand.then([this] { // what the button does not say is asked
-            EXPECT_TRUE(QFile(bench.project.place().folder + "ground.nvb").open(QIODevice::WriteOnly));
-        });
-        openPoint("10").enter("Target height", "1.5 m").tap("Correct 1 point").see("Point 10 moves.").see("ground.nvb");
-        hand.picture("height-question").tap("Cancel").at("Target height").tap("Cancel");
+        hand.menu("Data", "Points").at("Points").tap("Several").row("12").row("13").tap("Height");
+        hand.at("Target height").enter("Target height", "1.9 m").tap("Correct");
+        hand.at("Points").tap("Done").backToMap();
+        openPoint("10").enter("Distances too short by", "30").tap("Correct");
         finish();
         storeStandardShot("14");
         ASSERT_TRUE(run());
         const auto lifted = [](double by) { return PntXYZ{standardShot.x, standardShot.y, standardShot.z + by}; };
-        expectForGood({{"10", standardShot}, {"11", lifted(-0.45)}, {"12", lifted(0.1)}, {"13", lifted(0.1)},
-            {"14", standardShot}});
-        EXPECT_NEAR(station.tools().station().GetTargetHeight(), keeps ? 2 : 1.9, 1e-6);
+        expectForGood({{"11", standardShot}, {"12", lifted(0.1)}, {"13", lifted(0.1)}, {"14", standardShot}});
+        const Pnt from = bench.points.pointRecord("1").value(), longer = bench.points.pointRecord("10").value(),
+                  before = bench.points.pointRecord("11").value();
+        EXPECT_NEAR(dist(from, longer) - dist(from, before), length(0.03), length(0.001));
     }
-}
-
-// It was adjusted there, say, and these records know nothing of it.
-TEST_F(ControlInTheProgram, ACorrectionNamesThePointsThatAnotherRawDataFileHasPlaced)
-{
-    begin("Plain", Trial::Plain);
-    station.setUp();
-    storeStandardShot("10");
-    storeStandardShot("11");
-    hand.at({}).then([this] {
-        Pnt adjusted = bench.points.pointRecord("11").value();
-        adjusted.z += 0.1;
-        ReplayResult other;
-        other.points.push_back({.record = adjusted});
-        ASSERT_FALSE(bench.points.takeOver(other));
-    });
-    const auto correct = [this]() -> SurveyorHand & {
-        hand.menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point");
-        hand.tap("Target height " + worded(2)).at("Target height").enter("Target height", "1.5 m");
-        return hand.tap("Correct 1 point");
-    };
-    hand.then([this] { EXPECT_TRUE(QFile(bench.project.place().folder + "day2.raw").open(QIODevice::WriteOnly)); });
-    correct().see("in another raw data file. They lose that, and need it again: 11").press(Qt::Key_Return);
-    hand.at("Target height").tap("Cancel").at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
-    ASSERT_TRUE(run());
 }
 
 TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
@@ -693,12 +513,10 @@ TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
     occupyFreeStation("50");
     storeStandardShot("10");
     storeStandardShot("11");
-    chooseMode("Set up")
-        .at("Set up")
-        .tap("Correct heights")
-        .at("Instrument height")
-        .enter("Instrument height", "1.6 m");
-    hand.tap("Correct 2 points").see("Point 50 moves").tap("Correct").at({});
+    hand.menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point").tap("Target height " + worded(2));
+    hand.at("Target height").tap("Instrument height " + worded(1.5)).at("Instrument height");
+    hand.enter("Instrument height", "1.6 m").tap("Correct").at("Edit point").tap("Cancel");
+    hand.at("Points").tap("Done").backToMap();
     ASSERT_TRUE(run());
     expectForGood({{"50", {1000, 2000, 99.9}}, {"10", standardShot}, {"11", standardShot}});
 }
@@ -715,12 +533,10 @@ TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
         hand.tap("Target height as backsight " + worded(2)).at("Target height").picture("height-backsight");
         hand.enter("Target height", "2.5 m").tap("Correct");
         hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
-        chooseMode("Set up").at("Set up").picture("setup-last");
-        if (trial == Trial::Plain)
-            hand.tap("Correct heights").at("Instrument height").enter("Instrument height", "1.6 m");
-        else // as somebody would who does not know that way
-            hand.enter("Instrument height", "1.6 m").tap("Accept").at("Instrument height").see("Was that wrong?");
-        hand.picture("height-instrument").tap("Correct 2 points");
+        hand.menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point");
+        hand.tap("Target height " + worded(2)).at("Target height").tap("Instrument height " + worded(1.5));
+        hand.at("Instrument height").picture("height-instrument").enter("Instrument height", "1.6 m").tap("Correct");
+        hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
         hand.at({}).then([this] { EXPECT_TRUE(station.manager().IsInstrumentOriented()); });
         storeStandardShot("12");
         ASSERT_TRUE(run());
@@ -751,25 +567,25 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
         shoot(standardShot, 2);
         hand.enter("Name", "11").enter("Target height", "1.8 m").tap("Store"); // so the heights are recorded again
         hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
-        const auto correct = [this](const char *start, const QString &wrong, const QString &right, bool isRepeated) {
+        const auto correct = [this](const char *start, const QString &wrong, const QString &right) {
             selectRecord(start);
             hand.tap("Edit").then([=, this] {
                 for (auto *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
                     if (field->isVisible())
                         field->setText(field->text().replace(wrong, right));
             });
-            hand.tap("Apply").see(isRepeated ? "change too" : "backup").picture("raw-repeats").tap("Change");
+            hand.tap("Apply").see("backup").picture("raw-repeats").tap("Change");
         };
         const auto elevation = [this](double metres) {
             return "EL" + QString::number(station.inProject({0, 0, metres}).z, 'f', 4);
         };
         hand.menu("Survey", "Raw data file").at("Raw data file");
-        correct("SP,PN3", elevation(99), elevation(98.5), false);
-        correct("BK,OP1", "OP1", "OP3", true); // which is then where the file has it, not yet the project
+        correct("SP,PN3", elevation(99), elevation(98.5));
+        correct("BK,OP1", "OP1", "OP3"); // which is then where the file has it, not yet the project
         const QString height = QString::number(length(1.5), 'f', trial == Trial::Plain ? 3 : 4);
-        correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4), true);
+        correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4));
         hand.tap("Recompute");
-        correct("SP,PN3", elevation(98.5), elevation(98), true);
+        correct("SP,PN3", elevation(98.5), elevation(98));
         hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
         storeStandardShot("12"); // still in that set-up
         ASSERT_TRUE(run());
@@ -785,18 +601,17 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
     }
 }
 
-TEST_F(ControlInTheProgram, WhoRecomputesLaterIsToldThatItIsMissing)
+TEST_F(ControlInTheProgram, WhoLeavesTheRecordsGoesOnWithTheRightPoints)
 {
     begin("Later");
     occupyFreeStation("50");
     hand.menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("SP,PN3");
     hand.tap("Edit").enter("Record", "SP,PN3,N 1930.0000,E 1080.1000,EL103.0000,--").tap("Apply").tap("Change");
-    hand.tap("Done").see("have not followed").tap("Later").at("Menu").tap("Map").at({});
-    hand.until("the hint", [this] { return bench.map.GetTitle().startsWith("Recompute the points first"); });
-    hand.menu("Survey", "Raw data file").at("Raw data file").tap("Recompute").tap("Done").at("Menu").tap("Map");
-    hand.at({}).until("the set-up", [this] { return instruments().canMeasure(); });
+    hand.tap("Done").at("Menu").tap("Map").at({});
+    hand.until("the set-up", [this] { return instruments().canMeasure(); });
     ASSERT_TRUE(run());
+    EXPECT_NEAR(bench.points.pointRecord("3")->x, 1080.1, 1e-6);
 }
 
 TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustmentIsTakenBack)
@@ -808,10 +623,10 @@ TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjus
     ASSERT_FALSE(bench.project.Adjust(adjustment));
     hand.menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("TR,OP1,FP11");
-    hand.tap("Heights").at("Target height").tap("Record").at("Raw data file");
+    hand.tap("Heights").at("Raw data file");
     hand.enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
-    hand.see("them again: 11").picture("raw-held").tap("Change").tap("Recompute");
-    hand.then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
+    hand.see("backup").tap("Change").tap("Recompute").see("stay where they are").press(Qt::Key_Return);
+    hand.at("Raw data file").then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
     selectRecord("AP,PN11");
     hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");
     hand.tap("Done").at("Menu").tap("Map");
@@ -923,11 +738,7 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
     shoot(end);
     hand.enter("Name", "T3").tap("Traverse").at({}).until("rest", [this] { return instruments().canMeasure(); });
     hand.menu("Survey", "Traverse").at("Traverse").select("Closes on", "Foresight point").tap("Report");
-    hand.at("Traverse closure")
-        .see("1 ellipsoidal, 1 as elevation")
-        .tap("Elevations")
-        .at("Adjust the traverse")
-        .tap("Adjust");
+    hand.at("Traverse closure").tap("Elevations").at("Adjust the traverse").tap("Adjust");
     hand.at("Traverse closure").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_EQ(bench.map.GetTitle(), "") << "there is no next station";
@@ -1052,7 +863,6 @@ TEST_F(ControlInTheProgram, ASightThatIsLeftOutOnceAPointIsStoredLeavesNothingOf
     hand.at("Multiple sets").row("2").tap("Review").at("Observations");
     tick(2, 0);
     hand.tap("Back").at("Backsight summary").tap("Accept").at("Multiple sets");
-    hand.see("when these points were stored: 60.").picture("sets-otherwise").tap("Continue");
     accept();
     hand.at("New point").tap("Store").at("*").see("Point 60 exists").tap("Replace").at("Multiple sets").tap("Done");
     storeStandardShot("61");
@@ -1077,21 +887,5 @@ TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustmen
         ASSERT_TRUE(run());
         program.reopenProject();
     }
-    expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
-
-    // The prism of the first leg stood lower than was typed. The end of the traverse is known, and stays.
-    const double before = bench.points.pointRecord("11")->z;
-    hand.menu("Survey", "Raw data file").at("Raw data file");
-    selectRecord("TR,OP1,FP11");
-    hand.tap("Heights").at("Target height").enter("Target height", "-0.3 m").tap("Correct 1 point");
-    hand.at("Target height").see("11, 12, 13, 14, 15. Was it wrong there, too?").tap("Right there");
-    hand.at("Target height").see("The traverse to 15 is adjusted again").tap("Correct").at("Raw data file").tap("Done");
-    hand.at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-    const double legs = 100.05 + 200.08 + 100 + 200, raised = 0.3 * (1 - 100.05 / legs);
-    EXPECT_NEAR(bench.points.pointRecord("11")->z - before, length(raised), length(0.001));
-    const QString history = readCogoHistory(bench.project.place());
-    EXPECT_THAT(history.sliced(history.lastIndexOf("Traverse closure")).toStdString(),
-        HasSubstr("Vertical misclosure: " + bench.units.FormatDistance(length(-0.3)).toStdString()));
     expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
 }

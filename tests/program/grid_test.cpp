@@ -278,7 +278,7 @@ TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
         hand.at("Import points").then([&] { program.chooseFile(path); }).tap("Open");
         hand.at("Import points").tap("Replace points of the same name").tap("Import");
         if (isAsked)
-            hand.see("Change the coordinates of point A?").tap("Correct all").see("A, 7").tap("Change");
+            hand.see("Change the coordinates of point A?").tap("Correct all");
         hand.see("points were imported").tap("8").backToMap();
         ASSERT_TRUE(program.run());
         expectAt(program, "7", measured);

@@ -139,26 +139,17 @@ TEST_F(Methods, EachLineMethodFindsTheHiddenCorner)
 }
 
 // One wall was sighted at its foot, the other above the windows.
-TEST_F(Methods, ACornerOfLinesThatPassAboveEachOtherHasNoElevationUnasked)
+TEST_F(Methods, ACornerSaysHowFarItsLinesPassApartInHeight)
 {
     const QString page = "Corner of two lines";
     station.measureExactly();
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        standAt(QString::number(int(trial)), trial);
-        chooseMode(page);
-        for (const char *answer : {"No elevation", "Take mean"}) {
-            measureRows(page, {{1010, 2030, 100}, {1020, 2030, 100}, {1040, 2000, 103}, {1040, 2010, 103}});
-            hand.tap("Accept").see(trial == Trial::Plain ? "pass 3.000 m apart" : "pass 9.84").picture("corner-apart");
-            hand.tap(answer).at("New point").tap("Store").at(page);
-        }
-        hand.tap("Done");
-        ASSERT_TRUE(run());
-        expectForGood({{"4", {1040, 2030, 101.5}}}, 0.001);
-        const auto open = bench.points.pointRecord("3"), mean = bench.points.pointRecord("4");
-        ASSERT_TRUE(open && mean);
-        EXPECT_FALSE(isDefined(open->z));
-        EXPECT_LT(dist(*open, *mean), 0.01);
-    }
+    standAt("Yard", Trial::Plain);
+    chooseMode(page);
+    measureRows(page, {{1010, 2030, 100}, {1020, 2030, 100}, {1040, 2000, 103}, {1040, 2010, 103}});
+    hand.see("pass 3.000 m apart").picture("corner-apart");
+    storeAndLeave(page);
+    ASSERT_TRUE(run());
+    expectForGood({{"3", {1040, 2030, 101.5}}}, 0.001);
 }
 
 TEST_F(Methods, TrilaterationNeedsNoSetupAndItsListEndsWithTheProject)

@@ -163,15 +163,11 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
 
     cutThePower();
     hand.at("Project files").tap("Start work").at(name).see(row.held).picture("held-again").tap("Go on");
-    const bool makesSetup = name == "Resection" || name == "Start from a corner" || name == "Reference line";
-    hand.at("Set-up").see("still stand").tap(makesSetup ? "Measure on" : "Keep");
     row.ask ? hand.at(name) : hand.at({});
     expectHeld("the power cut");
 
     hand.tap(row.wayOut).at(name).see(row.held).picture("held").tap("End").at("*");
     hand.until("the end", [this] { return held().isEmpty(); });
-    if (makesSetup) // they were measured from elsewhere
-        hand.at("Set-up").see("last set up on point 1").tap("Keep").at({});
     ASSERT_TRUE(program.run());
     hand.at({}).until("the file to go", [this] { return !keptFile().exists(); });
     ASSERT_TRUE(program.run());
@@ -203,60 +199,6 @@ TEST_F(HeldShots, TapedDistancesOutlastAPowerCutToo)
     hand.at(page).tap("Done").at({}).until("the file to go", [this] { return !keptFile().exists(); });
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(bench.points.PointExists("T"));
-}
-
-// The instrument has been carried to another point, and only the surveyor knows it.
-TEST_F(HeldShots, AnOldSetupComesBackOnlyByTheSurveyorsWord)
-{
-    begin("Yard");
-    station.setUp();
-    const auto beginAnother = [this] {
-        chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.6 m");
-        hand.tap("Point").enter("Backsight point", "1").tap("Accept").at({});
-    };
-    beginAnother();
-    dropTheLine();
-    connectAgain();
-    hand.then([this] { EXPECT_EQ(instruments().mode(), MeasureMode::Backsight) << "it still awaits the backsight"; });
-    ASSERT_TRUE(program.run());
-
-    const struct {
-        const char *way;
-        bool isSetup; // else it has one of its own
-        std::function<void()> leave;
-    } rows[] = {
-        {"ended", true, [this] { hand.tap("Backsight").at("Backsight").tap("End the set-up"); }},
-        {"another mode", true,
-            [this] { hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap("Point"); }},
-        {"not accepted", true,
-            [this] {
-                hand.then([this] { station.aimAt(standardShot); }).tap("Measure").at("Backsight summary").tap("Cancel");
-            }},
-        {"a free station", false,
-            [this] {
-                chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "2");
-                shot(backsightMark);
-                hand.until("the shot", [this] { return !held().isEmpty(); }).tap("Done").at("Resection").tap("End");
-            }},
-        {"sets", false,
-            [this] {
-                chooseMode("Multiple sets").at("Set-up for the sets").tap("New set-up").at("Set up").tap("Accept");
-                hand.at("Multiple sets").tap("Done");
-            }},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.way);
-        for (const bool stands : {true, false}) {
-            if (row.isSetup && instruments().mode() != MeasureMode::Backsight)
-                beginAnother();
-            row.leave();
-            hand.at("Set-up").see("last set up on point 1").tap(stands ? "Keep" : "Drop").at({});
-            ASSERT_TRUE(program.run());
-            EXPECT_EQ(station.manager().IsInstrumentOriented(), stands);
-            EXPECT_EQ(instruments().canMeasure(), stands);
-        }
-        station.setUp();
-    }
 }
 
 TEST_F(HeldShots, AFullDiskLeavesTheNewSetupToBeMeasuredAgain)
@@ -330,11 +272,8 @@ TEST_F(HeldShots, SetsFromASetupThatIsDroppedAreStoredAndNotContinued)
     ASSERT_TRUE(program.run());
     cutThePower();
     hand.at("Project files").tap("Start work").at("Multiple sets").see("60").tap("Go on");
-    hand.at("Set-up").see("last set up on point 1").tap("Drop").at("Multiple sets").row("60");
-    hand.tap("Observe").at({}).then([this] {
-        EXPECT_FALSE(instruments().canMeasure());
-        EXPECT_THAT(instruments().whyNot().toStdString(), HasSubstr("has left"));
-    });
+    hand.at("Multiple sets").then([this] { station.manager().ClearOrientation(); }).row("60");
+    hand.tap("Observe").at({}).then([this] { EXPECT_FALSE(instruments().canMeasure()); });
     hand.tap("Sets").at("Sets").tap("List of targets").at("Multiple sets");
     hand.row("60").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
     hand.at("Multiple sets").tap("Done").at({});
@@ -415,7 +354,7 @@ TEST_F(HeldShots, AHeightForOneShotOutlastsAPowerCutAndEndsWithTheProject)
     ASSERT_TRUE(run());
     cutThePower();
     EXPECT_NEAR(station.station().GetTargetHeight(), 2, 1e-9) << "it was for a point of the project before";
-    hand.at("Project files").tap("Start work").at(page).see("2 shots").tap("Go on").at("Set-up").tap("Keep");
+    hand.at("Project files").tap("Start work").at(page).see("2 shots").tap("Go on");
     measure(2);
     measure(3);
     hand.at(page).tap("Accept").at("New point").enter("Name", "3").tap("Store").at(page).tap("Done").at({});
@@ -467,39 +406,12 @@ TEST_F(PowerCut, LeavesWhatTwoModesHold)
     const QJsonObject before = held();
     startAgain().at("Set-up").see("last set up on point 1").tap("Drop");
     hand.at(page).see("not stored: T").tap("Go on").at(page).tap("Done").at(page).tap("Leave");
-    hand.at("Resection").see("1 shot").tap("Go on").at("Set-up").see("still stand").tap("Measure on").at({});
+    hand.at("Resection").see("1 shot").tap("Go on").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), before);
 }
 
-TEST_F(PowerCut, AsksWhereTheInstrumentStandsBeforeAFreeStationGoesOn)
-{
-    for (const bool stands : {true, false}) {
-        const QString project = stands ? "Yard" : "Lane";
-        begin(project);
-        program.addPoint("5", station.inProject({1060, 1990, 101}));
-        chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "2");
-        shot(backsightMark);
-        hand.until("the shot", [this] { return held().size() == 1; }).enter("Known point", "5");
-        shot({1060, 1990, 101});
-        hand.until("both", [this] { return instruments().tool()->unstored() == "2 shots"; });
-        hand.until("the file", [this] { return keptFile().exists() && !instruments().current().isMeasuring(); });
-        ASSERT_TRUE(program.run());
-        cutThePower(project);
-        hand.at("Project files").tap("Start work").at("Resection").see("2 shots").tap("Go on").at("Set-up");
-        hand.see("still stand where").tap(stands ? "Measure on" : "Only store").at({});
-        hand.then([=, this] { EXPECT_EQ(instruments().whyNot().contains("has left"), !stands); });
-        hand.tap("Accept").at("New point").enter("Name", "S8").tap("Store");
-        if (stands)
-            hand.at("Backsight summary").tap("Accept");
-        hand.at({}).then([] {});
-        ASSERT_TRUE(program.run());
-        EXPECT_TRUE(bench.points.PointExists("S8"));
-        EXPECT_EQ(station.manager().IsInstrumentOriented(), stands);
-    }
-}
-
-TEST_F(PowerCut, ASetupThatNobodyIsAskedAboutHasEnded)
+TEST_F(PowerCut, ASetupThatNobodyIsAskedAboutGoesOn)
 {
     begin("Yard");
     station.setUp();
@@ -507,13 +419,7 @@ TEST_F(PowerCut, ASetupThatNobodyIsAskedAboutHasEnded)
     hand.at({}).then([this] { bench.settings->program.showUseLastSetup = false; });
     startAgain().at({}).then([] {});
     ASSERT_TRUE(program.run());
-    EXPECT_FALSE(station.manager().IsInstrumentOriented());
-    EXPECT_EQ(bench.map.GetTitle(), "Set up the instrument: tap Mode");
-    station.setUp();
-    dropTheLine();
-    connectAgain();
-    ASSERT_TRUE(program.run());
-    EXPECT_TRUE(station.manager().IsInstrumentOriented()) << "a cable that was out for a moment";
+    EXPECT_TRUE(station.manager().IsInstrumentOriented());
 }
 
 struct CutLine : PowerCut, testing::WithParamInterface<const char *> { };
@@ -571,7 +477,7 @@ TEST_F(PowerCut, LeavesAnOldSetupInDoubt)
     hand.tap("Point").enter("Backsight point", "1").tap("Accept").at({});
     hand.then([this] { station.aimAt(standardShot); }).tap("Measure").at("Backsight summary");
     cut();
-    hand.tap("Cancel").at("Set-up").tap("Keep").at({});
+    hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
     startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
     ASSERT_TRUE(program.run());
@@ -587,7 +493,7 @@ TEST_F(PowerCut, LeavesAnInstrumentThatWasToBeCarriedInDoubt)
     shot(standardShot);
     hand.at("New point").tap("Store").at(page).see("Carry");
     cut();
-    hand.tap("Cancel").at("Set-up").see("last set up on point 1").tap("Keep").at({});
+    hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(instruments().canMeasure());
     startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
@@ -662,8 +568,7 @@ struct NewSetup : HeldShots {
 TEST_F(NewSetup, SetsDoNotRestOnTheOneBefore)
 {
     await();
-    choose("Multiple sets").at("Set up").tap("Accept").at("Multiple sets").tap("Done");
-    hand.at("Set-up").see("last set up on point 1").tap("Drop").at({});
+    choose("Multiple sets").at("Set up").tap("Accept").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(program.run());
 }
 
@@ -674,22 +579,6 @@ TEST_F(NewSetup, NothingIsMeasuredFromTheOneBefore)
         choose(mode).at("No set-up").tap("Continue").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(instruments().mode(), MeasureMode::Backsight);
-}
-
-// The sights of a free station, given up for sets, leave it in doubt whether there is a present set-up.
-TEST_F(NewSetup, SetsAskAnewOnceThatIsDropped)
-{
-    begin("Yard");
-    station.setUp();
-    chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "2");
-    shot(backsightMark);
-    hand.until("the shot", [this] { return !held().isEmpty() && !instruments().current().isMeasuring(); });
-    hand.then([this] {
-        QTimer::singleShot(0, &bench.frame, [this] { instruments().OnModeCommand(MeasureMode::MultiSet); });
-    });
-    hand.at("Resection").tap("End").at("Set-up").tap("Drop").at("Set-up for the sets").tap("Use it");
-    hand.at("Set up").tap("Cancel").at({});
-    ASSERT_TRUE(program.run());
 }
 
 } // namespace

@@ -1,5 +1,4 @@
 #include "program.h"
-#include "uikit/ui/controls/passingnotice.h"
 
 #include <QFile>
 
@@ -115,13 +114,11 @@ TEST(Readme, TheYardGoesOnOnAnotherHandheld)
     SurveyorHand &hand = program.hand;
     hand.at("Tip").tap("Begin").at("Projects").row("Yard").tap("Open").at("Project files").tap("Start work");
     hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Keep");
-    QString notice;
-    hand.at({}).then([&] { notice = program.app.frame().findChild<PassingNotice *>()->accessibleName(); });
-    typeShot(hand, "45.3000", "88", "50");
+    hand.at({}).tap("Measure").at("Target height").type("1.5").tap("Use").at("Type a shot");
+    hand.type("45.3000").press(Qt::Key_Tab).type("88").press(Qt::Key_Tab).type("50").tap("Use");
     hand.at("New point").tap("Store").at({}).then([] {});
     ASSERT_TRUE(program.run());
     EXPECT_NEAR(program.bench().points.pointRecord("3").value_or(Pnt()).z, 101.7449, 1e-4);
-    EXPECT_TRUE(notice.contains("Target height 1.5")) << qPrintable(notice);
 }
 
 TEST(Readme, TheDaysAfter)

@@ -8,7 +8,6 @@
 #include "mapview/ndcview.h"
 #include "points/ui/csvviewerdlg.h"
 #include "points/ui/pointdesk.h"
-#include "project/cogohistory.h"
 #include "project/projectdesign.h"
 #include "shell/livesettings.h"
 #include "shell/ui/menuapp.h"
@@ -533,20 +532,6 @@ TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
     expectSheet("570.000|Right|2.000|-0.400|9.900|9.500|Main"); // nobody wants the superseded road back
     hand.then([this] { StakeAlignment(bench, {}); }).at("Stake Main C").tap("Done").at({});
     ASSERT_TRUE(run());
-
-    // By telephone the office raises its profile. The calculation report has the cut as it was.
-    const auto revised = [this] { return readCogoHistory(bench.project.place()).count("\nRevised: Main C\n"); };
-    EXPECT_EQ(revised(), 0);
-    for (const char *elevation : {"11", "11"}) {
-        hand.then([this] { OpenRoadSettings(bench, "Main C"); }).at("Road: Main C").tap("Profile").choose("Edit");
-        hand.at("Profile: P").then([this] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(0); });
-        hand.tap("Edit").at("PVI").enter("Elevation", elevation).tap("Use").at("Profile: P").tap("Save");
-        if (revised() == 0)
-            hand.at("Stakes").see("stake 1 by").tap("Continue");
-        hand.at("Road: Main C").tap("Save").at({});
-        ASSERT_TRUE(run());
-        EXPECT_EQ(revised(), 1) << "also when nothing was changed";
-    }
 }
 
 // Some offices give a file for each line, and the project has one at a time.

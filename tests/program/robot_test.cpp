@@ -207,7 +207,7 @@ TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
     }
 }
 
-TEST(RobotInTheProgram, ATiltedScanIsAskedAboutOnceAndStopsWhenItGetsWorse)
+TEST(RobotInTheProgram, ATiltedScanIsAskedAboutOnce)
 {
     Field f;
     f.station.setUp();
@@ -217,14 +217,10 @@ TEST(RobotInTheProgram, ATiltedScanIsAskedAboutOnceAndStopsWhenItGetsWorse)
         world.sightWall(15, 80, 20);
         world.crossTilt = 0.05;
     });
-    f.scanMode().enter("Step", "10").tap("Scan").at("EDM mode").tap("RL Standard");
+    f.scanMode().enter("Step", "30").tap("Scan").at("EDM mode").tap("RL Standard");
     f.hand.at("Point scanning").see("without a prism").tap("Scan").at("Total station").see("not level").tap("Measure");
-    f.hand.at("*");
-    f.awaitPoints(6);
-    f.world([](StationWorld &world) { world.crossTilt = 0.1; });
-    f.hand.at("Point scanning").see("tilted further").tap("Continue").at("Point scanning").tap("Done").at({});
+    f.hand.at("Point scanning").see("Not stored: 0.").tap("Continue").at("Point scanning").tap("Done").at({});
     ASSERT_TRUE(f.program.run());
-    EXPECT_LT(f.pointCount(), 28);
 }
 
 TEST(RobotInTheProgram, ACancelledScanNeedNotWaitForTheInstrumentAndLosesNoPoint)

@@ -56,8 +56,8 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
         }
         return texts.join(", ").toStdString();
     }
-    void changeRecord(const char *start, const QString &wrong, const QString &right,
-        const QString &told = QStringLiteral("backup"), const QString &alike = {})
+    /// `stays`: what is told after the points were computed.
+    void changeRecord(const char *start, const QString &wrong, const QString &right, const QString &stays = {})
     {
         hand.then([=, this] {
             auto *grid = bench.frame.pages().top()->findChild<GridView *>();
@@ -68,24 +68,21 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
                 if (field->isVisible())
                     field->setText(field->text().replace(wrong, right));
         });
-        hand.tap("Apply");
-        if (!alike.isEmpty())
-            hand.tap(alike);
-        hand.see(told).tap("Change");
+        hand.tap("Apply").see("backup").tap("Change").tap("Recompute");
+        if (!stays.isEmpty())
+            hand.see(stays).tap("Continue");
     }
-    /// In the records, from 1.5 to 1.7 m. `alike` answers whether another record with that height was wrong, too.
-    void liftInstrument(const QString &told = QStringLiteral("backup"), const QString &alike = {})
+    /// In the records, from 1.5 to 1.7 m.
+    void liftInstrument()
     {
         const auto height = [this](double metres) {
             const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
             return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
         };
         hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
-        changeRecord("LS,HI", height(1.5), height(1.7), told, alike);
-        hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+        changeRecord("LS,HI", height(1.5), height(1.7));
+        hand.tap("Done").at("Menu").tap("Map");
     }
-    enum class Night { Closed, LeftOn };
-    void correctYesterdaysHeight(bool hasDistance, Night night);
 };
 
 TEST_P(SecondThoughts, APointThatReplacedAnotherLeavesTheLineAgain)
@@ -179,35 +176,6 @@ TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
     expectForGood({{"3", {corner(3).x, corner(3).y, corner(3).z + 0.2}}}, 0.003);
 }
 
-void SecondThoughts::correctYesterdaysHeight(bool hasDistance, Night night)
-{
-    const auto setUpAt = [=, this](double height) { // and type 1.5
-        station.sim.change([=](StationWorld &world) { world.height = height; });
-        measureBacksight(1, hasDistance);
-        hand.tap("Accept");
-    };
-    setUpAt(1.7);
-    shootCorners(3, 3);
-    ASSERT_TRUE(run());
-    if (night == Night::Closed) {
-        program.reopenProject();
-        station.connect();
-    } else {
-        bench.job.now = [] { return QDateTime::currentDateTime().addDays(1); };
-    }
-    setUpAt(1.5);
-    shootCorners(4, 4);
-    liftInstrument("backup", "Right there");
-    ASSERT_TRUE(run());
-    expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
-}
-
-TEST_P(SecondThoughts, TheNextMorningKeepsItsOwnInstrumentHeight) { correctYesterdaysHeight(true, Night::Closed); }
-
-TEST_P(SecondThoughts, TheNextMorningIsKnownWithoutADistance) { correctYesterdaysHeight(false, Night::Closed); }
-
-TEST_P(SecondThoughts, TheNextMorningIsKnownWhereTheProgramWasLeftOn) { correctYesterdaysHeight(false, Night::LeftOn); }
-
 TEST_P(SecondThoughts, ACorrectionNamesWhatWasComputedFromThePoint)
 {
     shootCorners(3, 4);
@@ -223,8 +191,8 @@ TEST_P(SecondThoughts, ACorrectionNamesWhatWasComputedFromThePoint)
     hand.enter("Elevation", "99").tap("Store").see("stay where they are: 3, 4, X").tap("Cancel").at("Edit point");
     hand.tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").menu("Survey", "Raw data file");
     hand.at("Raw data file");
-    changeRecord("SS,OP1,FP3", "SD", "SD1", "again: X, 50, 51");
-    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    changeRecord("SS,OP1,FP3", "SD", "SD1", "anew: X, 50, 51");
+    hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 
@@ -243,26 +211,9 @@ TEST_P(SecondThoughts, WhatKeepsTheOldGroundSaysSo)
         return report.index() == 0 ? std::get<QString>(report).toStdString() : std::string();
     };
     compute();
-    liftInstrument("Monday.nvb");
+    liftInstrument();
     ASSERT_TRUE(run());
     EXPECT_THAT(compute(), HasSubstr("without later corrections"));
-    const QString history = readCogoHistory(bench.project.place());
-    EXPECT_EQ(history.count("Results above that use them"), 1);
-    EXPECT_FALSE(history.endsWith("they were before.\n"));
-
-    Pnt moved = *bench.points.pointRecord("4");
-    moved.z += 1;
-    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
-    QCoreApplication::processEvents();
-    EXPECT_TRUE(readCogoHistory(bench.project.place()).endsWith("they were before.\n")) << "whoever moves a point";
-
-    compute();
-    ASSERT_FALSE(bench.points.RenamePoint("4", "old"));
-    moved.x += 1;
-    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::typed()}));
-    hand.at("Moved points").tap("Continue");
-    ASSERT_TRUE(run());
-    EXPECT_TRUE(readCogoHistory(bench.project.place()).endsWith("they were before.\n")) << "whoever takes its name";
 }
 
 TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)
@@ -276,7 +227,7 @@ TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)
     hand.enter("Radius", "10 m").tap("Store").tap("Done").at("Menu").tap("Map").menu("Survey", "Raw data file");
     hand.at("Raw data file");
     changeRecord("SS,OP1,FP3", "SD", "SD1");
-    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     ASSERT_THAT(lines(), HasSubstr("3-4-5"));
     const PntXYZ start = *bench.points.pointRecord("3"), centre = *bench.points.pointRecord("4");
@@ -287,8 +238,8 @@ TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)
     EXPECT_NEAR(dist(*bench.points.pointRecord("5"), centre), radius, 0.001);
 
     hand.at({}).menu("Survey", "Raw data file").at("Raw data file"); // the radius was mistyped
-    changeRecord("OB,OP3,FP4", "SD", "SD1", "compute or measure them again: 5");
-    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    changeRecord("OB,OP3,FP4", "SD", "SD1", "anew: 5");
+    hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 
@@ -355,37 +306,6 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     program.addPoint("7", station.inProject(corner(1)));
     program.reopenProject();
     EXPECT_EQ(lines(), "5-6, 8");
-}
-
-TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLineAndTime)
-{
-    const QString morning = "2026-05-04T07:30:00";
-    const std::initializer_list<const char *> deleted{"4", "5", "7"};
-    std::map<QString, Pnt> before;
-    shootCorners(3, 8);
-    hand.then([&] {
-        for (const char *name : deleted)
-            before[name] = *bench.points.pointRecord(name);
-        EXPECT_FALSE(bench.points.EditPoints({"4", "5"}, [&](CgPointQM &point) { point.setTimeStamp(morning); }));
-    });
-    const auto remove
-        = [this](const QString &name) { hand.at("Points").row(name).tap("Delete").at("*").tap("Delete").at("Points"); };
-    hand.at({}).menu("Data", "Points");
-    remove("5");
-    hand.picture("deleted");
-    Finger(program).touch("Undo");
-    hand.until("the point", [this] { return bench.points.PointExists("5"); });
-    remove("4");
-    remove("7");
-    hand.tap("Deleted").at("Deleted points").row("4").row("7").picture("deleted-points").tap("Bring back").at("Points");
-    hand.tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-5-6-7-8");
-    for (const char *name : {"4", "5"})
-        EXPECT_EQ(bench.points.FindPoint(name)->getTimeStamp(), morning) << name;
-    for (const char *name : deleted) // the records round, and the last digit on the screen would change
-        EXPECT_TRUE(bench.points.pointRecord(name)->IsNear(before[name], 1e-6)) << name;
-    expectForGood({{"4", corner(4)}, {"5", corner(5)}, {"7", corner(7)}, {"8", corner(8)}}, 0.003);
 }
 
 TEST_P(SecondThoughts, AStationComesBackWithoutItsSetup)

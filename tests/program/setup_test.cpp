@@ -145,63 +145,6 @@ TEST(CircleOnTheBacksight, StaysAsItWasChosenTheDayBefore)
     }
 }
 
-TEST_F(SetupInTheProgram, TheScaleFactorOfThePlaceIsTakenFromTheSummary)
-{
-    station.origin = {612345.678, 5661002.867, 1308};
-    begin("Alp");
-    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
-    const double scale = bench.coordSys.scaleAt(*bench.points.pointRecord("1"));
-    EXPECT_NEAR(scale, 0.99955, 2e-5);
-    chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
-    hand.tap("Point").enter("Backsight point", "2").tap("Accept").at({});
-    hand.then([&] { station.sight(45, 90, 50 / scale); }).tap("Measure");
-    hand.at("Scale factor").see("total station and GNSS differ by 0.045 m in 100.0 m").picture("setup-scale-asked");
-    hand.tap("Keep 1.000000");
-    hand.at("Backsight summary").see("comes from the scale factor").picture("setup-scale");
-    hand.tap("Use " + QString::number(scale, 'f', 6) + " in the project").at("Backsight summary").then([&] {
-        EXPECT_NEAR(bench.job.scale.cogoCalc_getScaleFactor(), scale, 5e-7);
-    });
-    hand.picture("setup-scaled").tap("Accept");
-    ASSERT_TRUE(run());
-    EXPECT_THAT(records(), HasSubstr("SF0.9995"));
-}
-
-// With the factor 1 it would put its points beside those of a receiver, also where the backsight is too near to tell.
-TEST_F(SetupInTheProgram, AStationOnAGridIsOfferedItsScaleFactorOnce)
-{
-    const struct {
-        const char *name;
-        double measured; // for one unit on the grid
-        const char *answer; // none where nobody asks
-        double factor;
-    } rows[] = {{"Ground", 1 / 1.000103, "Use 1.000103 in the project", 1.000103},
-        {"Kept", 1 / 1.000103, "Keep 1.000000", 1}, {"Grid", 1, nullptr, 1}};
-    for (const auto &[name, measured, answer, factor] : rows) {
-        SCOPED_TRACE(name);
-        station.origin = {0, 0, 0};
-        begin(name);
-        ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"ETRS89.UTM-32N", "Ellipsoidal", {}}));
-        program.addPoint("101", {297400, 6700600, 0});
-        program.addPoint("102", {297460, 6700680, 0});
-        EXPECT_NEAR(bench.coordSys.scaleAt({297400, 6700600, 0}), 1.000103, 1e-6);
-        for (const bool isFirst : {true, false}) {
-            chooseMode("Set up").at("Set up").enter("Station point", "101").enter("Instrument height", "1.5 m");
-            hand.tap("Point").enter("Backsight point", "102").tap("Accept").at({});
-            hand.then([&, measured = measured] { station.sight(45, 90, 100 * measured); }).tap("Measure");
-            if (isFirst && answer)
-                hand.at("Scale factor").tap(answer);
-            hand.at("Backsight summary").tap("Accept");
-            ASSERT_TRUE(run());
-        }
-        // Without a known distance nothing could tell, and what was answered or proved holds.
-        chooseMode("Set up").at("Set up").enter("Station point", "101").enter("Instrument height", "1.5 m");
-        hand.tap("Azimuth").enter("Backsight azimuth", "36").tap("Accept").at({}).tap("Measure");
-        hand.at("Backsight summary").tap("Accept").at("Set-up").tap("Skip");
-        ASSERT_TRUE(run());
-        EXPECT_EQ(bench.job.scale.cogoCalc_getScaleFactor(), factor);
-    }
-}
-
 // The instrument has left the old station, which neither places nor lines may be counted from.
 TEST_F(SetupInTheProgram, ASightForANewSetupHasNoPlaceYet)
 {
@@ -216,7 +159,7 @@ TEST_F(SetupInTheProgram, ASightForANewSetupHasNoPlaceYet)
     hand.then([this] { station.aimAt(backsightMark); }).tap("Measure");
     hand.until("the sight", [this] { return !instruments().current().isMeasuring(); }).picture("resection-begun");
     hand.then([&] { EXPECT_EQ(northing(), ""); }).tap("Done").at("Resection").tap("End");
-    hand.at("Set-up").see("last set up on point 1").tap("Keep").at({}).then([&] { EXPECT_NE(northing(), ""); });
+    hand.at({}).then([&] { EXPECT_NE(northing(), ""); });
     ASSERT_TRUE(run());
 }
 
@@ -274,30 +217,9 @@ TEST_F(SetupInTheProgram, AWrongBacksightOffersToMeasureAgain)
             EXPECT_EQ(page->extraButton()->role() == CBtn::Primary, off > 0);
         });
         hand.tap(off > 0 ? "Cancel" : "Accept").at({});
-        if (off > 0)
-            hand.at("Set-up").tap("Keep").at({});
         ASSERT_TRUE(run());
         EXPECT_EQ(station.station().GetTargetHeight(), 1.8);
     }
-}
-
-// Marks of a grid are equally far and high, so that no backsight shot tells their names.
-TEST_F(SetupInTheProgram, ABacksightThatOnlyItsNameHadWrongIsCorrectedBySettingUpAgain)
-{
-    begin("Grid");
-    program.addPoint("3", station.inProject({backsightMark.x, 4000 - backsightMark.y, backsightMark.z}));
-    for (const char *backsight : {"3", "2"}) {
-        chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
-        hand.tap("Point").enter("Backsight point", backsight).tap("Accept").at({});
-        hand.then([this] { station.aimAt(station.inProject(backsightMark)); }).tap("Measure");
-        hand.at("Backsight summary").tap("Accept");
-        if (*backsight == '2')
-            hand.at("*").see("Was that wrong?").tap("Correct it");
-        shoot(standardShot);
-        hand.enter("Name", QString("1%1").arg(backsight)).tap("Store");
-    }
-    ASSERT_TRUE(run());
-    expectForGood({{"12", standardShot}, {"13", standardShot}});
 }
 
 TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
@@ -319,9 +241,6 @@ TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
     hand.tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Difference of the readings: 0.*00'(2[89]|3[0-2])\""));
-    turnCircle(180);
-    hand.tap("Re-orient").see("may be off: 3.").picture("setup-doubtful").tap("Continue").tap("Done");
-    ASSERT_TRUE(run());
     expectForGood({{"3", standardShot}});
 }
 
@@ -369,25 +288,6 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
     hand.tap("Store");
     ASSERT_TRUE(run());
     expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
-
-    // Measured once more, it only confirms the station, and nobody is asked.
-    chooseMode("Benchmark").then([this] { station.sight(30, 90, 40); }).tap("Measure");
-    hand.at("Benchmark").enter("Benchmark's elevation", "100").enter("Instrument height", "1.6").tap("Store").at({});
-    ASSERT_TRUE(run());
-    expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
-
-    // Its prism stood on the benchmark, and not on the station, whose heights are offered once.
-    hand.menu("Survey", "Raw data file").at("Raw data file").then([this] {
-        auto *grid = bench.frame.pages().top()->findChild<GridView *>();
-        grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "RE,OP1").value(0).row());
-    });
-    hand.tap("Heights").at("Target height").then([this] {
-        const auto buttons = bench.frame.pages().top()->findChildren<QAbstractButton *>();
-        EXPECT_EQ(
-            std::ranges::count_if(buttons, [](auto *each) { return each->text().startsWith("Instrument on"); }), 1);
-    });
-    hand.tap("Cancel").at("Raw data file").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
 }
 
 TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesNoHeight)
@@ -400,15 +300,11 @@ TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesN
     station.setTargetHeight(1.5);
     chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5");
     hand.enter("Backsight point", "2").tap("Accept").at({}).tap("Measure");
-    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Slope distance").tap("Angles only");
-    hand.at("Backsight summary").tap("Accept").at({}).tap("Measure");
-    hand.at("Type a shot").enter("Circle reading", "100").enter("Slope distance", "50").tap("Use");
-    hand.at("Zenith angle").tap("Type it").at("Type a shot").enter("Zenith angle", "60").tap("Use");
-    hand.at("New point").tap("Store").at({}).tap("Measure");
-    // What stands there from the shot before is not taken unseen.
-    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Zenith angle").see("50");
-    hand.picture("shot-kept").tap("Type it").at("Type a shot").enter("Slope distance", "40").tap("Use");
-    hand.at("Zenith angle").tap("Type it").at("Type a shot").enter("Zenith angle", "90").tap("Use");
+    hand.at("Type a shot").enter("Circle reading", "10").tap("Use");
+    hand.at("Backsight summary").tap("Accept").at({}).tap("Measure").at("Type a shot").enter("Circle reading", "100");
+    hand.enter("Zenith angle", "60").enter("Slope distance", "50").tap("Use").at("New point").tap("Store").at({});
+    hand.tap("Measure").at("Type a shot").enter("Circle reading", "10").enter("Zenith angle", "90");
+    hand.enter("Slope distance", "40").tap("Use");
     hand.at("New point").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::Not(HasSubstr("Elevation error"))); // of the backsight
@@ -455,52 +351,6 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     EXPECT_EQ(instruments().mode(), MeasureMode::GnssTopo);
 }
 
-TEST_F(SetupInTheProgram, ACheckAndABenchmarkSayThatAReceiversHeightIsNoElevation)
-{
-    begin("Yard");
-    station.setUp();
-    Pnt measured(PntXYZ{1030, 2000, 147});
-    measured.name = "G";
-    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = measured,
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
-        .position = GnssPosition{48, 11, measured.z}}));
-    const char *mixed = "1 ellipsoidal, 1 as elevation";
-    chooseMode("Check a point").type("G").press(Qt::Key_Return).then([this] { station.aimAt({1030, 2000, 100}); });
-    hand.tap("Measure").at("Check a point").see(mixed).tap("Done").at({}).press(Qt::Key_Escape);
-    hand.until("the end", [this] { return instruments().mode() == MeasureMode::StorePoint; });
-    chooseMode("Benchmark").then([this] { station.aimAt({1030, 2000, 100}); }).tap("Measure").at("Benchmark");
-    hand.tap("Point").enter("Benchmark point", "G").see(mixed).enter("Benchmark point", "2").tap("Cancel");
-    ASSERT_TRUE(run());
-}
-
-// Its stations are put right, and the next one would be wrong again.
-TEST_F(SetupInTheProgram, ABenchmarkThatIsWrongInTheListIsNamed)
-{
-    begin("Yard");
-    station.measureExactly();
-    station.setUp();
-    program.addPoint("A", {1020, 2034.641, 100.05});
-    program.addPoint("K", {1300, 2000, undefined});
-    Pnt known = *bench.points.pointRecord("K");
-    known.z = 100.05;
-    RawRecords records = bench.points.raw().records();
-    records.WriteRemoteElevation(known, {0, 90, 20, 1.5}, 100.05);
-    writeComputedNote(records, {"K", {"A"}});
-    records.WriteNote({ReplayNote::Benchmark, "K"});
-    records.WriteAddPoint(known);
-    ASSERT_FALSE(
-        bench.points.AddOrReplacePoint({.record = known, .origin = PointOrigin::asBefore(), .replace = true}, records));
-    chooseMode("Benchmark").then([this] { station.sight(30, 90, 40); }).tap("Measure").at("Benchmark");
-    hand.tap("Point").enter("Benchmark point", "A").tap("Store").at("New elevation").tap("Change").at({});
-    chooseMode("Benchmark").then([this] { station.sight(90, 90, 30); }).tap("Measure").at("Benchmark");
-    hand.tap("Elevation").enter("Benchmark's elevation", "100").tap("Store");
-    hand.see("100.050 m for these points: K. Now it is 100.000 m.")
-        .see("keeps the old elevation of A")
-        .tap("Right there");
-    hand.at("New elevation").tap("Change").at({});
-    ASSERT_TRUE(run());
-}
-
 TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
 {
     program.newProject("Yard");
@@ -528,23 +378,6 @@ TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
         program.reopenProject();
         EXPECT_EQ(station.manager().IsInstrumentOriented(), isKept);
     }
-}
-
-TEST_F(SetupInTheProgram, AnotherInstrumentTellsItsOtherTargetHeight)
-{
-    program.newProject("Yard");
-    const auto choose = [this](const QString &kind) -> SurveyorHand & {
-        hand.at({}).then([this] { station.tools().instruments().ChooseInstrument(); });
-        return hand.at("Instrument").tap(kind).tap("Connect");
-    };
-    choose("Typed shots").at({}).tap("Target").at("Targets").enter("Target height", "1.6").tap("Use");
-    QString told;
-    choose("Total station").at("Level").tap("Done").at({}).then([this, &told] {
-        const auto *notice = program.app.frame().findChild<PassingNotice *>();
-        told = notice ? notice->accessibleName() : QString();
-    });
-    ASSERT_TRUE(run());
-    EXPECT_EQ(told, "Target height 2.000m. The instrument before had 1.600m");
 }
 
 // Metres would be taken for feet, and the old frame for the new one.

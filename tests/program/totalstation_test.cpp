@@ -207,7 +207,7 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
             measure(face);
         }
         hand.at("Multiple sets").row(target).tap("Review").at("Observations").tap("Accept");
-        hand.at("Backsight Azimuth").see("one face only").tap("Use anyway").at("New point").tap("Store");
+        hand.at("New point").tap("Store");
     }
     hand.at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(run());
@@ -230,24 +230,17 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotIsThatOfTheFirstTargetInSets)
         });
         hand.tap("Measure");
     };
-    for (const bool stores : {false, true}) {
-        chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
-        for (const char *target : {"4", "5"})
-            hand.enter("New target", target).tap("Add");
-        for (const int face : {1, 2}) {
-            observe("4", 3.6, face);
-            observe("5", 2, face);
-        }
-        hand.at("Multiple sets");
-        if (stores) {
-            hand.row("4").tap("Review").at("Observations").tap("Accept");
-            hand.at("Backsight Azimuth").see("one face only").tap("Use anyway").at("New point").tap("Store");
-        }
-        hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End").at({});
-        hand.then(
-            [=, this] { EXPECT_NEAR(station.station().GetTargetHeight(), stores ? 2 : 3.6, 1e-6) << "after it"; });
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    for (const char *target : {"4", "5"})
+        hand.enter("New target", target).tap("Add");
+    for (const int face : {1, 2}) {
+        observe("4", 3.6, face);
+        observe("5", 2, face);
     }
+    hand.at("Multiple sets").row("4").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End").at({});
     ASSERT_TRUE(run());
+    EXPECT_NEAR(station.station().GetTargetHeight(), 2, 1e-6);
     expectForGood({{"4", standardShot}});
 }
 
@@ -487,36 +480,15 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismKeepsItsConstantWithAnotherMakersInst
 {
     program.newProject("Yard");
     CTargetCollection &targets = station.station().targets();
-    ASSERT_TRUE(targets.Add({"Old prism", {}, CTarget::Prism, CTarget::UserDefined, 4.4, CTarget::OfTheSurveyor}));
+    CTarget own{"Old prism", {}, CTarget::Prism, CTarget::UserDefined, 4.4, CTarget::OfTheSurveyor};
+    own.setConstantZero(CTarget::RoundPrism);
+    ASSERT_TRUE(targets.Add(own));
     station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
     hand.then([this] { station.tools().ShowConfigurationMenu(); }).at("Total station profile").tap("Model and port");
     hand.at("Model and port").select("Maker", t2::GetMakeName(t2::model::Srx)).tap("Done");
     hand.at("Total station profile").tap("Back").at({});
     EXPECT_TRUE(program.run());
     EXPECT_NEAR(station.station().targetInUse().GetPrismConstant(), -30, 1e-9);
-}
-
-// The backsight closes the rounds, and only then the target's point is stored.
-TEST_F(TotalStationInTheProgram, TheRecordsOfSetsNameThePrismOfEachSight)
-{
-    begin("Yard");
-    CTargetCollection &targets = station.station().targets();
-    ASSERT_TRUE(targets.Add({"Pole", {}, CTarget::Prism, CTarget::UserDefined, 0, CTarget::OfTheSurveyor}));
-    station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
-    station.setUp();
-    station.setTargetHeight(2);
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
-    hand.enter("New target", "4").tap("Add");
-    for (const auto &[target, circle] : {std::pair{"4", 90}, {"Azimuth", 0}}) {
-        hand.at("Multiple sets").row(target).tap("Observe").at({});
-        hand.until("the bar", [this] { return instruments().canMeasure(); });
-        hand.then([this, circle = circle] { station.sight(circle, 90, 100); }).tap("Measure");
-    }
-    hand.at("Multiple sets").row("4").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
-    hand.at("Multiple sets").tap("Done").at({});
-    QObject::disconnect(&station.station(), &T2::notice, nullptr, nullptr); // that the prism was added
-    ASSERT_TRUE(run());
-    EXPECT_THAT(records(), testing::ContainsRegex("--Prism,[^P].*BR,.*RB,.*--Prism,Pole.*RF,.*SS,"));
 }
 
 TEST(GsiInTheProgram, APrismOfAnAbsoluteConstantIsMeasuredWhateverTheKeyboardSays)

@@ -271,7 +271,7 @@ void shootInSets(SiteDay &day)
     static_cast<PntXYZ &>(point) = *reduceObservation(mean, job.orientation, ReductionRules{job.units, 1, false});
     point.code = day.coding.topo().GetDescription();
     const auto writeRecords = [&](RawWriter &records, const Pnt &stored) {
-        sets.WriteRawRecords(records, target, stored, 0, true);
+        sets.WriteRawRecords(records, target, stored, 0);
         records.WriteSideshot(*job.orientation.GetOccupiedPoint(), stored, mean);
     };
     EXPECT_FALSE(day.coding.store(

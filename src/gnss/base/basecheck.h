@@ -10,8 +10,8 @@ inline constexpr double sameHeightMetres = 0.0006; // records round to millimetr
 /// But for the rounding of stored coordinates.
 bool isSameMark(const GeodeticPosition &one, const GeodeticPosition &other);
 
-/// Answers for all windows whether a base may start, and whether what it sends still fits what the surveyor has
-/// entered. Where the receiver stands it believes only of positions that were measured, never of one that was given.
+/// Answers for all windows what a base sends, and whether that still fits what the surveyor has entered. Where the
+/// receiver stands it believes only of positions that were measured, never of one that was given.
 class BaseCheck {
 public:
     /// The last is where the project has the base's mark now; nothing while it has none.

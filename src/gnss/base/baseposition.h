@@ -30,11 +30,7 @@ struct KnownPosition {
 struct BaseMisfit {
     double distance = 0; // in space
     double rise = 0; // the given height less the receiver's
-
-    double inPlan() const { return std::sqrt(std::max(0.0, distance * distance - rise * rise)); }
     bool isTooFar() const { return !(distance <= 900.0); }
-    // More than a position without corrections is usually wrong by.
-    bool isFar() const { return !(inPlan() <= 50.0); }
 };
 /// Nothing while the receiver has no position that it measured.
 std::optional<BaseMisfit> misfitOf(const GeodeticPosition &given, const std::optional<G2Data> &receiver);

@@ -301,29 +301,6 @@ std::optional<Failure> CGPSConfig::CheckAntennaHeight(double metres, const CSurv
     return std::nullopt;
 }
 
-static bool isRoverWithHeight(const structProfileG2 &profile, double metres)
-{
-    constexpr double rounding = 0.0006; // of the records
-    return profile.GNSSMode != InstrumentKind::GnssReference && std::abs(profile.Antenna.AntHeight - metres) < rounding;
-}
-
-bool CGPSConfig::HasRoverHeight(double metres) const
-{
-    return isRoverWithHeight(Profile, metres)
-        || std::ranges::any_of(
-            m_profiles, [metres](const structProfileG2 &stored) { return isRoverWithHeight(stored, metres); });
-}
-
-void CGPSConfig::ChangeRoverHeight(double before, double now)
-{
-    const auto change = [=](structProfileG2 &profile) {
-        if (isRoverWithHeight(profile, before))
-            profile.Antenna.AntHeight = now;
-    };
-    change(Profile);
-    std::ranges::for_each(m_profiles, change);
-}
-
 bool CGPSConfig::NeedsAntennaDimensions() const
 {
     const auto antenna = CurrentAntenna();

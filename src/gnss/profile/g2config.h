@@ -79,9 +79,6 @@ public:
     void NoteAntennaSeen() { m_profileWithAntenna = {Profile.GNSSMode, Profile.GNSSProfile}; }
     /// Elevations will be off by the phase centre's height: nobody has entered it, or said that it can stay out.
     bool LacksPhaseCentre() const;
-    /// Metres, as measured. One pole may serve several rovers, and another instrument may be in use.
-    bool HasRoverHeight(double metres) const;
-    void ChangeRoverHeight(double before, double now);
     double GetAntennaHeight(int type) const { return antennaHeight(CurrentAntenna(), Profile.Antenna, type); }
 
     /// The tolerances as lines for the raw data file.

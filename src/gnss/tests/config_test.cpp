@@ -273,32 +273,6 @@ TEST(Profiles, ADeletedOneTakesNoOtherWithIt)
         EXPECT_EQ(config.GetAt(index).Antenna.AntHeight, height);
 }
 
-TEST(Profiles, ACorrectedPoleIsThatOfTheNextRoverAndOfNoBase)
-{
-    CGPSConfig before, config;
-    const auto add = [&before](const char *name, InstrumentKind mode, double antennaHeight) {
-        before.Profile.Antenna.AntHeight = antennaHeight;
-        before.AddProfile(name, mode);
-    };
-    add("Radio", InstrumentKind::GnssRover, 1.8);
-    add("Internet", InstrumentKind::GnssRover, 1.8);
-    add("Van", InstrumentKind::GnssRover, 2.5);
-    add("Tripod", InstrumentKind::GnssReference, 1.8);
-    QTemporaryDir folder;
-    IniStore file;
-    before.SaveProfiles(file, InstrumentKind::TotalStation);
-    IniStore nextDay = reopened(file, folder.filePath("Tarvesta.ini"));
-    config.LoadProfiles(nextDay);
-    EXPECT_FALSE(config.HasRoverHeight(1.7));
-    ASSERT_TRUE(config.HasRoverHeight(1.8));
-    config.ChangeRoverHeight(1.8, 2);
-    EXPECT_FALSE(config.HasRoverHeight(1.8));
-    for (const auto &[index, height] : {std::pair(0, 2.0), {1, 2.0}, {2, 2.5}, {3, 1.8}}) {
-        config.SelectProfile(index);
-        EXPECT_EQ(config.Profile.Antenna.AntHeight, height) << index;
-    }
-}
-
 TEST(Profiles, OldAndDamagedFilesKeepTheDefaults)
 {
     IniStore settings;

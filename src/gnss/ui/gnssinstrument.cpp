@@ -98,18 +98,6 @@ void GnssInstrument::noteStored(const Reading &reading, const Pnt &point)
     m_desk.host.SaveSettings();
 }
 
-bool GnssInstrument::usesAntennaHeight(double measuredMetres) const
-{
-    return m_gnss.Config.HasRoverHeight(measuredMetres);
-}
-
-void GnssInstrument::changeAntennaHeight(double before, double now)
-{
-    m_gnss.Config.ChangeRoverHeight(before, now);
-    m_gnss.ProfileChanged();
-    m_desk.host.SaveSettings();
-}
-
 // ---- Measuring
 
 void GnssInstrument::startMeasuring(const Want &want)
@@ -164,7 +152,6 @@ bool GnssInstrument::occupy()
     return dialog.RunForKind(m_want, std::bind_front(&GnssInstrument::handOver, this)) == CXGDialog::Ok;
 }
 
-/// To whoever wants it, at the place where its base is known to stand by now.
 bool GnssInstrument::handOver(Reading reading)
 {
     const auto &gnss = reading.gnss;

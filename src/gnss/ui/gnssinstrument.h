@@ -28,8 +28,6 @@ public:
     double heightToPhaseCentre(double measuredMetres) const override;
     [[nodiscard]] std::optional<Failure> checkAntennaHeight(double measuredMetres) const override;
     void noteStored(const Reading &reading, const Pnt &point) override;
-    bool usesAntennaHeight(double measuredMetres) const override;
-    void changeAntennaHeight(double before, double now) override;
 
 private:
     void startMeasuring(const Want &want) override;

@@ -118,17 +118,9 @@ void GnssTools::watchReceiver()
 
 // ---- Settings
 
-void GnssTools::readSettings(IniStore &settings)
-{
-    m_gnss.Config.LoadProfiles(settings);
-    m_base.read(settings);
-}
+void GnssTools::readSettings(IniStore &settings) { m_gnss.Config.LoadProfiles(settings); }
 
-void GnssTools::writeSettings(IniStore &settings)
-{
-    m_gnss.Config.SaveProfiles(settings, m_tools.kind());
-    m_base.write(settings);
-}
+void GnssTools::writeSettings(IniStore &settings) { m_gnss.Config.SaveProfiles(settings, m_tools.kind()); }
 
 void GnssTools::takeSettings()
 {

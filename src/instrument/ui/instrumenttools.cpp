@@ -178,8 +178,6 @@ const InstrumentOffer &InstrumentTools::offer() const
 void InstrumentTools::addKind(InstrumentOffer offer)
 {
     const InstrumentKind added = offer.type;
-    if (offer.instrument)
-        m_instruments.offer(*offer.instrument);
     m_offers[added] = std::move(offer);
     if (added == m_kind)
         setKind(added);
@@ -187,8 +185,6 @@ void InstrumentTools::addKind(InstrumentOffer offer)
 
 void InstrumentTools::removeKind(InstrumentKind kind)
 {
-    if (const auto offer = m_offers.find(kind); offer != m_offers.end() && offer->second.instrument)
-        m_instruments.withdraw(*offer->second.instrument);
     m_offers.erase(kind);
     if (kind == m_kind)
         setKind(kind);

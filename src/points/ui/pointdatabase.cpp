@@ -423,10 +423,6 @@ void CCgPointDBFDlg::DeleteSelectedPoints(const QStringList &names)
     progress.hide();
     for (const QString &name : ofSetup)
         m_desk.points.DeletePoint(name, true);
-    QStringList gone = names;
-    gone.removeIf([this](const QString &name) { return m_desk.points.PointExists(name); });
-    if (!gone.isEmpty())
-        emit m_desk.pointsDeleted(gone);
 }
 
 void CCgPointDBFDlg::storeByHand()

@@ -56,8 +56,6 @@ public:
     std::optional<QString> ShowAutomapListDlg(const QString &present, QWidget *parent = nullptr);
 
 signals:
-    /// The surveyor has deleted these points.
-    void pointsDeleted(const QStringList &names);
     /// The next version of a list has come, in which some of its points have other names, or are missing.
     void listRevised();
 };

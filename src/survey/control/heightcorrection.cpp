@@ -11,7 +11,6 @@ namespace {
 
 using Of = MeasuredHeight::Of;
 
-constexpr double sameHeight = 0.00005;
 constexpr int measuredField = 2, trueField = 4; // of AH
 constexpr int heightField = 4; // of EP
 
@@ -152,34 +151,6 @@ MeasuredRun measuredIn(const QStringList &lines, qsizetype line)
     const Of of = isRecord(lines[line], "EP") ? MeasuredHeight::Antenna : MeasuredHeight::Target;
     const double height = isUser(lines[line], of) ? heightAt(lines, line, of) : undefined;
     return isDefined(height) ? MeasuredRun{of, height, {line}} : MeasuredRun();
-}
-
-MeasuredRun withFollowing(const QStringList &lines, const MeasuredRun &run)
-{
-    MeasuredRun longer = run;
-    if (run.of == MeasuredHeight::Instrument || run.lines.empty() || !isDefined(run.height))
-        return run;
-    double height = run.height;
-    for (qsizetype line = run.last() + 1; line < lines.size(); ++line) {
-        if (isHeights(lines[line], run.of))
-            height = numberIn(lines[line], fieldOf(run.of));
-        if (!isUser(lines[line], run.of))
-            continue;
-        if (std::abs(height - run.height) < sameHeight)
-            longer.lines.push_back(line);
-        else if (!isSight(lines[line]))
-            break;
-    }
-    return longer;
-}
-
-bool isLast(const QStringList &lines, const MeasuredRun &run)
-{
-    for (qsizetype line = run.last() + 1; line < lines.size(); ++line) {
-        if (run.of == MeasuredHeight::Instrument ? isRecord(lines[line], "BK") : isUser(lines[line], run.of))
-            return false;
-    }
-    return true;
 }
 
 QString pointMeasuredIn(const QStringList &lines, qsizetype line)

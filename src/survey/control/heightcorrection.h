@@ -17,11 +17,6 @@ struct MeasuredRun {
 
 /// Nothing where the record was not made with a height.
 MeasuredRun measuredIn(const QStringList &lines, qsizetype line);
-/// With what was measured after these, until a point had another height. Sights to control in between may have one of
-/// their own.
-MeasuredRun withFollowing(const QStringList &lines, const MeasuredRun &run);
-/// Nothing was measured with such a height after these.
-bool isLast(const QStringList &lines, const MeasuredRun &run);
 /// The point that the record gives or that was sighted; empty for none.
 QString pointMeasuredIn(const QStringList &lines, qsizetype line);
 /// That of the instrument with which this was measured; nothing for a position.

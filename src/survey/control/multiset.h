@@ -27,12 +27,9 @@ struct structMultiSetListRec {
     bool isBacksight = false;
     bool isStored = false; // a foresight's point, or the backsight's reciprocal elevation
     std::vector<structMultiSetObsRec> observations = {};
-    /// The backsight's sights when the point was stored, and its own: 1 for each that was in use, or 0.
-    QString backsightThen = {}, sightsThen = {};
 
     bool mayMeasure() const { return isBacksight || !isStored; }
     int countOnFace(bool isFaceTwo) const;
-    QString sightsInUse() const;
     void AddObservation(const Shot &shot);
     /// Of the active observations.
     SetMean ReduceTarget() const;
@@ -44,36 +41,29 @@ struct structMultiSetListRec {
 struct MultiSet {
     COrientate orientation;
     int sightsInSetup = 0; // to the backsight; without any, the surveyor has not accepted the set-up yet
-    QString setupThen; // the backsight's sights when the set-up came into force, as with a stored point
     std::deque<structMultiSetListRec> targets;
 
     void NewList(const COrientate &setup);
     /// It is in force, and has the backsight's sights until now.
     void rest(const COrientate &setup);
-    bool isSetUp() const { return sightsInSetup > 0 && targets.front().sightsInUse().startsWith(setupThen); }
+    bool isSetUp() const { return sightsInSetup > 0; }
     /// Null when the name is in the list already.
     structMultiSetListRec *AddTarget(const QString &name);
     bool hasTarget(const QString &name) const;
     /// The backsight was seen on both faces, or once more after the targets.
     bool hasRound() const;
     void pointRenamed(const QString &oldName, const QString &newName);
-    /// With the backsight's mean, the set-up has come into force.
-    void noteSetup() { setupThen = targets.front().sightsInUse(); }
-    /// The target's point, and the set-up with it.
-    void noteStored(structMultiSetListRec &target, const QString &name);
-    /// The surveyor leaves out other sights now. A point that was stored with them waits to be stored again.
-    void followSights();
-    QStringList toStoreAgain() const;
+    /// The surveyor leaves out other sights. What rests on them can be stored again, and is not until then.
+    void useSight(structMultiSetListRec &target, std::size_t sight, bool isUsed);
     /// The point was taken back or deleted: its sights wait for another one.
     void pointLost(const QString &name);
     /// Foresights without a point; and the backsight, when it was observed and no point rests on it.
     QStringList unstoredTargets() const;
     /// The set-up with the backsight's mean.
     COrientate meanOrientation() const;
-    /// The set-up and the rounds; the point's own record follows them. `hasStayed`: the instrument stands as in the
-    /// set-up in force.
-    void WriteRawRecords(RawWriter &records, const structMultiSetListRec &target, const Pnt &point, double targetHeight,
-        bool hasStayed) const;
+    /// The set-up and the rounds; the point's own record follows them.
+    void WriteRawRecords(
+        RawWriter &records, const structMultiSetListRec &target, const Pnt &point, double targetHeight) const;
 };
 
 Shot ToOtherFace(Shot shot);

@@ -4,7 +4,6 @@
 #include "units/valuesource.h"
 
 #include <QHash>
-#include <QSet>
 
 #include <optional>
 #include <vector>
@@ -26,9 +25,7 @@ struct TraverseClosing {
     double typedAzimuth = undefined; // from north
     ValueSource azimuthFrom = {};
     QString lastShot = {}; // the point that it led to
-    // For the end that the traverse had then.
-    Kind proposedKind = OnStation;
-    QString proposedStation = {}, proposedBacksight = {}, proposedLastShot = {};
+    QString lastLeg = {}; // that was stored as one when this was said
 
     double azimuth() const;
     void pointRenamed(const QString &oldName, const QString &newName);
@@ -71,40 +68,15 @@ private:
     QString m_ownEnd;
 };
 
-/// The points that the total station did not measure itself, and the means of such points. Only one of them can close a
-/// traverse.
-class ClosingPoints {
-public:
-    ClosingPoints(CSvPnts &points, double limit);
-    /// The one that a shot to this point closes on: the nearest within the limit in plan and, where both have
-    /// elevations, in height. One that an adjustment closed on comes first.
-    std::optional<Pnt> FindNearestOtherPoint(const Pnt &reference) const;
-
-private:
-    std::vector<Pnt> m_points; // from west to east
-    QSet<QString> m_closedOn;
-    double m_limit;
-};
-
-/// Whether a shot between the first two points was one between the others, which are known and lie within the limit of
-/// them. Else one of these is another point, and nobody has measured the direction from the one to the other.
-bool isSameSight(const Pnt &from, const Pnt &to, const Pnt &knownFrom, const Pnt &knownTo, double limit);
+/// Proposed as the end of a traverse: the nearest point within the limit in plan that no total station has measured.
+std::optional<Pnt> FindNearestOtherPoint(CSvPnts &points, const Pnt &reference, double limit);
 
 /// By the points that they gave.
 using Sights = QHash<QString, ReplayedSight>;
 
-/// The instrument may have been set up on the known point itself that a leg had closed on. Its last shots then go on
-/// from the end of that leg, as if it had been set up there.
-void joinClosingStation(Sights &sights, const ClosingPoints &known, const PointSource &points);
-
 /// The traverse that ends with the shot to this point, from its start station on. Each station was measured from the
 /// one before, whatever button stored it; the first is known, or was adjusted before it led on. Empty without a shot.
 QStringList traverseTo(const QString &end, const Sights &sights);
-
-/// The shot that the traverse probably ends with: the last leg that was stored as one, unless the instrument went on
-/// from there, or only a later shot from a measured station closes on a known point. Empty when there is no traverse.
-QString findLastShot(
-    const QString &lastLeg, const Sights &sights, const ClosingPoints &known, const PointSource &points);
 
 /// They lie where the project has them now, so that one adjustment builds on the other. One that is gone has only a
 /// name.

@@ -87,41 +87,6 @@ double zenithTolerance(const BacksightCheck &check, double seconds, const CSurve
     return std::max(seconds, smallest);
 }
 
-QStringList measuredSinceBacksight(const QStringList &lines, double tolerance, const CSurveyUtility &units)
-{
-    constexpr int backsightField = 2, setupCircleField = 4, checkCircleField = 5;
-    std::vector<std::pair<qsizetype, QString>> measured;
-    QString backsight;
-    double reading = undefined;
-    bool isToldAgain = false;
-    for (qsizetype line = 0; line < lines.size(); ++line) {
-        const QString &record = lines[line];
-        const auto readingIn = [&](int field) { return recordedAngle(numberIn(record, field), units); };
-        if (record.startsWith(u"--QM:SameSetup")) {
-            isToldAgain = true;
-        } else if (isRecord(record, "BK")) {
-            const double before = std::exchange(reading, readingIn(setupCircleField));
-            backsight = fieldOf(record, backsightField).trimmed();
-            if (!std::exchange(isToldAgain, false) || reading != before)
-                measured.clear();
-        } else if (record.startsWith(u"--Checked,PN") && fieldOf(record, 1).trimmed() == backsight) {
-            if (std::abs(difazm(reading, readingIn(checkCircleField))) <= tolerance)
-                measured.clear();
-        } else if (isRecord(record, {"SS", "TR", "SK"})) {
-            measured.emplace_back(line, fieldOf(record, 2));
-        } else if (record.startsWith(u"--SI,PN")) {
-            measured.emplace_back(line, fieldOf(record, 1));
-        }
-    }
-    QStringList names;
-    if (measured.empty())
-        return names;
-    for (const auto &[line, name] : measured)
-        names << name;
-    names.removeDuplicates();
-    return names;
-}
-
 std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job)
 {
     COrientate turned = job.orientation;
@@ -204,8 +169,5 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
     station.z = stationElevation(benchmark, job);
     records.WriteHeights(benchmark.instrumentHeight, benchmark.shot.targetHeight, true);
     records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
-    if (!benchmark.point.isEmpty())
-        writeComputedNote(records, {station.name, {benchmark.point}});
-    records.WriteNote({ReplayNote::Benchmark, station.name});
     records.WriteAddPoint(station);
 }

@@ -3,12 +3,10 @@
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
 #include "instrument/reading.h"
-#include "job/points/ellipsoidalheight.h"
 
 #include <QStringList>
 
 class CSurveyUtility;
-class CSvPnts;
 class CTDSRaw;
 class RawWriter;
 struct JobState;
@@ -36,9 +34,6 @@ BacksightCheck checkBacksight(const Shot &shot, const JobState &job);
 /// How many seconds the zenith angle may differ by, where so many are allowed on a long sight: on a short one a prism
 /// that stands a millimetre higher is already beyond them.
 double zenithTolerance(const BacksightCheck &check, double seconds, const CSurveyUtility &units);
-/// The points that were measured since the backsight was last seen where the set-up in force has it, by their names of
-/// now: to be off, the circle has turned under some of them, and nobody knows which. The tolerance is in degrees.
-QStringList measuredSinceBacksight(const QStringList &lines, double tolerance, const CSurveyUtility &units);
 /// The check becomes the orientation.
 [[nodiscard]] std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job);
 void writeReport(RawWriter &records, const BacksightCheck &check, const CSurveyUtility &units, bool isReoriented);
@@ -48,7 +43,6 @@ struct ShotCheck {
     Pnt known;
     PntXYZ measured;
     std::optional<Shot> shot = {};
-    HeightKinds heights = {}; // of both
     std::optional<GnssReading> gnss = {};
 
     PntXYZ difference() const { return {known.x - measured.x, known.y - measured.y, known.z - measured.z}; }

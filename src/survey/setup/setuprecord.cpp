@@ -54,8 +54,7 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
     setup = {.orientation = setup.orientation,
         .isByAzimuth = setup.isByAzimuth,
         .azimuthPoints = setup.azimuthPoints,
-        .circle = setup.circle,
-        .zeroByOthers = setup.zeroByOthers};
+        .circle = setup.circle};
     COrientate &orientation = setup.orientation;
     orientation.ComputeBacksightAzimuth(job.units);
     const auto occupied = orientation.GetOccupiedPoint(), backsight = orientation.GetBacksightPoint();
@@ -73,29 +72,12 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
         shot.slope = distance / sine;
     }
     setup.heightDifference = orientation.instrumentHeight + reduceSight(shot, rules).vertical - shot.targetHeight;
-    setup.asideDifference
-        = degToRad(difazm(azm(*occupied, *backsight), normang(setup.zeroByOthers + shot.horizontal))) * distance;
     setup.backsightElevation = occupied->z + setup.heightDifference;
     setup.elevationDifference = setup.backsightElevation - backsight->z;
     const TscStat::Traverse &traverse = job.station.traverse;
     if (isSameName(occupied->name, traverse.travForesight.name)
         && isSameName(backsight->name, traverse.travStation.name))
         computeReciprocal(setup, job, distance);
-}
-
-double missOf(const COrientate &orientation, const JobState &job)
-{
-    SetupRecord setup{.orientation = orientation};
-    ComputeOrientationResult(setup, job);
-    const auto length = [](double difference) { return isDefined(difference) ? difference : 0; };
-    return std::hypot(length(setup.distanceDifference), length(setup.elevationDifference));
-}
-
-bool isSetUpWrongly(const COrientate &former, const COrientate &later, const JobState &job)
-{
-    constexpr double timesBetter = 3;
-    const double least = job.units.ConvertDistance(0.05, unit::Metre, unit::Display);
-    return missOf(former, job) > std::max(least, timesBetter * missOf(later, job));
 }
 
 LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)

@@ -20,7 +20,6 @@ struct SetupRecord {
     QStringList azimuthPoints = {}; // between which the azimuth was taken; none for a typed one
     CircleChoice circle = CircleChoice::KeepReading;
     bool hasStayed = false; // the instrument stands as in the set-up in force
-    double zeroByOthers = undefined; // of a free station: the azimuth of the circle's zero by its other sights
 
     // How the backsight shot fits the points; the differences are measured minus known.
     double computedDistance = undefined;
@@ -28,7 +27,6 @@ struct SetupRecord {
     double backsightElevation = undefined;
     double elevationDifference = undefined;
     double heightDifference = undefined; // measured, from the station's mark to the backsight's
-    double asideDifference = undefined; // at the backsight, against the direction by the other sights
     double distanceInPlan = undefined; // known, or else measured
 
     // The station is the end of the last traverse leg, and the backsight its start.
@@ -42,11 +40,6 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied = {}, con
 
 /// Fills in how the backsight shot fits.
 void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
-
-/// By how much the sight to the backsight misses it.
-double missOf(const COrientate &orientation, const JobState &job);
-/// The sight of a former set-up does not fit its points, and a later one fits its own.
-bool isSetUpWrongly(const COrientate &former, const COrientate &later, const JobState &job);
 
 using LabelledValues = std::vector<std::pair<QString, QString>>;
 /// How the backsight shot fits, as the raw data file tells it: the label of each line, and what follows it. Without a

@@ -64,11 +64,6 @@ public:
 
     ConstantZero constantZero() const { return m_manufacturer == OfTheSurveyor ? m_constantZero : RoundPrism; }
     void setConstantZero(ConstantZero zero) { m_constantZero = zero; }
-    /// An own prism or tape of which nobody knows from where its constant counts.
-    bool lacksConstantZero() const
-    {
-        return !IsDefault() && m_reflectorKind != Reflectorless && constantZero() == AsInstrument;
-    }
     /// This target with its constant as instruments of that zero count it.
     CTarget countedFrom(ConstantZero zero) const;
     /// Millimetres from the target's own zero.

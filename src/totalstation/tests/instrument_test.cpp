@@ -99,25 +99,25 @@ TEST_F(AsInstrument, ACancelledShotIsNotGivenToTheNextTaker)
     EXPECT_NEAR(measure({.quantity = Want::AnglesAndDistance})->shot->slope, 55, 1e-6);
 }
 
-// One of its sights may be left out after it was stored, and another one measured in its place.
-TEST_F(AsInstrument, AHeightForOneShotWaitsOnlyUntilItsPointIsStored)
+TEST_F(AsInstrument, AHeightForOneShotHoldsForAPointOrForAnotherShot)
 {
-    const Want first{.of = "first of the sets"};
+    setUpOnTheMark();
+    rig.sightPrism(90, 90, 100);
     rig.station.GetCurrentTarget(T2::Foresight)->SetHeight(1.6);
-    for (const bool isStored : {false, true}) {
-        instrument.prepareFor({});
-        rig.station.GetProfile().TargetHeightTemp = 2;
-        rig.station.SetSight(T2::OtherSight);
-        rig.station.takeOtherHeight(first.of);
-        instrument.prepareFor(first);
-        if (isStored)
-            instrument.endTemporaryHeight();
-        rig.station.otherHeights()[first.of] = 2;
-        instrument.prepareFor(first);
-        EXPECT_EQ(rig.station.GetTargetHeight(), 2);
-        instrument.prepareFor({});
-        EXPECT_EQ(rig.station.GetTargetHeight(), isStored ? 1.6 : 2) << "of the next new point";
-    }
+    const auto measureTwice = [&](bool isForNewPoint) {
+        rig.station.aimAt(T2::Foresight);
+        rig.station.setOtherHeight(2);
+        for (const double height : {2.0, isForNewPoint ? 2.0 : 1.6})
+            EXPECT_EQ(measure({.isForNewPoint = isForNewPoint})->shot->targetHeight, height);
+    };
+    measureTwice(false);
+    measureTwice(true);
+    instrument.prepareFor({.sight = Want::Backsight});
+    instrument.endTemporaryHeight();
+    instrument.prepareFor({});
+    EXPECT_EQ(rig.station.GetTargetHeight(), 2) << "a backsight does not end it";
+    instrument.endTemporaryHeight();
+    EXPECT_EQ(rig.station.GetTargetHeight(), 1.6);
 }
 
 TEST_F(AsInstrument, TurnsSetsTheCircleAndFollowsThePrism)

@@ -169,25 +169,6 @@ TEST_F(Targets, KeepFromWhereTheirConstantCounts)
     EXPECT_EQ(saved.all(), targets.all());
     EXPECT_NEAR(saved.GetAt(0)->countedFrom(CTarget::RoundPrism).GetPrismConstant(), 4.4, 1e-9);
     EXPECT_EQ(saved.GetAt(1)->countedFrom(CTarget::RoundPrism).GetPrismConstant(), -30) << "taken from the one before";
-
-    // An old one counts as the instrument that it was used with, if there is only one kind.
-    const struct {
-        std::vector<t2::ModelId> used;
-        CTarget::ConstantZero zero;
-    } rows[] = {{{t2::model::Srx}, CTarget::Absolute}, {{t2::model::TpsRobot, t2::model::TpsGsi}, CTarget::RoundPrism},
-        {{t2::model::TpsRobot, t2::model::Srx}, CTarget::AsInstrument}, {{}, CTarget::AsInstrument}};
-    for (const auto &row : rows) {
-        T2 station({});
-        station.targets() = loadTargets("<Target Name='Other'/>" + oldTarget);
-        for (const t2::ModelId id : row.used) {
-            station.profiles().AddProfile(QString::number(id));
-            station.GetProfile().ModelId = id;
-            station.GetProfile().CurrentForesightIndex = 1;
-            station.profiles().StoreWorkingProfile();
-        }
-        station.settleConstants();
-        EXPECT_EQ(station.targets().GetAt(1)->constantZero(), row.zero);
-    }
 }
 
 TEST_F(Targets, NothingCarriesOverOrReachesACommand)

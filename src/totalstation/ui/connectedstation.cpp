@@ -66,7 +66,7 @@ void ConnectedStation::startMeasuring(const Want &want)
     m_progressText.clear();
     if (!want.isSeries)
         m_progressTimer.start();
-    if (station.model().HasLevel() && station.GetProfile().CheckLevel)
+    if (station.model().HasLevel() && station.GetProfile().CheckLevel && !(want.isForScan && m_isTiltAllowed))
         CheckLevel(want);
     else
         TotalStationInstrument::startMeasuring(want);
@@ -90,33 +90,16 @@ void ConnectedStation::CheckLevel(const Want &want)
             return;
         if (result.error && result.error->status == t2::Status::TimedOut) // nothing is known of its level
             return finish(Failure{result.message});
-        const bool isOut = !result.isGood() || CLevelBubbleLogic().Update(m_tools.station());
-        if (isOut && !allowTilt(want, result.isGood()))
-            return finish(Failure{CLoadStr(text::StationTilted)});
+        if (!result.isGood() || CLevelBubbleLogic().Update(m_tools.station())) {
+            offerLevel();
+            m_isTiltAllowed = true;
+        }
         if (check == m_levelCheck)
             TotalStationInstrument::startMeasuring(want);
     };
     m_levelRequest = station.ReadLevelOnce(take);
     if (wasTracking)
         station.SetContinuousMeasure(true);
-}
-
-bool ConnectedStation::allowTilt(const Want &want, bool isTiltKnown)
-{
-    const T2 &station = m_tools.station();
-    const auto tilt = [&station, isTiltKnown] {
-        const T2LevelReading level = station.GetLevelReading();
-        return isTiltKnown && level.HasTilts() ? std::hypot(level.crossTilt, level.lengthTilt)
-                                               : std::numeric_limits<double>::infinity();
-    };
-    m_hasTilted = false;
-    if (want.isForScan && m_allowedTilt) {
-        m_hasTilted = tilt() > *m_allowedTilt + station.GetProfile().GetLevelToleranceIndex() / 60;
-    } else {
-        offerLevel();
-        m_allowedTilt = tilt();
-    }
-    return !m_hasTilted;
 }
 
 void ConnectedStation::offerLevel()
@@ -137,7 +120,6 @@ void ConnectedStation::ReportMeasureResult(const T2Result &result)
 {
     hideProgress();
     const T2 &station = m_tools.station();
-    m_hasTilted = m_hasTilted || result.error->status == t2::Status::NotLevel;
     if (result.error->status != t2::Status::NotLevel || !station.model().HasLevel() || station.GetProfile().CheckLevel)
         return;
     connect(

@@ -14,19 +14,12 @@ public:
     ~ConnectedStation() override;
 
     MeasureMode defaultMode() const override;
-    void beginScan() override
-    {
-        m_allowedTilt.reset();
-        m_hasTilted = false;
-    }
-    bool hasTilted() const override { return m_hasTilted; }
+    void beginScan() override { m_isTiltAllowed = false; }
 
 private:
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override;
     void CheckLevel(const Want &want);
-    /// False when the scan must stop.
-    bool allowTilt(const Want &want, bool isTiltKnown);
     void offerLevel();
     void ReportMeasureResult(const T2Result &result);
     void showProgress();
@@ -35,8 +28,7 @@ private:
     TotalStationTools &m_tools;
     int m_levelCheck = 0; // counts them, so that the answer to a cancelled one is known
     int m_levelRequest = 0;
-    std::optional<double> m_allowedTilt; // in degrees, for the rest of a scan
-    bool m_hasTilted = false;
+    bool m_isTiltAllowed = false; // for the rest of a scan
     QTimer m_progressTimer;
     QString m_progressText;
     std::unique_ptr<CProgressWnd> m_progress;

@@ -61,9 +61,9 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
     m_device = std::make_unique<ConnectedStation>(*this);
     m_typed = std::make_unique<TypedInstrument>(*this, [this](const Want &want) {
         if (const auto simulated = proposeTypedShot ? proposeTypedShot() : std::nullopt)
-            return typeShot(want, *simulated, ShotProposal::NearTarget);
+            return typeShot(want, *simulated);
         // Nothing of a shot to another point fits a backsight.
-        return typeShot(want, want.least == Want::CircleReading ? Shot() : m_lastTyped, ShotProposal::OfShotBefore);
+        return typeShot(want, want.least == Want::CircleReading ? Shot() : m_lastTyped);
     });
     for (Instrument *instrument : std::initializer_list<Instrument *>{m_device.get(), m_typed.get()}) {
         connect(instrument, &Instrument::measured, this, &TotalStationTools::noteMeasured);
@@ -71,7 +71,6 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
         connect(instrument, &Instrument::targetHeightChanged, this, &TotalStationTools::targetHeightChanged);
     }
     connect(&m_station, &T2::changed, this, &TotalStationTools::followStation);
-    connect(&instruments.instruments(), &Instruments::changed, this, &TotalStationTools::followAim);
     connect(
         &m_station, &T2::notice, this,
         [this](const QString &caption, const QString &text) { m_bench.questions.tell(caption, text); },
@@ -117,8 +116,6 @@ void TotalStationTools::readSettings(IniStore &file)
     m_station.profiles().LoadSettings(file);
     if (m_station.profiles().stored().empty())
         m_station.profiles().AddProfile(QStringLiteral("Sample"));
-    if (m_station.settleConstants())
-        saveTargets(m_station.targets());
 }
 
 void TotalStationTools::writeSettings(IniStore &file)
@@ -146,17 +143,6 @@ void TotalStationTools::saveTargets(const CTargetCollection &targets)
     m_savedTargets = m_station.targets().all();
     if (const auto failure = targets.Save(targetsFile(m_bench)))
         m_bench.questions.tell(CLoadStr(text::StationTargets), failure->text);
-}
-
-void TotalStationTools::settleConstant(CTarget &target)
-{
-    if (m_isTyped || !target.lacksConstantZero())
-        return;
-    CPrompt box(target.GetName());
-    const QString question = CLoadStr(text::TargetZeroQuestion).arg(constantText(target.GetPrismConstant()));
-    const bool isAbsolute
-        = box.AskYesNo(question, 1, {}, CLoadStr(text::TargetZeroAbsolute), CLoadStr(text::TargetZeroRoundPrism)) == 1;
-    target.setConstantZero(isAbsolute ? CTarget::Absolute : CTarget::RoundPrism);
 }
 
 void TotalStationTools::saveChoiceOfTargets()
@@ -324,13 +310,6 @@ bool TotalStationTools::Connect()
         tellConnectionFailure(result);
         return m_station.IsConnected();
     }
-    for (const T2::Sight sight : {T2::Foresight, T2::Backsight}) {
-        CTarget *target = m_station.GetCurrentTarget(sight);
-        if (!target || !target->lacksConstantZero())
-            continue;
-        settleConstant(*target);
-        saveTargets(m_station.targets());
-    }
     m_instruments.noteConnected();
     if (m_station.model().HasLevel())
         ShowLevel();
@@ -409,27 +388,15 @@ void TotalStationTools::noteMeasured(const Reading &reading)
     raw.WriteInstrumentNote();
 }
 
-/// Each known point may have a height of its own, and the bar shows that of the one that is measured next.
-void TotalStationTools::followAim()
-{
-    const MeasureTool *tool = m_instruments.instruments().tool();
-    if (!tool || !isInUse() || instrument().isMeasuring() || m_bench.frame.pages().top())
-        return;
-    if (const Want want = tool->want(); want.of != m_station.aim())
-        instrument().prepareFor(want);
-}
-
-std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &proposed, ShotProposal proposal)
+std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &proposed)
 {
     if (want.quantity != Want::AnglesOnly && !settleTargetHeight())
         return std::nullopt;
     CDlgManualShot dialog(m_bench.units, want);
     dialog.SetLastValues(proposed);
-    dialog.askAboutKept(proposal, m_isLevelMeant);
     if (dialog.DoModal() != CXGDialog::Ok)
         return std::nullopt;
     Shot shot = m_lastTyped = dialog.shot();
-    m_isLevelMeant = dialog.isLevelKept();
     shot.slope = m_bench.units.ConvertDistance(shot.slope, unit::Display, unit::Metre);
     shot.targetHeight = m_station.GetTargetHeight();
     return shot;
@@ -437,7 +404,7 @@ std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &pr
 
 std::optional<Reading> TotalStationTools::EnterManualShot()
 {
-    const auto shot = typeShot({}, isDefined(m_lastShot.slope) ? m_lastShot : m_lastTyped, ShotProposal::OfShotBefore);
+    const auto shot = typeShot({}, isDefined(m_lastShot.slope) ? m_lastShot : m_lastTyped);
     if (!shot)
         return std::nullopt;
     const Reading reading = instrument().toReading(*shot);

@@ -46,8 +46,6 @@ struct StationTask {
     std::function<void()> run;
 };
 
-enum class ShotProposal;
-
 /// The total station in the running program: the device and the typed-in instrument, which share the targets.
 class TotalStationTools : public QObject {
     Q_OBJECT
@@ -111,13 +109,9 @@ public:
     std::function<std::optional<Shot>()> proposeTypedShot;
 
     /// Into the targets file; the surveyor is told when that fails.
-    /// Asks from where the constant of a target of earlier versions counts.
-    void settleConstant(CTarget &target);
     void saveTargets(const CTargetCollection &targets);
     /// Which targets are in use, into the settings file.
     void saveChoiceOfTargets();
-    /// A comment for the records that name the prism of this sight, when they are written later than it was measured.
-    /// Empty when they have named that one last.
 
 signals:
     void connectionChanged();
@@ -138,9 +132,8 @@ private:
     void followStation();
     void tellUnit();
     void noteMeasured(const Reading &reading);
-    void followAim();
     void showReadout();
-    std::optional<Shot> typeShot(const Want &want, const Shot &proposed, ShotProposal proposal);
+    std::optional<Shot> typeShot(const Want &want, const Shot &proposed);
 
     void addOwnTasks();
     void bindKeys();
@@ -166,7 +159,6 @@ private:
     QString m_notedEdmMode; // in the open project's raw data file
     Shot m_lastShot; // these three in the project's unit
     Shot m_lastTyped;
-    bool m_isLevelMeant = false; // by typed shots whose zenith angle stayed
     std::optional<Shot> m_shownTypedShot;
     t2::SearchKind m_nextSearch = t2::SearchKind::Search;
     QTimer m_secondPress;

@@ -58,7 +58,6 @@ void correctAntennaHeight(Crew &crew, double wrong, double right)
             field->setText(field->text().replace(before, after));
     });
     crew.hand.tap("Apply").see("backup").tap("Change");
-    crew.hand.at("Antenna height").press(Qt::Key_Return); // the rover goes on with the corrected one
     crew.hand.at("Raw data file").tap("Recompute").tap("Done");
     crew.backToMap();
 }

@@ -31,11 +31,11 @@ struct BaseRig : EveryReceiverRig {
         return {config, driver().State(), data};
     }
     WorldPlace mark() const { return receiver.world().mark; }
-    /// Metres; nothing while it has no position of its own.
-    double awayFrom(const GeodeticPosition &position)
+    /// Nothing while the receiver has no position of its own.
+    std::optional<bool> isTooFarFrom(const GeodeticPosition &position)
     {
         const auto misfit = check().misfitOf(position);
-        return misfit ? misfit->distance : undefined;
+        return misfit ? std::optional(misfit->isTooFar()) : std::nullopt;
     }
     /// Where rovers are told that the antenna is. Only RTCM 3 leaves the simulated receiver as bytes.
     std::optional<WorldPlace> heard()
@@ -97,10 +97,10 @@ TEST_P(EveryReceiver, AsABaseTellsEverySlipBeforeItSendsAWrongPosition)
 
     // What it reports at first may be the position of a set-up before.
     ASSERT_TRUE(rig.nextPosition());
-    EXPECT_FALSE(isDefined(rig.awayFrom(north(rig.mark(), 0))));
+    EXPECT_EQ(rig.isTooFarFrom(north(rig.mark(), 0)), std::nullopt);
     ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
-    EXPECT_LT(rig.awayFrom(north(rig.mark(), 0)), 20);
-    EXPECT_GT(rig.awayFrom(north(rig.mark(), 901)), 880);
+    EXPECT_EQ(rig.isTooFarFrom(north(rig.mark(), 800)), false);
+    EXPECT_EQ(rig.isTooFarFrom(north(rig.mark(), 901)), true);
 
     ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
     ASSERT_TRUE(rig.sendsTheTruth());
@@ -124,12 +124,12 @@ TEST_P(EveryReceiver, AsABaseTellsEverySlipBeforeItSendsAWrongPosition)
     // It is carried on: nothing that it was given says where it stands.
     rig.moveTo(nextSite);
     ASSERT_TRUE(rig.nextPosition());
-    EXPECT_FALSE(isDefined(rig.awayFrom(north(nextSite, 0))));
+    EXPECT_EQ(rig.isTooFarFrom(north(nextSite, 0)), std::nullopt);
     EXPECT_FALSE(rig.average());
     ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
     EXPECT_TRUE(rig.isSilent());
-    EXPECT_LT(rig.awayFrom(north(nextSite, 0)), 20);
-    EXPECT_GT(rig.awayFrom(north({51.089, -115.359, 1310}, 0)), 900);
+    EXPECT_EQ(rig.isTooFarFrom(north(nextSite, 0)), false);
+    EXPECT_EQ(rig.isTooFarFrom(north({51.089, -115.359, 1310}, 0)), true);
     const std::optional<GeodeticPosition> mean = rig.average();
     ASSERT_TRUE(mean);
     ASSERT_EQ(rig.driver().BecomeBase(rig.requestFor(*mean)), accepted);

@@ -4,7 +4,6 @@
 #include "gnss/base/baseposition.h"
 #include "gnss/ui/gnssdesk.h"
 #include "points/ui/editpoints.h"
-#include "project/ui/recomputednotice.h"
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
 #include "text_gnss_base.h"
@@ -12,21 +11,16 @@
 
 QString BaseDialogs::title() const { return m_desk.baseTitle.isEmpty() ? CLoadStr(text::KindBase) : m_desk.baseTitle; }
 
-void BaseDialogs::tellTooFar(double metres)
+std::optional<Pnt> BaseDialogs::storePoint(
+    const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records)
 {
-    CPrompt(title()).ShowMessage(CLoadStr(text::BaseTooFar).arg(metres / 1000, 0, 'f', 3));
-}
-
-QString BaseDialogs::storePoint(const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records)
-{
-    const int question
-        = base.origin == BasePlace::Averaged ? text::BaseAverageStoreQuestion : text::BaseKnownStoreQuestion;
+    const int question = base.isAverage ? text::BaseAverageStoreQuestion : text::BaseKnownStoreQuestion;
     if (!base.tiedTo.isEmpty())
         CPrompt(title()).ShowNotice(CLoadStr(text::BaseAverageStoreNotice));
     else if (CPrompt(title()).AskYesNo(
                  CLoadStr(question), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         != 1)
-        return {};
+        return std::nullopt;
     GnssPointRecord measured;
     measured.latitude = position.geodetic.latitude;
     measured.longitude = position.geodetic.longitude;
@@ -39,21 +33,10 @@ QString BaseDialogs::storePoint(const BasePlace &base, const KnownPosition &posi
     const bool isStored = dialog.DoModal(point, PointOrigin::measuredAside(PointOrigin::OfGround), flags, nullptr,
                               &measured, CLoadStr(text::BasePointTitle))
         == CXGDialog::Ok;
-    return isStored ? point.name : QString();
+    return isStored ? m_bench.points.pointRecord(point.name) : std::nullopt;
 }
 
-/// Not at once: it comes while the receiver is being handled.
-void BaseDialogs::tellSilent()
-{
-    emit m_desk.gnss.notified(CLoadStr(text::KindBase), CLoadStr(text::BaseWasSilent), G2Remedy::CorrectionLink);
-}
-
-void BaseDialogs::tellCorrected(const std::optional<Failure> &failure)
-{
-    tellRecomputed(m_bench.project, title(), failure);
-}
-
-void BaseDialogs::tellFailure(const Failure &failure) { CPrompt(title()).ShowMessage(failure.text); }
+void BaseDialogs::tell(const QString &text) { CPrompt(title()).ShowMessage(text); }
 
 bool AskToStartAgain()
 {

@@ -11,11 +11,9 @@ public:
     /// Both outlive it; the desk is only used when there is something to ask.
     BaseDialogs(Workbench &bench, GnssDesk &desk) : m_bench(bench), m_desk(desk) { }
 
-    void tellTooFar(double metres) override;
-    QString storePoint(const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records) override;
-    void tellSilent() override;
-    void tellCorrected(const std::optional<Failure> &failure) override;
-    void tellFailure(const Failure &failure) override;
+    std::optional<Pnt> storePoint(
+        const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records) override;
+    void tell(const QString &text) override;
 
 private:
     QString title() const;

@@ -1,6 +1,7 @@
 #include "gnss/ui/base/basesetup.h"
 
 #include "gnss/ui/profile/gpsantennapage.h"
+#include "job/points/pointstore.h"
 #include "shell/ui/workbench.h"
 #include "units/unitcodes.h"
 

@@ -52,14 +52,15 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
     form()->setShown(m_point, withKnownPoint);
     form()->setShown(m_pointPlace, withKnownPoint);
     const int question = withKnownPoint ? text::BaseAverageReplacesTransformation : text::BaseAverageHasTransformation;
-    if (!IsIdentity(m_setup.desk.host.Localization())
-        && !CPrompt(title()).AskYesNo(
-            CLoadStr(question), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
-        return false;
     m_wasRunning = m_setup.desk.base.isRunning();
-    if (m_wasRunning
+    QStringList effects;
+    if (!IsIdentity(m_setup.desk.host.Localization()))
+        effects << CLoadStr(question);
+    if (m_wasRunning)
+        effects << CLoadStr(text::BaseAverageEndsSending);
+    if (!effects.isEmpty()
         && !CPrompt(title()).AskYesNo(
-            CLoadStr(text::BaseAverageEndsSending), 0, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
+            effects.join(u' '), !m_wasRunning, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
         return false;
     if (m_gnss.IsConnected() && !RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink()))
         return false; // it would go on telling the position that it was given
@@ -119,7 +120,7 @@ void CGPSDlgRefAuto::OnOK()
     const auto position = KnownPosition::ofGeodetic(m_setup.desk.host, mean.latitude, mean.longitude, mean.height);
     if (!position.isWhole())
         return CPrompt(title()).ShowMessage(CLoadStr(text::SeedNotConverted));
-    BasePlace place{.mark = mean, .origin = BasePlace::Averaged};
+    BasePlace place{.mark = mean, .isAverage = true};
     if ((m_hasKnownPoint && !takeKnownPoint(place)) || !m_setup.setUp(place, title()))
         return;
     m_status->setText(CLoadStr(text::BaseAverageDone));

@@ -51,11 +51,11 @@ void CGPSDlgRefKnown::LoadConfiguredPosition()
     if (!m_wasRunning && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
         RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     const structReferenceG2 &last = m_gnss.Config.Profile.Reference;
-    const GeodeticPosition said = geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight);
-    const bool hasNone = said.latitude == 0 && said.longitude == 0;
+    const GeodeticPosition mark = geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight);
+    const bool hasNone = mark.latitude == 0 && mark.longitude == 0;
     m_fields.setPosition(hasNone
             ? KnownPosition()
-            : KnownPosition::ofGeodetic(m_setup.desk.host, said.latitude, said.longitude, said.height));
+            : KnownPosition::ofGeodetic(m_setup.desk.host, mark.latitude, mark.longitude, mark.height));
     m_fields.setGrid(false);
     m_pickedPoint.clear();
     Refresh();
@@ -110,10 +110,9 @@ void CGPSDlgRefKnown::OnOK()
     const KnownPosition position = m_fields.position();
     if (!position.isWhole() || !m_setup.isReady(position.geodetic))
         return;
-    BasePlace place{.mark = position.geodetic, .point = m_pickedPoint};
+    BasePlace place{.mark = position.geodetic, .point = m_setup.bench.points.pointRecord(m_pickedPoint)};
     const CgPointQM *picked = m_setup.bench.points.FindPoint(m_pickedPoint);
-    if (m_fields.isGrid() || (picked && !picked->hasGeodetic()))
-        place.origin = BasePlace::OnGrid;
+    place.isOnGrid = m_fields.isGrid() || (picked && !picked->hasGeodetic());
     if (!m_setup.setUp(place, title()))
         return;
     ShowLinkPage(m_setup.desk);

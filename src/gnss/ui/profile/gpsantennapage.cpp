@@ -173,7 +173,6 @@ void CPageGPSCfgAnt::OnOK()
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
     m_desk.host.SaveSettings();
-    m_desk.base.follow();
     CXGDialog::OnOK();
 }
 

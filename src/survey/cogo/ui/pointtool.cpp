@@ -196,8 +196,6 @@ void CPointTool::deletePoint(const Pnt &point)
         if (isForward ? m_bench.points.NextPointRecord(other) : m_bench.points.PrevPointRecord(other))
             neighbour = other.name;
     }
-    if (!m_bench.points.DeletePoint(point.name, isOfSetup))
-        return;
-    m_name->setText(neighbour);
-    emit m_bench.pointDesk.pointsDeleted({point.name});
+    if (m_bench.points.DeletePoint(point.name, isOfSetup))
+        m_name->setText(neighbour);
 }

@@ -61,179 +61,6 @@ TEST(Resection, AdjustsDistancesAndAnglesOnEitherFace)
     }
 }
 
-/// The shots are without error, on both faces, from 1000, 2000.
-CResection resectionOn(const std::vector<Pnt> &places, const std::vector<Pnt> &typed)
-{
-    CResection resection;
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        const PntXYZ station{1000, 2000};
-        const Shot shot{normang(azm(station, places[i]) + 77), 90, dist(station, places[i]), 0};
-        resection.AddObservation(typed[i], shot);
-        resection.AddObservation(typed[i], {normang(shot.horizontal + 180), 270, shot.slope, 0});
-    }
-    return resection;
-}
-
-TEST(Resection, NamesThePointThatIsWrongAndGoesOnWithoutIt)
-{
-    const std::vector<Pnt> known{
-        makePoint("A", 1100, 2050), makePoint("B", 950, 2120), makePoint("C", 900, 1900), makePoint("D", 1080, 1930)};
-    CResection good = resectionOn(known, known);
-    ASSERT_TRUE(good.Compute({metres}));
-    EXPECT_TRUE(good.misfits(0.01, {metres}).empty());
-    for (std::size_t wrong = 0; wrong < known.size(); ++wrong) {
-        for (const double length : {0.05, 0.2, 0.6}) {
-            for (int direction = 0; direction < 360; direction += 45) {
-                SCOPED_TRACE(QString("%1 by %2 to %3").arg(known[wrong].name).arg(length).arg(direction).toStdString());
-                std::vector<Pnt> typed = known;
-                static_cast<PntXYZ &>(typed[wrong]) = traversed(known[wrong], direction, length);
-                CResection resection = resectionOn(known, typed);
-                ASSERT_TRUE(resection.Compute({metres}));
-                const auto misfits = resection.misfits(0.01, {metres});
-                ASSERT_EQ(misfits.size(), 1u);
-                EXPECT_EQ(misfits.front().point, known[wrong].name);
-                EXPECT_NEAR(misfits.front().length, length, length / 50);
-                for (ResectionObs &sight : resection.observations)
-                    sight.useForPosition = sight.point.name != known[wrong].name;
-                ASSERT_TRUE(resection.Compute({metres}));
-                expectAt(resection.GetStationPoint(), 1000, 2000);
-                EXPECT_NE(resection.FindReference()->point.name, known[wrong].name) << "all points would be turned";
-                EXPECT_TRUE(resection.misfits(0.01, {metres}).empty()) << "it is not used any more";
-                EXPECT_NEAR(difazm(resection.zeroWithoutReference(), 360 - 77), 0, 1e-6);
-            }
-        }
-    }
-}
-
-/// Sights from one station in a yard of three points. What is wrong is that the prism did not stand on its point.
-class YardStation : public testing::Test {
-protected:
-    static constexpr double tolerance = 0.01;
-    const Pnt a = makePoint("A", 0, 0), b = makePoint("B", 30, 40), c = makePoint("C", 80, 0);
-    const PntXYZ station{48, 18}, besideB{30.04, 40};
-    CResection resection;
-
-    void sight(const Pnt &point, const PntXYZ &prism)
-    {
-        resection.AddObservation(point, {normang(azm(station, prism) + 77), 90, dist(station, prism), 0});
-        resection.replaceMisfits(tolerance, {metres});
-        resection.Compute({metres});
-    }
-    std::vector<CResection::Misfit> misfits() const { return resection.misfits(tolerance, {metres}); }
-};
-
-TEST_F(YardStation, ANewSightTakesThePlaceOfTheOneThatDidNotFit)
-{
-    sight(a, a);
-    sight(b, besideB);
-    sight(c, c);
-    ASSERT_EQ(misfits().size(), 1u);
-    EXPECT_EQ(misfits().front().point, "B");
-    EXPECT_NEAR(misfits().front().length, dist(b, besideB), 0.001);
-    resection.chooseReference(&resection.observations[1]);
-    sight(a, a);
-    EXPECT_TRUE(resection.observations[0].isUsed()) << "two that fit give their mean";
-    sight(b, b);
-    EXPECT_TRUE(misfits().empty());
-    EXPECT_FALSE(resection.observations[1].isUsed());
-    EXPECT_TRUE(resection.isReplaced(resection.observations[1]));
-    EXPECT_EQ(resection.FindReference(), &resection.observations.back()) << "the backsight is still B";
-    expectAt(resection.GetStationPoint(), station.x, station.y);
-}
-
-TEST_F(YardStation, OneOfSeveralSightsToAPointMayBeToBlame)
-{
-    for (const Pnt &point : {b, b, a, c})
-        sight(point, resection.GetCount() ? point : besideB);
-    const auto wrong = misfits();
-    ASSERT_EQ(wrong.size(), 1u);
-    EXPECT_EQ(wrong.front().sight, 1);
-    EXPECT_TRUE(resection.misfitOf(resection.observations[0], wrong));
-    EXPECT_FALSE(resection.misfitOf(resection.observations[1], wrong));
-}
-
-TEST_F(YardStation, TwoPointsCannotTellWhichIsWrong)
-{
-    sight(a, a);
-    sight(b, besideB);
-    ASSERT_EQ(misfits().size(), 2u);
-    for (const CResection::Misfit &misfit : misfits())
-        EXPECT_FALSE(isDefined(misfit.length));
-    sight(a, a);
-    EXPECT_TRUE(resection.observations[0].isUsed()) << "it is no better now";
-    sight(b, b);
-    EXPECT_FALSE(resection.observations[1].isUsed());
-    EXPECT_TRUE(misfits().empty());
-}
-
-TEST_F(YardStation, APointWithWrongCoordinatesStaysWrongWhenItIsMeasuredAgain)
-{
-    for (const Pnt &point : {a, b, c, b})
-        sight(point, point.name == "B" ? besideB : point);
-    EXPECT_TRUE(resection.observations[1].isUsed());
-    ASSERT_EQ(misfits().size(), 1u);
-    EXPECT_EQ(misfits().front().sight, 0);
-}
-
-// The station moves until it nearly fits its points, most of all where they lie to one side.
-TEST(Resection, TellsAWrongScaleFactorFromAWrongPoint)
-{
-    constexpr double scaleHere = 0.9996;
-    const Pnt north = makePoint("1", 1000, 2250), east = makePoint("2", 1240, 2130),
-              between = makePoint("3", 1120, 2180), south = makePoint("4", 960, 1800), west = makePoint("5", 790, 2070);
-    const struct {
-        const char *name;
-        std::vector<Pnt> known;
-    } rows[] = {{"two to one side", {north, east}}, {"three to one side", {north, between, east}},
-        {"five around", {north, east, between, south, west}}};
-    for (const auto &[name, known] : rows) {
-        SCOPED_TRACE(name);
-        const auto evidence = [&known](double scale, double wrongBy, bool hasDistances = true) {
-            CResection resection;
-            for (const Pnt &point : known) {
-                const PntXYZ station{1000, 2000};
-                const double slope = hasDistances ? dist(station, point) / scale : undefined;
-                resection.AddObservation(point, {normang(azm(station, point) + 77), 90, slope, 0});
-            }
-            resection.observations.front().point.y += wrongBy;
-            resection.Compute({metres});
-            return resection.scaleEvidence(scaleHere, 0.01, {metres});
-        };
-        EXPECT_EQ(evidence(scaleHere, 0), ScaleEvidence::FitsPlace);
-        EXPECT_EQ(evidence(1, 0), ScaleEvidence::FitsProject);
-        EXPECT_NE(evidence(1, 0.05), ScaleEvidence::FitsPlace);
-        EXPECT_NE(evidence(1, -0.3), ScaleEvidence::FitsPlace);
-        EXPECT_EQ(evidence(scaleHere, 0.3) == ScaleEvidence::FitsPlace, known.size() > 2) << "the others tell";
-        EXPECT_EQ(evidence(scaleHere, 0, false), ScaleEvidence::None);
-    }
-
-    constexpr double hardlyAnother = 0.999985;
-    CResection resection;
-    resection.AddObservation(makePoint("1", 1000, 5000), {0, 90, 3000 / hardlyAnother});
-    resection.AddObservation(makePoint("2", 4000, 2000), {90, 90, 3000 / hardlyAnother});
-    ASSERT_TRUE(resection.Compute({metres}));
-    EXPECT_EQ(resection.scaleEvidence(hardlyAnother, 0.01, {metres}), ScaleEvidence::None);
-}
-
-TEST(Resection, SightsThatCannotTellDoNotSpeakForTheProjectsScaleFactor)
-{
-    const PntXYZ station{1000, 2000};
-    const auto evidence = [&station](double scaleHere, double scale, double pointsOffBy) {
-        CResection resection;
-        for (Pnt point : {makePoint("1", 994, 1951), makePoint("2", 1070, 1977), makePoint("3", 979, 2010)}) {
-            const double distance = dist(station, point) / scale;
-            resection.AddObservation(point, {normang(azm(station, point) + 77), 90, distance, 0});
-            resection.observations.back().point.x += std::exchange(pointsOffBy, -pointsOffBy);
-        }
-        EXPECT_TRUE(resection.Compute({metres}));
-        return resection.scaleEvidence(scaleHere, 0.01, {metres});
-    };
-    EXPECT_EQ(evidence(0.999964, 0.999964, 0), ScaleEvidence::None) << "3 mm on the longest";
-    EXPECT_EQ(evidence(0.999964, 1, 0), ScaleEvidence::None);
-    EXPECT_EQ(evidence(0.9999, 0.9999, 0.005), ScaleEvidence::None) << "the points are as far off";
-    EXPECT_EQ(evidence(0.9996, 1, 0.005), ScaleEvidence::Unclear) << "that of the place makes it worse";
-}
-
 TEST(Resection, TheSurveyorsBacksightStays)
 {
     CResection resection = fourKnownPoints();
@@ -374,62 +201,6 @@ TEST(Traverse, CompassRuleAndElevations)
     EXPECT_EQ(overKnown.ownEnd(), "END");
 }
 
-TEST(Traverse, ClosesOnlyOnAPointOfAnotherSource)
-{
-    PointProject site;
-    Pnt end(100, 200, 50);
-    end.name = "END";
-    const struct {
-        const char *name;
-        double aside, elevation;
-        PointOrigin origin;
-        bool isProposed;
-    } rows[] = {
-        {"side shot", 0.1, 50, PointOrigin::measured(PointOrigin::OfGround), false},
-        {"stake", 0.1, 50, PointOrigin::staked({}), false},
-        {"mean", 0.1, 50, PointOrigin::computed({}, PointOrigin::OfGround), false},
-        {"on the next floor", 0.1, 53.5, PointOrigin::typed(), false},
-        {"too far", 3.1, 50, PointOrigin::typed(), false},
-        {"control", 2.5, 50.5, PointOrigin::typed(), true},
-        {"without elevation", 2, undefined, PointOrigin::imported(EnumSurveyRoleType::controlPoint), true},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        const Pnt point = makePoint(row.name, 100 + row.aside, 200, row.elevation);
-        ASSERT_FALSE(site.points.AddOrReplacePoint({.record = point, .origin = row.origin}));
-        const auto nearest = ClosingPoints(site.points, 3).FindNearestOtherPoint(end);
-        EXPECT_EQ(nearest.has_value(), row.isProposed);
-        EXPECT_EQ(nearest.value_or(Pnt()).name, row.isProposed ? row.name : "");
-    }
-    const PointToStore byRover{.record = makePoint("rover", 101, 200, 50),
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
-        .position = GnssPosition{52, 5, 50}};
-    ASSERT_FALSE(site.points.AddOrReplacePoint(byRover));
-    const auto nearest = [&] { return ClosingPoints(site.points, 3).FindNearestOtherPoint(end)->name.toStdString(); };
-    EXPECT_EQ(nearest(), "rover");
-
-    const auto store = [&site](const char *name, double east, const QStringList &from) {
-        ASSERT_FALSE(site.points.AddOrReplacePoint({.record = makePoint(name, east, 200, 50),
-            .origin = PointOrigin::computed(from, PointOrigin::OfGround).withoutLengths(),
-            .replace = true}));
-    };
-    store("of shots", 100.1, {"rover", "side shot"});
-    EXPECT_EQ(nearest(), "rover");
-    store("of both", 100.2, {"rover", "control"});
-    EXPECT_EQ(nearest(), "of both");
-    RawRecords records = site.points.raw().records();
-    records.putLine("--Adjusted,PNEND,OPT2,SN,BPcontrol,AZ,CK1,AK1");
-    ASSERT_FALSE(site.points.raw().Append(records));
-    store("control", 102, {"rover", "control"});
-    EXPECT_EQ(nearest(), "control") << "its mean has taken its place, and the traverse closed there";
-    ASSERT_FALSE(site.points.RenamePoint("control", "K1"));
-    EXPECT_EQ(nearest(), "K1");
-    ASSERT_FALSE(site.points.AddOrReplacePoint({.record = makePoint("K1", 101.9, 200, 50),
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
-        .replace = true}));
-    EXPECT_EQ(nearest(), "rover") << "of both rests on a shot now";
-}
-
 static Sights sightsOf(const CTDSRaw &raw, const QByteArray &records)
 {
     RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
@@ -438,6 +209,25 @@ static Sights sightsOf(const CTDSRaw &raw, const QByteArray &records)
     for (const QByteArray &line : records.split('\n'))
         replay.read(line);
     return replay.finish().sights;
+}
+
+TEST(Traverse, ProposesTheNearestKnownPoint)
+{
+    PointProject site;
+    const Pnt end = makePoint("END", 100, 200, 50);
+    const auto nearest = [&] { return FindNearestOtherPoint(site.points, end, 3).value_or(Pnt()).name; };
+    const auto add = [&site](const char *name, double aside, const PointOrigin &origin) {
+        ASSERT_FALSE(
+            site.points.AddOrReplacePoint({.record = makePoint(name, 100 + aside, 200, 50), .origin = origin}));
+    };
+    add("END", 0, PointOrigin::typed());
+    add("side shot", 0.1, PointOrigin::measured(PointOrigin::OfGround));
+    add("too far", 3.1, PointOrigin::typed());
+    EXPECT_EQ(nearest(), "");
+    add("control", 2.9, PointOrigin::typed());
+    EXPECT_EQ(nearest(), "control");
+    add("nearer", 2, PointOrigin::imported(EnumSurveyRoleType::controlPoint));
+    EXPECT_EQ(nearest(), "nearer");
 }
 
 TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
@@ -488,109 +278,6 @@ TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
         const Sights sights = sightsOf(site.points.raw(), row.records);
         EXPECT_EQ(traverseTo(row.end, sights).join(' ').toStdString(), row.points);
     }
-}
-
-TEST(Traverse, EndsWithTheShotThatClosesIt)
-{
-    PointProject site;
-    site.add("A", 0, 0, 50);
-    site.add("K", 200, 0, 50);
-    const auto measure = [&site](const char *name, double east) {
-        ASSERT_FALSE(site.points.AddOrReplacePoint(
-            {.record = makePoint(name, east, 0.02, 50), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-    };
-    measure("T1", 100);
-    measure("S", 150);
-    measure("C", 200);
-    measure("NEAR A", 0.01);
-    const ReplayedSight toT1{"A", 10};
-    const struct {
-        const char *what;
-        const char *lastLeg;
-        Sights sights;
-        const char *found;
-    } rows[] = {
-        {"nothing measured", "", {}, ""},
-        {"no second station", "", {{"T1", toT1}, {"NEAR A", {"A", 11}}}, ""},
-        {"one leg", "T1", {{"T1", toT1}}, "T1"},
-        {"a side shot closes it", "", {{"T1", toT1}, {"C", {"T1", 11}}, {"S", {"T1", 12}}}, "C"},
-        {"after a leg, too", "T1", {{"T1", toT1}, {"C", {"T1", 11}}, {"S", {"T1", 12}}}, "C"},
-        {"a check before the last leg", "S", {{"T1", toT1}, {"C", {"T1", 11}}, {"S", {"T1", 12}}}, "S"},
-        {"a check after the last leg has closed it", "C", {{"T1", toT1}, {"C", {"T1", 11}}, {"NEAR A", {"T1", 12}}},
-            "C"},
-        {"the last leg leads to a station beside a known point", "C",
-            {{"T1", toT1}, {"C", {"T1", 11}}, {"NEAR A", {"C", 12}}}, "NEAR A"},
-        {"open after it", "T1", {{"T1", toT1}, {"S", {"T1", 12}}}, "S"},
-        {"open", "", {{"T1", toT1}, {"S", {"T1", 12}}}, "S"},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.what);
-        EXPECT_EQ(findLastShot(row.lastLeg, row.sights, ClosingPoints(site.points, 3), site.points), row.found);
-    }
-}
-
-// K is 100 m south of K2, and the leg from T1 has missed it a little. From there T1 and K2 stand at this angle.
-TEST(Traverse, GoesOnFromTheLegThatClosedWhoeverSetsUpOnTheKnownPointItself)
-{
-    constexpr double angle = 90 + 20 * second;
-    PointProject site;
-    site.add("A", 0, 0, 50);
-    site.add("K", 200, 0, 50);
-    site.add("K2", 200, 100, 52);
-    const auto measure = [&site](const char *name, const Pnt &point) {
-        ASSERT_FALSE(site.points.AddOrReplacePoint({.record = makePoint(name, point.x, point.y, point.z),
-            .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-    };
-    const Pnt t1(100, 0.01, 51), end(200.05, 0.03, 50.02), known(200, 0, 50);
-    Pnt last(traversed(known, azm(known, t1) + angle, 100.01));
-    last.z = 52.03;
-    measure("T1", t1);
-    measure("C", end);
-    measure("D", last);
-    measure("E", Pnt(150, 90, 50));
-    const ReplayedSight toT1{.station = "A", .line = 10}, toC{.station = "T1", .line = 20, .backsight = "A"},
-        toD{.station = "K", .line = 30, .backsight = "T1"};
-    const struct {
-        const char *what;
-        Sights sights;
-        const char *points = "A T1 C D";
-    } rows[] = {
-        {"set up on it", {{"T1", toT1}, {"C", toC}, {"D", toD}}},
-        {"on the end of the leg", {{"T1", toT1}, {"C", toC}, {"D", {"C", 30, 0, "T1"}}}},
-        {"oriented to another known point", {{"T1", toT1}, {"C", toC}, {"D", {"K", 30, 0, "K2"}}}, "K D"},
-        {"before the leg", {{"T1", toT1}, {"C", toC}, {"D", {"K", 15, 0, "T1"}}}, "K D"},
-        {"a new traverse begins there", {{"T1", toT1}, {"C", toC}, {"D", toD}, {"E", {"D", 40, 0, "K"}}}, "K D"},
-        {"after a check from the station before", {{"C", {"T1", 20}}, {"D", toD}}, "K D"},
-    };
-    const ClosingPoints closing(site.points, 3);
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.what);
-        Sights sights = row.sights;
-        joinClosingStation(sights, closing, site.points);
-        const QStringList traverse = traverseTo("D", sights);
-        EXPECT_EQ(traverse.join(' ').toStdString(), row.points);
-        if (sights["D"].occupied.isEmpty())
-            continue;
-        EXPECT_EQ(findLastShot("C", sights, closing, site.points), "D") << "also where it was no leg";
-        const PntXYZ place = pointsOf(traverse, sights, site.points).back(),
-                     expected = traversed(end, azm(end, t1) + angle, 100.01);
-        expectAt(place, expected.x, expected.y, 1e-6);
-        EXPECT_NEAR(place.z, 52.05, 1e-6);
-    }
-
-    // The known point is corrected since. The shot from it stays where it was, and so does its angle.
-    ASSERT_FALSE(site.points.EditPoint("K", [](CgPointQM &point) { point.setNorthing(0.1); }));
-    Sights sights{{"T1", toT1}, {"C", toC}, {"D", {"C", 30, 0, "T1", angle, "K"}}};
-    const PntXYZ place = pointsOf({"A", "T1", "C", "D"}, sights, site.points).back();
-    EXPECT_NEAR(difazm(azm(end, t1), azm(end, place)), angle, 1e-6);
-}
-
-TEST(Traverse, ADirectionBetweenKnownPointsCountsOnlyWhereItWasMeasured)
-{
-    const Pnt from(0, 0), to(0, 100), known(0.03, 100.02);
-    EXPECT_TRUE(isSameSight(from, to, Pnt(0.02, -0.01), known, 3));
-    EXPECT_FALSE(isSameSight(from, to, Pnt(0.02, -2.9), known, 3));
-    EXPECT_FALSE(isSameSight(from, to, Pnt(2.9, 0), known, 3));
 }
 
 TEST(Traverse, AnEqualErrorInEachAngleIsRemoved)

@@ -66,19 +66,18 @@ QStringList with(QStringList lines, const char *beginning, const char *before, c
 
 } // namespace
 
-TEST(Corrections, ATargetHeightHoldsForOnePointOrForTheFollowingOnes)
+TEST(Corrections, ATargetHeightHoldsForTheChosenPoints)
 {
     const MeasuredRun one = measuredIn(day, lineOf(day, "SS,OPA,FP1"));
     EXPECT_EQ(one.of, MeasuredHeight::Target);
     EXPECT_EQ(one.height, 1.8);
-    const MeasuredRun run = withFollowing(day, one);
-    EXPECT_EQ(run.lines.size(), 2u) << "until a point has another height";
-    EXPECT_FALSE(isLast(day, run));
+    MeasuredRun two = one;
+    two.lines.push_back(lineOf(day, "SS,OPA,FP4"));
     const auto expected = placesBy(day);
-    for (const MeasuredRun &each : {one, run}) {
+    for (const MeasuredRun &each : {one, two}) {
         const auto places = placesBy(withHeight(day, each, 1.3).appliedTo(day));
         for (const auto &[name, place] : expected) {
-            const bool isCorrected = name == "1" || (name == "2" && each.lines.size() > 1);
+            const bool isCorrected = name == "1" || (each.lines.size() > 1 && (name == "4" || name == "5"));
             EXPECT_NEAR(places.at(name).z, place.z + (isCorrected ? 0.5 : 0), 1e-6) << qPrintable(name);
         }
     }
@@ -96,7 +95,8 @@ TEST(Corrections, AnInstrumentHeightIsThatOfItsSetup)
 
 TEST(Corrections, APrismConstantLengthensItsShots)
 {
-    const MeasuredRun run = withFollowing(day, measuredIn(day, lineOf(day, "SS,OPA,FP1")));
+    MeasuredRun run = measuredIn(day, lineOf(day, "SS,OPA,FP1"));
+    run.lines.push_back(lineOf(day, "SS,OPA,FP2"));
     const QStringList right
         = with(with(day, "SS,OPA,FP1", "SD50.0000", "SD50.0300"), "SS,OPA,FP2", "SD60.0000", "SD60.0300");
     expectSame(withPrismConstant(day, run, 0.03).appliedTo(day), right);

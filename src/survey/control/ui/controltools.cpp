@@ -57,7 +57,6 @@ public:
             .icon = "arrow-down-up",
             .run = [this](const QStringList &names) { correctHeights(m_manager, names); },
             .page = 0});
-        manager.correctLastSetup = [&manager] { return correctLastSetup(manager); };
         bench.menu.bind(MenuId::Traverse, [this, &bench] {
             CTravDefineDlg(bench, m_memory->closing).DoModal();
             m_manager.stopLeadingOn();

@@ -1,29 +1,24 @@
 #include "survey/control/ui/measuredheightdlg.h"
 
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
-#include "job/points/pointstore.h"
-#include "project/baserecords.h"
+#include "job/raw/rawfile.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/recomputednotice.h"
 #include "shell/ui/workbench.h"
-#include "survey/control/ui/baseheightdlg.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
 #include "text_job_ui.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/targets/constanttext.h"
-#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
-
-#include <QLabel>
+#include "units/surveyutility.h"
 
 #include <algorithm>
 
@@ -33,188 +28,145 @@ constexpr double sameHeight = 0.00005;
 
 int labelOf(MeasuredHeight::Of of)
 {
-    return of == MeasuredHeight::Antenna   ? text::FieldAntennaHeight
-        : of == MeasuredHeight::Instrument ? text::SetupInstrumentHeight
-                                           : text::FieldTargetHeight;
+    return of == MeasuredHeight::Antenna || of == MeasuredHeight::Base ? text::FieldAntennaHeight
+        : of == MeasuredHeight::Instrument                             ? text::SetupInstrumentHeight
+                                                                       : text::FieldTargetHeight;
 }
 
 } // namespace
 
-MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &lines, const MeasuredRun &measured)
+MeasuredHeightDlg::MeasuredHeightDlg(
+    CSetupManager &manager, const QStringList &lines, const MeasuredRun &measured, const QStringList &points)
     : m_manager(manager),
-      m_bench(manager.bench()),
       m_lines(lines),
-      m_measured(measured),
-      m_following(withFollowing(lines, measured))
+      m_measured(measured)
 {
     SetTitle(CLoadStr(labelOf(measured.of)));
+    SetSubtitle(points.size() == 1 ? CLoadStr(text::HeightOfPoint).arg(points.first())
+                                   : CLoadStr(text::HeightOfSeveral).arg(points.size()));
     SetHelpPage(QStringLiteral("measured_height.htm"));
     SetOkButton(CLoadStr(text::HeightAnswerCorrect), QStringLiteral("check-lg"));
-    m_height = addField<DistanceField>(*form(), title(), m_bench.units);
+    m_height = addField<DistanceField>(*form(), title(), manager.bench().units);
     m_height->setValue(measured.height);
     setFirstField(m_height);
-    offerFollowing();
-    m_reach = form()->addNote({});
-    if (isOf(MeasuredHeight::Target)) {
-        m_constant = form()->addNumber(CLoadStr(text::HeightPrismLonger), QStringLiteral("0"), QStringLiteral("mm"));
-        offerInstrument();
-    }
-    showChosen();
+    if (!isDefined(measured.height))
+        form()->addNote(CLoadStr(text::HeightDiffers));
+    if (measured.of == MeasuredHeight::Target)
+        m_tooShort = form()->addNumber(CLoadStr(text::DistancesTooShort), {}, QStringLiteral("mm"));
+    else if (measured.of == MeasuredHeight::Instrument)
+        form()->addNote(CLoadStr(text::HeightOfSetup));
 }
 
-void MeasuredHeightDlg::offerRecord()
+MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const BaseRecords::Base &base)
+    : MeasuredHeightDlg(manager, {},
+        {MeasuredHeight::Base, manager.bench().units.ConvertDistance(base.measuredHeight, unit::Metre, unit::Display)},
+        {base.point})
 {
-    SetHeaderStyle(OkExtraCancel);
-    SetExtraButton(CLoadStr(text::RawRecord), QStringLiteral("card-list"));
+    m_base = base;
+    form()->addNote(CLoadStr(text::HeightOfBase));
 }
 
-void MeasuredHeightDlg::offerFollowing()
-{
-    if (m_following.lines.size() == m_measured.lines.size())
-        return;
-    const QList<CBtn *> ways
-        = form()->addButtons({{CLoadStr(text::HeightOnlyThese), {}}, {CLoadStr(text::HeightAndFollowing), {}}});
-    for (CBtn *way : ways) {
-        way->setCheckable(true);
-        connect(way, &CBtn::clicked, this, [this, ways, way] {
-            m_takesFollowing = way == ways.last();
-            ways.first()->setChecked(!m_takesFollowing);
-            ways.last()->setChecked(m_takesFollowing);
-            showChosen();
-        });
-    }
-    ways.first()->setChecked(true);
-}
-
-/// Whoever looks for it finds the point first.
 void MeasuredHeightDlg::offerInstrument()
 {
-    const MeasuredRun instrument = instrumentOf(m_lines, m_measured.lines.front());
+    const MeasuredRun instrument = instrumentOf(m_lines, m_measured.last());
     if (!isDefined(instrument.height))
         return;
-    const QString caption = CLoadStr(text::HeightButtonInstrument)
-                                .arg(pointMeasuredIn(m_lines, instrument.last()),
-                                    withSpacedUnits(m_bench.units.FormatDistance(instrument.height)));
-    CBtn *button = form()->addButtons({{caption, "total-station"}}).first();
-    connect(button, &CBtn::clicked, this, [this, instrument] {
-        if (mayDropTyped(*this) && MeasuredHeightDlg(m_manager, m_lines, instrument).DoModal() == Ok)
+    const QString height = withSpacedUnits(m_manager.bench().units.FormatDistance(instrument.height)),
+                  station = pointMeasuredIn(m_lines, instrument.last());
+    CBtn *button
+        = form()->addButtons({{CLoadStr(text::SetupInstrumentHeight) + u' ' + height, "total-station"}}).first();
+    connect(button, &CBtn::clicked, this, [this, instrument, station] {
+        if (MeasuredHeightDlg(m_manager, m_lines, instrument, {station}).DoModal() == Ok)
             EndDialog(Ok);
     });
 }
 
-void MeasuredHeightDlg::showChosen()
+void MeasuredHeightDlg::tellLeftOut(const QStringList &points)
 {
-    const MeasuredRun &run = chosen();
-    const QString first = pointMeasuredIn(m_lines, run.lines.front()), last = pointMeasuredIn(m_lines, run.last());
-    m_reach->setText(isOf(MeasuredHeight::Instrument) ? CLoadStr(text::HeightOfSetup).arg(first)
-            : run.lines.size() == 1                   ? CLoadStr(text::HeightOfOne).arg(first)
-                                    : CLoadStr(text::HeightOfRun).arg(first, last).arg(run.lines.size()));
+    if (!points.isEmpty())
+        form()->addNote(CLoadStr(text::HeightOfOthers).arg(namedPoints(points)));
 }
 
-/// The next shot is one of the following ones.
-void MeasuredHeightDlg::followInstruments(const MeasuredRun &run, double height)
+std::optional<Failure> MeasuredHeightDlg::correctBase(double height)
 {
-    if (!isLast(m_lines, run) || !isDefined(run.height))
-        return;
-    const CSurveyUtility &units = m_bench.units;
-    const auto metres = [&units](double shown) { return units.ConvertDistance(shown, unit::Display, unit::Metre); };
-    if (run.of == MeasuredHeight::Target) {
-        const CTarget *target = m_manager.station().station().GetCurrentTarget(T2::Foresight);
-        if (target && std::abs(target->GetHeight() - metres(run.height)) < sameHeight)
-            m_manager.station().setTargetHeight(T2::Foresight, height);
-    } else if (run.of == MeasuredHeight::Antenna) {
-        if (Instrument *rover = m_manager.instruments().withAntennaHeight(metres(run.height)))
-            rover->changeAntennaHeight(metres(run.height), metres(height));
-    }
+    Workbench &bench = m_manager.bench();
+    const double metres = bench.units.ConvertDistance(height, unit::Display, unit::Metre),
+                 toPhaseCentre = m_base->antennaHeight + metres - m_base->measuredHeight;
+    return BaseRecords(bench.project).record(BaseRecords::withHeight(*m_base, metres, toPhaseCentre));
 }
 
 void MeasuredHeightDlg::OnOK()
 {
+    CQuillmarkDoc &project = m_manager.bench().project;
     double height = undefined;
-    if (!m_height->readInto(height))
+    if (!m_height->readOptionalInto(height))
         return;
-    const CSurveyUtility &units = m_bench.units;
-    if (isOf(MeasuredHeight::Antenna)) {
-        const double metres = units.ConvertDistance(height, unit::Display, unit::Metre);
-        if (const auto failure = m_manager.instruments().current().checkAntennaHeight(metres)) {
-            CPrompt(title()).ShowMessage(failure->text);
-            return form()->refuse(m_height);
-        }
+    const QString longer = m_tooShort ? m_tooShort->text().trimmed() : QString();
+    const auto millimetres = longer.isEmpty() ? std::optional(0.0) : readPrismConstant(longer);
+    if (!millimetres) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::TargetConstantWrong).arg(CLoadStr(text::DistancesTooShort)));
+        return form()->refuse(m_tooShort);
     }
-    const auto longer = m_constant ? readPrismConstant(m_constant->text()) : std::optional(0.0);
-    if (!longer) {
-        CPrompt(title()).ShowMessage(CLoadStr(text::TargetConstantWrong).arg(m_constant->accessibleName()));
-        return form()->refuse(m_constant);
-    }
-    const MeasuredRun &run = chosen();
-    RecordEdits edits = std::abs(height - run.height) < sameHeight ? RecordEdits() : withHeight(m_lines, run, height);
-    if (*longer != 0)
-        edits.changed.merge(
-            withPrismConstant(m_lines, run, units.ConvertDistance(*longer / 1000, unit::Metre, unit::Display)).changed);
-    if (edits.isEmpty())
+    const bool isOther = isDefined(height) && !(std::abs(height - m_measured.height) < sameHeight);
+    if (!isOther && *millimetres == 0)
         return CXGDialog::OnCancel();
-    if (!tellRecomputed(m_bench.project, title(), m_bench.project.correct(edits)))
+    RecordEdits edits = isOther && !m_base ? withHeight(m_lines, m_measured, height) : RecordEdits();
+    if (*millimetres != 0)
+        edits.changed.merge(withPrismConstant(
+            m_lines, m_measured, project.job().units.ConvertDistance(*millimetres / 1000, unit::Metre, unit::Display))
+                                .changed);
+    if (!tellRecomputed(project, title(), m_base ? correctBase(height) : project.correct(edits)))
         return;
     emit m_manager.instruments().changed();
-    followInstruments(run, height);
     CXGDialog::OnOK();
 }
 
-static std::optional<Failure> readLines(CSetupManager &manager, QStringList &lines)
+/// The base that stood on the point last. What was measured from it follows.
+static void correctBaseHeight(CSetupManager &manager, const QString &point)
 {
-    return readRawLines(manager.bench().project.rawFile(), lines);
+    Workbench &bench = manager.bench();
+    std::optional<BaseRecords::Base> base;
+    if (const auto failure = BaseRecords(bench.project).findOn(point, base); failure || !base)
+        return bench.questions.tell(
+            CLoadStr(text::FieldAntennaHeight), failure ? failure->text : CLoadStr(text::HeightNotMeasured));
+    MeasuredHeightDlg(manager, *base).DoModal();
 }
 
 void correctHeights(CSetupManager &manager, const QStringList &points)
 {
     Workbench &bench = manager.bench();
-    const QString title = CLoadStr(text::DatabaseHeight);
-    const auto heights = findMeasuredHeights(bench.project.rawFile(), points);
-    QStringList lines;
-    if (const auto failure = readLines(manager, lines))
-        return bench.questions.tell(title, failure->text);
+    const CTDSRaw &raw = bench.project.rawFile();
+    const auto found = findMeasuredHeights(raw, points);
+    const bool isOne = points.size() == 1;
+    if (isOne && found.value(points.first()).of == MeasuredHeight::Base)
+        return correctBaseHeight(manager, points.first());
+    QStringList lines, measured, others;
+    if (const auto failure = readRawLines(raw, lines))
+        return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
     MeasuredRun chosen;
     for (const QString &point : points) {
-        const auto found = heights.constFind(point);
-        if (found == heights.cend() || (!chosen.lines.empty() && found->of != chosen.of))
-            continue;
-        if (found->of == MeasuredHeight::Base)
-            return correctBaseHeight(manager, point);
-        const MeasuredRun measured = measuredIn(lines, found->line - 1);
-        if (measured.lines.empty())
+        const MeasuredHeight height = found.value(point);
+        const bool hasOwn = height.line > 0 && height.of != MeasuredHeight::Backsight;
+        const MeasuredRun run = hasOwn ? measuredIn(lines, height.line - 1) : MeasuredRun();
+        const bool isMeasured = !run.lines.empty() && (isOne || run.of != MeasuredHeight::Instrument)
+            && (measured.isEmpty() || run.of == chosen.of);
+        (isMeasured ? measured : others) << point;
+        if (!isMeasured)
             continue;
         if (chosen.lines.empty())
-            chosen = measured;
-        else if (std::abs(chosen.height - measured.height) > sameHeight)
+            chosen = run;
+        else if (std::abs(chosen.height - run.height) > sameHeight)
             chosen.height = undefined;
-        if (!std::ranges::count(chosen.lines, measured.last()))
-            chosen.lines.push_back(measured.last());
+        chosen.lines.push_back(run.last());
     }
-    if (chosen.lines.empty())
-        return bench.questions.tell(title, CLoadStr(text::HeightNotMeasured));
+    if (measured.isEmpty())
+        return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
     std::ranges::sort(chosen.lines);
-    MeasuredHeightDlg(manager, lines, chosen).DoModal();
-}
-
-int correctHeightOfRecord(CSetupManager &manager, const QStringList &lines, qsizetype line)
-{
-    const MeasuredRun measured = measuredIn(lines, line);
-    if (measured.lines.empty())
-        return CXGDialog::Extra;
-    MeasuredHeightDlg dialog(manager, lines, measured);
-    dialog.offerRecord();
-    return dialog.DoModal();
-}
-
-bool correctLastSetup(CSetupManager &manager)
-{
-    QStringList lines;
-    const auto failure = readLines(manager, lines);
-    const MeasuredRun instrument = instrumentOf(lines, lines.size() - 1);
-    if (failure || instrument.lines.empty()) {
-        manager.bench().questions.tell(
-            CLoadStr(text::SetupInstrumentHeight), failure ? failure->text : CLoadStr(text::HeightWithoutSetup));
-        return false;
-    }
-    return MeasuredHeightDlg(manager, lines, instrument).DoModal() == CXGDialog::Ok;
+    const auto [first, last] = std::ranges::unique(chosen.lines);
+    chosen.lines.erase(first, last);
+    MeasuredHeightDlg dialog(manager, lines, chosen, measured);
+    dialog.tellLeftOut(others);
+    if (isOne && chosen.of == MeasuredHeight::Target)
+        dialog.offerInstrument();
+    dialog.DoModal();
 }

@@ -1,7 +1,6 @@
 #include "survey/control/ui/multisetlistdlg.h"
 
 #include "foundation/pointnames.h"
-#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -177,16 +176,11 @@ bool CMultiSetListDlg::PreTranslateMessage(QKeyEvent *key)
 
 void CMultiSetListDlg::OnOpenObservations()
 {
-    MultiSet &sets = m_work.sets;
-    const bool wasSetUp = sets.isSetUp();
-    const auto before = sets.toStoreAgain().size();
+    const bool wasSetUp = m_work.sets.isSetUp();
     CMultiSetObsDlg(m_manager, m_work).DoModal();
-    if (wasSetUp && sets.meanOrientation().observationSet)
+    if (wasSetUp && m_work.sets.meanOrientation().observationSet)
         m_work.ReviewSetup(m_manager);
     FillList();
-    const QStringList waiting = sets.toStoreAgain();
-    if (waiting.size() > before)
-        m_manager.bench().questions.tell(title(), CLoadStr(text::SetsStoredOtherwise).arg(shortList(waiting)));
 }
 
 /// A search that follows the remote control would find the pole instead of the target.
@@ -208,8 +202,6 @@ void CMultiSetListDlg::OnOK()
         return;
     TotalStationTools &tools = m_manager.station();
     T2 &station = tools.station();
-    if (!target.isBacksight)
-        station.takeOtherHeight(m_work.sight().of);
     tools.instrument().prepareFor(m_work.sight());
     if (const auto to = target.nextSight(); to && m_work.turnsToTarget && isMotorised(m_manager)) {
         ApplySetSearch();

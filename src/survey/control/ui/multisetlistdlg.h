@@ -20,8 +20,7 @@ struct MultiSetWork {
     Want sight() const { return sights(sets.targets[std::size_t(current)]); }
     static Want sights(const structMultiSetListRec &target)
     {
-        return {.sight = target.isBacksight ? Want::Backsight : Want::Foresight,
-            .of = QStringLiteral("set ") + target.name};
+        return {.sight = target.isBacksight ? Want::Backsight : Want::Foresight, .isForNewPoint = false};
     }
     /// The rounds go on from where the station lies now.
     void followSetup(const CSetupManager &manager);

@@ -24,8 +24,6 @@ static void exchange(HeldWork &work, structMultiSetListRec &target)
     work.field("name", target.name);
     work.field("isBacksight", target.isBacksight);
     work.field("isStored", target.isStored);
-    work.field("backsightThen", target.backsightThen);
-    work.field("sightsThen", target.sightsThen);
     work.field("observations", target.observations);
 }
 
@@ -92,7 +90,6 @@ public:
         work.field("setup", m_work.sets.orientation);
         work.field("targets", m_work.sets.targets);
         work.field("sightsInSetup", m_work.sets.sightsInSetup);
-        work.field("setupThen", m_work.sets.setupThen);
         if (!work.isReading())
             return;
         if (m_work.sets.targets.empty()) // a damaged file
@@ -119,8 +116,6 @@ private:
                 == 1
             && m_manager.IsInstrumentOriented(); // it may have been dropped meanwhile
         m_wasOriented = m_manager.IsInstrumentOriented();
-        if (keepsSetup)
-            m_manager.noteStanding();
         const auto setup
             = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation} : m_manager.AskSetup();
         if (!setup)
@@ -150,25 +145,21 @@ private:
             m_manager.instruments().ResetMeasureMode();
     }
 
-    /// Each prism stands on its own pillar, and has in each round the height that it had in the last one. Where that is
-    /// the pole's, none of its own hides what is typed for the pole.
+    /// Each prism stands on its own pillar, and has in each round the height that it had in the last one.
     void takeHeightAgain()
     {
-        constexpr double sameHeight = 1e-6;
-        const auto &observations = m_work.target().observations;
-        const bool isAwaited = std::exchange(m_awaited, m_work.current) == m_work.current;
-        if (isAwaited || observations.empty()) // its height may have been typed since
-            return;
         T2 &station = m_manager.station().station();
-        const Want sight = m_work.sight();
-        const CTarget *pole = station.GetCurrentTarget(sight.sight == Want::Backsight ? T2::Backsight : T2::Foresight);
-        const double metres = m_manager.bench().units.ConvertDistance(
-            observations.back().shot.targetHeight, unit::Display, unit::Metre);
-        if (pole && std::abs(pole->GetHeight() - metres) < sameHeight)
-            station.otherHeights().remove(sight.of);
-        else
-            station.otherHeights()[sight.of] = metres;
-        m_manager.station().instrument().prepareFor(want());
+        const auto &observations = m_work.target().observations;
+        const int awaited = std::exchange(m_awaited, m_work.current);
+        if (awaited == m_work.current) // its height may have been typed since
+            return;
+        if (awaited >= 0) // that one was not sighted
+            station.endOtherHeight();
+        if (observations.empty())
+            return;
+        const double height = observations.back().shot.targetHeight;
+        if (height != m_manager.station().instrument().targetHeight(m_work.sight().sight))
+            station.setOtherHeight(m_manager.bench().units.ConvertDistance(height, unit::Display, unit::Metre));
     }
 
     MultiSetWork m_work;

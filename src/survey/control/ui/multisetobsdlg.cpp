@@ -65,9 +65,9 @@ CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
     setContent(stackedPage({m_summary}, grid));
     connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
         const bool isOn = m_rows.isChecked(cell.row(), Use);
-        if (std::exchange(m_target.observations[std::size_t(cell.row())].isActive, isOn) == isOn)
+        if (m_target.observations[std::size_t(cell.row())].isActive == isOn)
             return;
-        m_sets.followSights();
+        m_sets.useSight(m_target, std::size_t(cell.row()), isOn);
         Refresh();
     });
 }
@@ -122,45 +122,14 @@ SetupRecord CMultiSetObsDlg::backsightCheck() const
     return check;
 }
 
-/// The set-up was made on one face, perhaps, with the index error that the mean of both has not.
-bool CMultiSetObsDlg::hasStayed(const COrientate &mean) const
-{
-    COrientate first = mean;
-    if (const auto &sights = m_sets.targets.front().observations; !sights.empty())
-        first.backsightShot = sights.front().shot;
-    return m_manager.hasStayed(mean) || m_manager.hasStayed(first);
-}
-
 bool CMultiSetObsDlg::CanStoreBacksight() const
 {
     return m_target.isBacksight && !m_target.isStored && m_bench.settings->program.traverseReciprocate
         && m_sets.meanOrientation().observationSet && backsightCheck().isTraverseStation;
 }
 
-/// A height that was forgotten in one round would move the mean by a part of it.
-bool CMultiSetObsDlg::areHeightsMeant()
-{
-    double least = HUGE_VAL, most = -HUGE_VAL;
-    for (const structMultiSetObsRec &sight : m_target.observations) {
-        if (sight.isActive)
-            std::tie(least, most)
-                = std::pair(std::min(least, sight.shot.targetHeight), std::max(most, sight.shot.targetHeight));
-    }
-    const CSurveyUtility &units = m_bench.units;
-    return !(most - least > recordedPrecision)
-        || CPrompt(title()).AskYesNo(
-               withSpacedUnits(
-                   CLoadStr(text::SetsHeightsDiffer).arg(units.FormatDistance(least), units.FormatDistance(most))),
-               0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
-        == 1;
-}
-
 void CMultiSetObsDlg::OnOK()
 {
-    if (!areHeightsMeant())
-        return;
-    SetupRecord check = backsightCheck();
-    m_manager.offerScale(check);
     m_target.isBacksight ? StoreMultiSetBacksight() : storeForesight();
     emit m_manager.instruments().changed();
     Refresh();
@@ -170,11 +139,10 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
 {
     SetupRecord check = backsightCheck();
     check.storesTraversePoint = true;
-    check.hasStayed = hasStayed(check.orientation);
+    check.hasStayed = m_sets.isSetUp();
     if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_target.isStored = true;
-    m_sets.noteSetup();
     m_manager.noteSetUp();
     m_work.followSetup(m_manager);
 }
@@ -212,33 +180,34 @@ void CMultiSetObsDlg::storeForesight()
             == 1;
     };
     const CProfileT2 &profile = m_manager.station().station().GetProfile();
-    const auto isOnOneFace
-        = [](const structMultiSetListRec &each) { return each.countOnFace(false) == 0 || each.countOnFace(true) == 0; };
-    QString ofBacksight = excessOf(backsight.ReduceTarget().deviation, profile, job.units);
-    if (ofBacksight.isEmpty() && isOnOneFace(backsight) && !isOnOneFace(m_target))
-        ofBacksight = CLoadStr(text::SetsBacksightOneFace);
+    const QString ofBacksight = excessOf(backsight.ReduceTarget().deviation, profile, job.units);
     if (!mayUse(ofBacksight, CLoadStr(text::SetsBacksightCaption).arg(backsight.name))
         || !mayUse(excessOf(set.deviation, profile, job.units), title()))
         return;
 
-    const bool isSameSetup = hasStayed(orientation);
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
         records.WriteLine(deviationNote(set.deviation));
-        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight, isSameSetup);
+        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight);
         writeReading(records, job, point, typed, isTraverse);
     };
+    const bool hasLeft = !m_manager.IsInstrumentOriented();
     // The mean orientation comes into force with the records of the point, or not at all.
     const COrientate before = std::exchange(job.orientation, orientation);
-    m_manager.station().instrument().prepareFor(MultiSetWork::sights(m_target)); // a corrected height is its own
+    T2 &station = m_manager.station().station();
+    m_manager.station().instrument().prepareFor(MultiSetWork::sights(m_target));
+    station.setOtherHeight( // a corrected height is not the pole's
+        job.units.ConvertDistance(set.mean.targetHeight, unit::Display, unit::Metre));
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place, .shot = set.mean},
         {.origin = PointOrigin::measuredAside(PointOrigin::OfGround),
             .name = m_target.name,
             .writeRecords = writeRecords});
     if (!stored) {
+        station.endOtherHeight();
         job.orientation = before;
         return;
     }
-    m_manager.noteSetUp();
-    m_sets.noteStored(m_target, stored->point.name);
+    hasLeft ? m_manager.ClearOrientation() : m_manager.noteSetUp();
+    m_target.name = stored->point.name;
+    m_target.isStored = true;
     EndDialog(Cancel);
 }

@@ -24,9 +24,7 @@ private:
     enum Column { Use, Face, ReadingResidual, ZenithResidual, DistanceResidual };
     void Refresh();
     QString summary(const SetMean &set) const;
-    bool areHeightsMeant();
     SetupRecord backsightCheck() const;
-    bool hasStayed(const COrientate &mean) const;
     bool CanStoreBacksight() const;
     void StoreMultiSetBacksight();
     void storeForesight();

@@ -15,6 +15,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
 
 namespace {
 
@@ -82,7 +83,6 @@ private:
         Workbench &bench = m_manager.bench();
         if (!readFields())
             return;
-        offerScale(bench, m_room.origin);
         const auto place = stationInRoom(m_room, reductionRules(bench.job));
         if (!place)
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));
@@ -111,10 +111,7 @@ private:
 class OccupyRoomTool : public ControlMode {
 public:
     explicit OccupyRoomTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::OccupyRoom, text::RoomBar) { }
-    Want want() const override
-    {
-        return {.quantity = Want::AnglesAndDistance, .of = QLatin1String(m_isOriginNext ? "origin" : "baseline")};
-    }
+    Want want() const override { return {.quantity = Want::AnglesAndDistance, .isForNewPoint = false}; }
     bool enter() override
     {
         RunOccupyRoom();

@@ -13,8 +13,6 @@
 #include "project/ui/dialogquestions.h"
 #include "project/ui/recomputednotice.h"
 #include "shell/ui/tools/viewbars.h"
-#include "survey/control/heightcorrection.h"
-#include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -118,8 +116,7 @@ void CRawToolbar::makeButtons()
         connect(m_actions->add(CLoadStr(caption), icon), &CBtn::clicked, this, [this, kind] { beginEdit(kind); });
     };
     addAction(text::RawEditRecord, "pencil", RawEdit::Replace);
-    connect(m_actions->add(CLoadStr(text::RawInsertHeights), QStringLiteral("arrow-down-up")), &CBtn::clicked, this,
-        &CRawToolbar::correctHeights);
+    addAction(text::RawInsertHeights, "arrow-down-up", RawEdit::InsertHeights);
     addAction(text::RawInsertComment, "arrow-bar-up", RawEdit::InsertComment);
     addAction(text::RawAppendComment, "arrow-bar-down", RawEdit::AppendComment);
     m_actions->setLowScreenColumns(4);
@@ -233,20 +230,6 @@ void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
 }
 
 // ---- Changing the file
-
-/// Where a measurement is chosen, its heights have fields. The record that has them is for who knows it.
-void CRawToolbar::correctHeights()
-{
-    const int row = m_grid->selectedRow();
-    if (row < 0)
-        return;
-    const int result = correctHeightOfRecord(m_manager, m_records.texts(), row);
-    if (result == Extra)
-        return beginEdit(RawEdit::InsertHeights);
-    if (result == Ok)
-        showRecords(row);
-    updateButtons();
-}
 
 void CRawToolbar::beginEdit(RawEdit::Kind kind)
 {

@@ -40,7 +40,6 @@ private:
     void readRecords();
     void showSelected();
     void drawRecord(const QString &record, const QString &setupRecord);
-    void correctHeights();
     void beginEdit(RawEdit::Kind kind);
     void applyEdit();
     [[nodiscard]] std::optional<Failure> write(const RawEdit &edit);

@@ -12,6 +12,7 @@
 #include "text_control.h"
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
+#include "units/surveyutility.h"
 
 #include <QLabel>
 
@@ -167,10 +168,7 @@ public:
         : ControlMode(manager, MeasureMode::ReferenceLine, text::RefLineBar)
     {
     }
-    Want want() const override
-    {
-        return {.quantity = Want::AnglesAndDistance, .of = QLatin1String(m_isMeasuringSecond ? "second" : "first")};
-    }
+    Want want() const override { return {.quantity = Want::AnglesAndDistance, .isForNewPoint = false}; }
     bool enter() override
     {
         m_line = {};

@@ -25,39 +25,33 @@ QString angleUnit(const CSurveyUtility &units) { return units.FormatAngle(0).end
 
 } // namespace
 
-CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules, const std::function<SightsFit()> &fit)
+CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules)
     : m_resection(resection),
       m_rules(rules),
-      m_fit(fit),
       m_rows({CLoadStr(text::ResectionColumnPoint), CLoadStr(text::ResectionColumnReference),
           CLoadStr(text::ResectionColumnPosition), CLoadStr(text::ResectionColumnElevation),
           heading(text::ResectionColumnAngle, angleUnit(rules.units)),
           heading(text::ResectionColumnDistance, shownLength(0, rules.units).unit),
           heading(text::ResectionColumnHeight, shownLength(0, rules.units).unit)}),
       m_list(new GridView(&m_rows)),
-      m_status(new CStaticEx),
-      m_remark(new CStaticEx)
+      m_status(new CStaticEx)
 {
     SetTitle(CLoadStr(text::ResectionObservations));
     SetHelpPage(QStringLiteral("measurement-mode-reference-point.htm"));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::ControlDone));
     m_height = addButton(CLoadStr(text::ResectionPrism), QStringLiteral("prism"), prismHeight);
-    for (CStaticEx *line : {m_status, m_remark}) {
-        line->setTextFormat(Qt::PlainText);
-        line->setWordWrap(true);
-    }
+    m_status->setTextFormat(Qt::PlainText);
+    m_status->setWordWrap(true);
     for (int row = 0; row < resection.GetCount(); ++row)
         m_rows.addRow({{}, {}, {}, {}, {}, {}, {}});
     m_list->setTwoLines({Point}, {AngleResidual, DistanceResidual, HeightResidual}, {Reference, Position, Elevation});
     auto *legend = new CStaticEx(CLoadStr(text::ResectionTicks));
     legend->setWordWrap(true);
-    setContent(stackedPage({m_status, m_remark, legend}, m_list));
+    setContent(stackedPage({m_status, legend}, m_list));
     FillGrid();
     connect(m_list, &GridView::rowSelected, this, &CResectionDlg::showHeight);
-    const auto misfit = std::ranges::find_if(
-        resection.observations, [&](const ResectionObs &sight) { return resection.misfitOf(sight, m_wrong); });
-    m_list->selectRow(misfit == resection.observations.end() ? 0 : int(misfit - resection.observations.begin()));
+    m_list->selectRow(0);
     connect(&m_rows, &RowModel::dataChanged, this, &CResectionDlg::OnGridClick);
 }
 
@@ -67,21 +61,10 @@ void CResectionDlg::FillGrid()
     const bool isSolved = m_resection.Compute(m_rules);
     m_status->setText(
         CLoadStr(isSolved ? text::ResectionSolved : text::ResectionUnsolved) + u' ' + m_resection.message);
-    const SightsFit fit = isSolved ? m_fit() : SightsFit();
-    m_wrong = fit.misfits;
-    m_status->SetTextColor(!isSolved ? Tone::Bad : fit.isGood ? Tone::Good : Tone::Text);
-    m_remark->setText(fit.remark);
-    m_remark->SetTextColor(fit.isGood ? Tone::Text : Tone::Bad);
-    m_remark->setVisible(!fit.remark.isEmpty());
+    m_status->SetTextColor(isSolved ? Tone::Good : Tone::Bad);
     int row = 0;
     for (const ResectionObs &observation : m_resection.observations) {
-        // The differences alone would blame a good point: the station has moved towards the wrong one.
-        const auto *misfit = m_resection.misfitOf(observation, fit.misfits);
-        const QString name = m_resection.nameOf(observation);
-        m_rows.setText(row, Point,
-            misfit && isDefined(misfit->length)
-                ? CLoadStr(text::ResectionSightOff).arg(name, m_rules.units.FormatDistance(misfit->length))
-                : name);
+        m_rows.setText(row, Point, m_resection.nameOf(observation));
         m_rows.setChecked(row, Reference, observation.useAsReference);
         m_rows.setChecked(row, Position, observation.useForPosition);
         m_rows.setChecked(row, Elevation, observation.useForElevation);

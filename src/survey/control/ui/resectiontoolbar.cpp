@@ -1,26 +1,19 @@
 #include "drawing/ndcmodel.h"
-#include "foundation/somenames.h"
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/renamedpoint.h"
 #include "points/ui/editpoints.h"
 #include "points/ui/pointdesk.h"
-#include "project/projectcoordsys.h"
 #include "shell/report.h"
-#include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/tools/toolbar.h"
 #include "shell/ui/tools/toolresults.h"
 #include "survey/control/ui/controlmode.h"
 #include "survey/control/ui/resectiondlg.h"
 #include "survey/setup/ui/setupmanager.h"
-#include "text_answers.h"
 #include "text_control.h"
 #include "text_setup.h"
-#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
-#include "uikit/ui/dialogs/prompt.h"
 
 static void exchange(HeldWork &work, ResectionObs &sight)
 {
@@ -56,8 +49,6 @@ QString resectionReport(const CResection &resection, const Pnt &station, const C
     return report.text();
 }
 
-constexpr qsizetype namedInBar = 2; // more would take the map's room, and the page of the sights has them all
-
 /// Names the known point that is measured next, and shows the station that the sights give so far.
 class CResectionToolbar : public ToolBar {
 public:
@@ -66,13 +57,10 @@ public:
     explicit CResectionToolbar(Workbench &bench)
         : ToolBar(bench, barMode),
           m_manager(bench.subjects.get<CSetupManager>()),
-          m_status(new CStaticEx),
-          m_misfit(new CStaticEx)
+          m_status(new CStaticEx)
     {
-        for (CStaticEx *row : {m_status, m_misfit}) {
-            row->setTextFormat(Qt::PlainText);
-            addRow(row);
-        }
+        m_status->setTextFormat(Qt::PlainText);
+        addRow(m_status);
         m_point = addField<KnownPointField>(CLoadStr(text::ResectionKnownPoint));
         m_height = addField<DistanceField>(CLoadStr(text::SetupInstrumentHeight));
         breakRow();
@@ -112,10 +100,8 @@ public:
 
     void AddObservation(const Shot &shot)
     {
-        if (const auto point = m_point->point()) {
+        if (const auto point = m_point->point())
             m_resection.AddObservation(*point, shot);
-            m_resection.replaceMisfits(tolerance(), reductionRules(m_bench.job));
-        }
         m_point->clear();
         m_point->setFocus();
         refresh();
@@ -133,11 +119,7 @@ protected:
                                                    : QString();
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
-        const SightsFit fit = canAccept ? fitOfSights(namedInBar) : SightsFit();
-        m_status->SetTextColor(!canAccept ? Tone::Bad : fit.isGood ? Tone::Good : Tone::Text);
-        m_misfit->setText(fit.remark);
-        m_misfit->SetTextColor(fit.isGood ? Tone::Text : Tone::Bad);
-        m_misfit->setVisible(!fit.remark.isEmpty());
+        m_status->SetTextColor(canAccept ? Tone::Good : Tone::Bad);
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
         const QString next = HasPoint() ? pointName() : QString();
@@ -147,12 +129,7 @@ protected:
     }
 
     void store() override { OnAccept(); }
-    void run(int) override
-    {
-        CResectionDlg(m_resection, reductionRules(m_bench.job), [this] {
-            return fitOfSights(mostNames);
-        }).ShowObservations();
-    }
+    void run(int) override { CResectionDlg(m_resection, reductionRules(m_bench.job)).ShowObservations(); }
 
     bool mayEnd() override { return m_manager.instruments().mayLeaveMode(); }
     void ended() override
@@ -177,72 +154,6 @@ private:
         return gone;
     }
 
-    double tolerance() const
-    {
-        const double metres = m_manager.station().station().GetProfile().ToleranceDistance;
-        return m_bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
-    }
-
-    std::vector<CResection::Misfit> misfits() const
-    {
-        return m_resection.misfits(tolerance(), reductionRules(m_bench.job));
-    }
-
-    /// Names so many of the sights beyond the tolerance, or of those that gave way to a better one.
-    SightsFit fitOfSights(qsizetype most) const
-    {
-        const ScaleEvidence evidence = scaleEvidence();
-        const auto wrong = evidence == ScaleEvidence::FitsPlace ? std::vector<CResection::Misfit>() : misfits();
-        if (!wrong.empty())
-            return {false, misfitText(wrong, most), wrong};
-        if (isDefined(m_bench.coordSys.scaleToOffer(m_resection.GetStationPoint(), evidence)))
-            return {false, CLoadStr(text::ResectionWrongScale)};
-        QStringList replaced;
-        for (const ResectionObs &sight : m_resection.observations) {
-            if (m_resection.isReplaced(sight))
-                replaced += m_resection.nameOf(sight);
-        }
-        return {true, replaced.isEmpty() ? QString() : CLoadStr(text::ResectionLeftOut).arg(shortList(replaced, most))};
-    }
-
-    /// Empty when all fit.
-    QString misfitText(const std::vector<CResection::Misfit> &misfits, qsizetype most) const
-    {
-        if (misfits.empty())
-            return {};
-        QStringList sights, points;
-        for (const CResection::Misfit &misfit : misfits) {
-            const QString sight
-                = misfit.sight ? CLoadStr(text::ResectionNthSight).arg(misfit.point).arg(misfit.sight) : misfit.point;
-            sights += CLoadStr(text::ResectionMisfit).arg(sight, m_bench.units.FormatDistance(misfit.length));
-            points += misfit.point;
-        }
-        if (sights.size() > most)
-            sights = sights.first(most) << QStringLiteral("…");
-        const QString last = points.takeLast();
-        const QString remark = isDefined(misfits.front().length)
-            ? CLoadStr(text::ResectionMisfits).arg(sights.join(QStringLiteral(", ")))
-            : CLoadStr(text::ResectionDisagree).arg(someNames(points), last);
-        return (QStringList(remark) + heightRemarks()).join(u' ');
-    }
-
-    /// An ellipsoidal height fits no elevation. To choose a geoid now would end the resection.
-    QStringList heightRemarks() const
-    {
-        QStringList ellipsoidal;
-        bool hasElevation = false;
-        for (const ResectionObs &sight : m_resection.observations) {
-            const CgPointQM *point = sight.useForElevation ? m_bench.points.FindPoint(sight.point.name) : nullptr;
-            if (point && m_bench.points.ellipsoidal().contains(*point))
-                ellipsoidal << sight.point.name;
-            else if (point)
-                hasElevation |= isDefined(point->getElevation());
-        }
-        if (ellipsoidal.isEmpty() || !hasElevation)
-            return {};
-        return {CLoadStr(text::ResectionEllipsoidal).arg(shortList(ellipsoidal, namedInBar))};
-    }
-
     void DrawResection(scene::Key sketch)
     {
         NDCModel &model = m_bench.model;
@@ -260,30 +171,8 @@ private:
             model.InsertSketchMarker(sketch, *next, scene::Colour::Accent, QStringLiteral("(*)"), 4);
     }
 
-    ScaleEvidence scaleEvidence() const
-    {
-        const double here = m_bench.coordSys.scaleAt(m_resection.GetStationPoint());
-        return m_resection.scaleEvidence(here, tolerance(), reductionRules(m_bench.job));
-    }
-
     void OnAccept()
     {
-        // The station would move until it nearly fits the points, and all that is measured from it would be off.
-        const auto offerScale = [this](ScaleEvidence evidence) {
-            ::offerScale(m_bench, m_resection.GetStationPoint(), evidence);
-            refresh();
-        };
-        const ScaleEvidence evidence = scaleEvidence();
-        if (evidence == ScaleEvidence::FitsPlace)
-            offerScale(evidence);
-        if (const QString remark = misfitText(misfits(), mostNames); !remark.isEmpty()
-            && CPrompt(CLoadStr(text::ResectionTitle))
-                    .AskYesNo(remark + u' ' + CLoadStr(text::ResectionUseAnyway), 0, {},
-                        CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
-                != 1)
-            return;
-        if (evidence != ScaleEvidence::FitsPlace) // which mends no misfit
-            offerScale(evidence);
         const CResection accepted = m_resection; // storing the station refreshes the bar
         CDlgEditPnts dialog(m_bench.pointDesk);
         dialog.SetSubtitle(CLoadStr(text::ResectionStation));
@@ -296,8 +185,6 @@ private:
             return;
         AppendCogoHistory(m_bench, resectionReport(accepted, station, m_bench.units));
         m_height->clear(); // the next free station has its own
-        if (m_manager.instruments().holdsOnly())
-            return end();
         m_manager.ClearOrientation(); // the instrument stands on the new point, whatever follows
         end();
         const ResectionObs *reference = accepted.FindReference();
@@ -310,7 +197,6 @@ private:
         setup.orientation.heightSet = true;
         setup.orientation.backsightShot = reference->shot;
         setup.orientation.observationSet = true;
-        setup.zeroByOthers = accepted.zeroWithoutReference();
         const auto review
             = m_manager.ReviewSetup(setup, {.hasLeftBacksight = reference != &accepted.observations.back()});
         if (review == CSetupManager::MeasureAgain || review == CSetupManager::Failed)
@@ -320,7 +206,6 @@ private:
     CSetupManager &m_manager;
     CResection m_resection;
     CStaticEx *m_status;
-    CStaticEx *m_misfit;
     PointField *m_point;
     DistanceField *m_height;
     CBtn *m_list;
@@ -336,9 +221,7 @@ public:
     }
     Want want() const override
     {
-        return {.quantity = m_quantity,
-            .least = Want::CircleReading,
-            .of = QStringLiteral("known ") + (isOpen() ? bar().pointName() : QString())};
+        return {.quantity = m_quantity, .least = Want::CircleReading, .isForNewPoint = false};
     }
     bool enter() override
     {

@@ -1,11 +1,8 @@
 #include "survey/control/ui/travclosedlg.h"
 
-#include "foundation/somenames.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
-#include "points/ui/pointdesk.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/recomputednotice.h"
@@ -22,21 +19,18 @@
 #include <QLabel>
 #include <QLocale>
 
-Sights readSights(Workbench &bench, const ClosingPoints &known)
+Sights readSights(Workbench &bench)
 {
     Sights sights;
     followTraverse(bench.points, bench.job, &sights);
-    joinClosingStation(sights, known, bench.points);
     return sights;
 }
 
-CTravCloseDlg::CTravCloseDlg(
-    Workbench &bench, const TraverseClosing &closing, const QStringList &stations, const ClosingPoints &known)
+CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, const QStringList &stations)
     : m_bench(bench),
       m_closing(closing),
       m_traverse(stations),
-      m_known(known),
-      m_sights(readSights(bench, known))
+      m_sights(readSights(bench))
 {
     SetTitle(CLoadStr(text::TravCloseTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
@@ -44,9 +38,6 @@ CTravCloseDlg::CTravCloseDlg(
     SetCancelButton(CLoadStr(text::ControlDone));
     m_values = form()->addValues({});
     m_hint = form()->addNote({});
-    for (const QString &remark :
-        bench.points.ellipsoidal().kindsOf({m_traverse.first(), traverse().known().name}).remarks(bench.job))
-        form()->addNote(remark);
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},
         {CLoadStr(text::TravElevations), {}}});
@@ -99,7 +90,7 @@ QString CTravCloseDlg::hint(const Traverse &now) const
     if (!now.hasClosingPoint() || isDefined(now.angularMisclosure()))
         return {};
     const qsizetype end = m_closing.station ? m_traverse.size() - 2 : m_traverse.size() - 1;
-    return CLoadStr(text::TravHowToCheckAngles).arg(now.known().name, m_traverse[end - 1]);
+    return CLoadStr(text::TravHowToCheckAngles).arg(m_traverse[end], m_traverse[end - 1]);
 }
 
 void CTravCloseDlg::WriteReport(RawWriter &records) const
@@ -151,7 +142,7 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
         tell(failure->text);
     else
         AppendCogoHistory(m_bench, report.join(u'\n'));
-    m_sights = readSights(m_bench, m_known);
+    m_sights = readSights(m_bench);
     ComputeReport();
 }
 
@@ -162,7 +153,7 @@ void CTravCloseDlg::takeAdjustmentBack()
     auto failure = readRawLines(m_bench.project.rawFile(), lines);
     failure = failure ? failure : m_bench.project.correct(withoutAdjustments(lines, m_traverse));
     tellRecomputed(m_bench.project, CLoadStr(text::TravAdjustCaption), failure);
-    m_sights = readSights(m_bench, m_known);
+    m_sights = readSights(m_bench);
     ComputeReport();
 }
 

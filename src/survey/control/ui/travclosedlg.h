@@ -11,14 +11,12 @@ class QLabel;
 class RawWriter;
 
 /// From where each point was measured, as the records tell it now. The job follows its traverse.
-Sights readSights(Workbench &bench, const ClosingPoints &known);
+Sights readSights(Workbench &bench);
 
 /// How well the traverse closes, and its three adjustments.
 class CTravCloseDlg : public CXGDialog {
 public:
-    /// The known points are borrowed.
-    CTravCloseDlg(
-        Workbench &bench, const TraverseClosing &closing, const QStringList &stations, const ClosingPoints &known);
+    CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, const QStringList &stations);
     /// For the history. Empty for a traverse that is not closed, or was adjusted: then the history has it already.
     QString reportSeen() const;
 
@@ -40,7 +38,6 @@ private:
     Workbench &m_bench;
     const TraverseClosing m_closing; // as it was known before any adjustment
     const QStringList m_traverse;
-    const ClosingPoints &m_known;
     Sights m_sights;
     std::optional<ClosureReport> m_report;
     ValueCard *m_values;

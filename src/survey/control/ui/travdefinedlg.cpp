@@ -22,8 +22,7 @@ static double limit(const CSurveyUtility &units)
 CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing)
     : m_bench(bench),
       m_closing(closing),
-      m_known(bench.points, limit(bench.units)),
-      m_sights(readSights(bench, m_known))
+      m_sights(readSights(bench))
 {
     SetTitle(CLoadStr(text::TravTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
@@ -42,15 +41,18 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing)
     m_pickStation = picks.first();
     m_pickBacksight = picks.last();
 
-    const QString &chosen = closing.lastShot;
-    if (chosen.isEmpty() || chosen == closing.proposedLastShot || traverseTo(chosen, m_sights).isEmpty())
-        closing.lastShot = closing.proposedLastShot
-            = findLastShot(bench.job.station.traverse.travForesight.name, m_sights, m_known, bench.points);
+    const QString leg = bench.job.station.traverse.travForesight.name;
+    if (closing.lastLeg != leg) // the traverse has gone on since, or another one has begun
+        closing = {.lastShot = leg, .lastLeg = leg};
+    m_kind->setCurrentIndex(closing.kind);
     m_lastShot->setText(closing.lastShot);
     m_azimuth->setValue(closing.typedAzimuth, closing.azimuthFrom);
     showTraverse();
 
-    connect(m_lastShot, &QLineEdit::textChanged, this, &CTravDefineDlg::showTraverse);
+    connect(m_lastShot, &QLineEdit::textChanged, this, [this] {
+        m_closing.station = m_closing.backsight = std::nullopt; // they were those of another end
+        showTraverse();
+    });
     connect(m_kind, &QComboBox::currentIndexChanged, this, &CTravDefineDlg::RefreshClosing);
     for (QLineEdit *field : std::initializer_list<QLineEdit *>{m_station, m_backsight, m_azimuth})
         connect(field, &QLineEdit::textChanged, this, &CTravDefineDlg::RefreshClosing);
@@ -77,34 +79,22 @@ QString CTravDefineDlg::stationsText() const
             + CLoadStr(text::TravLastStation).arg(m_traverse[m_traverse.size() - 2]);
     if (!m_closing.lastShot.isEmpty())
         return CLoadStr(text::TravNoShot).arg(m_closing.lastShot) + u'\n';
-    return m_closing.proposedLastShot.isEmpty() ? CLoadStr(text::TravNone) : CLoadStr(text::TravNeedsLastShot) + u'\n';
+    return m_sights.isEmpty() ? CLoadStr(text::TravNone) : CLoadStr(text::TravNeedsLastShot) + u'\n';
 }
 
-/// What the surveyor chose stays; what was proposed belongs to the end that the traverse had then.
+/// Known points near the last station and the end, unless the surveyor has chosen others.
 void CTravDefineDlg::propose()
 {
     const std::vector<Pnt> points = pointsOf(m_traverse, m_sights, m_bench.points);
-    const Pnt from = points.empty() ? Pnt() : points[points.size() - 2], to = points.empty() ? Pnt() : points.back();
-    const auto isChosen = [this](const std::optional<Pnt> &point, const QString &proposed) {
-        return point && point->name != proposed && m_bench.points.PointExists(point->name);
+    const auto name = [this](const std::optional<Pnt> &chosen, const Pnt &end) {
+        const bool isChosen = chosen && m_bench.points.PointExists(chosen->name);
+        return (isChosen ? chosen : FindNearestOtherPoint(m_bench.points, end, limit(m_bench.units)))
+            .value_or(Pnt())
+            .name;
     };
-    const bool hasStation = isChosen(m_closing.station, m_closing.proposedStation),
-               hasBacksight = isChosen(m_closing.backsight, m_closing.proposedBacksight);
-    auto station = hasStation ? m_closing.station : m_known.FindNearestOtherPoint(from);
-    auto backsight = hasBacksight ? m_closing.backsight : m_known.FindNearestOtherPoint(to);
-    if (!hasStation && station && backsight && !isSameSight(from, to, *station, *backsight, limit(m_bench.units)))
-        station.reset();
-    if (!hasStation)
-        m_closing.proposedStation = station.value_or(Pnt()).name;
-    if (!hasBacksight)
-        m_closing.proposedBacksight = backsight.value_or(Pnt()).name;
-    if (m_closing.kind == m_closing.proposedKind)
-        m_closing.kind = m_closing.proposedKind
-            = backsight && !station ? TraverseClosing::OnForesight : TraverseClosing::OnStation;
-    const QSignalBlocker quiet[] = {QSignalBlocker(m_kind), QSignalBlocker(m_station), QSignalBlocker(m_backsight)};
-    m_kind->setCurrentIndex(m_closing.kind);
-    m_station->setText(station.value_or(Pnt()).name);
-    m_backsight->setText(backsight.value_or(Pnt()).name);
+    const QSignalBlocker quiet[] = {QSignalBlocker(m_station), QSignalBlocker(m_backsight)};
+    m_station->setText(name(m_closing.station, points[points.size() - 2]));
+    m_backsight->setText(name(m_closing.backsight, points.back()));
 }
 
 void CTravDefineDlg::RefreshClosing()
@@ -169,7 +159,7 @@ void CTravDefineDlg::OnOK()
         m_bench.questions.tell(title(), CLoadStr(text::TravNeedsPoint));
         return form()->refuse(m_backsight);
     }
-    CTravCloseDlg report(m_bench, m_closing, m_traverse, m_known);
+    CTravCloseDlg report(m_bench, m_closing, m_traverse);
     report.DoModal();
     m_seen = report.reportSeen();
 }

@@ -29,7 +29,6 @@ private:
 
     Workbench &m_bench;
     TraverseClosing &m_closing;
-    const ClosingPoints m_known;
     Sights m_sights;
     QStringList m_traverse; // from the start station to the end of the last shot
     QString m_seen; // the last report, unless the traverse was adjusted: then the history has it

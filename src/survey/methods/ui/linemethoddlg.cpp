@@ -17,6 +17,9 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
+
+#include <QLabel>
 
 LineMethodDlg::LineMethodDlg(CSetupManager &manager, LineShots &shots, const Texts &texts)
     : MethodPage(manager),
@@ -34,6 +37,7 @@ LineMethodDlg::LineMethodDlg(CSetupManager &manager, LineShots &shots, const Tex
     SetCancelButton(CLoadStr(text::MethodDone));
     m_grid->setFixedHeight((slotCount() + 1) * Theme::current().rowHeight() + Theme::gap); // and a scroll bar
     form()->addWidget(m_grid);
+    m_note = form()->addNote({});
     connect(m_grid, &GridView::rowSelected, this, [this](int row) {
         if (row >= 0)
             m_shots.current = row;
@@ -72,9 +76,17 @@ void LineMethodDlg::RefreshGrid()
     m_rows.setRows(rows);
     m_grid->fitColumns();
     m_grid->selectRow(current);
+    showNote();
     extraButton()->setEnabled(isComplete());
     fillOneOf(*okButton(), *extraButton(), !isComplete());
     emit m_manager.instruments().changed(); // what is held is another
+}
+
+void LineMethodDlg::showNote()
+{
+    const QString lines = isComplete() ? withSpacedUnits(tellLines()) : QString();
+    m_note->setText(lines);
+    form()->setShown(m_note, !lines.isEmpty());
 }
 
 void LineMethodDlg::ShowLineGraphics()
@@ -107,7 +119,6 @@ void LineMethodDlg::OnStore()
     std::optional<PntXYZ> place = solve();
     if (!place)
         return CPrompt(title()).ShowNotice(CLoadStr(m_texts.failure));
-    settleElevation(*place);
     const QString station = m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
     const auto writeRecords = [this](RawWriter &records, const Pnt &point, const Reading &, bool) {
         writeComments(records);

@@ -6,6 +6,7 @@
 #include "uikit/rowmodel.h"
 
 class GridView;
+class QLabel;
 class RawWriter;
 
 /// The page of a method that constructs a point from shots on lines. Ok asks for the selected shot.
@@ -34,8 +35,8 @@ protected:
     virtual void showFields() { }
     virtual bool isComplete() const;
     virtual std::optional<PntXYZ> solve() const = 0;
-    /// Asks where the shots leave the elevation open.
-    virtual void settleElevation(PntXYZ &) const { }
+    /// Of the measured lines, for who judges the result.
+    virtual QString tellLines() const { return {}; }
     virtual QString labelInRecords(int slot) const;
     /// After the lines of the shots.
     virtual void writeOwnComments(RawWriter &) const { }
@@ -43,6 +44,7 @@ protected:
     virtual int lineCount() const { return 1; }
 
     void RefreshGrid();
+    void showNote();
     void ShowLineGraphics();
     MeasuredLine line(int number = 0) const;
     PntXYZ placeOf(int slot) const;
@@ -57,4 +59,5 @@ private:
     const Texts m_texts;
     RowModel m_rows;
     GridView *m_grid;
+    QLabel *m_note;
 };

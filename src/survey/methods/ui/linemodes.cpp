@@ -9,14 +9,9 @@
 #include "survey/methods/ui/modes.h"
 #include "survey/methods/ui/signedfield.h"
 #include "survey/setup/ui/setupmanager.h"
-#include "text_answers.h"
 #include "text_methods.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "units/shownunits.h"
-
-#include <QLabel>
 
 static void exchange(HeldWork &work, LineShots::Slot &slot)
 {
@@ -55,16 +50,13 @@ public:
         const SignedField::Texts texts[] = {{text::LineAlong, text::DistRight, text::DistLeft},
             {text::LineAcross, text::LineBehind, text::LineInFront},
             {text::DistVertical, text::DistUp, text::DistDown}};
-        for (std::size_t i = 0; i < shots.offsets.size(); ++i) {
+        for (std::size_t i = 0; i < shots.offsets.size(); ++i)
             m_fields.emplace_back(*form(), manager.bench().units, texts[i], shots.isPositive[i]);
-            if (i == 0)
-                m_slopeNote = form()->addNote({}); // where the length is typed
-        }
         showFields();
         for (std::size_t i = 0; i < m_fields.size(); ++i)
             m_fields[i].whenEdited([this, i](double offset) {
                 m_shots.offsets[i] = offset;
-                noteSlope();
+                showNote();
                 emit m_manager.instruments().changed(); // what is held is another
             });
     }
@@ -79,7 +71,7 @@ protected:
     {
         for (std::size_t i = 0; i < m_fields.size(); ++i)
             m_fields[i].show(m_shots.offsets[i]);
-        noteSlope();
+        showNote();
     }
     std::optional<PntXYZ> solve() const override
     {
@@ -93,23 +85,17 @@ protected:
             records.WriteLine(CLoadStr(words).arg(m_shots.offsets[i++], 0, 'f', 4));
     }
 
-private:
     /// Who lays a tape along a steep line reads another length.
-    void noteSlope()
+    QString tellLines() const override
     {
-        constexpr double steep = 0.1;
-        const double slope = isComplete() ? slopeOf(line()) : 0, along = std::abs(m_shots.offsets[0]);
         const CSurveyUtility &units = m_manager.bench().units;
-        const bool isNotable = std::abs(slope) > steep && along > 0;
-        if (isNotable)
-            m_slopeNote->setText(withSpacedUnits(
-                CLoadStr(text::LineSlopes)
-                    .arg(units.FormatDistance(along), units.FormatDistance(along * std::hypot(1, slope)))));
-        form()->setShown(m_slopeNote, isNotable);
+        const double along = std::abs(m_shots.offsets[0]);
+        return CLoadStr(text::LineSlopes)
+            .arg(units.FormatDistance(along), units.FormatDistance(along * std::hypot(1, slopeOf(line()))));
     }
 
+private:
     std::vector<SignedField> m_fields;
-    QLabel *m_slopeNote;
 };
 
 class CLineIntersectDlg : public LineMethodDlg {
@@ -126,16 +112,11 @@ protected:
     int lineCount() const override { return 2; }
     std::optional<PntXYZ> solve() const override { return cornerOf(line(0), line(1)); }
     /// Walls are often sighted at different heights, which say nothing of the corner's own.
-    void settleElevation(PntXYZ &corner) const override
+    QString tellLines() const override
     {
-        constexpr double unevenMetres = 0.05; // a kerb, and the pole on it
-        const CSurveyUtility &units = m_manager.bench().units;
-        const double apart = heightBetween(line(0), line(1), corner);
-        if (apart > units.ConvertDistance(unevenMetres, unit::Metre, unit::Display)
-            && CPrompt(title()).AskYesNo(CLoadStr(text::LineCornerApart).arg(units.FormatDistance(apart)), 0, {},
-                   CLoadStr(text::LineCornerMean), CLoadStr(text::AnswerNoElevation))
-                != 1)
-            corner.z = undefined;
+        const auto corner = solve();
+        const double apart = corner ? heightBetween(line(0), line(1), *corner) : 0;
+        return corner ? CLoadStr(text::LineCornerApart).arg(m_manager.bench().units.FormatDistance(apart)) : QString();
     }
     QString labelInRecords(int slot) const override
     {

@@ -111,20 +111,6 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
         << "without a distance nobody knows";
 }
 
-TEST(BacksightShot, OfAFreeStationIsComparedWithItsOtherSights)
-{
-    Site site;
-    SetupRecord setup{.orientation = site.job.orientation};
-    setup.orientation.backsightShot = {185, 270, 999.6, 1.5};
-    for (const double aside : {0.0, 0.005, 0.05}) {
-        setup.zeroByOthers = 355 - cogo_radToDeg(aside / 999.6);
-        ComputeOrientationResult(setup, site.job);
-        EXPECT_NEAR(std::abs(setup.asideDifference), aside, 1e-9);
-        EXPECT_EQ(std::abs(setup.asideDifference) >= toleranceAcross(setup.distanceInPlan, 30, 0.01), aside > 0.04846)
-            << aside;
-    }
-}
-
 TEST(BacksightCheck, ComparesOnFaceOneAndKeepsTheSignOfTheHeight)
 {
     Site site;
@@ -155,27 +141,6 @@ TEST(BacksightCheck, ComparesWithTheBacksightsElevationOfNow)
     EXPECT_FALSE(isDefined(checkBacksight({0, 90, undefined, 1.5}, site.job).elevationDifference())) << "angles only";
     site.points["2"].z = undefined;
     EXPECT_FALSE(isDefined(checkBacksight(shot, site.job).elevationDifference()));
-}
-
-TEST(BacksightCheck, NamesWhatWasMeasuredSinceTheLastGoodOne)
-{
-    const QString shot = "SS,OP1,FP%1,AR10.00000,ZE90.00000,SD50.0000,--", setup = "BK,OP1,BP2,BS0.00000,BC%1",
-                  check = "--Checked,PN2,N 999.6000,E 0.0000,EL110.0000,AR%1,ZE90.00000,SD999.6000";
-    const QStringList day{setup.arg("0.00000"), shot.arg(3), "--QM:SameSetup", setup.arg("0.00000"), shot.arg(4),
-        "--SI,PN5,AR12.00000,ZE90.00000,SD50.0000"};
-    const struct {
-        const char *what;
-        QStringList since;
-        QStringList named;
-    } rows[] = {
-        {"told again the next morning", {}, {"3", "4", "5"}},
-        {"a good check", {check.arg("359.59500"), shot.arg(6)}, {"6"}},
-        {"a bad one", {check.arg("0.03000"), shot.arg(6)}, {"3", "4", "5", "6"}},
-        {"oriented anew", {"--QM:SameSetup", setup.arg("0.03000"), shot.arg(6)}, {"6"}},
-        {"set up anew", {setup.arg("0.00000")}, {}},
-    };
-    for (const auto &[what, since, named] : rows)
-        EXPECT_EQ(measuredSinceBacksight(day + since, 30.0 / 3600, JobState().units), named) << what;
 }
 
 TEST(CircleSetting, KnowsWhatBecameOfTheCircle)

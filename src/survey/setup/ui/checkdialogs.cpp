@@ -3,7 +3,6 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedits.h"
 #include "job/replay/rawreplay.h"
@@ -48,19 +47,11 @@ void report(Workbench &bench, const Check &check, const Arguments &...arguments)
 
 } // namespace
 
-QStringList heightRemarks(Workbench &bench, const COrientate &setup)
-{
-    const QStringList ends{
-        setup.GetOccupiedPoint().value_or(Pnt()).name, setup.GetBacksightPoint().value_or(Pnt()).name};
-    return bench.points.ellipsoidal().kindsOf(ends).remarks(bench.job);
-}
-
 // ---- The backsight
 
 CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &profile)
     : m_bench(bench),
-      m_check(checkBacksight(shot, bench.job)),
-      m_tolerance(profile.ToleranceHorzAngle / 3600)
+      m_check(checkBacksight(shot, bench.job))
 {
     const CSurveyUtility &units = bench.units;
     SetTitle(CLoadStr(text::CheckBsTitle));
@@ -87,9 +78,6 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
         addLength(WordedDifference::Elevation, -m_check.elevationDifference());
     addLength(WordedDifference::HeightSinceSetup, m_check.heightDifference);
     form()->addWidget(differences, true);
-    if (hasElevation)
-        for (const QString &remark : heightRemarks(bench, bench.job.orientation))
-            form()->addNote(remark);
     if (const QString remark = remarkOnLostDirection(m_check.measuredDistance, units); !remark.isEmpty())
         form()->addNote(remark);
     QVector<ValueCard::Row> values{{CLoadStr(text::CheckBsSetupCircle), units.FormatAngle(m_check.setup.horizontal)},
@@ -107,31 +95,14 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     setFirstField(okButton());
 }
 
-/// By a circle that was knocked. One that began anew, with the instrument, reads something else altogether.
-QStringList CDlgCheckBs::doubtfulPoints() const
-{
-    constexpr double knock = 1;
-    const double turn = std::abs(m_check.readingDifference);
-    QStringList lines;
-    if (!(turn > m_tolerance && turn < knock) || readRawLines(m_bench.project.rawFile(), lines))
-        return {};
-    QStringList points = measuredSinceBacksight(lines, m_tolerance, m_bench.units);
-    points.removeIf(
-        [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
-    return points;
-}
-
 void CDlgCheckBs::Reorient(CBtn *button)
 {
-    const QStringList doubtful = doubtfulPoints();
     if (const auto failure = reorient(m_check, m_bench.project.rawFile(), m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_isReoriented = true;
     button->setText(CLoadStr(text::CheckBsReoriented));
     button->setEnabled(false);
     report(m_bench, m_check, m_bench.units, true);
-    if (!doubtful.isEmpty())
-        m_bench.questions.tell(title(), CLoadStr(text::CheckBsDoubtful).arg(shortList(doubtful)));
 }
 
 int CDlgCheckBs::DoModal()
@@ -163,8 +134,6 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double to
         offBy->addRow({words.name, CLoadStr(text::SummaryLimit).arg(units.FormatDistance(tolerance)), words.length,
             LimitsList::stateOf(difference, tolerance)});
     form()->addWidget(offBy, true);
-    for (const QString &remark : check.heights.remarks(bench.job))
-        form()->addNote(remark);
     QVector<ValueCard::Row> differences, measured;
     for (std::size_t which = 0; which < 3; ++which) {
         const QString label = units.GetCoordinateLabel(int(which));
@@ -203,7 +172,6 @@ CDlgShootBm::CDlgShootBm(Workbench &bench, const Shot &shot) : m_bench(bench), m
     m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), bench.units);
     m_instrumentHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupInstrumentHeight), bench.units);
     form()->addWidget(m_result = new ValueCard);
-    m_heights = form()->addNote({});
     m_targetHeight->setValue(shot.targetHeight);
     m_instrumentHeight->setValue(bench.job.orientation.instrumentHeight);
     for (CBtn *way : m_ways) {
@@ -249,9 +217,6 @@ void CDlgShootBm::Refresh()
     if (m_isPoint)
         rows.prepend({CLoadStr(text::BenchmarkOfPoint), lengthOrNone(benchmark.elevation, units)});
     m_result->setRows(rows);
-    // A typed elevation is what the station is to be lifted to.
-    const QStringList known = m_isPoint ? QStringList{station.value_or(Pnt()).name, benchmark.point} : QStringList();
-    m_heights->setText(m_bench.points.ellipsoidal().kindsOf(known).remarks(m_bench.job).join(u'\n'));
     okButton()->setEnabled(station && isDefined(elevation));
 }
 
@@ -261,19 +226,15 @@ void CDlgShootBm::OnOK()
     const auto station = m_bench.job.orientation.GetOccupiedPoint();
     const Benchmark benchmark = entered();
     const double elevation = stationElevation(benchmark, m_bench.job);
-    if (!station || !isDefined(elevation))
-        return;
-    const CSurveyUtility &units = m_bench.units;
-    const bool isConfirmed = units.FormatDistance(std::abs(elevation - station->z)) == units.FormatDistance(0);
-    if (!isConfirmed
-        && CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
-                .AskYesNo(CLoadStr(text::BenchmarkQuestion).arg(station->name, units.FormatDistance(elevation)), 0, {},
-                    CLoadStr(text::BenchmarkLift), CLoadStr(text::SetupKeep))
+    if (!station || !isDefined(elevation)
+        || CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
+                .AskYesNo(CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation)),
+                    0, {}, CLoadStr(text::BenchmarkLift), CLoadStr(text::SetupKeep))
             != 1)
         return;
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, benchmark, m_bench.job);
-    if (!tellRecomputed(project, title(), project.Adjust(records)))
-        return;
+    if (const auto failure = project.Adjust(records))
+        return m_bench.questions.tell(title(), failure->text);
     CXGDialog::OnOK();
 }

@@ -3,17 +3,11 @@
 #include "survey/setup/checks.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
-class COrientate;
 class CProfileT2;
 class PointField;
-class RawRecords;
 class TypedField;
 class ValueCard;
-struct Consequences;
 struct Workbench;
-
-/// Where station and backsight have heights of two kinds, which differ by more than any error.
-QStringList heightRemarks(Workbench &bench, const COrientate &setup);
 
 /// Shows whether the circle still reads the same on the backsight, and offers to orient anew.
 class CDlgCheckBs : public CXGDialog {
@@ -23,11 +17,9 @@ public:
 
 private:
     void Reorient(CBtn *button);
-    QStringList doubtfulPoints() const;
 
     Workbench &m_bench;
     BacksightCheck m_check;
-    double m_tolerance; // of the circle's reading, in degrees
     bool m_isReoriented = false;
 };
 
@@ -64,6 +56,5 @@ private:
     TypedField *m_elevation;
     TypedField *m_targetHeight;
     TypedField *m_instrumentHeight;
-    QLabel *m_heights; // whether they belong together
     ValueCard *m_result;
 };

@@ -2,7 +2,6 @@
 
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "project/ui/dialogquestions.h"
@@ -96,7 +95,7 @@ public:
     {
         return {.acceptCaption = CLoadStr(text::CheckShotAccept),
             .title = CLoadStr(text::CheckShotMeasure).arg(m_point),
-            .of = QStringLiteral("check ") + m_point};
+            .isForNewPoint = false};
     }
     bool enter() override
     {
@@ -121,7 +120,7 @@ public:
         const double metres = reading.shot ? m_manager.station().station().GetProfile().ToleranceDistance
                                            : bench.settings->staking.tolerance;
         const double tolerance = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
-        const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, heightsOf(reading), reading.gnss};
+        const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, reading.gnss};
         if (known && CDlgCheckShot(bench, check, tolerance).Run() == CXGDialog::Ok)
             m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)});
         if (reading.shot)
@@ -138,19 +137,6 @@ public:
 
 private:
     std::optional<Pnt> GetPendingPick() const { return m_manager.bench().points.pointRecord(m_point); }
-
-    /// Of the known point and a receiver's reading, or the station from which an instrument sighted it.
-    HeightKinds heightsOf(const Reading &reading) const
-    {
-        Workbench &bench = m_manager.bench();
-        EllipsoidalPoints &ellipsoidal = bench.points.ellipsoidal();
-        if (!reading.gnss)
-            return ellipsoidal.kindsOf({m_point, bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name});
-        HeightKinds heights = ellipsoidal.kindsOf({m_point});
-        const bool isAbove = ellipsoidal.contains(reading.place.z, reading.gnss->height, reading.gnss->record);
-        ++(isAbove ? heights.ellipsoidal : heights.elevations);
-        return heights;
-    }
 
     void CancelPick()
     {
@@ -189,7 +175,7 @@ private:
 class BenchmarkTool : public SetupTool {
 public:
     explicit BenchmarkTool(CSetupManager &manager) : SetupTool(manager, text::BenchmarkBar) { }
-    Want want() const override { return {.of = QStringLiteral("benchmark")}; }
+    Want want() const override { return {.isForNewPoint = false}; }
     bool enter() override
     {
         m_manager.instruments().SetMeasureMode(MeasureMode::Benchmark);

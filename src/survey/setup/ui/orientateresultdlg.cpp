@@ -3,7 +3,6 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "survey/setup/checks.h"
-#include "text_coordsys.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/profile/profilet2.h"
@@ -23,7 +22,7 @@ COrientateResultDlg::COrientateResultDlg(
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::SummaryAccept));
     SetExtraButton(CLoadStr(text::SummaryAgain), QStringLiteral("arrow-repeat"));
-    addChecks(profile, offers);
+    addChecks(profile);
     addCircleChoice(offers.canSetCircle);
     if (setup.isTraverseStation && offers.offersReciprocal)
         connect(form()->addSwitch(CLoadStr(text::SummaryReciprocal)), &SwitchBtn::toggled, this,
@@ -31,9 +30,8 @@ COrientateResultDlg::COrientateResultDlg(
     addShot();
 }
 
-void COrientateResultDlg::addChecks(const CProfileT2 &profile, const Offers &offers)
+void COrientateResultDlg::addChecks(const CProfileT2 &profile)
 {
-    const double scaleOfPlace = offers.scaleOfPlace;
     const CSurveyUtility &units = m_job.units;
     auto *checks = new LimitsList;
     bool fits = true;
@@ -45,34 +43,15 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, const Offers &off
     };
     const double distance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
     add(worded(WordedDifference::Distance, m_setup.distanceDifference, units), m_setup.distanceDifference, distance);
-    if (isDefined(m_setup.asideDifference))
-        add({CLoadStr(text::SummaryDirectionError), units.FormatDistance(std::abs(m_setup.asideDifference))},
-            m_setup.asideDifference, toleranceAcross(m_setup.distanceInPlan, profile.ToleranceHorzAngle, distance));
     add(worded(WordedDifference::Elevation, m_setup.elevationDifference, units), m_setup.elevationDifference,
         elevationTolerance(m_setup.distanceInPlan, profile.ToleranceVertAngle, distance, m_job));
     form()->addWidget(checks, true);
-    for (const QString &remark : offers.heightRemarks)
-        form()->addNote(remark);
     if (const QString remark = remarkOnLostDirection(m_setup.distanceInPlan, units); !remark.isEmpty()) {
         fits = false;
         form()->addNote(remark);
     }
-    CBtn *useScale = nullptr;
-    if (scaleEvidence(m_setup, scaleOfPlace, m_job) == ScaleEvidence::FitsPlace) {
-        const QString here = QString::number(scaleOfPlace, 'f', 6);
-        form()->addNote(
-            CLoadStr(text::SummaryErrorOfScale).arg(m_job.scale.cogoCalc_getScaleFactor(), 0, 'f', 6).arg(here));
-        // A free station was computed with the present one.
-        if (!isDefined(m_setup.zeroByOthers))
-            useScale
-                = form()->addButtons({{CLoadStr(text::SummaryUseScale).arg(here), QStringLiteral("rulers")}}).first();
-    }
     okButton()->setRole(fits ? CBtn::Primary : CBtn::Plain);
-    extraButton()->setRole(fits || useScale ? CBtn::Plain : CBtn::Primary);
-    if (!useScale)
-        return;
-    useScale->setRole(fits ? CBtn::Plain : CBtn::Primary);
-    connect(useScale, &CBtn::clicked, this, [this] { EndDialog(UseScale); });
+    extraButton()->setRole(fits ? CBtn::Plain : CBtn::Primary);
 }
 
 void COrientateResultDlg::addCircleChoice(bool canSetCircle)
@@ -109,5 +88,6 @@ void COrientateResultDlg::addShot()
     addCard({{CLoadStr(text::SetupKnownDistance), units.FormatDistance(m_setup.computedDistance)},
         {CLoadStr(text::SummaryElevation), units.FormatDistance(m_setup.backsightElevation)},
         {CLoadStr(text::SetupInstrumentHeight), units.FormatDistance(m_setup.orientation.instrumentHeight)},
-        {CLoadStr(text::SetupTargetHeight), units.FormatDistance(shot.targetHeight)}});
+        {CLoadStr(text::SetupTargetHeight), units.FormatDistance(shot.targetHeight)},
+        {CLoadStr(text::SummaryScale), QString::number(m_job.scale.cogoCalc_getScaleFactor(), 'f', 6)}});
 }

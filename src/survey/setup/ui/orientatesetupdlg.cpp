@@ -3,7 +3,6 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "job/raw/rawfile.h"
 #include "shell/report.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -16,15 +15,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
-
-/// That may have been made with a wrong height.
-static bool hasSetup(const CTDSRaw &raw)
-{
-    bool isFound = false;
-    std::ignore = raw.readRecords(
-        [&isFound](qint64, QByteArrayView record, bool) { isFound = isFound || record.startsWith("BK,"); });
-    return isFound;
-}
 
 COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord &proposed)
     : m_manager(manager),
@@ -42,16 +32,7 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::SetupBacksightAzimuth), units);
     m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), units);
     m_values = form()->addValues({});
-    QList<std::pair<QString, QString>> others{{CLoadStr(text::StationTargets), "prism"}};
-    if (manager.correctLastSetup && hasSetup(manager.bench().points.raw()))
-        others.append({CLoadStr(text::SetupCorrectLast), "arrow-down-up"});
-    const QList<CBtn *> buttons = form()->addButtons(others);
-    CBtn *targets = buttons.first();
-    if (buttons.size() > 1)
-        connect(buttons.last(), &CBtn::clicked, this, [this] {
-            if (m_manager.correctLastSetup())
-                EndDialog(Cancel); // it holds, with the right heights
-        });
+    CBtn *targets = form()->addButtons({{CLoadStr(text::StationTargets), "prism"}}).first();
 
     m_occupied->setText(orientation.GetOccupiedPoint().value_or(Pnt()).name);
     m_backsight->setText(orientation.GetBacksightPoint().value_or(Pnt()).name);

@@ -26,7 +26,7 @@ namespace {
 constexpr int pointsBeforeEstimate = 5;
 constexpr int longestPollMs = 2000;
 
-const Want scanned{.isForScan = true, .of = QStringLiteral("scan")};
+const Want scanned{.isForScan = true, .isForNewPoint = false};
 
 /// Lets the windows work until what `begin` has begun is over, or the surveyor cancels.
 std::optional<Failure> await(CProgressWnd &progress, const std::function<void(WhenEnded)> &begin)
@@ -273,10 +273,6 @@ void CT2ScanDlg::scan()
         const bool isCutShort = failure && progress.isCancelled();
         if (wantsToStop(progress))
             return;
-        if (failure && m_tools.instrument().hasTilted()) {
-            progress.Hide();
-            return CPrompt(title()).ShowMessage(failure->text);
-        }
         if (isCutShort) // this point once more
             continue;
         if (failure && hasLostInstrument()) {

@@ -38,11 +38,7 @@ bool isStation(Instrument &instrument) { return isTotalStationKind(instrument.ki
 
 bool isOrientedStation(Instrument &instrument) { return isStation(instrument) && !instrument.whyNot({}); }
 
-CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
-    : m_bench(bench),
-      m_station(station),
-      m_setup(bench.project),
-      m_heights(bench, station)
+CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_bench(bench), m_station(station)
 {
     bench.settings.addGroups(
         this,
@@ -72,39 +68,18 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
             followTraverse(bench.points, bench.job);
     });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
-    connect(&instruments(), &Instruments::measured, this, [this] { m_setup.doubtAfterShot(instruments().mode()); });
     connect(&instruments(), &Instruments::changed, this, [this, redraw] {
         if (!isPlainMode(instruments().mode())) // staking has no title of its own
             stopLeadingOn();
         if (std::exchange(m_wasBetweenSetups, instruments().isBetweenSetups()) != instruments().isBetweenSetups())
             redraw();
-        if (m_setup.isInDoubt())
-            QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     });
-    connect(&instruments(), &Instruments::tookBack, this, &CSetupManager::judgeHeldSights);
-    const auto confirm = [this] {
+    connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, [this] {
         if (m_station.isInUse())
             confirmSetup();
-    };
-    connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, [this, confirm] {
-        confirm();
-        if (isStation(instruments().current()) && !IsInstrumentOriented())
-            m_heights.tellOfOtherHeight();
-        m_heights.noteSeen();
     });
-    connect(&instruments(), &Instruments::targetHeightChanged, this, [this] { m_heights.noteSeen(); });
-    connect(&bench.project, &CQuillmarkDoc::opened, this, [this] { m_heights.noteSeen(); });
-    // Nobody was asked about one that did not hold when the program started.
-    connect(&bench.project, &CQuillmarkDoc::opened, this, [this] { m_setup.comesBack(); });
-    connect(&bench.points, &CSvPnts::orientationLost, this, [this, confirm] {
-        if (m_setup.comesBack())
-            QTimer::singleShot(0, this, confirm);
-    });
-    connect(&m_station, &TotalStationTools::targetHeightChanged, this, &CSetupManager::keepHeights);
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
-        keepHeights();
-        m_heights.forget();
-        m_setup.forget();
+        m_instrument.clear();
         m_givenUp.reset();
     });
 }
@@ -116,6 +91,8 @@ void CSetupManager::tell(const std::optional<Failure> &failure)
     if (failure)
         m_bench.questions.tell(CLoadStr(text::SetupCaption), failure->text);
 }
+
+bool CSetupManager::IsInstrumentOriented() const { return m_bench.job.orientation.IsComplete(true, m_bench.units); }
 
 bool CSetupManager::CheckSetupComplete(bool informOnly)
 {
@@ -147,12 +124,7 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
     COrientateSetupDlg dialog(*this, goesOn ? *begun : proposedSetup(m_bench.job, occupied, backsight));
     if (!okCaption.isEmpty())
         dialog.SetOkButton(okCaption);
-    m_isAsking = true;
     const bool isAccepted = dialog.DoModal() == CXGDialog::Ok;
-    m_isAsking = false;
-    if (isAccepted)
-        m_setup.doubt();
-    QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     DrawSetupGraphics(isAccepted ? &dialog.setup().orientation : nullptr);
     return isAccepted ? std::optional(dialog.setup()) : std::nullopt;
 }
@@ -227,19 +199,10 @@ bool CSetupManager::canSetCircle() const
 CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupSources &sources)
 {
     ComputeOrientationResult(setup, m_bench.job);
-    offerScale(setup);
-    const auto station = setup.orientation.GetOccupiedPoint();
-    const double scaleOfPlace = station ? m_bench.coordSys.scaleAt(*station) : undefined;
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
-            .offersReciprocal = m_bench.settings->program.traverseReciprocate && !sources.goesOn,
-            .scaleOfPlace = scaleOfPlace,
-            .heightRemarks = heightRemarks(m_bench, setup.orientation)});
+            .offersReciprocal = m_bench.settings->program.traverseReciprocate && !sources.goesOn});
     const int result = dialog.DoModal();
-    if (result == COrientateResultDlg::UseScale) {
-        useScale(m_bench, scaleOfPlace);
-        return ReviewSetup(setup, sources);
-    }
     if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
         return Cancelled;
     if (m_working && canSetCircle() && std::exchange(m_circleChoice, setup.circle) != setup.circle)
@@ -247,16 +210,6 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     if (result == COrientateResultDlg::MeasureAgain)
         return MeasureAgain;
     return CommitSetup(setup, sources) ? Committed : Failed;
-}
-
-/// A free station was asked about before it was computed. Whoever has chosen finds the way back in the summary.
-void CSetupManager::offerScale(SetupRecord &setup)
-{
-    const auto station = setup.orientation.GetOccupiedPoint();
-    if (!station || isDefined(setup.zeroByOthers) || m_bench.coordSys.isScaleSettled())
-        return;
-    ::offerScale(m_bench, *station, scaleEvidence(setup, m_bench.coordSys.scaleAt(*station), m_bench.job));
-    ComputeOrientationResult(setup, m_bench.job);
 }
 
 bool CSetupManager::setCircle(SetupRecord &setup)
@@ -282,9 +235,7 @@ bool CSetupManager::setCircle(SetupRecord &setup)
 bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 {
     setup.orientation.ComputeBacksightAzimuth(m_bench.units);
-    setup.hasStayed = hasStayed(setup.orientation);
-    const bool hasLeft = instruments().holdsOnly();
-    const bool setsCircle = !hasLeft && canSetCircle() && setup.circle != CircleChoice::KeepReading;
+    const bool setsCircle = canSetCircle() && setup.circle != CircleChoice::KeepReading;
     bool isCommitted = !setsCircle || setCircle(setup);
     if (const auto failure
         = isCommitted ? putSetupInForce(setup, sources, m_bench.points, m_bench.job) : std::nullopt) {
@@ -296,15 +247,6 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     if (!isCommitted)
         return false;
     noteSetUp();
-    const auto endMethod = [&] {
-        if (!sources.goesOn)
-            instruments().ResetMeasureMode();
-    };
-    if (hasLeft) {
-        endMethod();
-        endWorkingSetup(false);
-        return true;
-    }
     const bool isBacksightNew = offerToStoreBacksight();
     writeBacksightReport(m_bench.project.rawFile(), setup, m_bench.job, isBacksightNew);
     T2 &station = m_station.station();
@@ -314,7 +256,8 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     if (!isBacksightNew)
         PassingNotice::say(CLoadStr(text::SetupDoneNotice).arg(setup.orientation.GetOccupiedPoint()->name));
     m_working.reset();
-    endMethod();
+    if (!sources.goesOn)
+        instruments().ResetMeasureMode();
     endWorkingSetup(true);
     return true;
 }
@@ -323,89 +266,33 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 
 void CSetupManager::noteSetUp()
 {
-    if (instruments().holdsOnly()) // the instrument had left before
-        return ClearOrientation();
-    m_setup.begin(m_station.instruments().instrumentInUse());
+    m_instrument = m_station.instruments().instrumentInUse();
     m_bench.map.HideDirectionArrow(); // it led to the last shot from another station
     m_bench.map.SetTitle({});
-    m_heights.begin(m_setup.instrument());
 }
 
-void CSetupManager::keepHeights()
-{
-    if (IsInstrumentOriented())
-        m_heights.keep();
-}
-
-/// The surveyor has begun a new set-up, perhaps on another point, and left it. The old one comes back only by his word.
-void CSetupManager::settleDoubt()
-{
-    if (m_isAsking || !m_setup.takeDoubt(instruments().mode()))
-        return;
-    const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
-    if (CPrompt(CLoadStr(text::SetupCaption))
-            .AskYesNo(question, 0, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
-        == 1)
-        m_setup.noteStanding();
-    else
-        ClearOrientation();
-}
-
-bool CSetupManager::leaveStation(const std::function<bool()> &carries)
-{
-    m_isAsking = true;
-    m_setup.doubt();
-    const bool isCarried = carries();
-    m_isAsking = false;
-    if (isCarried)
-        ClearOrientation();
-    settleDoubt();
-    return isCarried;
-}
-
-/// Where the surveyor is not asked, the set-up ends: the tripod may have been carried home in between.
 void CSetupManager::confirmSetup()
 {
     const QString instrument = m_station.instruments().instrumentInUse();
-    bool &isAsked = m_bench.settings->program.showUseLastSetup;
-    const bool isKnown = m_setup.instrument() == instrument || (!isAsked && !m_station.isInUse());
-    if (!IsInstrumentOriented() || !isStation(instruments().current()) || isKnown
+    if (!IsInstrumentOriented() || !isStation(instruments().current()) || m_instrument == instrument
         || m_bench.frame.pages().isClosing()) // the next start asks
         return;
+    if (!m_instrument.isEmpty()) // it was oriented by another one's circle
+        return ClearOrientation();
     CPrompt box(CLoadStr(text::SetupCaption));
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
-    if (!isAsked || m_heights.isOfAnother(instrument)
-        || box.AskYesNo(
+    bool &isAsked = m_bench.settings->program.showUseLastSetup;
+    if (isAsked
+        && box.AskYesNo(
                question, 0, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
-            != 1) {
+            != 1)
         ClearOrientation();
-    } else {
-        m_setup.begin(instrument);
-        m_heights.goOn(instrument);
-    }
+    else
+        m_instrument = instrument;
     if (box.isChecked()) {
         isAsked = false;
         m_bench.settings.save();
     }
-}
-
-/// Sights from before the program was cut off are gone on with only from where they were measured.
-void CSetupManager::judgeHeldSights()
-{
-    const MeasureMode mode = instruments().mode();
-    const bool restsOnSetup = instruments().tool()->want().needsSetup;
-    if (restsOnSetup)
-        confirmSetup();
-    const auto stands = [] {
-        return CPrompt(CLoadStr(text::SetupCaption))
-                   .AskYesNo(CLoadStr(text::SetupHeldStands), 0, {}, CLoadStr(text::SetupHeldGoOn),
-                       CLoadStr(text::SetupHeldStoreOnly))
-            == 1;
-    };
-    if (restsOnSetup ? !IsInstrumentOriented() : makesSetup(mode) && !stands())
-        instruments().holdOnly(CLoadStr(text::SetupHeldLeft));
-    else
-        m_setup.doubtAfterShot(mode); // they were measured for another one
 }
 
 bool CSetupManager::offerToStoreBacksight()
@@ -439,7 +326,8 @@ bool CSetupManager::offerToStoreBacksight()
 
 void CSetupManager::ClearOrientation()
 {
-    m_setup.end();
+    m_instrument.clear();
+    endSetup(m_bench.points, m_bench.job);
     m_bench.map.HideDirectionArrow();
     DrawSetupGraphics();
     emit instruments().changed();

@@ -2,8 +2,6 @@
 
 #include "instrument/ui/storereading.h"
 #include "survey/setup/setupcommit.h"
-#include "survey/setup/setupinforce.h"
-#include "survey/setup/ui/heightkeeper.h"
 
 #include <QObject>
 
@@ -26,13 +24,10 @@ public:
     TotalStationTools &station() const { return m_station; }
     Instruments &instruments() const;
 
-    bool IsInstrumentOriented() const { return m_setup.exists(); }
-    /// Whether this is the set-up in force but for its instrument height.
+    bool IsInstrumentOriented() const;
     /// Whether points can be measured: a receiver needs no set-up. If not, the surveyor is told, or offered to set up.
     bool CheckSetupComplete(bool informOnly = false);
 
-    /// Puts right with which heights the last set-up was made. False when it stays as it is; none where nobody can.
-    std::function<bool()> correctLastSetup;
     /// Asks for station and backsight, then lets the measuring bar take the backsight shot; setupEnded() follows.
     void StartSetup(const QString &occupied = {}, const QString &backsight = {});
     /// Only the question, for a method that observes the backsight itself. An instrument is connected first.
@@ -44,19 +39,11 @@ public:
     /// Every way to a set-up ends here: circle, records, orientation, and the usual mode. False: the surveyor was told,
     /// and the mode goes on.
     bool CommitSetup(SetupRecord setup, const SetupSources &sources = {});
-    /// Of the place, for a station whose point is known; the shot to the backsight is compared anew.
-    void offerScale(SetupRecord &setup);
     /// A set-up has come into force, measured with the instrument in use.
     void noteSetUp();
-    /// The surveyor says that the instrument stands where the set-up in force says.
-    void noteStanding() { m_setup.noteStanding(); }
-    /// Whether this set-up is the one in force once more: the same station and height, on one visit.
-    bool hasStayed(const COrientate &setup) const { return m_setup.hasStayed(setup); }
-    /// Unless that is known, asks whether the instrument in use stands where the set-up in force says. Without an
-    /// answer it does not.
+    /// A set-up from before the project was opened: only the surveyor knows whether the instrument still stands there,
+    /// and is asked once. One that was made with another instrument than that in use has ended.
     void confirmSetup();
-    /// Asks the surveyor to carry the instrument away. When he does, it is set up no longer; else only by his word.
-    bool leaveStation(const std::function<bool()> &carries);
     /// The instrument is set up no longer.
     void ClearOrientation();
     /// Without an orientation, the one in force, unless another is in the making.
@@ -87,20 +74,15 @@ private:
     bool offerToStoreBacksight();
     void ReleaseLockForBacksight();
     void endWorkingSetup(bool isCommitted);
-    void keepHeights();
-    void settleDoubt();
     PntXYZ directionEnd(const COrientate &orientation) const;
     void tell(const std::optional<Failure> &failure);
-    void judgeHeldSights();
 
     Workbench &m_bench;
     TotalStationTools &m_station;
-    SetupInForce m_setup;
-    HeightKeeper m_heights;
+    QString m_instrument; // that stands as the set-up in force says; empty until the surveyor has said so
     std::optional<SetupRecord> m_working;
     std::optional<SetupRecord> m_givenUp; // before its backsight was accepted; proposed again until there is a set-up
     CircleChoice m_circleChoice = CircleChoice::Zero;
-    bool m_isAsking = false; // for a new set-up
     bool m_wasLocked = false;
     bool m_isDrawn = false;
     bool m_wasBetweenSetups = false;

@@ -169,8 +169,9 @@ private:
     void MoveInstrument(const QString &station)
     {
         const QString before = m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
-        if (!m_manager.leaveStation([] { return ask(text::MoveCarry); }))
+        if (!ask(text::MoveCarry))
             return;
+        m_manager.ClearOrientation(); // it stands there no longer
         if (ask(text::MoveSwitchOn) && reconnect() && ask(text::MoveSetUp))
             m_manager.StartSetup(station, before);
     }

@@ -12,6 +12,7 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "units/surveyutility.h"
 
 CStakeInfoDlg::CStakeInfoDlg(Workbench &bench, Instrument &instrument, const StakeTarget &target)
     : m_bench(bench),

@@ -114,13 +114,7 @@ void CT2CfgMakeDlg::addDeviceButton(std::size_t port)
 
 void CT2CfgMakeDlg::chooseModel(t2::ModelId id)
 {
-    const t2::ModelId before = m_station.GetProfile().ModelId;
-    for (const T2::Sight sight : {T2::Foresight, T2::Backsight}) {
-        CTarget *target = m_station.GetCurrentTarget(sight);
-        if (id != before && target && target->lacksConstantZero()) // it has been used with the model before
-            target->setConstantZero(CTarget::zeroOf(before));
-    }
-    if (id == before || !m_station.SelectModel(id, true))
+    if (id == m_station.GetProfile().ModelId || !m_station.SelectModel(id, true))
         return;
     line(1).Port = noSecondPort;
     m_station.SelectForModel();

@@ -96,9 +96,8 @@ void CTargetListDlg::edit()
 {
     const int index = selectedIndex();
     CNewTargetDlg dialog(m_targets, m_model, *selectedTarget(), CNewTargetDlg::Edit);
-    if (dialog.DoModal() != Ok || !m_targets.SetAt(dialog.GetTarget(), index))
-        return;
-    FillGrid(index);
+    if (dialog.DoModal() == Ok && m_targets.SetAt(dialog.GetTarget(), index))
+        FillGrid(index);
 }
 
 void CTargetListDlg::remove()

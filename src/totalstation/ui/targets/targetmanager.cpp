@@ -204,8 +204,6 @@ void CTargetManager::OnOK()
         std::ignore = m_temporaryHeight->readInto(m_temporaryMetres); // tells that it is missing
         return;
     }
-    for (const int index : {m_foresight, m_backsight})
-        m_tools.settleConstant(*m_targets.GetAt(index));
     m_station.targets() = m_targets;
     CProfileT2 &profile = m_station.GetProfile();
     profile.CurrentForesightIndex = m_foresight;
