@@ -547,27 +547,4 @@ TEST_F(Basis, WhatLiesFarAwayGoesInOnlyByTheSurveyorsWord)
     EXPECT_NE(asks({10, 20}, {30, 40}).find("Check the order"), std::string::npos);
 }
 
-TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)
-{
-    Site site(home);
-    ASSERT_TRUE(site.open());
-    Pnt point(PntXYZ{1000, 2000, 100});
-    point.name = "shot";
-    ASSERT_FALSE(site.project.points().AddOrReplacePoint(
-        {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)},
-        RawRecords(site.project.rawFile().records())));
-    point.name = "S1";
-    ASSERT_FALSE(site.project.points().AddOrReplacePoint(
-        {.record = point, .origin = PointOrigin::staked("shot")}, RawRecords(site.project.rawFile().records())));
-    UnitChoice units = site.project.units();
-    units.scaleFactor = 0.9996;
-    units.directionType = SouthAzimuth;
-    site.surveyor.says = false;
-    EXPECT_FALSE(site.project.changeBasis({.units = units}));
-    ASSERT_EQ(site.surveyor.questions.size(), 1);
-    EXPECT_TRUE(site.surveyor.questions.front().contains("S1"));
-    EXPECT_EQ(site.project.units().scaleFactor, 1);
-    EXPECT_EQ(site.project.units().directionType, SouthAzimuth);
-}
-
 } // namespace

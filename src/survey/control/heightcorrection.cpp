@@ -169,9 +169,10 @@ QString pointMeasuredIn(const QStringList &lines, qsizetype line)
 
 MeasuredRun instrumentOf(const QStringList &lines, qsizetype line)
 {
-    while (line >= 0 && !isRecord(lines[line], "BK"))
-        --line;
-    return line < 0 ? MeasuredRun() : measuredIn(lines, line);
+    const int step = isRecord(lines[line], "RS") ? 1 : -1; // above the set-up of a free station
+    while (line >= 0 && line < lines.size() && !isRecord(lines[line], "BK"))
+        line += step;
+    return line < 0 || line == lines.size() ? MeasuredRun() : measuredIn(lines, line);
 }
 
 RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double height)
