@@ -298,11 +298,14 @@ TEST(Pillars, NothingMovesBetweenTwoInstrumentsAndUnequalFaces)
         slope.expectNoMovement("after a restart");
         ASSERT_FALSE(slope.project.Replay(ReplayMode::RecomputeAll));
         slope.expectNoMovement("recomputed");
-        const QRegularExpression wrong("^(LS|RB).*HR0\\.150.*");
-        for (qsizetype heights = 0; (heights = slope.lines().indexOf(wrong)) >= 0 && !HasFailure();) {
-            const qsizetype first = slope.lines().indexOf(QRegularExpression("^BK.*"), heights);
-            EXPECT_EQ(slope.correct(first, MeasuredHeight::Backsight, prismHeight), "|");
+        HeightChange toBacksights{.of = MeasuredHeight::Backsight, .height = prismHeight};
+        const QStringList lines = slope.lines();
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            if (isRecord(lines[line], "BR"))
+                toBacksights.lines.push_back(line);
         }
+        changeHeight(slope.project.rawFile(), toBacksights);
+        ASSERT_FALSE(slope.project.Replay(ReplayMode::RecomputeAll));
         slope.expectNoMovement("after a corrected height of the backsight's prism");
     }
 }
