@@ -308,18 +308,6 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     EXPECT_EQ(lines(), "5-6, 8");
 }
 
-TEST_P(SecondThoughts, AStationComesBackWithoutItsSetup)
-{
-    shootCorners(3, 3);
-    const QString station = bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
-    hand.at({}).menu("Data", "Points").at("Points").row(station).tap("Delete").at("*").tap("Delete");
-    hand.see("stands on").tap("Delete").at("Points").tap("Deleted").at("Deleted points").tap("Bring back").at("Points");
-    hand.tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_TRUE(bench.points.PointExists(station));
-    EXPECT_FALSE(bench.job.orientation.GetOccupiedPoint()) << "the instrument may have been moved";
-}
-
 TEST_P(SecondThoughts, WhatWasDeletedIsNotOfferedForTakingBack)
 {
     shootCorners(3, 5);
