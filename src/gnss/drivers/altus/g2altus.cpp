@@ -230,8 +230,7 @@ G2Verdict G2Altus::UpdateRoverModes(const QByteArray &add, const QByteArray &rem
     return Send("getPVTMode");
 }
 
-/// Returns true when the block answers the waiting command.
-bool G2Altus::parseBlock(const QByteArray &block)
+Reply G2Altus::parseBlock(const QByteArray &block)
 {
     const std::optional<int> number = sbf::numberOf(block);
     if (!number)
@@ -241,29 +240,25 @@ bool G2Altus::parseBlock(const QByteArray &block)
         PublishPosition(*position);
     } else if (number == sbf::ReceiverStatus) {
         m_receiverUptime = sbf::uptimeSeconds(block).value_or(m_receiverUptime);
-        return LastCommand.contains("ReceiverStatus");
+        return acceptedIf(LastCommand.contains("ReceiverStatus"));
     } else if (number == sbf::PVTSatCartesian) {
         m_satellites.setUsed(sbf::usedSatellites(block));
     } else {
         sbf::readStatus(*number, block, WorkingData);
     }
-    return false;
+    return Reply::None;
 }
 
-bool G2Altus::ParseMessage(const QByteArray &message, int &status)
+Reply G2Altus::ParseMessage(const QByteArray &message)
 {
-    if (sbf::isBlock(message)) {
-        status = 0;
+    if (sbf::isBlock(message))
         return parseBlock(message);
-    }
     if (message.startsWith("$G")) {
         if (!ValidateMessageChecksum(message))
             return DropDamaged();
         if (m_satellites.read(MessageFields(message), WorkingData.Satellites) == SatelliteSentences::ListIsWhole)
             PublishData(false);
-        return false;
+        return Reply::None;
     }
-    const std::optional<bool> verdict = m_replies.read(LastCommand, message, m_state.LBandConfig, m_state.Files);
-    status = verdict == true ? 0 : 1;
-    return verdict.has_value();
+    return m_replies.read(LastCommand, message, m_state.LBandConfig, m_state.Files);
 }

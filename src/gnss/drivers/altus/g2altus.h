@@ -29,7 +29,7 @@ public:
     G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed) override;
     G2Verdict ResetRtkEngine() override;
     bool SupportsRtkReset() const override { return true; }
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
     // altuslogging.cpp
     G2Verdict QueryMemory() override { return ListLoggedFiles(); }
@@ -72,7 +72,7 @@ private:
     QString antennaInLog() const;
     G2Verdict SetElevationMask(int degrees);
     G2Verdict UpdateRoverModes(const QByteArray &add, const QByteArray &remove = {});
-    bool parseBlock(const QByteArray &block);
+    Reply parseBlock(const QByteArray &block);
     void offerPreciseService();
 
     // altusports.cpp
@@ -113,8 +113,8 @@ private:
     G2Verdict askCaster(const std::optional<MarkedBytes> &request, const Patience &patience);
     G2Verdict readSourceTableByModem();
     G2Verdict connectMountpointByModem(const QString &mountpoint);
-    std::optional<bool> readModem(const QByteArray &line);
-    std::optional<bool> readCaster(const QByteArray &line);
+    Reply readModem(const QByteArray &line);
+    Reply readCaster(const QByteArray &line);
 
     AltusReplies m_replies;
     sbf::Epoch m_epoch;

@@ -38,7 +38,7 @@ public:
     G2Verdict ForwardCorrections(QByteArrayView corrections) override;
 
     // chcparser.cpp
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 private:
     static constexpr int OutputRequestCount = 100; // frames that one request allows
@@ -65,9 +65,9 @@ private:
     G2Verdict sendOemCorrections(int stationId);
 
     // chcparser.cpp
-    std::optional<bool> readAnswer(const chc::Reply &reply);
+    Reply readAnswer(const chc::Packet &packet);
     bool readSystemPart(QByteArrayView part);
-    std::optional<bool> readRadioAnswer(QByteArrayView reply);
+    Reply readRadioAnswer(QByteArrayView reply);
     void readStream(QByteArrayView piece);
     void countStream(QByteArrayView piece);
     void readFrame(const QByteArray &frame);

@@ -159,10 +159,10 @@ void G2Commanded::PublishPosition(const ReportedPosition &position)
     PublishData(true);
 }
 
-bool G2Commanded::DropDamaged()
+Reply G2Commanded::DropDamaged()
 {
     ++m_state.DamagedMessages;
-    return false;
+    return Reply::None;
 }
 
 G2Verdict G2Commanded::StartRoverOrBase(const G2LinkRequest &request)

@@ -52,8 +52,8 @@ protected:
     /// Into WorkingData, as the ground mark's position in UTC.
     void TakePosition(const ReportedPosition &position);
     void PublishPosition(const ReportedPosition &position);
-    /// Counts a message whose check value is wrong; returns false, as ParseMessage does for it.
-    bool DropDamaged();
+    /// Counts a message whose check value is wrong. It answers nothing.
+    Reply DropDamaged();
 
     double PhaseCentreHeight() const { return Setup().GetAntennaHeight(HeightToPhaseCentre); } // metres
     bool IsBase() const { return Setup().InstrumentType == InstrumentKind::GnssReference; }

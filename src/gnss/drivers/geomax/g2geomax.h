@@ -44,15 +44,13 @@ public:
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
     int GetLinkInfoFields() const override;
     G2Verdict ForwardCorrections(QByteArrayView corrections) override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 protected:
     G2Verdict GetInStep() override { return Send("GET,DEVICE.SYS_MODE"); }
     void DoDeferredWork() override;
 
 private:
-    using Answer = std::optional<bool>; // whether the waiting command was accepted; nothing: it waits on
-
     bool isZenith() const { return !Setup().is(receiver::StonexS9); }
     bool isCorrectedRover() const;
     bool isOnline() const { return m_networkStatus == 418 || m_networkStatus == 437; }
@@ -74,10 +72,10 @@ private:
     G2Verdict connectModem(const QString &mountpoint, bool sendPosition);
 
     void readLog(const QByteArray &message);
-    Answer readSentence(const QByteArray &line);
+    Reply readSentence(const QByteArray &line);
     void publishEpoch(double previousAge);
-    Answer readOtherLine(const QByteArray &line);
-    Answer readReply(const MessageFields &reply);
+    Reply readOtherLine(const QByteArray &line);
+    Reply readReply(const MessageFields &reply);
     void readValue(QByteArrayView key, const QByteArray &value);
     void readRadioValue(QByteArrayView key, const QByteArray &value);
     void readNetworkValue(QByteArrayView key, const QByteArray &value);

@@ -37,7 +37,7 @@ public:
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 protected:
     enum Dialect { Javad = 1, Topcon = 2 };
@@ -93,9 +93,9 @@ private:
     G2Verdict setBasePosition(double latitude, double longitude, double height);
     G2Verdict sendCorrections();
 
-    bool readDataMessage(const QByteArray &line);
-    bool readSatellites(const QByteArray &line, int &status);
-    bool answers(const greis::Reply &reply, int &status);
+    Reply readDataMessage(const QByteArray &line);
+    Reply readSatellites(const QByteArray &line);
+    Reply answerOf(const greis::Reply &reply);
     void readValue(const greis::Reply &reply);
     bool readSourceTableLine(const QByteArray &line);
     bool isAwaitedState(const greis::Reply &reply);

@@ -193,29 +193,27 @@ G2Verdict G2Topcon::waitForSignal()
     return BridgePort(wait, true, std::bind_front(&G2Topcon::readDevice, this));
 }
 
-bool G2Topcon::readDevice(const QByteArray &line, int &status)
+Reply G2Topcon::readDevice(const QByteArray &line)
 {
     const bool isClosingCode = line.contains("@00") || line.contains('C');
     if (LastCommand == "link rfsw\r\n" && (line.startsWith('0') || line.startsWith('1')))
         RfSwitchState = line[0] - '0';
     if (LastCommand == "link rfsw\r\n") { // the closing code of the command before may come first
-        status = !RfSwitchState;
-        return RfSwitchState || !isClosingCode;
+        if (RfSwitchState)
+            return Reply::Accepted;
+        return isClosingCode ? Reply::None : Reply::Refused;
     }
-    for (const char *command : {"++++", "save", "link rfsw", "state temp"}) {
-        if (LastCommand.startsWith(command)) {
-            status = !isClosingCode && !line.contains("OK");
-            return true;
-        }
-    }
+    for (const char *command : {"++++", "save", "link rfsw", "state temp"})
+        if (LastCommand.startsWith(command))
+            return replyOf(isClosingCode || line.contains("OK"));
     if (line.contains("+CSQ:"))
         m_hasSignal = MessageFields(line.split(':').last().trimmed()).GetFieldInt(1).value_or(noSignal) != noSignal;
     if (!line.contains("OK"))
-        return false;
-    status = LastCommand.startsWith("at+csq") && !m_hasSignal;
-    if (status)
-        WorkingData.Correction.StatusText = CLoadStr(text::ModemNoSignal);
-    return true;
+        return Reply::None;
+    if (m_hasSignal || !LastCommand.startsWith("at+csq"))
+        return Reply::Accepted;
+    WorkingData.Correction.StatusText = CLoadStr(text::ModemNoSignal);
+    return Reply::Refused;
 }
 
 G2Verdict G2Topcon::joinMobileNetwork()

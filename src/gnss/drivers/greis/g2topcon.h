@@ -33,7 +33,7 @@ private:
     G2Verdict switchOff(const char *service, int attempts = 30);
     G2Verdict connectNetworkServer();
     G2Verdict setUpCaster();
-    bool readDevice(const QByteArray &line, int &status);
+    Reply readDevice(const QByteArray &line);
 
     int LastSolutionType = SOLUTION_NONE;
     bool m_hasReported = false; // a position, since the output was started

@@ -91,16 +91,16 @@ int G2Hemisphere::GetLinkInfoFields() const
     return IsBase() ? 0 : ageTextAndStation;
 }
 
-bool G2Hemisphere::ParseMessage(const QByteArray &message, int &status)
+Reply G2Hemisphere::ParseMessage(const QByteArray &message)
 {
     if (message.startsWith("$>"))
-        return answerWith(readReply(message), status);
+        return readReply(message);
     if (message.startsWith("$RD1,")) {
         if (isDamagedSentence(message))
             return DropDamaged();
         hemisphere::readTracking(MessageFields(message), WorkingData.LBand);
         PublishData(false);
-        return false;
+        return Reply::None;
     }
     const auto news
         = m_decoder.Decode(message, {PhaseCentreHeight(), QDateTime::currentDateTimeUtc().date()}, WorkingData);
@@ -108,7 +108,7 @@ bool G2Hemisphere::ParseMessage(const QByteArray &message, int &status)
         return DropDamaged();
     if (news != NmeaDecoder::Nothing)
         PublishData(news == NmeaDecoder::NewPosition);
-    return false;
+    return Reply::None;
 }
 
 Reply G2Hemisphere::readReply(const QByteArray &line)

@@ -17,7 +17,7 @@ public:
     G2Verdict CloseCorrectionLink() override;
     G2Verdict StartRover(int) override { return G2Verdict::Accepted; }
     int GetLinkInfoFields() const override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 private:
     G2Verdict useService(const char *name);

@@ -39,7 +39,7 @@ public:
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict ForwardCorrections(QByteArrayView corrections) override;
 
-    bool ParseMessage(const QByteArray &message, int &status) override; // hemisphereparser.cpp
+    Reply ParseMessage(const QByteArray &message) override; // hemisphereparser.cpp
 
 private:
     /// Fields 3, 5 and 6 of the modem's status.

@@ -53,18 +53,17 @@ void HemisphereCore::readApplications(const MessageFields &fields)
 
 Reply HemisphereCore::readCommonReply(const QByteArray &line, QByteArrayView command)
 {
-    const auto answers = [](bool isAsked) { return isAsked ? Reply::Accepted : Reply::None; };
     const MessageFields fields(line);
     const QByteArrayView name = fields.GetField(1);
     const QByteArray capitals = line.toUpper();
     if (capitals.startsWith("$> REBOOTING TO APPLICATION"))
-        return answers(command == "$JAPP");
+        return acceptedIf(command == "$JAPP");
     if (capitals.startsWith("$>JLBEAM,SENT")) {
         if (command == "$JLBEAM")
             WorkingData.LBand.BeamTable = {};
         hemisphere::readTuning(capitals, WorkingData.LBand);
         PublishData(false);
-        return answers(command == "$JLBEAM" || command == "$JFREQ");
+        return acceptedIf(command == "$JLBEAM" || command == "$JFREQ");
     }
     if (name == "$>JAPP")
         readApplications(MessageFields(capitals));
@@ -75,5 +74,5 @@ Reply HemisphereCore::readCommonReply(const QByteArray &line, QByteArrayView com
     else
         return Reply::None;
     PublishData(false);
-    return answers(!command.isEmpty() && name.sliced(2) == command.sliced(1));
+    return acceptedIf(!command.isEmpty() && name.sliced(2) == command.sliced(1));
 }

@@ -10,8 +10,6 @@ namespace {
 
 QByteArray withoutRelay(const QByteArray &line) { return line.startsWith("$JRELAY,PORT") ? line.mid(14) : line; }
 
-Reply acceptedIf(bool isAnswer) { return isAnswer ? Reply::Accepted : Reply::None; }
-
 bool takesBareReply(const MessageFields &command)
 {
     static const QByteArrayList settings{"$JOFF", "$JNP", "$JMASK", "$JDIFF", "$JDIFFX", "$JFREQ", "$JMODE", "$JAGE",
@@ -30,17 +28,17 @@ std::array<double, 3> earthCentred(const G2DataPosGeod &place)
 
 } // namespace
 
-bool G2Hemisphere2::ParseMessage(const QByteArray &message, int &status)
+Reply G2Hemisphere2::ParseMessage(const QByteArray &message)
 {
     if (message.startsWith("$BIN")) {
         if (hemisphere::isPositionBlock(message))
             readBlock(message);
-        return false;
+        return Reply::None;
     }
     const QByteArray line = withoutRelay(message);
     if (isDamagedSentence(line))
         return DropDamaged();
-    return answerWith(line.startsWith("$>") ? readReply(line) : readSentence(line), status);
+    return line.startsWith("$>") ? readReply(line) : readSentence(line);
 }
 
 void G2Hemisphere2::readBlock(const QByteArray &message)

@@ -128,14 +128,14 @@ QByteArray LeicaCore::placeText(double latitude, double longitude, double height
         + QByteArray::number(height, 'f', 3);
 }
 
-bool LeicaCore::ParseMessage(const QByteArray &message, int &status)
+Reply LeicaCore::ParseMessage(const QByteArray &message)
 {
     if (isDamagedSentence(message))
         return DropDamaged();
     const MessageFields fields(message);
     QByteArrayView kind = fields.GetField(2);
     if (kind == "ACK")
-        return answerWith(readAcknowledgement(fields, keywordOf(LastCommand)), status);
+        return readAcknowledgement(fields, keywordOf(LastCommand));
     Reply reply = Reply::None;
     if (fields.GetField(1) == "$PLEIR") {
         reply = readReply(message, fields);
@@ -143,7 +143,7 @@ bool LeicaCore::ParseMessage(const QByteArray &message, int &status)
         kind = fields.GetField(1).last(3);
         reply = readSentence(fields);
     }
-    return !LastCommand.isEmpty() && MessageFields(LastCommand).GetField(2) == kind && answerWith(reply, status);
+    return !LastCommand.isEmpty() && MessageFields(LastCommand).GetField(2) == kind ? reply : Reply::None;
 }
 
 /// It need not name its command. Only one that names a stream or an earlier command is not the awaited one.

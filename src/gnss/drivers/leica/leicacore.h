@@ -18,7 +18,7 @@ public:
     G2Verdict SetConstellations(int systems) override;
     bool SupportsLinkSettings() const override { return true; }
     G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 protected:
     LeicaCore(G2Setup setup, leica::Generation generation);

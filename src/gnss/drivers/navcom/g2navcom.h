@@ -58,14 +58,13 @@ public:
     int GetLinkInfoFields() const override;
     G2Verdict ForwardCorrections(QByteArrayView corrections) override;
     G2Verdict ForwardServiceCorrections(QByteArrayView corrections) override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 protected:
     G2Verdict GetInStep() override { return Send("[PING]"); }
     void DoDeferredWork() override;
 
 private:
-    using Answer = std::optional<bool>; // whether the waiting command was accepted; nothing: it waits on
     /// The receiver's words for the modes of the GLONASS bias, from 1 on.
     static inline const QByteArrayList biasModes{"UNKNOWN", "MANUAL", "NAV", "NOV", "TRI", "JVD", "TOP", "LEI"};
     static constexpr int manualBias = 2;
@@ -93,11 +92,11 @@ private:
     G2Verdict sendLogOutputs(double seconds);
 
     void readBlock(const navcom::Block &block);
-    Answer readAcknowledgement(const navcom::Line &line, const navcom::Line &command) const;
-    Answer readStatusLine(const navcom::Line &line);
-    Answer readServiceLine(const navcom::Line &line);
-    Answer readAskedLine(const navcom::Line &line, const navcom::Line &command);
-    Answer readFileLine(const navcom::Line &line, const navcom::Line &command);
+    Reply readAcknowledgement(const navcom::Line &line, const navcom::Line &command) const;
+    Reply readStatusLine(const navcom::Line &line);
+    Reply readServiceLine(const navcom::Line &line);
+    Reply readAskedLine(const navcom::Line &line, const navcom::Line &command);
+    Reply readFileLine(const navcom::Line &line, const navcom::Line &command);
     bool readGlonassBias(const navcom::Line &line);
 
     double m_heightTakenOff; // by the receiver; NaN until it has confirmed one

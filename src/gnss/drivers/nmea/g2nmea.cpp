@@ -78,7 +78,7 @@ void G2NMEA::warnOfMissingSeparation()
     Note(QStringLiteral("GNSS receiver sends no geoid separation: its altitudes are taken as ellipsoidal heights"));
 }
 
-bool G2NMEA::ParseMessage(const QByteArray &message, int &status)
+Reply G2NMEA::ParseMessage(const QByteArray &message)
 {
     const NmeaDecoder::Circumstances circumstances{
         Setup().GetAntennaHeight(HeightToPhaseCentre), QDateTime::currentDateTimeUtc().date()};
@@ -86,10 +86,9 @@ bool G2NMEA::ParseMessage(const QByteArray &message, int &status)
     if (news == NmeaDecoder::Damaged)
         ++m_state.DamagedMessages;
     if (news != NmeaDecoder::Information && news != NmeaDecoder::NewPosition)
-        return false;
+        return Reply::None;
     m_hasData = true;
-    status = 0;
     warnOfMissingSeparation();
     PublishData(news == NmeaDecoder::NewPosition);
-    return true;
+    return Reply::None; // nothing is sent to it
 }

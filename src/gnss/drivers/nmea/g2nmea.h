@@ -18,7 +18,7 @@ public:
     G2Verdict RequestSourceTable(bool throughReceiver) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     int GetLinkInfoFields() const override { return 4 | 32; } // age of corrections, reference station
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 private:
     bool usesInternet() const { return Profile().CorrectionMode == LinkInternet; }

@@ -28,7 +28,7 @@ public:
     G2Verdict StartRover(int) override { return Send("unfix"); }
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     int GetLinkInfoFields() const override { return IsBase() ? 0 : 0x67; }
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 private:
     G2Verdict GetInStep() override { return Send("log vera,once"); }

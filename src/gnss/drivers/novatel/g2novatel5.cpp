@@ -196,7 +196,7 @@ bool G2Novatel5::isAskedFor(QByteArrayView log) const
     return LastCommand.contains(QByteArray("log " + log.toByteArray().toLower() + " once"));
 }
 
-bool G2Novatel5::ParseMessage(const QByteArray &message, int &status)
+Reply G2Novatel5::ParseMessage(const QByteArray &message)
 {
     if (oem::isBinaryLog(message)) {
         const std::optional<oem::BinaryLog> log = oem::binaryLog(message);
@@ -204,52 +204,50 @@ bool G2Novatel5::ParseMessage(const QByteArray &message, int &status)
             return DropDamaged();
         if (const auto position = oem::readSolution(*log, WorkingData))
             PublishPosition(*position);
-        return false;
+        return Reply::None;
     }
     if (const QByteArray port = oem::promptingPort(message); !port.isEmpty())
         m_connectedPortName = port;
-    const std::optional<bool> verdict = readLine(oem::withoutPrompt(message));
-    status = verdict == true ? 0 : 1;
-    return verdict.has_value();
+    return readLine(oem::withoutPrompt(message));
 }
 
-/// Returns whether the waiting command was accepted when this line answers it.
-std::optional<bool> G2Novatel5::readLine(const QByteArray &line)
+Reply G2Novatel5::readLine(const QByteArray &line)
 {
     if (line == "<OK") { // a request is answered by its log, a text for a device by that device
         const bool waitsForMore = LastCommand.contains(" once\r") || LastCommand.startsWith("send");
-        return waitsForMore ? std::nullopt : std::optional(true);
+        return acceptedIf(!waitsForMore);
     }
     if (line.startsWith('#')) {
         const std::optional<oem::TextLog> log = oem::textLog(line);
-        return log ? readLog(*log) : (DropDamaged(), std::nullopt);
+        return log ? readLog(*log) : DropDamaged();
     }
     if (line.contains("<ERROR"))
-        return false;
-    if (!line.startsWith("$G") || !(ValidateMessageChecksum(line) || DropDamaged()))
-        return std::nullopt;
+        return Reply::Refused;
+    if (!line.startsWith("$G"))
+        return Reply::None;
+    if (!ValidateMessageChecksum(line))
+        return DropDamaged();
     const SatelliteSentences::News news = m_satellites.read(MessageFields(line), WorkingData.Satellites);
     if (news == SatelliteSentences::ListIsWhole)
         PublishData(false);
-    const bool answers = news == SatelliteSentences::ListIsWhole ? isAskedFor("gpgsv")
-        : news == SatelliteSentences::UsedAreKnown               ? isAskedFor("gpgsa")
-                                                                 : line.mid(3, 3) == "GGA" && isAskedFor("gpgga");
-    return answers ? std::optional(true) : std::nullopt;
+    return acceptedIf(news == SatelliteSentences::ListIsWhole ? isAskedFor("gpgsv")
+            : news == SatelliteSentences::UsedAreKnown        ? isAskedFor("gpgsa")
+                                                              : line.mid(3, 3) == "GGA" && isAskedFor("gpgga"));
 }
 
-std::optional<bool> G2Novatel5::readLog(const oem::TextLog &log)
+Reply G2Novatel5::readLog(const oem::TextLog &log)
 {
     if (const auto position = oem::readSolution(log, WorkingData)) {
         PublishPosition(*position);
-        return std::nullopt;
+        return Reply::None;
     }
     if (log.name == "PSRDOPA" || log.name == "BSLNXYZA") // they are published with their position
-        return std::nullopt;
+        return Reply::None;
     if (log.name.startsWith("PASS"))
-        return LastCommand.startsWith("send") ? m_passThrough.read(log, m_state.SourceTable) : std::nullopt;
+        return LastCommand.startsWith("send") ? m_passThrough.read(log, m_state.SourceTable) : Reply::None;
     if (log.name == "FIXA") {
         m_fixPosition = oem::fixedPosition(log);
-        return isAskedFor(log.name) ? std::optional(m_fixPosition.has_value()) : std::nullopt;
+        return isAskedFor(log.name) ? replyOf(m_fixPosition.has_value()) : Reply::None;
     }
     const int link = Profile().CorrectionMode;
     const QString service = link == LinkLBand ? "OmniSTAR" : link == LinkCdgps ? "CDGPS" : "User";
@@ -261,5 +259,5 @@ std::optional<bool> G2Novatel5::readLog(const oem::TextLog &log)
     if (isRead)
         PublishData(false);
     const bool isLast = log.name != "DIRENTA" || log.sequence == 0;
-    return isRead && isLast && isAskedFor(log.name) ? std::optional(true) : std::nullopt;
+    return acceptedIf(isRead && isLast && isAskedFor(log.name));
 }

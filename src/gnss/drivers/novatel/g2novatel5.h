@@ -27,7 +27,7 @@ public:
     G2Verdict LeaveWorkMode() override { return Send("interfacemode all novatel novatel on"); }
     G2Verdict ResetRtkEngine() override;
     bool SupportsRtkReset() const override { return true; }
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
     // novatelservices.cpp
     G2Verdict QueryMemory() override { return Send("log filechannela once"); }
@@ -77,8 +77,8 @@ private:
     G2Verdict SetElevationMask(int degrees);
     void checkWorkMode();
     bool isAskedFor(QByteArrayView log) const;
-    std::optional<bool> readLine(const QByteArray &line);
-    std::optional<bool> readLog(const oem::TextLog &log);
+    Reply readLine(const QByteArray &line);
+    Reply readLog(const oem::TextLog &log);
 
     // novatellinks.cpp
     G2Verdict setUpPlainLink(const G2LinkRequest &request);

@@ -13,7 +13,7 @@ public:
     G2Verdict QueryReceiverInfo() override { return endReceiverInfo(askPackets({1, 2, 3, 4, 5})); }
     G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
     int GetLinkInfoFields() const override { return IsBase() ? 0 : 0x65; }
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
     // It has no L-band.
     G2Verdict QueryLBandStatus() override { return G2Verdict::NotSupported; }
@@ -35,8 +35,8 @@ private:
     int cmrPlusBaseCode() const override { return 4; }
 
     G2Verdict SendPacket(int command, const MarkedBytes &data, int timeoutSeconds, int attempts);
-    std::optional<bool> readPacket(int command, const QByteArray &data);
-    bool readRadio(MessageBytes data);
+    Reply readPacket(int command, const QByteArray &data);
+    Reply readRadio(MessageBytes data);
 
     SourceTableReader m_sourceTable;
     QByteArray m_packetReply;

@@ -20,7 +20,7 @@ public:
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     bool SupportsLinkSettings() const override { return true; }
     int GetLinkInfoFields() const override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
     // These need no command.
     G2Verdict Shutdown(bool) override { return G2Verdict::Accepted; }

@@ -36,19 +36,19 @@ void readBasePosition(const MessageFields &fields, G2DataPosGeod &base)
 
 } // namespace
 
-bool G2South::ParseMessage(const QByteArray &message, int &status)
+Reply G2South::ParseMessage(const QByteArray &message)
 {
     if (!message.startsWith('$'))
-        return answerWith(readReply(message), status);
+        return readReply(message);
     if (!message.startsWith("$GPXXX")) {
         readSentence(message);
-        return false;
+        return Reply::None;
     }
     if (isDamagedSentence(message))
         return DropDamaged();
     readIdentification(MessageFields(message), WorkingData.Hardware);
     PublishData(false);
-    return LastCommand.startsWith("#sic,,log,gpxxx") && answerWith(Reply::Accepted, status);
+    return acceptedIf(LastCommand.startsWith("#sic,,log,gpxxx"));
 }
 
 Reply G2South::readReply(const QByteArray &line)

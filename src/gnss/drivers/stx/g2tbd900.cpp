@@ -167,13 +167,10 @@ G2Verdict G2TBD900::StartOutput()
     return verdict;
 }
 
-bool G2TBD900::ParseMessage(const QByteArray &message, int &status)
+Reply G2TBD900::ParseMessage(const QByteArray &message)
 {
-    if (message.size() == 1) {
-        const std::optional<bool> isGood = readAcknowledgement(message, m_request);
-        status = !isGood.value_or(false);
-        return isGood.has_value();
-    }
+    if (message.size() == 1)
+        return readAcknowledgement(message, m_request);
     const std::optional<stx::Packet> packet = readPacket(message);
     if (!packet)
         return DropDamaged();
@@ -183,10 +180,9 @@ bool G2TBD900::ParseMessage(const QByteArray &message, int &status)
             position->correctionAge = isCorrected ? 1 : noCorrections;
             PublishPosition(*position);
         }
-        return false;
+        return Reply::None;
     }
     if (packet->type == Options && packet->data.size() > 6)
         ReceiverPortIndex = quint8(packet->data[6]) - 1;
-    status = 0;
-    return packet->type == replyTo(m_request);
+    return acceptedIf(packet->type == replyTo(m_request));
 }

@@ -21,7 +21,7 @@ public:
     /// These two nest: the reports come again when each stop has had its start.
     G2Verdict StartOutput() override;
     G2Verdict StopOutput() override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
     // tbd900links.cpp
     bool SupportsLinkSettings() const override { return true; }
@@ -36,7 +36,7 @@ public:
 
 protected:
     /// Takes the place of ParseMessage while the control board is spoken to.
-    bool ParseBoardMessage(const QByteArray &message, int &status);
+    Reply ParseBoardMessage(const QByteArray &message);
 
 private:
     /// What is built around the board.
@@ -81,8 +81,8 @@ private:
     G2Verdict setUpGprs();
     G2Verdict ConnectBoardMountpoint(const QString &mountpoint);
     G2Verdict RequestBoardSourceTable();
-    std::optional<bool> readBoardPacket(const QByteArray &packet);
-    std::optional<bool> readBoardText(const QByteArray &line);
+    Reply readBoardPacket(const QByteArray &packet);
+    Reply readBoardText(const QByteArray &line);
     void readBoardStatus(MessageBytes packet);
 
     const Path m_path;

@@ -198,27 +198,21 @@ G2Verdict G2Trimble::CloseCorrectionLink()
     return steps;
 }
 
-bool G2Trimble::ParseMessage(const QByteArray &message, int &status)
+Reply G2Trimble::ParseMessage(const QByteArray &message)
 {
     constexpr int hasCorrections = 0x40;
     const int request = LastCommand.size() > 2 ? quint8(LastCommand[2]) : 0;
-    std::optional<bool> isGood;
-    if (message.size() == 1) {
-        isGood = readAcknowledgement(message, request);
-    } else if (const std::optional<Packet> packet = readPacket(message)) {
-        WorkingData.Correction.CorrectionAge = packet->status & hasCorrections ? 0 : noCorrections;
-        isGood = readReply(*packet);
-        if (packet->type != replyTo(request))
-            return false;
-    } else {
+    if (message.size() == 1)
+        return readAcknowledgement(message, request);
+    const std::optional<Packet> packet = readPacket(message);
+    if (!packet)
         return DropDamaged();
-    }
-    status = !isGood.value_or(false);
-    return isGood.has_value();
+    WorkingData.Correction.CorrectionAge = packet->status & hasCorrections ? 0 : noCorrections;
+    const Reply reply = readReply(*packet);
+    return packet->type == replyTo(request) ? reply : Reply::None;
 }
 
-/// Returns nothing for a packet that ends no reply.
-std::optional<bool> G2Trimble::readReply(const Packet &packet)
+Reply G2Trimble::readReply(const Packet &packet)
 {
     MessageBytes bytes(packet.data, true);
     const auto digits = [&](int at, int count) { return bytes.GetString(at, count).toInt(); };
@@ -229,7 +223,7 @@ std::optional<bool> G2Trimble::readReply(const Packet &packet)
             position->correctionAge = age;
             PublishPosition(*position);
         }
-        return std::nullopt;
+        return Reply::None;
     case Position: {
         G2DataPosGeod place = WorkingData.Position.Geodetic;
         place.Latitude = bytes.GetFloat64(5);
@@ -237,7 +231,7 @@ std::optional<bool> G2Trimble::readReply(const Packet &packet)
         place.Height = bytes.GetFloat64(21);
         if (bytes.isWhole())
             PublishPosition({place, WorkingData.Position.SolutionType, 0, {}, age});
-        return std::nullopt;
+        return Reply::None;
     }
     case Time:
         WorkingData.Position.Time = utcOf({digits(7, 4), quint32(digits(0, 7))});
@@ -257,20 +251,20 @@ std::optional<bool> G2Trimble::readReply(const Packet &packet)
             m_state.Files.MemoryTotal = total;
             m_state.Files.MemoryFree = total * (100 - used) / 100;
         }
-        return bytes.isWhole();
+        return replyOf(bytes.isWhole());
     case PortSettings: {
         const std::optional<int> port = MessageFields(packet.data).GetFieldInt(4);
         ReceiverPortIndex = port.value_or(ReceiverPortIndex);
-        return port.has_value();
+        return replyOf(port.has_value());
     }
     case FilePage:
         if (readFilePage(packet.data, m_listed) && m_listed.size() < mostFiles)
-            return std::nullopt;
+            return Reply::None;
         m_state.Files.List = std::exchange(m_listed, {});
-        return true;
+        return Reply::Accepted;
     default:
-        return packet.type == RadioCommand ? std::optional(true) : std::nullopt;
+        return acceptedIf(packet.type == RadioCommand);
     }
     PublishData(false);
-    return true;
+    return Reply::Accepted;
 }

@@ -31,7 +31,7 @@ public:
     G2Verdict CloseCorrectionLink() override;
     G2Verdict StartRover(int) override { return G2Verdict::Accepted; } // with the link
     int GetLinkInfoFields() const override { return IsBase() ? 0 : 0x14; }
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 private:
     G2Verdict SendPacket(int type, const QByteArray &data = {}, int attempts = 3);
@@ -41,7 +41,7 @@ private:
     G2Verdict askReports(std::initializer_list<int> types);
     G2Verdict setUpPort();
     G2Verdict setUpBase(const G2LinkRequest &request);
-    std::optional<bool> readReply(const stx::Packet &packet);
+    Reply readReply(const stx::Packet &packet);
 
     int ReceiverPortIndex = 0;
     stx::ReportReader m_report{stx::ReportReader::GpsOnly};

@@ -43,14 +43,12 @@ public:
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
     int GetLinkInfoFields() const override { return IsBase() ? 0 : 4 | 32 | 64; } // age, station, its position
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 protected:
     G2Verdict GetInStep() override { return Send("$PASHQ,RID"); }
 
 private:
-    using Answer = std::optional<bool>; // whether the waiting command was accepted; nothing: it waits on
-
     G2Verdict ApplyElevationMask();
     G2Verdict setUpPort();
     G2Verdict setUpRadio(const G2LinkRequest &request);
@@ -58,11 +56,11 @@ private:
     G2Verdict sendServer();
     G2Verdict sendBaseMessages();
 
-    Answer readSentence(const QByteArray &line);
-    Answer readReply(const QByteArray &line, const MessageFields &fields);
-    Answer readNetworkReply(const MessageFields &fields);
-    Answer readSourceTable(const QByteArray &line);
-    Answer answers(QByteArrayView question, bool isAccepted = true);
+    Reply readSentence(const QByteArray &line);
+    Reply readReply(const QByteArray &line, const MessageFields &fields);
+    Reply readNetworkReply(const MessageFields &fields);
+    Reply readSourceTable(const QByteArray &line);
+    Reply answerTo(QByteArrayView question, bool isAccepted = true);
     void readPosition(const MessageFields &fields);
     void readFile(const MessageFields &fields);
 
