@@ -25,6 +25,7 @@ bool G2DriverState::HasConstellations(int systems) const
 G2Base::G2Base(G2Setup setup)
 {
     SetSetup(std::move(setup));
+    Port.SetInactivityInterval(5);
     Port.SetCancelQuestion([this] { return IsCancelled(); });
 }
 
@@ -139,7 +140,9 @@ G2Verdict G2Base::ConnectReceiver()
 G2Verdict G2Base::Prepare()
 {
     const int chosen = m_state.SelectedConstellations;
+    Port.SetInactivityReporting(false);
     const G2Verdict initialised = Initialise(); // with all systems that it has
+    Port.SetInactivityReporting(true);
     const bool isOtherChoice = m_isConnected && std::exchange(m_state.SelectedConstellations, chosen) != chosen;
     if (!isAccepted(initialised))
         return initialised;

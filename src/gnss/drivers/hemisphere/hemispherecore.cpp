@@ -2,30 +2,26 @@
 
 #include "gnss/drivers/hemisphere/hemispherereplies.h"
 
-HemisphereCore::HemisphereCore(G2Setup setup) : G2Commanded(std::move(setup), ",*")
+namespace {
+
+G2Speech withSharedWords(G2Speech speech)
 {
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
+    speech.separators = ",*";
+    speech.inStep = {"$JT"};
+    speech.stopOutput = {"$JOFF"};
+    return speech;
 }
 
-G2Verdict HemisphereCore::GetInStep() { return Send("$JT"); }
+} // namespace
 
-G2Verdict HemisphereCore::Shutdown(bool) { return StopOutput(); }
-
-G2Verdict HemisphereCore::StopOutput()
+HemisphereCore::HemisphereCore(G2Setup setup, G2Speech own)
+    : G2Commanded(std::move(setup), withSharedWords(std::move(own)))
 {
-    m_isOutputOn = false;
-    return Send("$JOFF");
 }
 
-G2Verdict HemisphereCore::SetPositionMode() { return SetElevationMask(Profile().activeTolerance().SVMask); }
-
-G2Verdict HemisphereCore::SetElevationMask(int degrees)
+G2Verdict HemisphereCore::sendElevationMask(int degrees)
 {
-    const G2Verdict verdict = degrees >= 0 && degrees <= 60 ? Send("$JMASK,%d", degrees) : G2Verdict::Refused;
-    if (isAccepted(verdict))
-        m_state.ElevationMask = degrees;
-    return verdict;
+    return degrees >= 0 && degrees <= 60 ? Send("$JMASK,%d", degrees) : G2Verdict::Refused;
 }
 
 G2Verdict HemisphereCore::runApplication(const QByteArray &name)

@@ -21,16 +21,7 @@ G2NMEA::G2NMEA(G2Setup setup) : G2Base(std::move(setup))
 G2Verdict G2NMEA::Identify()
 {
     constexpr int longestMs = 10000;
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
     return WaitUntil([this] { return m_hasData; }, longestMs) ? G2Verdict::Accepted : G2Verdict::NoAnswer;
-}
-
-G2Verdict G2NMEA::Initialise()
-{
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
-    Port.SetInactivityReporting(true);
-    return G2Verdict::Accepted;
 }
 
 bool G2NMEA::SupportsLinkSettings() const

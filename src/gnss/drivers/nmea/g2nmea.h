@@ -9,7 +9,7 @@ public:
     explicit G2NMEA(G2Setup setup);
 
     G2Verdict Identify() override; // accepted once a sentence that we know has arrived
-    G2Verdict Initialise() override;
+    G2Verdict Initialise() override { return G2Verdict::Accepted; }
     G2Verdict SetAntenna() override { return G2Verdict::Accepted; }
     G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
     bool SupportsLinkSettings() const override;

@@ -27,6 +27,17 @@ quint16 checkValue(QByteArrayView data)
 
 } // namespace
 
+G2Speech G2Pentax::speech()
+{
+    G2Speech speech = speechOf(Path::Packet);
+    speech.framing = FRAMING_HASH_BINARY;
+    speech.linkStatus = speech.lBandStatus = {};
+    speech.linkInfo = 0x65;
+    return speech;
+}
+
+G2Pentax::G2Pentax(G2Setup setup) : G2Novatel5(std::move(setup), Path::Packet, speech()) { }
+
 std::optional<MarkedBytes> G2Pentax::packetOf(int command, const MarkedBytes &data)
 {
     std::optional<MarkedBytes> packet = complementPacket('#', command, data);
@@ -71,12 +82,6 @@ G2Verdict G2Pentax::sendPacket(int command, const MarkedBytes &data, QByteArray 
     return verdict;
 }
 
-G2Verdict G2Pentax::Identify()
-{
-    Port.SetFramingMode(FRAMING_HASH_BINARY);
-    return askVersion();
-}
-
 G2Verdict G2Pentax::Initialise()
 {
     const G2Verdict verdict = sendBasicSettings();
@@ -84,7 +89,6 @@ G2Verdict G2Pentax::Initialise()
     sendPacket(PacketRadioKind);
     if (IsBase()) // its radio only receives
         ReportModel([](ReceiverModelRecord &model) { model.LinkModes &= ~LinkRadio; });
-    Port.SetInactivityReporting(true);
     return verdict;
 }
 

@@ -21,7 +21,7 @@ constexpr int askSerialNumber = 1;
 } // namespace
 
 G2TBD900::G2TBD900(G2Setup setup)
-    : G2Controlled(std::move(setup), {}),
+    : G2Controlled(std::move(setup), {.framing = FRAMING_STX, .terminators = "\x03", .linkInfo = 0x60}),
       m_path(is(receiver::A20Trimble) || is(receiver::A30) ? Path::Controller
               : is(receiver::Tko) || is(receiver::V30)     ? Path::ControlBoard
                                                            : Path::Modem)
@@ -45,8 +45,6 @@ G2Verdict G2TBD900::Transmit(const MarkedBytes &packet, const Patience &patience
 
 G2Verdict G2TBD900::Identify()
 {
-    Port.SetFramingMode(FRAMING_STX);
-    Port.SetTerminators("\x03");
     if (is(receiver::Nv3))
         SendModemPacket(ModemPacketCorrectionInput, bytesOf({5}));
     else if (m_path == Path::Modem)
@@ -58,8 +56,6 @@ G2Verdict G2TBD900::Identify()
 
 G2Verdict G2TBD900::Initialise()
 {
-    Port.SetInactivityInterval(5);
-    Port.SetInactivityReporting(false);
     G2Steps steps(SendPacket(AskOptions)); // with the wrong port no report would come
     StopOutput();
     steps.count(SetAntenna());
@@ -71,7 +67,6 @@ G2Verdict G2TBD900::Initialise()
     } else if (isAccepted(QueryReceiverInfo())) {
         checkWorkMode();
     }
-    Port.SetInactivityReporting(true);
     return steps;
 }
 
@@ -101,17 +96,13 @@ G2Verdict G2TBD900::SetAntenna()
     return withCorrectionsHeld([this] { return SendPacket(Application, antennaRecord()); });
 }
 
-G2Verdict G2TBD900::SetPositionMode()
+G2Verdict G2TBD900::sendElevationMask(int degrees)
 {
-    return withCorrectionsHeld([this] {
-        const int mask = Profile().activeTolerance().SVMask;
+    return withCorrectionsHeld([&]() -> G2Verdict {
         const QByteArray kinematic = record(Motion, bytesOf({0}));
         G2Steps steps(SendPacket(Application, kinematic));
-        steps.count(
-            SendPacket(Application, kinematic + record(General, bytesOf({mask, 1, highestPdop, 0, 0, 0, 0, 0}))));
-        if (isAccepted(steps))
-            m_state.ElevationMask = mask;
-        return G2Verdict(steps);
+        return steps.count(
+            SendPacket(Application, kinematic + record(General, bytesOf({degrees, 1, highestPdop, 0, 0, 0, 0, 0}))));
     });
 }
 

@@ -43,22 +43,16 @@ G2Verdict G2Trimble::Transmit(const MarkedBytes &packet, const Patience &patienc
 
 G2Verdict G2Trimble::Identify()
 {
-    Port.SetFramingMode(FRAMING_STX);
-    Port.SetTerminators("\x03");
     StopOutput();
     return SendPacket(AskPort);
 }
 
 G2Verdict G2Trimble::Initialise()
 {
-    Port.SetInactivityReporting(false);
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
     StopOutput();
     G2Steps steps(SetDynamics(true, true));
     steps.count(SetAntenna());
     SetPositionMode();
-    Port.SetInactivityReporting(true);
     return steps;
 }
 
@@ -68,12 +62,9 @@ G2Verdict G2Trimble::Shutdown(bool powerOff)
     return powerOff ? both(stopped, SendPacket(PowerOff, bytesOf({0}))) : stopped;
 }
 
-G2Verdict G2Trimble::SetElevationMask(int mask)
+G2Verdict G2Trimble::sendElevationMask(int degrees)
 {
-    const G2Verdict verdict = SendPacket(Application, record(General, bytesOf({mask, 0, 0xFF, 0, 0, 0})));
-    if (isAccepted(verdict))
-        m_state.ElevationMask = mask;
-    return verdict;
+    return SendPacket(Application, record(General, bytesOf({degrees, 0, 0xFF, 0, 0, 0})));
 }
 
 G2Verdict G2Trimble::QueryReceiverInfo()
@@ -90,9 +81,9 @@ G2Verdict G2Trimble::askReports(std::initializer_list<int> types)
     return SendPacket(Application, records);
 }
 
-G2Verdict G2Trimble::SetDynamics(bool kinematic, bool apply)
+G2Verdict G2Trimble::sendDynamics(bool kinematic)
 {
-    return apply ? SendPacket(Application, record(Motion, bytesOf({!kinematic}))) : G2Verdict::NotSupported;
+    return SendPacket(Application, record(Motion, bytesOf({!kinematic})));
 }
 
 G2Verdict G2Trimble::GetCurrentLogFile(QString &name)
@@ -137,28 +128,24 @@ G2Verdict G2Trimble::DeleteLoggedFiles(const QString &name)
     return steps;
 }
 
-G2Verdict G2Trimble::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2Trimble::setUpLink(const G2LinkRequest &request)
 {
-    const G2Verdict verdict = WithReceiverQuiet([&] {
-        G2Steps steps(CloseCorrectionLink());
-        if (Profile().CorrectionMode != LinkNone) {
-            steps.then([this] { return setUpPort(); });
-            if (request.Task == G2LinkTask::Reference)
-                steps.then([&] { return setUpBase(request); });
-            else if (request.Task == G2LinkTask::Rover)
-                steps
-                    .then([this] {
-                        return SendPacket(Application, record(Input, bytesOf({0, 1, 0x86, 0xA0, 0xFF, 0xFF})));
-                    })
-                    .then([this] {
-                        return SendPacket(Application, record(Base, bytesOf({0xFF, 0, 0})));
-                    });
-        }
-        Pause(settleMs);
-        return G2Verdict(steps);
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    G2Steps steps(closeLink());
+    if (Profile().CorrectionMode != LinkNone) {
+        steps.then([this] { return setUpPort(); });
+        if (request.Task == G2LinkTask::Reference)
+            steps.then([&] { return setUpBase(request); });
+        else if (request.Task == G2LinkTask::Rover)
+            steps
+                .then([this] {
+                    return SendPacket(Application, record(Input, bytesOf({0, 1, 0x86, 0xA0, 0xFF, 0xFF})));
+                })
+                .then([this] {
+                    return SendPacket(Application, record(Base, bytesOf({0xFF, 0, 0})));
+                });
+    }
+    Pause(settleMs);
+    return steps;
 }
 
 G2Verdict G2Trimble::setUpPort()
@@ -189,13 +176,11 @@ G2Verdict G2Trimble::setUpBase(const G2LinkRequest &request)
     });
 }
 
-G2Verdict G2Trimble::CloseCorrectionLink()
+G2Verdict G2Trimble::closeLink()
 {
     const int port = Profile().CorrectionPort.Port;
     G2Steps steps(SendPacket(Application, BuildOutputRecord(Rtcm, port, Off, 3, true)));
-    steps.count(SendPacket(Application, BuildOutputRecord(Cmr, port, Off, 0, true)));
-    SetLinkState(LinkIsClosed);
-    return steps;
+    return steps.count(SendPacket(Application, BuildOutputRecord(Cmr, port, Off, 0, true)));
 }
 
 Reply G2Trimble::ParseMessage(const QByteArray &message)
