@@ -18,10 +18,9 @@ void parse(benchmark::State &state, quint32 model, int framing, const QByteArray
     Framer framer;
     framer.setMode(framing);
     qsizetype next = 0;
-    int status = 0;
     for (auto _ : state)
         for (const Framer::Message &message : framer.feed(epochs[next++ % epochs.size()]))
-            driver->ParseMessage(message.bytes, status);
+            driver->ParseMessage(message.bytes);
     if (epochs[0].isEmpty() || driver->State().DamagedMessages > 0)
         state.SkipWithError("the epochs were not read");
 }

@@ -5,7 +5,6 @@
 #include "foundation/text.h"
 #include "gnss/data/epochclock.h"
 #include "gnss/data/solutiontext.h"
-#include "job/points/pointwords.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "text_gnss_corrections.h"
@@ -277,13 +276,12 @@ void G2::onResumed(const G2Result &result)
         emit correctionsResumed(m_resumedSource);
     else
         emit notified(CLoadStr(text::CorrectionsTitle),
-            CLoadStr(text::CorrectionsNotResumed).arg(m_resumedSource, result.Message), G2Remedy::CorrectionLink);
+            CLoadStr(text::CorrectionsNotResumed).arg(m_resumedSource, result.Message));
 }
 
 void G2::onState(const G2DriverState &state)
 {
     if (state.PortLost && m_isConnected && !std::exchange(m_isLossTold, true)) {
-        m_gate.SetWayUnknown(m_isRecording);
         if (hasHandheldsLink() && state.LinkState != LinkIsClosed)
             m_interruptedProfile = Config.Profile.GNSSProfile;
         SetRecording(false);
@@ -340,9 +338,9 @@ void G2::onNewData(G2Data data)
         checkConversion(data);
     if (DriverState().LinkState && !checkReferenceStation(data))
         emit notified(CLoadStr(text::ReferenceStation),
-            CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first),
-            G2Remedy::CorrectionLink);
+            CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first));
     const Place place = placeOf(data);
+    m_isOutsideSystem = hasPosition && place.result == PositionOutsideRange;
     const bool isPlaced = hasPosition && place.result != PositionFailed;
     if (isPlaced)
         completeTrack(data, place.point);
@@ -370,17 +368,8 @@ void G2::followAntenna(G2DataPosition &position) const
 void G2::checkConversion(const G2Data &data)
 {
     const Place place = placeOf(data);
-    const G2DataPosGeod &here = data.Position.Geodetic;
-    const PointWords words(m_host.Units());
-    const bool isDemo = Config.Profile.GNSSMode == InstrumentKind::GnssDemo;
-    if (place.result == PositionOutsideRange)
-        emit notified(CLoadStr(text::GnssPosition),
-            isDemo
-                ? CLoadStr(text::DemoOutsideSystem).arg(words.latitude(here.Latitude), words.longitude(here.Longitude))
-                : CLoadStr(text::OutsideCoordinateSystem),
-            G2Remedy::CoordinateSystem);
-    else if (place.result == PositionFailed)
-        emit notified(CLoadStr(text::GnssPosition), place.error, G2Remedy::CoordinateSystem);
+    if (place.result == PositionFailed)
+        emit notified(CLoadStr(text::GnssPosition), place.error);
 }
 
 /// False when the corrections come from another station than the profile asks for; once for each pair of stations.
@@ -528,11 +517,7 @@ void G2::SetRecording(bool on)
     emit refreshed();
 }
 
-void G2::SetMeasuring(bool on)
-{
-    m_isMeasuring = on;
-    m_gate.SetWayUnknown(false); // the surveyor decides from which point it goes on
-}
+void G2::SetMeasuring(bool on) { m_isMeasuring = on; }
 
 ToGrid G2::Conversion() const
 {
@@ -552,7 +537,6 @@ OccupationTerms G2::Terms() const
         terms.serviceStations.assign(profile.OmniStar.Omnistar.begin(), profile.OmniStar.Omnistar.end());
     terms.logFile = DriverState().CurrentLogFile;
     terms.nowMs = m_clock.elapsed();
-    terms.neverStands = profile.GNSSMode == InstrumentKind::GnssDemo;
     return terms;
 }
 
@@ -564,7 +548,7 @@ void G2::recordWhenDue(const G2Data &data)
     const OccupationTerms terms = Terms();
     const AutoRecordGate::Decision decision = m_gate.CheckAutoRecord(data, terms, Conversion());
     if (decision.records) {
-        emit recordDue(data, decision.isWayUnknown);
+        emit recordDue(data);
     } else if (decision.isHeld && (!m_heldToldMs || terms.nowMs - *m_heldToldMs >= heldAgainMs)) {
         m_heldToldMs = terms.nowMs;
         emit recordingHeld(decision.message);

@@ -17,10 +17,9 @@ public:
         this->LastCommand = commands[quint8(input[0]) % commands.size()];
         Framer framer;
         framer.setMode(framing);
-        int status = 0;
         for (const Framer::Message &message : framer.feed(input.sliced(1))) {
-            this->ParseMessage(message.bytes, status);
-            this->ParseMessage(mend(message.bytes), status);
+            this->ParseMessage(message.bytes);
+            this->ParseMessage(mend(message.bytes));
         }
     }
 

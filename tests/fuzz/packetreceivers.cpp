@@ -29,7 +29,7 @@ template <int lengthAt> QByteArray mendedDollars(QByteArray packet)
 
 struct ControlBoard : G2TBD900 {
     using G2TBD900::G2TBD900;
-    bool ParseMessage(const QByteArray &message, int &status) override { return ParseBoardMessage(message, status); }
+    Reply ParseMessage(const QByteArray &message) override { return ParseBoardMessage(message); }
 };
 
 } // namespace

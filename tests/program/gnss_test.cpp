@@ -8,7 +8,6 @@
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "support/lostmedium.h"
-#include "survey/localization/sitefit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -175,18 +174,16 @@ TEST_P(GnssInUnits, TheAntennaHeightOfAStoredPointIsCorrectedForThatPoint)
 }
 
 // A new profile has no height yet, and two metres too much in every point would look right.
-TEST(Gnss, AsksOnceWhetherAnAntennaHeightOfZeroIsMeant)
+TEST(Gnss, ShowsOnceThatTheAntennaHeightIsZero)
 {
     Rover field;
     field.begin("Harbour");
     field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.AntHeight = 0; });
-    // Prepared indoors, it may wait.
-    field.hand.tap("Antenna height").at("Antenna").tap("Done").at({});
     // Who does not know it leaves without an answer.
     field.hand.tap("Measure").at("Antenna").enter("Antenna height", "1.7").tap("Cancel").at({});
-    field.hand.tap("Measure").at("Antenna").tap("Done").see("length of the pole").tap("Enter it").tap("Done");
-    field.hand.tap("It is 0").at("Measure").tap("Accept").at("New point").tap("Store").at({});
-    field.hand.until("the end", [&] { return !field.instruments().current().isMeasuring(); });
+    field.hand.tap("Measure").at("Antenna").tap("Done").at("Measure").tap("Accept");
+    field.hand.at("New point").tap("Store").at({});
+    field.hand.until("the end", [&] { return !field.instruments().current().isMeasuring(); }).picture("height-of-zero");
     field.measure();
     ASSERT_TRUE(field.program.run());
     for (const char *name : {"1", "2"})
@@ -267,29 +264,6 @@ TEST(Gnss, RecordsNothingByItselfWhileCorrectionsAreOld)
     ASSERT_TRUE(field.program.run());
 }
 
-TEST(Gnss, AsksWhichPlaceIsMeantAfterThePoleHasMoved)
-{
-    Rover field{.settings = {.rate = 20, .noiseFactor = 0}};
-    SurveyorHand &hand = field.hand;
-    field.begin("Kerb");
-    const auto moveOn = [&](double latitude) {
-        const auto isThere = [&field, latitude] {
-            const auto live = field.instruments().current().live();
-            return live && std::abs(live->gnss->latitude - latitude) < 1e-7;
-        };
-        hand.tap("Cancel").at("Measure").then([&field, latitude] { field.rover.moveTo(latitude, -115.359); });
-        hand.until("the new position", isThere).tap("Accept").at("The pole has moved");
-    };
-    hand.at({}).tap("Measure").at("Measure").tap("Accept").at("New point");
-    moveOn(51.0891);
-    hand.tap("Keep").at("New point").tap("Store").at({}).tap("Measure").at("Measure").tap("Accept").at("New point");
-    moveOn(51.0895);
-    hand.tap("Again").at("Measure").tap("Accept").at("New point").tap("Store").at({});
-    ASSERT_TRUE(field.program.run());
-    EXPECT_TRUE(field.point("1").IsNear(mark, 0.01));
-    EXPECT_NEAR(field.point("2").y - mark.y, 0.0005 * 111250, 0.1);
-}
-
 TEST(Gnss, APointWaitsUntilTheMemoryCardIsBack)
 {
     Rover field{.settings = {.rate = 20}};
@@ -347,36 +321,6 @@ TEST(Gnss, AProjectWhoseTableWasChangedElsewhereIsOpenedAgain)
     ASSERT_TRUE(field.program.run());
     EXPECT_EQ(field.point("1").code, "KERB");
     EXPECT_TRUE(field.point("2").IsDefined());
-}
-
-TEST(Gnss, EndsALineWhereTheFixWasLost)
-{
-    Rover field{.settings = {.rate = 20}};
-    const Workbench &bench = field.program.bench();
-    const auto &figures = bench.coding.figures().figures();
-    const G2 &gnss = field.rover.gnss();
-    field.begin("Kerb");
-    field.hand.then([&] { field.program.bench().coding.topo().SetSelectionMode(DrawLine); });
-    field.chooseMode("Point", "Auto-record");
-    field.hand.tap("Measure").until("a point", [&] { return bench.points.GetCount() == 1; });
-    field.rover.walkTo(51.0891, -115.359); // 11 m
-    field.hand.until("a line", [&] { return bench.points.GetCount() == 2; }).then([&] {
-        field.rover.setCorrectionAge(90);
-    });
-    field.hand.until("old corrections", [&] { return gnss.GetSolutionStatus() == SOLUTION_AGED; });
-    field.rover.walkTo(51.0895, -115.359);
-    field.hand.then([&] { field.rover.setCorrectionAge(1); });
-    field.hand.until("a notice", [&] {
-        return field.program.app.frame().findChild<PassingNotice *>()->accessibleName().contains("new line begins");
-    });
-    EXPECT_TRUE(field.program.run());
-    EXPECT_EQ(bench.points.GetCount(), 3);
-    field.rover.walkTo(51.0896, -115.359);
-    field.hand.until("a line", [&] { return bench.points.GetCount() == 4; });
-    ASSERT_TRUE(field.program.run());
-    ASSERT_EQ(figures.size(), 2u);
-    for (const auto &figure : figures)
-        EXPECT_EQ(figure->vertices.size(), 2u);
 }
 
 // ---- One project after another
@@ -461,12 +405,8 @@ TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
     EXPECT_FALSE(field.rover.gnss().IsRecording());
     EXPECT_EQ(field.instruments().mode(), MeasureMode::GnssTopo);
     field.rover.useSystem("UTM83-17");
-    QStringList notices;
-    QObject::disconnect(&field.rover.gnss(), &G2::notified, nullptr, nullptr);
-    QObject::connect(
-        &field.rover.gnss(), &G2::notified, [&](const QString &, const QString &text) { notices += text; });
     emit field.program.bench().frame.workBegins(true);
-    field.hand.until("the warning", [&] { return !notices.isEmpty(); });
+    field.hand.until("the warning", [&] { return field.rover.gnss().IsOutsideSystem(); }).picture("outside-system");
     ASSERT_TRUE(field.program.run());
     EXPECT_EQ(field.program.bench().points.GetCount(), 0);
 }
@@ -503,7 +443,7 @@ TEST(Gnss, ANewProfileBeginsAsACopyOfTheChosenOne)
     field.hand.until("a fix", [&] { return field.rover.gnss().GetSolutionStatus() == SOLUTION_FIXED; });
     ASSERT_TRUE(field.program.run());
     EXPECT_EQ(config.Profile.GNSSProfile, "Second");
-    EXPECT_TRUE(config.Profile.Antenna.LeavesOutPhaseCentre);
+    EXPECT_EQ(config.Profile.Antenna.AntHeight, 2);
 }
 
 TEST(Gnss, TheDeviceOfOneProfileLeavesTheOthersAlone)
@@ -538,14 +478,13 @@ TEST(Gnss, HasTheDebugEntryOfTheSettingsAndTheMakersUtility)
     CGPSConfig &config = field.rover.gnss().Config;
     config.SetModel(config.Profile.GNSSModel = proMark100);
     config.StoreCurrentProfile();
-    const QString utility = bench.folders.data + "/a utility";
+    const QString utility = config.Services.ReceiverUtility = bench.folders.data + "/a utility";
     bench.settings->program.viewDebug = true;
     bench.settings.save();
     field.begin("A", Trial::Plain);
     const auto task
         = [&](const QString &name) -> SurveyorHand & { return hand.at({}).tap("Tasks").at("GNSS tasks").tap(name); };
-    task("Receiver utility").at("Receiver utility").see("Enter the path").type(utility).press(Qt::Key_Return);
-    hand.see("could not be started").tap("Continue").at({}).then([&] {
+    task("Receiver utility").at("Receiver utility").see("could not be started").tap("Continue").at({}).then([&] {
         QFile script(utility);
         ASSERT_TRUE(script.open(QIODevice::WriteOnly));
         script.write("#!/bin/sh\ntouch \"$0 ran\"\nexec sleep 600\n");

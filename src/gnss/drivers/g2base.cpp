@@ -25,6 +25,7 @@ bool G2DriverState::HasConstellations(int systems) const
 G2Base::G2Base(G2Setup setup)
 {
     SetSetup(std::move(setup));
+    Port.SetInactivityInterval(5);
     Port.SetCancelQuestion([this] { return IsCancelled(); });
 }
 
@@ -103,7 +104,7 @@ G2Verdict G2Base::QueryBasePosition(G2DataPosGeod &) { return G2Verdict::NotSupp
 int G2Base::GetLinkInfoFields() const { return 127; }
 G2Verdict G2Base::ForwardCorrections(QByteArrayView) { return G2Verdict::NotSupported; }
 G2Verdict G2Base::ForwardServiceCorrections(QByteArrayView) { return G2Verdict::NotSupported; }
-bool G2Base::ParseMessage(const QByteArray &, int &) { return false; }
+Reply G2Base::ParseMessage(const QByteArray &) { return Reply::None; }
 G2Verdict G2Base::ConfigureReceiverPort() { return G2Verdict::NotSupported; }
 
 G2Verdict G2Base::ConnectReceiver()
@@ -139,7 +140,9 @@ G2Verdict G2Base::ConnectReceiver()
 G2Verdict G2Base::Prepare()
 {
     const int chosen = m_state.SelectedConstellations;
+    Port.SetInactivityReporting(false);
     const G2Verdict initialised = Initialise(); // with all systems that it has
+    Port.SetInactivityReporting(true);
     const bool isOtherChoice = m_isConnected && std::exchange(m_state.SelectedConstellations, chosen) != chosen;
     if (!isAccepted(initialised))
         return initialised;
@@ -316,14 +319,15 @@ G2Verdict G2Base::exchange(const MarkedBytes &command, int timeoutSeconds)
     if (isSlow)
         Port.SetInactivityReporting(false);
     LastCommand = command.bytes;
-    m_answered = false;
+    m_reply = Reply::None;
     if (Port.Write(command.bytes, command.secrets))
-        takeMessages(Deadline::timeout(m_setup.Clock, timeoutSeconds * 1000), [this] { return m_answered; });
+        takeMessages(
+            Deadline::timeout(m_setup.Clock, timeoutSeconds * 1000), [this] { return m_reply != Reply::None; });
     LastCommand.clear();
     if (isSlow)
         Port.SetInactivityReporting(reportsSilence);
-    if (m_answered)
-        return ResponseStatus == 0 ? G2Verdict::Accepted : G2Verdict::Refused;
+    if (m_reply != Reply::None)
+        return verdictOf(m_reply == Reply::Accepted);
     return IsCancelled() ? G2Verdict::Cancelled : G2Verdict::NoAnswer;
 }
 
@@ -409,11 +413,10 @@ void G2Base::handle(const PortMessage &message)
         m_mayHaveForgotten |= !m_pollCommands.empty(); // one that sends by itself was not switched off
         PublishState();
     }
-    ResponseStatus = 2;
     if (message.kind != PortMessage::Data)
         return;
-    if (m_parser ? m_parser(message.bytes, ResponseStatus) : ParseMessage(message.bytes, ResponseStatus))
-        m_answered = true;
+    if (const Reply reply = m_parser ? m_parser(message.bytes) : ParseMessage(message.bytes); reply != Reply::None)
+        m_reply = reply;
 }
 
 void G2Base::endOldSolution()
@@ -585,9 +588,9 @@ void G2Base::OpenTerminal()
     if (m_terminal)
         return;
     StopOutput();
-    const auto show = [this](const QByteArray &line, int &) {
+    const auto show = [this](const QByteArray &line) {
         report(G2TerminalLine{line});
-        return false;
+        return Reply::None;
     };
     m_terminal = std::make_unique<G2Bridge>(*this, G2Bridge::Way{.parse = show, .framing = FRAMING_TEXT_LINE});
 }

@@ -152,9 +152,8 @@ public:
     /// These two are called in the midst of any wait, also that for an answer: they send raw bytes and await nothing.
     virtual G2Verdict ForwardCorrections(QByteArrayView corrections);
     virtual G2Verdict ForwardServiceCorrections(QByteArrayView corrections);
-    /// Takes one message into WorkingData and publishes; true when it answers LastCommand. The status becomes 0 when
-    /// the receiver accepted, anything else when it refused.
-    virtual bool ParseMessage(const QByteArray &message, int &status);
+    /// Takes one message into WorkingData and publishes, and returns whether it answers LastCommand.
+    virtual Reply ParseMessage(const QByteArray &message);
     virtual G2Verdict ConfigureReceiverPort();
 
     // For the thread that runs the driver
@@ -204,7 +203,7 @@ public:
     G2Verdict SendTerminalLine(const QByteArray &line);
     G2Verdict CloseTerminal();
 
-    using Parser = std::function<bool(const QByteArray &message, int &status)>; // as ParseMessage
+    using Parser = std::function<Reply(const QByteArray &message)>; // as ParseMessage
 
 protected:
     /// Sends and waits for the answer; again after a pause while it is not accepted. -1 takes ResponseTimeout.
@@ -269,7 +268,6 @@ protected:
     G2DriverState m_state;
     QByteArray LastCommand; // the one whose answer is awaited, else empty
     int ResponseTimeout = 5; // seconds
-    int ResponseStatus = 2;
     double PollRate = 1.0;
     bool KeepPortSettings = false;
     /// A position older than this is none: the solution ends, whatever else arrives.
@@ -300,7 +298,7 @@ private:
     bool m_hasOldPosition = false; // one that it computed as a base may still be on its way
     bool m_isConnected = false;
     bool m_mayHaveForgotten = false; // it was silent, perhaps switched off, and is to be prepared again
-    bool m_answered = false;
+    Reply m_reply = Reply::None; // to LastCommand
     bool m_isSending = false;
     std::vector<QByteArray> m_pollCommands;
     int m_pollTimeoutSeconds = 2;

@@ -13,3 +13,9 @@ enum class G2Verdict {
 inline G2Verdict both(G2Verdict first, G2Verdict second) { return first == G2Verdict::Accepted ? second : first; }
 inline G2Verdict verdictOf(bool succeeded) { return succeeded ? G2Verdict::Accepted : G2Verdict::Refused; }
 inline bool isAccepted(G2Verdict verdict) { return verdict == G2Verdict::Accepted; }
+
+/// What a message means for the command that waits: with None it waits on.
+enum class Reply { None, Accepted, Refused };
+inline Reply replyOf(bool isAccepted) { return isAccepted ? Reply::Accepted : Reply::Refused; }
+/// For a message that refuses nothing.
+inline Reply acceptedIf(bool isAnswer) { return isAnswer ? Reply::Accepted : Reply::None; }

@@ -151,43 +151,6 @@ TEST(Occupation, BeginsAgainWhenItsBaseIsCorrected)
     EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, corrected, 1e-10);
 }
 
-TEST(Occupation, BeginsAgainWhereThePoleStandsNow)
-{
-    constexpr double noise = 0.03, step = 0.5; // metres; an epoch claims 0.01
-    const struct {
-        const char *what;
-        std::vector<double> north, up; // of the epochs after three at the first place
-        qint64 silence; // ms before them
-        int epochs; // in the mean
-        double latitude, height; // of the mean, metres from the first place
-    } rows[] = {{"the pole was put elsewhere during an outage", {step}, {0}, 20000, 1, step, 0},
-        {"and drawn out", {0}, {step}, 20000, 1, 0, step},
-        {"it stayed", {noise}, {noise}, 20000, 4, noise / 4, noise / 4},
-        {"it was moved in sight", {step, step, step}, {0, 0, 0}, 1000, 2, step, 0},
-        {"carried along, then put down", {1, 2, 3, 3, 3}, {0, 0, 0, 0, 0}, 1000, 2, 3, 0},
-        {"the receiver slipped", {step, 0, -step, 0}, {0, 0, 0, 0}, 1000, 5, 0, 0}};
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.what);
-        GnssOccupation occupation;
-        occupation.SetAveragingParameters(fixedTolerance(9));
-        OccupationTerms terms;
-        for (const double error : {0.0, noise, -noise}) {
-            terms.nowMs += 1000;
-            EXPECT_FALSE(occupation.UpdateOccupation(epoch(48.1 + error / metresOfLatitude), terms, flatGrid));
-        }
-        terms.nowMs += row.silence - 1000;
-        for (size_t i = 0; i < row.north.size(); ++i) {
-            terms.nowMs += 1000;
-            occupation.UpdateOccupation(
-                epoch(48.1 + row.north[i] / metresOfLatitude, 500 + row.up[i]), terms, flatGrid);
-        }
-        const G2DataStatistics &s = occupation.Statistics();
-        EXPECT_EQ(s.Obs, row.epochs);
-        EXPECT_NEAR((s.Geodetic.Latitude - 48.1) * metresOfLatitude, row.latitude, 1e-4);
-        EXPECT_NEAR(s.Geodetic.Height - 500, row.height, 1e-4);
-    }
-}
-
 TEST(Occupation, ALongOneKeepsTheWeightOfEveryEpoch)
 {
     std::mt19937 random(3);
@@ -298,38 +261,6 @@ TEST(AutoRecord, RecordsByDistanceOrTime)
     EXPECT_TRUE(gate.CheckAutoRecord(north(0), at(0), flatGrid).records);
     EXPECT_EQ(gate.CheckAutoRecord(north(0), at(2000), flatGrid).message, CLoadStr(text::SecondsToGo).arg("3.0"));
     EXPECT_TRUE(gate.CheckAutoRecord(north(0), at(5000), flatGrid).records);
-}
-
-TEST(AutoRecord, KnowsAWayThatItDidNotSee)
-{
-    const struct {
-        const char *name;
-        double lostMetres, lostSeconds; // without a fix
-        bool byDistance, isWayUnknown;
-    } rows[] = {
-        {"a tree", 4, 3, true, false},
-        {"a wood", 52, 40, true, true},
-        {"a tree, by time", 4, 3, false, false},
-        {"a wood, by time", 52, 40, false, true},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        AutoRecordGate gate;
-        gate.SetAutoRecordParameters(
-            fixedTolerance(), {.AutoRecordMode = row.byDistance, .AutoRecordDistance = 5, .AutoRecordTime = 5});
-        const auto pass = [&](double metres, double seconds, int solution = SOLUTION_FIXED) {
-            return gate.CheckAutoRecord(
-                epoch(48 + metres / metresOfLatitude, 500, solution), {.nowMs = qint64(seconds * 1000)}, flatGrid);
-        };
-        EXPECT_FALSE(pass(0, 0).isWayUnknown);
-        pass(4, 4);
-        pass(5, 5, SOLUTION_FLOAT);
-        auto next = pass(4 + row.lostMetres, 4 + row.lostSeconds);
-        EXPECT_TRUE(next.records);
-        EXPECT_EQ(next.isWayUnknown, row.isWayUnknown);
-        next = pass(100, 100); // a fast car, but always in sight
-        EXPECT_TRUE(next.records && !next.isWayUnknown);
-    }
 }
 
 // A line of points that nobody looks at one by one needs the same care as an occupied point.

@@ -110,10 +110,9 @@ public:
     using G2Base::SetPollCommands;
     G2Verdict Identify() override { return G2Verdict::Accepted; }
     G2Verdict Initialise() override { return G2Verdict::Accepted; }
-    bool ParseMessage(const QByteArray &message, int &status) override
+    Reply ParseMessage(const QByteArray &message) override
     {
-        status = message == "ok" ? 0 : 1;
-        return !LastCommand.isEmpty();
+        return LastCommand.isEmpty() ? Reply::None : replyOf(message == "ok");
     }
 };
 

@@ -19,6 +19,8 @@ struct GnssDesk {
     std::function<void(int linkType)> showRadioSettings = {};
     /// Raw data logging in the receiver. Without it that is not offered after connecting.
     std::function<void()> showRawLogging = {};
+    /// Another coordinate system for the project.
+    std::function<void()> chooseSystem = [] {};
     /// Measured heights are no elevations, as nothing leads from them to those of the site.
     std::function<bool()> hasEllipsoidalHeights = [] { return false; };
     /// The check of a known point, for whoever looks for it among the receiver's tasks.

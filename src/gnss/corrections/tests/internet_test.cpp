@@ -301,7 +301,7 @@ TEST_F(Rover, ABridgedDeviceGetsNoCorrectionsAndIsLeftAfterACancel)
         const G2Bridge modem(driver,
             {.enter = [&] { return driver.SendRaw("<in"); },
                 .leave = [&] { hasWaitedToLeave = driver.Pause(10) && isAccepted(driver.SendRaw("out>")); },
-                .parse = [&](const QByteArray &bytes, int &) { return heard += bytes.size() == 1, false; },
+                .parse = [&](const QByteArray &bytes) { return heard += bytes.size() == 1, Reply::None; },
                 .framing = FRAMING_BYTE});
         return driver.SendCommand(QByteArrayView(" at "), 1000);
     });

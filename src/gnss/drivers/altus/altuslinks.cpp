@@ -40,17 +40,22 @@ int G2Altus::GetLinkInfoFields() const
     return IsBase() ? 0 : Profile().CorrectionMode == LinkModem ? withModemState : usualRows;
 }
 
+/// After a failure its modem is off already.
 G2Verdict G2Altus::SetupCorrectionLink(const G2LinkRequest &request)
 {
-    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
-        fitProfileToHousing();
-        G2Steps steps(setUpPort());
-        if (Profile().CorrectionMode == LinkDirectPort)
-            return steps.then([this] { return openInternalUhf(); });
-        return steps.then([&] { return setUpLink(request); }).then([&] { return StartRoverOrBase(request); });
-    });
-    SetLinkState(isAccepted(verdict) ? LinkIsSetUp : LinkIsClosed);
+    const G2Verdict verdict = G2Commanded::SetupCorrectionLink(request);
+    if (!isAccepted(verdict))
+        SetLinkState(LinkIsClosed);
     return verdict;
+}
+
+G2Verdict G2Altus::setUpLink(const G2LinkRequest &request)
+{
+    fitProfileToHousing();
+    G2Steps steps(setUpPort());
+    if (Profile().CorrectionMode == LinkDirectPort)
+        return steps.then([this] { return openInternalUhf(); });
+    return steps.then([&] { return setUpDevice(request); }).then([&] { return StartRoverOrBase(request); });
 }
 
 void G2Altus::fitProfileToHousing()
@@ -78,7 +83,7 @@ G2Verdict G2Altus::setUpPort()
         port.Flow == hardwareFlow ? "RTS|CTS" : "none");
 }
 
-G2Verdict G2Altus::setUpLink(const G2LinkRequest &request)
+G2Verdict G2Altus::setUpDevice(const G2LinkRequest &request)
 {
     G2Verdict verdict = G2Verdict::Accepted;
     switch (Profile().CorrectionMode) {
@@ -153,10 +158,9 @@ G2Verdict G2Altus::sendGgaToModem(bool on)
     return Send("setNMEAOutput, Stream8, %s", on ? "COM2, GGA, sec5" : "none, none, off");
 }
 
-G2Verdict G2Altus::CloseCorrectionLink()
+G2Verdict G2Altus::closeLink()
 {
     const G2Verdict verdict = WithReceiverQuiet([this] {
-        Internet.Close();
         UpdateRoverModes("StandAlone+DGPS");
         if (m_state.LinkState == LinkIsClosed || Profile().CorrectionMode != LinkModem)
             return G2Verdict::Accepted;
@@ -171,7 +175,6 @@ G2Verdict G2Altus::CloseCorrectionLink()
     });
     WorkingData.Correction.StatusText.clear();
     PublishData(false);
-    SetLinkState(LinkIsClosed);
     return verdict;
 }
 

@@ -14,7 +14,6 @@ namespace {
 constexpr int breakInRounds = 5;
 constexpr int socketSeconds = 15;
 constexpr int casterSeconds = 20;
-constexpr int mostMountpoints = 20000;
 
 } // namespace
 
@@ -26,11 +25,8 @@ G2Verdict G2Altus::withModem(const Operation &operation)
     if (m_modemKind == ModemKind::Unknown)
         m_modemKind = hasOlderModem() ? ModemKind::E2 : ModemKind::Gsm;
     m_correctionPortName = "COM2";
-    const auto parse = [this](const QByteArray &line, int &status) {
-        const std::optional<bool> verdict = m_isTalkingToCaster ? readCaster(line) : readModem(line);
-        status = verdict == true ? 0 : 1;
-        return verdict.has_value();
-    };
+    const auto parse
+        = [this](const QByteArray &line) { return m_isTalkingToCaster ? readCaster(line) : readModem(line); };
     return throughPort("COM2", {.parse = parse, .framing = FRAMING_TEXT_LINE, .terminators = "\r"},
         [&]() -> G2Verdict { return G2Steps(breakIntoModem()).then(operation); });
 }
@@ -219,32 +215,24 @@ G2Verdict G2Altus::connectMountpointByModem(const QString &mountpoint)
     });
 }
 
-std::optional<bool> G2Altus::readModem(const QByteArray &line)
+Reply G2Altus::readModem(const QByteArray &line)
 {
-    const std::optional<bool> verdict = m_modem.read(LastCommand, line);
-    if (verdict == false)
+    const Reply verdict = m_modem.read(LastCommand, line);
+    if (verdict == Reply::Refused)
         WorkingData.Correction.StatusText = CLoadStr(line.contains("OK") ? text::ModemNoSignal : text::ModemError);
     return verdict;
 }
 
-std::optional<bool> G2Altus::readCaster(const QByteArray &line)
+Reply G2Altus::readCaster(const QByteArray &line)
 {
-    const bool wantsTable = LastCommand.startsWith("GET / ");
-    if (line.startsWith("SOURCETABLE")) {
-        m_state.SourceTable.Clear();
-    } else if (line.startsWith("STR;")) {
-        if (auto mountpoint = ParseSourceTableLine(line);
-            mountpoint && m_state.SourceTable.GetCount() < mostMountpoints)
-            m_state.SourceTable.AddMountpoint(std::move(*mountpoint));
-    } else if (line.startsWith("ENDSOURCETABLE")) {
+    if (readSourceTableLine(line, m_state.SourceTable)) {
+        const bool wantsTable = LastCommand.startsWith("GET / ");
         if (!wantsTable) // that is how a caster says that it lacks the mountpoint
             Explain(CLoadStr(text::CasterMountpointUnknown));
-        return wantsTable;
-    } else if (line.startsWith("ICY 200 OK")) {
-        return true;
-    } else if (line.startsWith("ERROR") || (line.startsWith("HTTP/") && !line.contains(" 200"))) {
-        Explain(QString::fromLatin1(line));
-        return false;
+        return replyOf(wantsTable);
     }
-    return std::nullopt;
+    if (!line.startsWith("ERROR") && !(line.startsWith("HTTP/") && !line.contains(" 200")))
+        return acceptedIf(line.startsWith("ICY 200 OK"));
+    Explain(QString::fromLatin1(line));
+    return Reply::Refused;
 }

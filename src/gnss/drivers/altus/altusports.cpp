@@ -55,10 +55,8 @@ G2Verdict G2Altus::throughPort(const char *port, G2Bridge::Way way, const Operat
 
 G2Verdict G2Altus::withPowerBoard(const Operation &operation)
 {
-    const auto parse = [this](const QByteArray &line, int &status) {
-        status = 0;
-        return readPowerBoard(line, WorkingData.Hardware);
-    };
+    const auto parse
+        = [this](const QByteArray &line) { return acceptedIf(readPowerBoard(line, WorkingData.Hardware)); };
     return throughPort("COM1", {.parse = parse, .framing = FRAMING_TEXT_LINE, .terminators = "\n"}, operation);
 }
 

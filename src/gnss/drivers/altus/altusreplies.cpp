@@ -92,12 +92,12 @@ QString supplyText(const MessageFields &fields)
 
 } // namespace
 
-std::optional<bool> AltusReplies::read(
+Reply AltusReplies::read(
     const QByteArray &command, const QByteArray &line, G2DataLBandConfig &band, G2DataFileList &files)
 {
     if (endsWithPrompt(line)) {
-        const std::optional<bool> verdict = std::exchange(m_isAccepted, {});
-        return command.startsWith(breakIn) ? true : verdict;
+        const Reply verdict = std::exchange(m_verdict, Reply::None);
+        return command.startsWith(breakIn) ? Reply::Accepted : verdict;
     }
     readVerdict(command, line);
     readSetting(command, line, band);
@@ -108,18 +108,18 @@ std::optional<bool> AltusReplies::read(
         if (const qsizetype at = line.indexOf("userid="); at >= 0)
             band.SubscriberId = QString::fromLatin1(attribute(line.mid(at), 1));
     }
-    return std::nullopt;
+    return Reply::None;
 }
 
 void AltusReplies::readVerdict(const QByteArray &command, const QByteArray &line)
 {
     if (line.contains("$R?")) {
-        m_isAccepted = false;
+        m_verdict = Reply::Refused;
     } else if (line.contains("$R:") || line.contains("$R;")) {
         // The engine repeats the command, which tells its reply from a late one. An antenna is judged at its end.
         const QByteArray name = command.split(',')[0].trimmed().toLower();
         if (line.toLower().contains(name))
-            m_isAccepted = name != "lstantennainfo";
+            m_verdict = replyOf(name != "lstantennainfo");
     }
 }
 
@@ -171,7 +171,7 @@ void AltusReplies::readAntenna(const QByteArray &line)
         else
             antennaOffsets.clear();
     } else if (line.contains("</AntennaInfo>")) {
-        m_isAccepted = !receiverAntennaName.isEmpty() && antennaOffsets.size() == 2;
+        m_verdict = replyOf(!receiverAntennaName.isEmpty() && antennaOffsets.size() == 2);
     }
 }
 

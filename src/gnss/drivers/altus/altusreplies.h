@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnss/data/g2lists.h"
+#include "gnss/drivers/g2verdict.h"
 #include <map>
 
 /// What the engine has told in its text replies.
@@ -12,11 +13,10 @@ public:
         bool sendsCorrections() const { return output.contains("CMR") || output.contains("RTCM"); }
     };
 
-    /// Takes one line. Returns whether the waiting command was accepted when its reply ends with this line.
-    std::optional<bool> read(
-        const QByteArray &command, const QByteArray &line, G2DataLBandConfig &band, G2DataFileList &files);
+    /// Takes one line. The verdict on the waiting command comes with the last line of its reply.
+    Reply read(const QByteArray &command, const QByteArray &line, G2DataLBandConfig &band, G2DataFileList &files);
     /// Forgets the verdict of a reply whose prompt never came.
-    void beginReply() { m_isAccepted.reset(); }
+    void beginReply() { m_verdict = Reply::None; }
 
     static constexpr char breakIn[] = "SSSSSSSSSS"; // returns a bridged port to the engine
 
@@ -35,7 +35,7 @@ private:
     void readSetting(const QByteArray &command, const QByteArray &line, G2DataLBandConfig &band);
     void readAntenna(const QByteArray &line);
 
-    std::optional<bool> m_isAccepted; // from the "$R" line to the prompt
+    Reply m_verdict = Reply::None; // from the "$R" line to the prompt
 };
 
 /// Reads a reply of the power board; false when the line is none.

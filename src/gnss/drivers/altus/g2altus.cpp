@@ -20,9 +20,17 @@ bool hasTypeCode(const G2Antenna &antenna)
 
 } // namespace
 
-G2Altus::G2Altus(G2Setup setup) : G2Commanded(std::move(setup), ","), m_heightTakenOff(unknownHeight)
+G2Altus::G2Altus(G2Setup setup)
+    : G2Commanded(std::move(setup),
+        {.framing = FRAMING_TEXT_AT_BLOCK,
+            .separators = ",",
+            .inStep = {"getReceiverCapabilities"},
+            .stopOutput = {"setSBFOutput, Stream5, none, none, off", "setSBFOutput, Stream6, none, none, off"},
+            .memory = {"lstDiskInfo, DSK1"},
+            .resetRtk = {"exeResetNavFilter, all", "getSatelliteTracking"},
+            .supportedSystems = SYSTEM_GLONASS}),
+      m_heightTakenOff(unknownHeight)
 {
-    m_state.SupportedConstellations = SYSTEM_GLONASS;
 }
 
 G2Verdict G2Altus::Transmit(const MarkedBytes &line, const Patience &patience)
@@ -35,7 +43,6 @@ G2Verdict G2Altus::Transmit(const MarkedBytes &line, const Patience &patience)
 
 G2Verdict G2Altus::Identify()
 {
-    Port.SetFramingMode(FRAMING_TEXT_AT_BLOCK);
     Pause(settlingMs);
     if (!isAccepted(StopOutput())) { // the port may have been left bridged
         SendToDevice(CommandText("%s\r\n", AltusReplies::breakIn).waiting(1));
@@ -58,11 +65,7 @@ G2Verdict G2Altus::waitForStart()
 G2Verdict G2Altus::Initialise()
 {
     const QScopedValueRollback initialising(m_isInitialising, true);
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
-    Port.SetInactivityReporting(false);
-    Port.SetFramingMode(FRAMING_TEXT_AT_BLOCK);
-    const G2Verdict verdict = G2Steps(waitForStart()).then([this] {
+    return G2Steps(waitForStart()).then([this] {
         SendAll({"setCOMSettings, COM1, baud2400, bits8, No, bit1, none",
             "setNMEAOutput, Stream1+Stream2+Stream3+Stream4+Stream5+Stream6+Stream7+Stream9+Stream10, none, none, off",
             "setSBFOutput, Stream1+Stream2+Stream3+Stream4+Stream5+Stream6+Stream8+Stream9+Stream10, none, none, off",
@@ -78,8 +81,6 @@ G2Verdict G2Altus::Initialise()
         steps.count(SetAntenna());
         return G2Verdict(steps.count(SetPositionMode()));
     });
-    Port.SetInactivityReporting(true);
-    return verdict;
 }
 
 void G2Altus::offerPreciseService()
@@ -131,16 +132,11 @@ G2Verdict G2Altus::sendAntennaHeight(const QString &type)
     return verdict;
 }
 
-G2Verdict G2Altus::SetPositionMode() { return SetElevationMask(Profile().activeTolerance().SVMask); }
-
 G2Verdict G2Altus::SetElevationMask(int degrees)
 {
     constexpr int highestForTracking = 5;
-    const G2Verdict verdict = SendAll({{"setElevationMask, PVT,%d", degrees},
+    return SendAll({{"setElevationMask, PVT,%d", degrees},
         {"setElevationMask, Tracking,%d", std::min(degrees, highestForTracking)}});
-    if (isAccepted(verdict))
-        m_state.ElevationMask = degrees;
-    return verdict;
 }
 
 G2Verdict G2Altus::QueryReceiverInfo()
@@ -183,14 +179,8 @@ G2Verdict G2Altus::StartOutput()
     return verdict;
 }
 
-G2Verdict G2Altus::StopOutput()
+G2Verdict G2Altus::sendConstellations(int systems)
 {
-    return SendAll({"setSBFOutput, Stream5, none, none, off", "setSBFOutput, Stream6, none, none, off"});
-}
-
-G2Verdict G2Altus::SetConstellations(int systems)
-{
-    m_state.SelectedConstellations = systems;
     return Send("setSatelliteTracking, %s", systems & SYSTEM_GLONASS ? "all" : "GPS+GALILEO+SBAS");
 }
 
@@ -205,7 +195,7 @@ G2Verdict G2Altus::SeedPosition(const std::optional<G2DataPosGeod> &position, G2
 
 G2Verdict G2Altus::ResetRtkEngine()
 {
-    const G2Verdict asked = SendAll({"exeResetNavFilter, all", "getSatelliteTracking"});
+    const G2Verdict asked = G2Commanded::ResetRtkEngine();
     if (!isAccepted(asked) || m_replies.trackingList.isEmpty())
         return asked;
     const G2Verdict stopped = Send("setSatelliteTracking, none");
@@ -230,8 +220,7 @@ G2Verdict G2Altus::UpdateRoverModes(const QByteArray &add, const QByteArray &rem
     return Send("getPVTMode");
 }
 
-/// Returns true when the block answers the waiting command.
-bool G2Altus::parseBlock(const QByteArray &block)
+Reply G2Altus::parseBlock(const QByteArray &block)
 {
     const std::optional<int> number = sbf::numberOf(block);
     if (!number)
@@ -241,29 +230,25 @@ bool G2Altus::parseBlock(const QByteArray &block)
         PublishPosition(*position);
     } else if (number == sbf::ReceiverStatus) {
         m_receiverUptime = sbf::uptimeSeconds(block).value_or(m_receiverUptime);
-        return LastCommand.contains("ReceiverStatus");
+        return acceptedIf(LastCommand.contains("ReceiverStatus"));
     } else if (number == sbf::PVTSatCartesian) {
         m_satellites.setUsed(sbf::usedSatellites(block));
     } else {
         sbf::readStatus(*number, block, WorkingData);
     }
-    return false;
+    return Reply::None;
 }
 
-bool G2Altus::ParseMessage(const QByteArray &message, int &status)
+Reply G2Altus::ParseMessage(const QByteArray &message)
 {
-    if (sbf::isBlock(message)) {
-        status = 0;
+    if (sbf::isBlock(message))
         return parseBlock(message);
-    }
     if (message.startsWith("$G")) {
         if (!ValidateMessageChecksum(message))
             return DropDamaged();
         if (m_satellites.read(MessageFields(message), WorkingData.Satellites) == SatelliteSentences::ListIsWhole)
             PublishData(false);
-        return false;
+        return Reply::None;
     }
-    const std::optional<bool> verdict = m_replies.read(LastCommand, message, m_state.LBandConfig, m_state.Files);
-    status = verdict == true ? 0 : 1;
-    return verdict.has_value();
+    return m_replies.read(LastCommand, message, m_state.LBandConfig, m_state.Files);
 }

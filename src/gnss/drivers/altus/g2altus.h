@@ -17,33 +17,23 @@ public:
     G2Verdict Initialise() override;
     G2Verdict Shutdown(bool powerOff) override;
     G2Verdict SetAntenna() override;
-    G2Verdict SetPositionMode() override;
     G2Verdict QueryReceiverInfo() override;
-    G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
     G2Verdict RequestSatellites() override;
     G2Verdict StartOutput() override;
-    G2Verdict StopOutput() override;
-    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
-    G2Verdict SetConstellations(int systems) override;
     G2Verdict LeaveWorkMode() override { return StopOutput(); }
     G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed) override;
     G2Verdict ResetRtkEngine() override;
-    bool SupportsRtkReset() const override { return true; }
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
     // altuslogging.cpp
-    G2Verdict QueryMemory() override { return ListLoggedFiles(); }
-    G2Verdict ListLoggedFiles() override;
-    G2Verdict GetCurrentLogFile(QString &name) override;
+    G2Verdict ListLoggedFiles() override { return QueryMemory(); }
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
     G2Verdict StopLogging() override;
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
     G2Verdict DeleteLoggedFiles(const QString &name) override;
 
     // altuslinks.cpp
-    bool SupportsLinkSettings() const override { return true; }
     G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    G2Verdict CloseCorrectionLink() override;
     G2Verdict RequestSourceTable(bool throughReceiver) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict StartRover(int correctionFormat) override;
@@ -57,7 +47,6 @@ public:
 
 protected:
     G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
-    G2Verdict GetInStep() override { return Send("getReceiverCapabilities"); }
 
 private:
     /// What the housing connects to COM2.
@@ -70,9 +59,10 @@ private:
     G2Verdict sendAntennaHeight(const QString &type);
     QString antennaType() const;
     QString antennaInLog() const;
-    G2Verdict SetElevationMask(int degrees);
+    G2Verdict SetElevationMask(int degrees) override;
+    G2Verdict sendConstellations(int systems) override;
     G2Verdict UpdateRoverModes(const QByteArray &add, const QByteArray &remove = {});
-    bool parseBlock(const QByteArray &block);
+    Reply parseBlock(const QByteArray &block);
     void offerPreciseService();
 
     // altusports.cpp
@@ -86,8 +76,10 @@ private:
 
     // altuslinks.cpp
     void fitProfileToHousing();
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
     G2Verdict setUpPort();
-    G2Verdict setUpLink(const G2LinkRequest &request);
+    G2Verdict setUpDevice(const G2LinkRequest &request);
     G2Verdict setUpRadio(const G2LinkRequest &request);
     G2Verdict setUpInternet();
     G2Verdict openInternalUhf();
@@ -113,8 +105,8 @@ private:
     G2Verdict askCaster(const std::optional<MarkedBytes> &request, const Patience &patience);
     G2Verdict readSourceTableByModem();
     G2Verdict connectMountpointByModem(const QString &mountpoint);
-    std::optional<bool> readModem(const QByteArray &line);
-    std::optional<bool> readCaster(const QByteArray &line);
+    Reply readModem(const QByteArray &line);
+    Reply readCaster(const QByteArray &line);
 
     AltusReplies m_replies;
     sbf::Epoch m_epoch;

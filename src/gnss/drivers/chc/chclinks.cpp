@@ -23,24 +23,20 @@ int G2CHC::GetLinkInfoFields() const
     return IsBase() || BoardType == UnknownBoard ? 0 : BoardType == StxBoard ? 100 : 101;
 }
 
-G2Verdict G2CHC::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2CHC::setUpLink(const G2LinkRequest &request)
 {
-    const G2Verdict verdict = WithReceiverQuiet([&] {
-        G2Steps steps(setUpLink(request));
-        // With a caster the rover starts when the mountpoint is connected; a network server has none.
-        const int link = Profile().CorrectionMode;
-        const bool isByServer = link == LinkInternet && Profile().InternetMode == SourceNetworkClient;
-        if (isByServer || !(link & (LinkNone | LinkModem | LinkInternet)))
-            steps.then([&] { return StartRoverOrBase(request); });
-        if (isAccepted(steps) && BoardType == OemBoard)
-            sendTexts({"saveconfig"});
-        return G2Verdict(steps);
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    G2Steps steps(setUpDevice(request));
+    // With a caster the rover starts when the mountpoint is connected; a network server has none.
+    const int link = Profile().CorrectionMode;
+    const bool isByServer = link == LinkInternet && Profile().InternetMode == SourceNetworkClient;
+    if (isByServer || !(link & (LinkNone | LinkModem | LinkInternet)))
+        steps.then([&] { return StartRoverOrBase(request); });
+    if (isAccepted(steps) && BoardType == OemBoard)
+        sendTexts({"saveconfig"});
+    return steps;
 }
 
-G2Verdict G2CHC::setUpLink(const G2LinkRequest &request)
+G2Verdict G2CHC::setUpDevice(const G2LinkRequest &request)
 {
     switch (Profile().CorrectionMode) {
     case LinkInternet:
@@ -147,20 +143,12 @@ G2Verdict G2CHC::writeRadio(const G2DataRadioConfig &radio)
     return steps;
 }
 
-G2Verdict G2CHC::CloseCorrectionLink()
+G2Verdict G2CHC::closeLink()
 {
-    Internet.Close();
     m_mountpoint.clear();
     G2Steps steps(SendControllerCommand("SG", bytesOf({2})));
     // An OEM board goes on sending observations when its position is no longer fixed.
-    steps.count(BoardType == OemBoard ? sendTexts({"unlogall com2"}) : StopCorrectionOutput(boardPort));
-    SetLinkState(LinkIsClosed);
-    return steps;
-}
-
-G2Verdict G2CHC::RequestSourceTable(bool)
-{
-    return Profile().CorrectionMode == LinkInternet ? RequestInternetSourceTable() : G2Verdict::Accepted;
+    return steps.count(BoardType == OemBoard ? sendTexts({"unlogall com2"}) : StopCorrectionOutput(boardPort));
 }
 
 G2Verdict G2CHC::ConnectMountpoint(const QString &mountpoint, int, bool sendPosition)

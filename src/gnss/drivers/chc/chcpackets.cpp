@@ -56,12 +56,12 @@ QByteArray BuildEventBlock(EventBlock type, const G2DataPosition &position, cons
     return block + littleEndian(sum);
 }
 
-std::optional<Reply> readReply(QByteArrayView message)
+std::optional<Packet> readPacket(QByteArrayView message)
 {
     const int length = message.size() > headerSize ? quint8(message[5]) : 0;
     if (message.size() <= headerSize + length || exclusiveOrOf(message.sliced(2, length + 5)) != 0)
         return std::nullopt;
-    return Reply{message.sliced(2, 2), message.sliced(headerSize, length)};
+    return Packet{message.sliced(2, 2), message.sliced(headerSize, length)};
 }
 
 System readSystem(const QByteArray &information, G2DataHardware &hardware)

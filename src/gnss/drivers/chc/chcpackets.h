@@ -42,12 +42,12 @@ MarkedBytes BuildRadioPacket(RadioCommand command, const MarkedBytes &data);
 enum EventBlock { EventStart = 6, EventEnd = 7, EventAntenna = 12 };
 QByteArray BuildEventBlock(EventBlock type, const G2DataPosition &position, const QByteArray &data);
 
-struct Reply {
+struct Packet {
     QByteArrayView name; // both look into the message
     QByteArrayView data;
 };
 /// Returns nothing when the length or the check value is wrong.
-std::optional<Reply> readReply(QByteArrayView message);
+std::optional<Packet> readPacket(QByteArrayView message);
 
 struct System {
     Board board = UnknownBoard;

@@ -39,51 +39,46 @@ std::vector<int> usedSatellites(QByteArrayView log)
 
 } // namespace
 
-bool G2CHC::ParseMessage(const QByteArray &message, int &status)
+Reply G2CHC::ParseMessage(const QByteArray &message)
 {
-    if (message.startsWith("\r\n<OK\r\n[COM")) { // an OEM board's own answer
-        status = 0;
-        return LastCommand.startsWith("$$RZ");
-    }
-    const std::optional<Reply> reply = readReply(message);
-    if (!reply) {
+    if (message.startsWith("\r\n<OK\r\n[COM")) // an OEM board's own answer
+        return acceptedIf(LastCommand.startsWith("$$RZ"));
+    const std::optional<Packet> packet = readPacket(message);
+    if (!packet) {
         m_stream.clear(); // it may have been a piece
         return DropDamaged();
     }
-    const bool isCounted = reply->name == "RH";
-    if (isCounted || reply->name == "RG") {
+    const bool isCounted = packet->name == "RH";
+    if (isCounted || packet->name == "RG") {
         if (std::exchange(m_isStreamCounted, isCounted) != isCounted)
             m_stream.clear();
-        if (!reply->data.isEmpty()) {
-            isCounted ? countStream(reply->data) : readStream(reply->data);
-            return false;
+        if (!packet->data.isEmpty()) {
+            isCounted ? countStream(packet->data) : readStream(packet->data);
+            return Reply::None;
         }
     }
-    const std::optional<bool> isGood = LastCommand.size() > dataStart ? readAnswer(*reply) : std::nullopt;
-    status = !isGood.value_or(false);
-    return isGood.has_value();
+    return LastCommand.size() > dataStart ? readAnswer(*packet) : Reply::None;
 }
 
-/// Returns whether the controller accepted, or nothing when the command is not yet answered.
-std::optional<bool> G2CHC::readAnswer(const Reply &reply)
+Reply G2CHC::readAnswer(const Packet &packet)
 {
     const QByteArrayView asked = QByteArrayView(LastCommand).sliced(2, 2);
     if (asked == "VS")
-        return reply.name == "VI" ? readRadioAnswer(reply.data) : std::nullopt;
-    if (reply.name != asked)
-        return std::nullopt;
+        return packet.name == "VI" ? readRadioAnswer(packet.data) : Reply::None;
+    if (packet.name != asked)
+        return Reply::None;
     if (asked == "SI")
-        return readSystemPart(reply.data) ? std::optional(true) : std::nullopt;
+        return acceptedIf(readSystemPart(packet.data));
     if (asked == "RG")
         PassThroughCountdown = quint8(LastCommand[dataStart]);
     if (asked != "SD")
-        return true;
-    if (reply.data.size() != 5)
-        return false;
-    const double percent = std::clamp((quint8(reply.data[1]) - 66) * 50 / 7.0, 10.0, 100.0);
+        return Reply::Accepted;
+    if (packet.data.size() != 5)
+        return Reply::Refused;
+    const double percent = std::clamp((quint8(packet.data[1]) - 66) * 50 / 7.0, 10.0, 100.0);
     WorkingData.Hardware.PowerTexts[0] = QString::asprintf("%.0f%%", percent);
     PublishData(false);
-    return true;
+    return Reply::Accepted;
 }
 
 /// Returns true when the information is whole.
@@ -106,18 +101,18 @@ bool G2CHC::readSystemPart(QByteArrayView part)
     return true;
 }
 
-std::optional<bool> G2CHC::readRadioAnswer(QByteArrayView reply)
+Reply G2CHC::readRadioAnswer(QByteArrayView reply)
 {
     constexpr int stateSize = 13, stateAt = 7;
     if (reply.size() <= 5 || LastCommand.size() <= dataStart + 1 || reply[1] != LastCommand[dataStart + 1])
-        return std::nullopt;
+        return Reply::None;
     if (reply[1] != AskGsmState)
-        return readRadioReply(reply, RadioFamily, m_state.RadioConfig) ? std::optional(true) : std::nullopt;
+        return acceptedIf(readRadioReply(reply, RadioFamily, m_state.RadioConfig));
     if (reply.size() != stateSize)
-        return std::nullopt;
+        return Reply::None;
     if (const std::optional<int> shown = gsmStateText(reply[stateAt]))
         Progress(CLoadStr(*shown));
-    return reply[stateAt] == casterConnected;
+    return replyOf(reply[stateAt] == casterConnected);
 }
 
 void G2CHC::readStream(QByteArrayView piece)

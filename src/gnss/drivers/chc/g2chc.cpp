@@ -14,7 +14,9 @@ constexpr int longestEventName = 100;
 
 } // namespace
 
-G2CHC::G2CHC(G2Setup setup) : G2Commanded(std::move(setup), " ,")
+G2CHC::G2CHC(G2Setup setup)
+    : G2Commanded(std::move(setup),
+        {.framing = FRAMING_DOLLAR_LEN5, .terminators = {}, .separators = " ,", .eventsTakeNames = true})
 {
     m_state.OutputRate = 1;
     m_state.LoggingState = 1;
@@ -68,8 +70,6 @@ G2Verdict G2CHC::sendTexts(std::initializer_list<CommandText> commands)
 
 G2Verdict G2CHC::Identify()
 {
-    Port.SetFramingMode(FRAMING_DOLLAR_LEN5);
-    Port.SetTerminators({});
     SendControllerCommand("ST", bytesOf({0}));
     const G2Verdict verdict = SendControllerCommand("SI");
     StopOutput();
@@ -83,14 +83,11 @@ G2Verdict G2CHC::Initialise()
 {
     if (BoardType == UnknownBoard)
         return Refuse(CLoadStr(text::ChcBoardUnknown));
-    Port.SetInactivityReporting(false);
-    Port.SetInactivityInterval(5);
     SendControllerCommand("SJ", bytesOf({0x60, 0}));
     G2Steps steps(BoardType == OemBoard ? sendTexts({"posave off"}) : G2Verdict::Accepted);
     steps.then([this] { return StartBoardOutput(m_state.OutputRate); }).then([this] { return SetAntenna(); });
-    SetPositionMode();
+    ApplyElevationMask();
     QueryReceiverInfo();
-    Port.SetInactivityReporting(true);
     return steps;
 }
 
@@ -114,19 +111,12 @@ G2Verdict G2CHC::SetAntenna()
     return BoardType == StxBoard ? sendRecords(stx::antennaRecord()) : G2Verdict::Accepted;
 }
 
-G2Verdict G2CHC::SetPositionMode()
+G2Verdict G2CHC::SetElevationMask(int degrees)
 {
-    const int mask = Profile().activeTolerance().SVMask;
-    G2Steps steps;
-    if (BoardType == StxBoard) {
-        steps.count(sendRecords(stx::record(stx::General, bytesOf({mask, 1, 99, 0, 0, 1, 0, 0}))));
-        steps.count(sendRecords(stx::record(stx::Motion, bytesOf({0}))));
-    } else {
-        steps.count(sendTexts({{"ecutoff %d", mask}, {"gloecutoff %d", mask}, {"rtkelevmask user %d", mask}}));
-    }
-    if (isAccepted(steps))
-        m_state.ElevationMask = mask;
-    return steps;
+    if (BoardType != StxBoard)
+        return sendTexts({{"ecutoff %d", degrees}, {"gloecutoff %d", degrees}, {"rtkelevmask user %d", degrees}});
+    G2Steps steps(sendRecords(stx::record(stx::General, bytesOf({degrees, 1, 99, 0, 0, 1, 0, 0}))));
+    return steps.count(sendRecords(stx::record(stx::Motion, bytesOf({0}))));
 }
 
 G2Verdict G2CHC::QueryReceiverInfo()

@@ -12,25 +12,15 @@ public:
 
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
-    G2Verdict Shutdown(bool) override { return StopOutput(); }
     G2Verdict SetAntenna() override;
-    G2Verdict SetPositionMode() override;
     G2Verdict QueryReceiverInfo() override;
-    G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
-    G2Verdict RequestSatellites() override { return G2Verdict::Accepted; } // they come unasked
-    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
     G2Verdict StartOutput() override;
     G2Verdict StopOutput() override;
     G2Verdict SetOutputRate(int rate) override;
     G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
-    bool EventsTakeNames() const override { return true; }
 
     // chclinks.cpp
-    bool SupportsLinkSettings() const override { return true; }
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    G2Verdict CloseCorrectionLink() override;
-    G2Verdict RequestSourceTable(bool throughReceiver) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
@@ -38,7 +28,7 @@ public:
     G2Verdict ForwardCorrections(QByteArrayView corrections) override;
 
     // chcparser.cpp
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 private:
     static constexpr int OutputRequestCount = 100; // frames that one request allows
@@ -51,11 +41,14 @@ private:
     G2Verdict sendRecords(const QByteArray &records);
     G2Verdict sendTexts(std::initializer_list<CommandText> commands);
     G2Verdict GetInStep() override { return SendControllerCommand("ST", bytesOf({0})); }
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict StartBoardOutput(int rate);
     void renewOutput();
 
     // chclinks.cpp
-    G2Verdict setUpLink(const G2LinkRequest &request);
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
+    G2Verdict setUpDevice(const G2LinkRequest &request);
     G2Verdict routeCorrections(bool byRadio);
     G2Verdict setUpGsm();
     G2Verdict connectCaster(const QString &mountpoint);
@@ -65,9 +58,9 @@ private:
     G2Verdict sendOemCorrections(int stationId);
 
     // chcparser.cpp
-    std::optional<bool> readAnswer(const chc::Reply &reply);
+    Reply readAnswer(const chc::Packet &packet);
     bool readSystemPart(QByteArrayView part);
-    std::optional<bool> readRadioAnswer(QByteArrayView reply);
+    Reply readRadioAnswer(QByteArrayView reply);
     void readStream(QByteArrayView piece);
     void countStream(QByteArrayView piece);
     void readFrame(const QByteArray &frame);
@@ -80,7 +73,6 @@ private:
     chc::PassThrough m_stream;
     bool m_isStreamCounted = false; // it comes in RH packets, not in RG
     int PassThroughCountdown = 0;
-    bool m_isOutputOn = false;
     stx::ReportReader m_report{stx::ReportReader::AllSystems};
     SatelliteSentences m_satellites;
     QDateTime EventStartTime;

@@ -17,21 +17,19 @@ void AtDialogue::expect(const QByteArray &success, const QByteArray &failure)
     m_hasSignal = false;
 }
 
-std::optional<bool> AtDialogue::read(QByteArrayView command, const QByteArray &line)
+Reply AtDialogue::read(QByteArrayView command, const QByteArray &line)
 {
     const QByteArray text = line.trimmed();
     if (command.isEmpty() || text == command.trimmed()) // an echo may hold any word, in a password for instance
-        return std::nullopt;
+        return Reply::None;
     m_heard = (m_heard + text + '\n').right(longestAnswer);
     if (text.startsWith("+CSQ:")) {
         const double quality = MessageFields(QByteArrayView(text).sliced(5)).GetFieldDouble(1).value_or(0);
         m_hasSignal = quality >= 1 && quality <= bestSignal;
     }
     if (text.contains("ERROR") || (!m_failure.isEmpty() && text.contains(m_failure)))
-        return false;
-    if (text.contains(m_success))
-        return m_hasSignal || !command.startsWith("at+csq");
-    return std::nullopt;
+        return Reply::Refused;
+    return text.contains(m_success) ? replyOf(m_hasSignal || !command.startsWith("at+csq")) : Reply::None;
 }
 
 bool AtDialogue::heard(QByteArrayView text) const { return m_heard.contains(text); }

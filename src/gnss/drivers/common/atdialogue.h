@@ -1,7 +1,7 @@
 #pragma once
 
+#include "gnss/drivers/g2verdict.h"
 #include <QByteArrayList>
-#include <optional>
 
 /// Reads what a modem answers to one AT command, line by line.
 class AtDialogue {
@@ -9,9 +9,8 @@ public:
     /// Begins the next answer, which ends well with a line that holds the first text and badly with one that holds the
     /// second or "ERROR".
     void expect(const QByteArray &success = "OK", const QByteArray &failure = {});
-    /// Returns whether the command was accepted, or nothing while its answer goes on. "at+csq" is accepted only with a
-    /// signal.
-    std::optional<bool> read(QByteArrayView command, const QByteArray &line);
+    /// Returns None while the answer goes on. "at+csq" is accepted only with a signal.
+    Reply read(QByteArrayView command, const QByteArray &line);
     bool heard(QByteArrayView text) const;
 
 private:

@@ -10,16 +10,152 @@ constexpr int answersPassMs = 300;
 
 } // namespace
 
-G2Commanded::G2Commanded(G2Setup setup, QByteArray separators, QByteArray lineEnd)
-    : G2Base(std::move(setup)),
-      m_separators(std::move(separators)),
-      m_lineEnd(std::move(lineEnd))
+G2Commanded::G2Commanded(G2Setup setup, G2Speech speech) : G2Base(std::move(setup)), m_speech(std::move(speech))
 {
+    Port.SetFramingMode(m_speech.framing);
+    Port.SetTerminators(m_speech.terminators);
+    m_state.TrackedSystems = m_speech.trackedSystems;
+    m_state.SupportedConstellations = m_speech.supportedSystems;
 }
+
+// ---- What the words of the speech suffice for
+
+G2Verdict G2Commanded::say(const G2Speech::Commands &commands, G2Verdict withoutAny)
+{
+    G2Steps steps;
+    for (const CommandText &command : commands)
+        steps.count(SendLine(command));
+    return commands.empty() ? withoutAny : steps;
+}
+
+G2Verdict G2Commanded::Shutdown(bool powerOff)
+{
+    G2Steps steps(StopOutput());
+    return powerOff ? steps.count(say(m_speech.powerOff, G2Verdict::Accepted)) : steps;
+}
+
+G2Verdict G2Commanded::QueryReceiverInfo() { return say(m_speech.receiverInfo, G2Verdict::NotSupported); }
+
+G2Verdict G2Commanded::QueryLinkStatus()
+{
+    return m_isOutputOn ? say(m_speech.linkStatus, G2Verdict::Accepted) : G2Verdict::Accepted;
+}
+
+G2Verdict G2Commanded::QueryLBandStatus() { return say(m_speech.lBandStatus, G2Verdict::NotSupported); }
+
+G2Verdict G2Commanded::RequestSatellites() { return say(m_speech.satellites, G2Verdict::Accepted); }
+
+G2Verdict G2Commanded::StartOutput()
+{
+    m_isOutputOn = true;
+    std::vector<QByteArray> polls;
+    for (const CommandText &poll : m_speech.polls)
+        if (std::optional<MarkedBytes> line = Build(poll))
+            polls.push_back(line->plain(m_speech.lineEnd).bytes);
+    SetPollCommands(std::move(polls));
+    return say(m_speech.startOutput, G2Verdict::Accepted);
+}
+
+G2Verdict G2Commanded::StopOutput()
+{
+    m_isOutputOn = false;
+    SetPollCommands({});
+    return say(m_speech.stopOutput, G2Verdict::Accepted);
+}
+
+G2Verdict G2Commanded::ResetReceiver() { return say(m_speech.reset, G2Verdict::NotSupported); }
+
+G2Verdict G2Commanded::LeaveWorkMode() { return say(m_speech.leaveWorkMode, G2Verdict::Accepted); }
+
+G2Verdict G2Commanded::QueryMemory() { return say(m_speech.memory, G2Verdict::NotSupported); }
+
+G2Verdict G2Commanded::GetCurrentLogFile(QString &name)
+{
+    const G2Verdict verdict = ListLoggedFiles();
+    if (isAccepted(verdict))
+        name = m_state.Files.GetCurrentFileName();
+    return verdict;
+}
+
+G2Verdict G2Commanded::StopLogging() { return say(m_speech.stopLogging, G2Verdict::NotSupported); }
+
+G2Verdict G2Commanded::ResetRtkEngine() { return say(m_speech.resetRtk, G2Verdict::NotSupported); }
+
+G2Verdict G2Commanded::StartRover(int) { return say(m_speech.startRover, G2Verdict::Accepted); }
+
+// ---- What a family completes
+
+G2Verdict G2Commanded::SetElevationMask(int) { return G2Verdict::NotSupported; }
+G2Verdict G2Commanded::sendDynamics(bool) { return G2Verdict::Accepted; }
+G2Verdict G2Commanded::sendConstellations(int) { return G2Verdict::NotSupported; }
+G2Verdict G2Commanded::setUpLink(const G2LinkRequest &) { return G2Verdict::NotSupported; }
+G2Verdict G2Commanded::closeLink() { return G2Verdict::Accepted; }
+G2Verdict G2Commanded::readTableByModem(bool) { return G2Verdict::NotSupported; }
+G2Verdict G2Commanded::connectByModem(const QString &, int, bool) { return G2Verdict::NotSupported; }
+
+G2Verdict G2Commanded::SetPositionMode() { return ApplyElevationMask(); }
+
+G2Verdict G2Commanded::ApplyElevationMask()
+{
+    const int mask = Profile().activeTolerance().SVMask;
+    const G2Verdict verdict = SetElevationMask(mask);
+    if (isAccepted(verdict))
+        m_state.ElevationMask = mask;
+    return verdict;
+}
+
+G2Verdict G2Commanded::SetDynamics(bool kinematic, bool apply)
+{
+    return apply ? sendDynamics(kinematic) : G2Verdict::Accepted;
+}
+
+G2Verdict G2Commanded::SetConstellations(int systems)
+{
+    const G2Verdict verdict = sendConstellations(systems);
+    if (isAccepted(verdict))
+        m_state.SelectedConstellations = systems;
+    return verdict;
+}
+
+G2Verdict G2Commanded::SetupCorrectionLink(const G2LinkRequest &request)
+{
+    const G2Verdict verdict = WithReceiverQuiet([&] { return setUpLink(request); });
+    SetLinkState(LinkIsSetUp); // also after a failure, so that what was begun is closed
+    return verdict;
+}
+
+G2Verdict G2Commanded::CloseCorrectionLink()
+{
+    Internet.Close();
+    const G2Verdict verdict = closeLink();
+    SetLinkState(LinkIsClosed);
+    return verdict;
+}
+
+G2Verdict G2Commanded::RequestSourceTable(bool withDetails)
+{
+    const int link = Profile().CorrectionMode;
+    return link == LinkInternet ? RequestInternetSourceTable()
+        : link == LinkModem     ? readTableByModem(withDetails)
+                                : G2Verdict::Accepted;
+}
+
+G2Verdict G2Commanded::ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition)
+{
+    if (Profile().CorrectionMode == LinkModem)
+        return connectByModem(mountpoint, format, sendPosition);
+    if (Profile().CorrectionMode != LinkInternet)
+        return G2Verdict::Accepted;
+    return G2Steps(ConnectInternetMountpoint(mountpoint, sendPosition)).then([this] {
+        return StartRover(Profile().CorrectionMsg);
+    });
+}
+
+// ---- Commands
 
 std::optional<MarkedBytes> G2Commanded::Build(const CommandText &command)
 {
-    std::optional<MarkedBytes> bytes = command.build(m_separators);
+    std::optional<MarkedBytes> bytes = command.build(m_speech.separators);
     if (!bytes)
         Explain(CLoadStr(text::ValueNotSendable));
     return bytes;
@@ -28,7 +164,7 @@ std::optional<MarkedBytes> G2Commanded::Build(const CommandText &command)
 G2Verdict G2Commanded::SendLine(const CommandText &command)
 {
     std::optional<MarkedBytes> line = Build(command);
-    return line ? sendInStep(line->plain(m_lineEnd), command.patience()) : G2Verdict::Refused;
+    return line ? sendInStep(line->plain(m_speech.lineEnd), command.patience()) : G2Verdict::Refused;
 }
 
 G2Verdict G2Commanded::SendFrame(const MarkedBytes &frame, const Patience &patience)
@@ -63,12 +199,17 @@ bool G2Commanded::isBackInStep()
         return false;
     // What ended the wait may have been a late refusal, or the answer to the same question asked before.
     if (!isAccepted(verdict) || m_unanswered > 1)
-        G2Commanded::GetInStep();
+        letAnswersPass();
     m_unanswered = 0;
     return true;
 }
 
 G2Verdict G2Commanded::GetInStep()
+{
+    return m_speech.inStep.empty() ? letAnswersPass() : say(m_speech.inStep, G2Verdict::Accepted);
+}
+
+G2Verdict G2Commanded::letAnswersPass()
 {
     WaitUntil([] { return false; }, answersPassMs);
     return IsCancelled() ? G2Verdict::Cancelled : G2Verdict::Accepted;
@@ -159,10 +300,10 @@ void G2Commanded::PublishPosition(const ReportedPosition &position)
     PublishData(true);
 }
 
-bool G2Commanded::DropDamaged()
+Reply G2Commanded::DropDamaged()
 {
     ++m_state.DamagedMessages;
-    return false;
+    return Reply::None;
 }
 
 G2Verdict G2Commanded::StartRoverOrBase(const G2LinkRequest &request)

@@ -1,17 +1,57 @@
 #pragma once
 
-#include "gnss/drivers/common/commandtext.h"
+#include "gnss/drivers/common/g2speech.h"
 #include "gnss/drivers/common/g2steps.h"
 #include "gnss/drivers/common/reportedposition.h"
 #include "gnss/drivers/g2base.h"
 
 /// What all drivers share whose receivers take commands. See the README of gnss/drivers.
 class G2Commanded : public G2Base {
+public:
+    // What the words of the speech suffice for
+    G2Verdict Shutdown(bool powerOff) override;
+    G2Verdict SetAntenna() override { return G2Verdict::Accepted; } // the program takes the height off
+    G2Verdict QueryReceiverInfo() override;
+    G2Verdict QueryLinkStatus() override;
+    G2Verdict QueryLBandStatus() override;
+    G2Verdict RequestSatellites() override;
+    G2Verdict StartOutput() override;
+    G2Verdict StopOutput() override;
+    G2Verdict ResetReceiver() override;
+    G2Verdict LeaveWorkMode() override;
+    G2Verdict QueryMemory() override;
+    G2Verdict GetCurrentLogFile(QString &name) override; // as the list of files tells it
+    G2Verdict StopLogging() override;
+    G2Verdict ResetRtkEngine() override;
+    G2Verdict StartRover(int correctionFormat) override;
+    bool SupportsRtkReset() const override { return !m_speech.resetRtk.empty(); }
+    bool SupportsLinkSettings() const override { return true; }
+    bool EventsTakeNames() const override { return m_speech.eventsTakeNames; }
+    int GetLinkInfoFields() const override { return IsBase() ? 0 : m_speech.linkInfo; }
+
+    // What a family completes with the steps below
+    G2Verdict SetPositionMode() override;
+    G2Verdict SetDynamics(bool kinematic, bool apply) override;
+    G2Verdict SetConstellations(int systems) override;
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict RequestSourceTable(bool withDetails) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
+
 protected:
     using Operation = std::function<G2Verdict()>;
 
-    /// The separators are what divides a command's values in this family.
-    G2Commanded(G2Setup setup, QByteArray separators, QByteArray lineEnd = "\r\n");
+    G2Commanded(G2Setup setup, G2Speech speech);
+
+    // The steps that only the family knows. What is noted of them and what comes around them is done here.
+    virtual G2Verdict SetElevationMask(int degrees);
+    G2Verdict ApplyElevationMask(); // of the tolerances in use
+    virtual G2Verdict sendDynamics(bool kinematic);
+    virtual G2Verdict sendConstellations(int systems);
+    virtual G2Verdict setUpLink(const G2LinkRequest &request); // while the output rests
+    virtual G2Verdict closeLink(); // the handheld's own link is closed already
+    virtual G2Verdict readTableByModem(bool withDetails);
+    virtual G2Verdict connectByModem(const QString &mountpoint, int format, bool sendPosition);
 
     /// Sends a command to the receiver with its line end and waits for the answer. After a cancel nothing is sent,
     /// and after a command without an answer GetInStep comes first.
@@ -52,20 +92,23 @@ protected:
     /// Into WorkingData, as the ground mark's position in UTC.
     void TakePosition(const ReportedPosition &position);
     void PublishPosition(const ReportedPosition &position);
-    /// Counts a message whose check value is wrong; returns false, as ParseMessage does for it.
-    bool DropDamaged();
+    /// Counts a message whose check value is wrong. It answers nothing.
+    Reply DropDamaged();
 
     double PhaseCentreHeight() const { return Setup().GetAntennaHeight(HeightToPhaseCentre); } // metres
     bool IsBase() const { return Setup().InstrumentType == InstrumentKind::GnssReference; }
     /// StartRover or StartBase, as the request asks; a radio's task starts nothing.
     G2Verdict StartRoverOrBase(const G2LinkRequest &request);
 
+    bool m_isOutputOn = false;
+
 private:
+    G2Verdict say(const G2Speech::Commands &commands, G2Verdict withoutAny);
     G2Verdict sendInStep(const MarkedBytes &command, const Patience &patience);
+    G2Verdict letAnswersPass();
     bool isBackInStep();
 
-    QByteArray m_separators;
-    QByteArray m_lineEnd;
+    const G2Speech m_speech;
     int m_unanswered = 0; // commands whose answers may still come
     bool m_isGettingInStep = false;
     bool m_isOutputStopped = false;

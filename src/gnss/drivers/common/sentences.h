@@ -28,15 +28,3 @@ inline void takeField(const MessageFields &fields, int field, double &target, do
     if (const std::optional<double> value = fields.GetFieldDouble(field))
         target = *value * factor;
 }
-
-/// What a parser makes of a line: nothing, or its verdict on the command that waits.
-enum class Reply { None, Accepted, Refused };
-inline Reply replyOf(bool isAccepted) { return isAccepted ? Reply::Accepted : Reply::Refused; }
-
-/// Puts it as ParseMessage returns it.
-inline bool answerWith(Reply reply, int &status)
-{
-    if (reply != Reply::None)
-        status = reply == Reply::Refused;
-    return reply != Reply::None;
-}

@@ -32,10 +32,21 @@ QString recordFailure(int status)
 
 } // namespace
 
-G2Geomax::G2Geomax(G2Setup setup) : G2Commanded(std::move(setup), ",|")
+G2Geomax::G2Geomax(G2Setup setup)
+    : G2Commanded(setup,
+        {.framing = FRAMING_OEM_BINARY_TEXT2,
+            .terminators = "\r\n",
+            .separators = ",|",
+            .inStep = {"GET,DEVICE.SYS_MODE"},
+            .receiverInfo = {"GETALL"},
+            .satellites = {"LOG,GSV,ONCE"},
+            .stopOutput = {CommandText("UNLOGALL").waiting(3)},
+            .resetRtk = {"SET,GPS.RTKRESET"},
+            .powerOff = {"SET,DEVICE.POWEROFF"},
+            .trackedSystems = SYSTEM_GPS | SYSTEM_GLONASS,
+            .supportedSystems = SYSTEM_GLONASS | SYSTEM_SBAS,
+            .linkInfo = isZenith(setup) ? 0xF7 : 0x66})
 {
-    m_state.TrackedSystems = SYSTEM_GPS | SYSTEM_GLONASS;
-    m_state.SupportedConstellations = SYSTEM_GLONASS | SYSTEM_SBAS;
 }
 
 bool G2Geomax::isCorrectedRover() const
@@ -58,7 +69,6 @@ void G2Geomax::SendWithoutWaiting(std::initializer_list<CommandText> commands)
 
 G2Verdict G2Geomax::Identify()
 {
-    Port.SetFramingMode(FRAMING_OEM_BINARY_TEXT2);
     if (isAccepted(Send("\r\nSET,DEVICE.CUR_LANGUAGE,ENGLISH")))
         return G2Verdict::Accepted;
     return SendToDevice("SET,DEVICE.CUR_LANGUAGE,ENGLISH\r\n");
@@ -66,11 +76,6 @@ G2Verdict G2Geomax::Identify()
 
 G2Verdict G2Geomax::Initialise()
 {
-    Port.SetInactivityReporting(false);
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
-    Port.SetFramingMode(FRAMING_OEM_BINARY_TEXT2);
-    Port.SetTerminators("\r\n");
     StopOutput();
     tellOfEndedBase();
     SendWithoutWaiting({"SET,DEVICE.STOPBASE", "SET,GPS.BASE.AUTO_BASE,NO"});
@@ -84,7 +89,6 @@ G2Verdict G2Geomax::Initialise()
     ApplyElevationMask();
     if (IsBase())
         ReportModel([](ReceiverModelRecord &model) { model.CorrectionFormats &= ~FormatRtcm2; });
-    Port.SetInactivityReporting(true);
     return G2Verdict::Accepted;
 }
 
@@ -96,12 +100,6 @@ void G2Geomax::tellOfEndedBase()
         return;
     Notify(CLoadStr(text::KindBase), CLoadStr(text::BaseEndedByConnecting));
     m_state.Measures = isAccepted(Send("SET,DEVICE.SYS_MODE,ROVER")); // so that it is told once
-}
-
-G2Verdict G2Geomax::Shutdown(bool powerOff)
-{
-    StopOutput();
-    return powerOff ? Send("SET,DEVICE.POWEROFF") : G2Verdict::Accepted;
 }
 
 G2Verdict G2Geomax::SetAntenna()
@@ -124,10 +122,9 @@ G2Verdict G2Geomax::SetAntenna()
     return verdict;
 }
 
-G2Verdict G2Geomax::ApplyElevationMask()
+G2Verdict G2Geomax::SetElevationMask(int degrees)
 {
-    m_state.ElevationMask = Profile().activeTolerance().SVMask;
-    SendWithoutWaiting({{"SET,GPS.ELE_MASK,%d", m_state.ElevationMask}});
+    SendWithoutWaiting({{"SET,GPS.ELE_MASK,%d", degrees}});
     return G2Verdict::Accepted;
 }
 
@@ -137,8 +134,6 @@ G2Verdict G2Geomax::QueryLinkStatus()
     const bool isDue = std::exchange(m_linkQueryCount, (m_linkQueryCount + 1) % callsAQuery) == 0;
     return isDue ? Send("GET,GPS.REFSTATION.ANTENNA_TYPE") : G2Verdict::Accepted;
 }
-
-G2Verdict G2Geomax::RequestSatellites() { return Send("LOG,GSV,ONCE"); }
 
 /// Only the messages that make a position count.
 G2Verdict G2Geomax::StartOutput()
@@ -153,20 +148,14 @@ G2Verdict G2Geomax::StartOutput()
         steps.count(SendAll({"LOG,GGA,ONTIME,1HZ", "LOG,ZDA,ONTIME,1HZ", "LOG,GST,ONTIME,1HZ"}));
     }
     SendAll({CommandText("LOG,GSA,ONTIME,1HZ").waiting(1), CommandText("LOG,VTG,ONTIME,1HZ").waiting(1)});
-    m_isStreaming = true;
+    m_isOutputOn = true;
     return steps;
-}
-
-G2Verdict G2Geomax::StopOutput()
-{
-    m_isStreaming = false;
-    return SendLine(CommandText("UNLOGALL").waiting(3));
 }
 
 /// A Zenith tells of its base only when asked.
 void G2Geomax::DoDeferredWork()
 {
-    if (!m_isStreaming || !m_nextStationQuery || !m_nextStationQuery->hasExpired())
+    if (!m_isOutputOn || !m_nextStationQuery || !m_nextStationQuery->hasExpired())
         return;
     const bool hasBase = WorkingData.Position.SolutionType & (SOLUTION_DGPS | SOLUTION_FLOAT | SOLUTION_FIXED)
         && WorkingData.Correction.ReceivedCount > 4;
@@ -175,7 +164,7 @@ void G2Geomax::DoDeferredWork()
     m_nextStationQuery = Deadline::timeout(Setup().Clock, hasBase ? 10000 : 5000);
 }
 
-G2Verdict G2Geomax::SetConstellations(int systems)
+G2Verdict G2Geomax::sendConstellations(int systems)
 {
     const auto state = [systems](int system) { return systems & system ? "ENABLE" : "DISABLE"; };
     return SendAll({{"SET,GPS.SBAS,%s", state(SYSTEM_SBAS)}, {"SET,GPS.GLONASS,%s", state(SYSTEM_GLONASS)},
@@ -193,7 +182,7 @@ G2Verdict G2Geomax::QueryConstellations(int &systems)
 /// Some receivers do not answer this.
 G2Verdict G2Geomax::ResetRtkEngine()
 {
-    const G2Verdict verdict = Send("SET,GPS.RTKRESET");
+    const G2Verdict verdict = G2Commanded::ResetRtkEngine();
     return verdict == G2Verdict::NoAnswer ? G2Verdict::Accepted : verdict;
 }
 

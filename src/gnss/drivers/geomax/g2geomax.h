@@ -11,19 +11,10 @@ public:
 
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
-    G2Verdict Shutdown(bool powerOff) override;
     G2Verdict SetAntenna() override;
-    G2Verdict SetPositionMode() override { return ApplyElevationMask(); }
-    G2Verdict QueryReceiverInfo() override { return Send("GETALL"); }
     G2Verdict QueryLinkStatus() override;
-    G2Verdict RequestSatellites() override;
     G2Verdict StartOutput() override;
-    G2Verdict StopOutput() override;
-    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
-    G2Verdict SetConstellations(int systems) override;
     G2Verdict QueryConstellations(int &systems) override;
-    G2Verdict ResetReceiver() override { return G2Verdict::Accepted; }
-    G2Verdict LeaveWorkMode() override { return G2Verdict::Accepted; }
 
     G2Verdict QueryMemory() override { return G2Verdict::Accepted; } // the receiver tells it unasked
     G2Verdict GetCurrentLogFile(QString &name) override;
@@ -33,36 +24,34 @@ public:
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
 
     G2Verdict ResetRtkEngine() override;
-    bool SupportsRtkReset() const override { return true; }
-    G2Verdict RequestSourceTable(bool throughReceiver) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
-    bool SupportsLinkSettings() const override { return true; }
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    G2Verdict CloseCorrectionLink() override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
-    int GetLinkInfoFields() const override;
     G2Verdict ForwardCorrections(QByteArrayView corrections) override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 protected:
-    G2Verdict GetInStep() override { return Send("GET,DEVICE.SYS_MODE"); }
     void DoDeferredWork() override;
 
 private:
-    using Answer = std::optional<bool>; // whether the waiting command was accepted; nothing: it waits on
-
-    bool isZenith() const { return !Setup().is(receiver::StonexS9); }
+    static bool isZenith(const G2Setup &setup) { return !setup.is(receiver::StonexS9); }
+    bool isZenith() const { return isZenith(Setup()); }
     bool isCorrectedRover() const;
     bool isOnline() const { return m_networkStatus == 418 || m_networkStatus == 437; }
     /// Up to the point that the receiver measures: a Zenith knows its antenna and works with the reference point.
     double antennaHeight() const;
     void SendWithoutWaiting(std::initializer_list<CommandText> commands);
     void tellOfEndedBase();
-    G2Verdict ApplyElevationMask();
+    G2Verdict SetElevationMask(int degrees) override;
+    G2Verdict sendConstellations(int systems) override;
     G2Verdict awaitRecording();
 
+    // geomaxlinks.cpp
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
+    G2Verdict readTableByModem(bool withDetails) override;
+    G2Verdict connectByModem(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict setUpDataLink(const G2LinkRequest &request);
     G2Verdict useExternalPort();
     G2Verdict setUpRadio(const G2LinkRequest &request);
@@ -74,10 +63,10 @@ private:
     G2Verdict connectModem(const QString &mountpoint, bool sendPosition);
 
     void readLog(const QByteArray &message);
-    Answer readSentence(const QByteArray &line);
+    Reply readSentence(const QByteArray &line);
     void publishEpoch(double previousAge);
-    Answer readOtherLine(const QByteArray &line);
-    Answer readReply(const MessageFields &reply);
+    Reply readOtherLine(const QByteArray &line);
+    Reply readReply(const MessageFields &reply);
     void readValue(QByteArrayView key, const QByteArray &value);
     void readRadioValue(QByteArrayView key, const QByteArray &value);
     void readNetworkValue(QByteArrayView key, const QByteArray &value);
@@ -96,6 +85,5 @@ private:
     G2DataPosGeod m_basePosition;
     bool m_isInBaseMode = false;
     bool m_isNetworkReady = false;
-    bool m_isStreaming = false;
     std::optional<Deadline> m_nextStationQuery; // of a Zenith rover with corrections
 };

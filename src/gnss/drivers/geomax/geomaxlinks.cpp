@@ -24,18 +24,14 @@ CommandText reconnect() { return CommandText("SET,NETWORK.RECONNECT").waiting(ne
 
 } // namespace
 
-G2Verdict G2Geomax::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2Geomax::setUpLink(const G2LinkRequest &request)
 {
     const bool hasLink = Profile().CorrectionMode != LinkNone;
-    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
-        G2Steps steps(hasLink ? StartRoverOrBase(request) : G2Verdict::Accepted);
-        steps.then([&] { return setUpDataLink(request); });
-        if (hasLink && request.Task == G2LinkTask::Reference)
-            steps.then([this] { return SendLine(CommandText("SET,DEVICE.STARTBASE").waiting(7)); });
-        return steps;
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    G2Steps steps(hasLink ? StartRoverOrBase(request) : G2Verdict::Accepted);
+    steps.then([&] { return setUpDataLink(request); });
+    if (hasLink && request.Task == G2LinkTask::Reference)
+        steps.then([this] { return SendLine(CommandText("SET,DEVICE.STARTBASE").waiting(7)); });
+    return steps;
 }
 
 G2Verdict G2Geomax::setUpDataLink(const G2LinkRequest &request)
@@ -153,10 +149,9 @@ G2Verdict G2Geomax::setUpInternet()
     });
 }
 
-G2Verdict G2Geomax::CloseCorrectionLink()
+G2Verdict G2Geomax::closeLink()
 {
     m_nextStationQuery.reset();
-    Internet.Close();
     G2Steps steps;
     if (Profile().GNSSMode == InstrumentKind::GnssReference)
         steps.count(Send("SET,DEVICE.STOPBASE"));
@@ -164,16 +159,13 @@ G2Verdict G2Geomax::CloseCorrectionLink()
         Send("SET,NETWORK.DISCONNECT");
     steps.count(SendAll({"GET,DEVICE.CUR_DATALINK", "SET,DEVICE.CUR_DATALINK,NO_DATALINK"}));
     WorkingData.Correction.StatusText.clear();
-    SetLinkState(LinkIsClosed);
     PublishData(false);
     return steps;
 }
 
-G2Verdict G2Geomax::RequestSourceTable(bool)
+G2Verdict G2Geomax::readTableByModem(bool)
 {
-    if (Profile().CorrectionMode == LinkModem)
-        return G2Steps(Send("GET,NETWORK.STATUS")).then([this] { return readModemSourceTable(); });
-    return Profile().CorrectionMode == LinkInternet ? RequestInternetSourceTable() : G2Verdict::Accepted;
+    return G2Steps(Send("GET,NETWORK.STATUS")).then([this] { return readModemSourceTable(); });
 }
 
 G2Verdict G2Geomax::readModemSourceTable()
@@ -196,14 +188,17 @@ G2Verdict G2Geomax::readModemSourceTable()
     });
 }
 
-G2Verdict G2Geomax::ConnectMountpoint(const QString &mountpoint, int, bool sendPosition)
+G2Verdict G2Geomax::ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition)
 {
-    if (Profile().CorrectionMode == LinkModem)
-        return WithOutputStopped([&] { return connectModem(mountpoint, sendPosition); });
     if (Profile().CorrectionMode != LinkInternet)
-        return G2Verdict::Accepted;
+        return G2Commanded::ConnectMountpoint(mountpoint, format, sendPosition);
     StartRover(Profile().CorrectionMsg);
     return ConnectInternetMountpoint(mountpoint, sendPosition);
+}
+
+G2Verdict G2Geomax::connectByModem(const QString &mountpoint, int, bool sendPosition)
+{
+    return WithOutputStopped([&] { return connectModem(mountpoint, sendPosition); });
 }
 
 G2Verdict G2Geomax::connectModem(const QString &mountpoint, bool sendPosition)
@@ -259,11 +254,6 @@ G2Verdict G2Geomax::QueryBasePosition(G2DataPosGeod &position)
     if (isAccepted(verdict))
         position = m_basePosition;
     return verdict;
-}
-
-int G2Geomax::GetLinkInfoFields() const
-{
-    return Setup().InstrumentType != InstrumentKind::GnssRover ? 0 : isZenith() ? 0xF7 : 0x66;
 }
 
 G2Verdict G2Geomax::ForwardCorrections(QByteArrayView corrections)

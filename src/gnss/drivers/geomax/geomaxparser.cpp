@@ -1,7 +1,6 @@
 // What the receiver sends unasked.
 #include "gnss/drivers/geomax/g2geomax.h"
 
-#include "coordsys/gpsposition.h"
 #include "gnss/corrections/sourcetablereader.h"
 #include "gnss/drivers/novatel/oemlogs.h"
 #include <cmath>
@@ -36,28 +35,18 @@ void readStation(MessageBytes log, bool takesName, G2DataCorrection &correction)
         = QStringList{"None", "RTCMv2", "RTCA", "CMR", "RTCMv3", "Novatel X"}.value(log.GetUInt32(32), "Unknown");
 }
 
-std::array<double, 3> earthCentred(const G2DataPosGeod &place)
-{
-    std::array<double, 3> xyz{};
-    CGPSPosition::LatLonHeightToXyz(place.Latitude, place.Longitude, place.Height, &xyz[0], &xyz[1], &xyz[2]);
-    return xyz;
-}
-
 } // namespace
 
-bool G2Geomax::ParseMessage(const QByteArray &message, int &status)
+Reply G2Geomax::ParseMessage(const QByteArray &message)
 {
     if (oem::isBinaryLog(message)) {
         readLog(message);
-        return false;
+        return Reply::None;
     }
     const QByteArray line = message.trimmed();
-    const Answer answer = line.startsWith('$') ? readSentence(line)
-        : line.startsWith("@GNSS,")            ? readReply(MessageFields(line.toUpper()))
-                                               : readOtherLine(line);
-    if (answer)
-        status = *answer ? 0 : 1;
-    return answer.has_value();
+    return line.startsWith('$')     ? readSentence(line)
+        : line.startsWith("@GNSS,") ? readReply(MessageFields(line.toUpper()))
+                                    : readOtherLine(line);
 }
 
 void G2Geomax::readLog(const QByteArray &message)
@@ -88,23 +77,19 @@ void G2Geomax::publishEpoch(double previousAge)
     const double age = correction.CorrectionAge;
     if (age != noCorrections && isCorrectedRover() && std::round(previousAge) >= std::round(age))
         ++correction.ReceivedCount;
-    WorkingData.Position.Vector = {};
-    if (Profile().CorrectionMode != LinkNone && correction.ReferencePosition != G2DataPosGeod()) {
-        const auto base = earthCentred(correction.ReferencePosition),
-                   rover = earthCentred(WorkingData.Position.Geodetic);
-        WorkingData.Position.Vector = {rover[0] - base[0], rover[1] - base[1], rover[2] - base[2]};
-    }
+    const bool hasStation = Profile().CorrectionMode != LinkNone && correction.ReferencePosition != G2DataPosGeod();
+    WorkingData.Position.Vector = hasStation ? vectorFromStation(WorkingData) : std::array<double, 3>();
     PublishData(true);
 }
 
-G2Geomax::Answer G2Geomax::readSentence(const QByteArray &line)
+Reply G2Geomax::readSentence(const QByteArray &line)
 {
     constexpr int manualQuality = 7;
     constexpr double notComputed = 9999;
     const QByteArray name = line.left(6);
     const bool isOfSatellites = name.endsWith("GSA") || name.endsWith("GSV");
     if (isZenith() && !isOfSatellites && !name.endsWith("VTG"))
-        return {};
+        return Reply::None;
     G2DataSatelliteList &satellites = WorkingData.Satellites;
     const int used = satellites.SatellitesUsed;
     const double previousAge = WorkingData.Correction.CorrectionAge;
@@ -113,7 +98,7 @@ G2Geomax::Answer G2Geomax::readSentence(const QByteArray &line)
     if (news == NmeaDecoder::Damaged)
         DropDamaged();
     if (news == NmeaDecoder::Damaged || news == NmeaDecoder::Nothing)
-        return {};
+        return Reply::None;
 
     if (name.endsWith("GGA")) {
         const MessageFields fields(line);
@@ -132,15 +117,15 @@ G2Geomax::Answer G2Geomax::readSentence(const QByteArray &line)
         if (m_isManualFix)
             WorkingData.Position.SolutionType = SOLUTION_MANUAL;
         publishEpoch(previousAge);
-        return {};
+        return Reply::None;
     }
     PublishData(false);
     const bool endsList = name.endsWith("GSV") && (name != "$GPGSV" || !m_hasSecondSystem);
     const bool isAsked = LastCommand.startsWith(endsList ? "LOG,GSV,ONCE" : "LOG,GSA,ONCE");
-    return isAsked && (endsList || name.endsWith("GSA")) ? Answer(true) : Answer();
+    return acceptedIf(isAsked && (endsList || name.endsWith("GSA")));
 }
 
-G2Geomax::Answer G2Geomax::readOtherLine(const QByteArray &line)
+Reply G2Geomax::readOtherLine(const QByteArray &line)
 {
     constexpr int totalKilobytes = 3859968, countedFrom = 3937768;
     const QByteArray text = line.toUpper();
@@ -156,7 +141,7 @@ G2Geomax::Answer G2Geomax::readOtherLine(const QByteArray &line)
             WorkingData.Position.VectorCovariance[cell] = number(int(cell) + 2);
         PublishData(false);
     } else if (text.startsWith("@SET,NETWORK.RESET,OK") && LastCommand.startsWith("SET,NETWORK.RESET")) {
-        return true;
+        return Reply::Accepted;
     } else if (text.startsWith("-GPRS-")) {
         m_isNetworkReady |= text.contains("INIT OK");
     } else if (text.startsWith("WRITE FILE SUCCESSFUL")) {
@@ -164,12 +149,9 @@ G2Geomax::Answer G2Geomax::readOtherLine(const QByteArray &line)
             m_state.Files.MemoryFree = std::clamp(countedFrom - *written, 0, totalKilobytes);
         m_state.Files.MemoryTotal = totalKilobytes;
         if (LastCommand.startsWith("SET,DEVICE.RECORD.") || LastCommand.startsWith("SET,DEVICE.FORMAT"))
-            return true;
+            return Reply::Accepted;
     } else if (LastCommand.startsWith("GET,NETWORK.MOUNTPOINTLIST")) {
-        if (const auto mountpoint = text.startsWith("STR;") ? ParseSourceTableLine(line) : std::nullopt)
-            m_state.SourceTable.AddMountpoint(*mountpoint);
-        else if (text.contains("SOURCETABLE") && text.contains("OK"))
-            m_state.SourceTable.RemoveAll();
+        readSourceTableLine(line, m_state.SourceTable); // the reply to the command ends it
     }
-    return {};
+    return Reply::None;
 }

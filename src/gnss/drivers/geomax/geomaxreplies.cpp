@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-G2Geomax::Answer G2Geomax::readReply(const MessageFields &reply)
+Reply G2Geomax::readReply(const MessageFields &reply)
 {
     const QByteArray waiting = LastCommand.trimmed().toUpper();
     const MessageFields command(waiting);
@@ -13,19 +13,19 @@ G2Geomax::Answer G2Geomax::readReply(const MessageFields &reply)
     if (verb == "SET" && isSameKey && (command.CountFields() < 3 || command.GetField(3) == value)) {
         if (!isOk && key == "DEVICE.RECORD.STARTRECORD")
             m_recordStatus = reply.GetFieldInt(5).value_or(-1);
-        return isOk;
+        return replyOf(isOk);
     }
     if ((verb == "LOG" || verb == "UNLOG") && isSameKey) {
         const bool isSame = reply.CountFields() > 5
             ? command.GetField(3) == value && (value != "ONTIME" || command.GetField(4) == reply.GetField(5))
             : command.CountFields() == 2;
         const bool dataFollow = isOk && value == "ONCE" && (key == "REFSTATIONB" || key == "GSA" || key == "GSV");
-        return isSame && !dataFollow ? Answer(isOk) : Answer();
+        return isSame && !dataFollow ? replyOf(isOk) : Reply::None;
     }
     if (verb == "UNLOGALL" && waiting == "UNLOGALL")
-        return key == "OK";
+        return replyOf(key == "OK");
     if (verb != "GET" || reply.CountFields() < 5)
-        return {};
+        return Reply::None;
     if (value == "OK") {
         QByteArray told = reply.GetField(5).toByteArray();
         if (key == "GPS.BASE.POSITION") // a comma or a bar follows the word for how it was set
@@ -35,7 +35,7 @@ G2Geomax::Answer G2Geomax::readReply(const MessageFields &reply)
     } else if (key == "NETWORK.MOUNTPOINTLIST") {
         m_mountpointListError = reply.GetFieldInt(5).value_or(-1);
     }
-    return isSameKey || waiting == "GETALL" ? Answer(value == "OK") : Answer();
+    return isSameKey || waiting == "GETALL" ? replyOf(value == "OK") : Reply::None;
 }
 
 void G2Geomax::readValue(QByteArrayView key, const QByteArray &value)

@@ -7,17 +7,39 @@
 
 namespace {
 
-constexpr char separators[] = ",;{}%#&|";
 constexpr int glonassChannels = 20;
 constexpr int antennaNameLength = 20;
 
+bool hasTwoBatteries(const G2Setup &setup) { return setup.is(receiver::Grx1) || setup.is(receiver::Gr3); }
+
+G2Speech withSharedWords(G2Speech speech, const G2Setup &setup)
+{
+    speech.terminators = "\r\n";
+    speech.separators = ",;{}%#&|";
+    speech.lineEnd = "\n\r";
+    speech.inStep = {"%%req%%print,/par/rcv:on"};
+    speech.receiverInfo = {"%%req%%print,/par/rcv:on",
+        hasTwoBatteries(setup) ? "%%req%%print,/par/pwr/bat:on" : "%%req%%print,/par/pwr:on"};
+    speech.linkStatus = {"%%req%%print,/par/pos/pd/ref/pos/geo:on"};
+    speech.satellites = {"out,/cur/term,/msg/nmea/GSA:0", "out,/cur/term,/msg/nmea/GSV:0"};
+    speech.stopOutput = {"%%ack%%dm,/cur/term"};
+    speech.memory = {"%%req%%print,/par/dev/blk/a:on"};
+    speech.stopLogging = {"%%ack%%dm,/cur/log"};
+    speech.reset = {"%%ack%%set,/par/reset,yes"};
+    speech.powerOff = {"%%ack%%set,/par/power,off"};
+    speech.eventsTakeNames = true;
+    return speech;
+}
+
 } // namespace
 
-G2Greis::G2Greis(G2Setup setup, Dialect dialect) : G2Commanded(std::move(setup), separators, "\n\r"), m_dialect(dialect)
+G2Greis::G2Greis(G2Setup setup, Dialect dialect, G2Speech own)
+    : G2Commanded(setup, withSharedWords(std::move(own), setup)),
+      m_dialect(dialect)
 {
 }
 
-bool G2Greis::HasTwoBatteries() const { return Setup().is(receiver::Grx1) || Setup().is(receiver::Gr3); }
+bool G2Greis::HasTwoBatteries() const { return hasTwoBatteries(Setup()); }
 
 G2Verdict G2Greis::Transmit(const MarkedBytes &line, const Patience &patience)
 {
@@ -34,17 +56,12 @@ G2Verdict G2Greis::AwaitState(const char *path, const char *state, int attempts)
 
 G2Verdict G2Greis::Identify()
 {
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
-    Port.SetTerminators("\r\n");
     Tell("QUIT");
     return Print("/par/rcv");
 }
 
 G2Verdict G2Greis::Initialise()
 {
-    Port.SetInactivityReporting(false);
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
     StopOutput();
     Set("pos/minsnr,30");
     G2Steps steps(Set("pos/datum/cur,W84"));
@@ -56,67 +73,30 @@ G2Verdict G2Greis::Initialise()
     SetDynamics(true, true);
     SetAntenna();
     SetPositionMode();
-    Port.SetInactivityReporting(true);
     return steps;
 }
 
-G2Verdict G2Greis::Shutdown(bool powerOff)
-{
-    const G2Verdict stopped = StopOutput();
-    return powerOff ? both(stopped, Set("power,off")) : stopped;
-}
-
-G2Verdict G2Greis::SetElevationMask(int mask)
+G2Verdict G2Greis::SetElevationMask(int degrees)
 {
     G2Steps steps;
     for (const char *parameter : {"pos/elm", "out/elm/cur/log", "out/elm/cur/term"})
-        steps.count(Set("%s,%d", parameter, mask));
-    if (isAccepted(steps))
-        m_state.ElevationMask = mask;
-    return steps;
+        steps.count(Set("%s,%d", parameter, degrees));
+    return steps.count(Set("pos/mode/cur,%s", Profile().activeTolerance().Solution == SOLUTION_DGPS ? "cd" : "pd"));
 }
-
-G2Verdict G2Greis::SetPositionMode()
-{
-    const structToleranceG2 &tolerance = Profile().activeTolerance();
-    G2Steps steps(SetElevationMask(tolerance.SVMask));
-    return steps.count(Set("pos/mode/cur,%s", tolerance.Solution == SOLUTION_DGPS ? "cd" : "pd"));
-}
-
-G2Verdict G2Greis::QueryReceiverInfo()
-{
-    G2Steps steps(Print("/par/rcv"));
-    return steps.count(Print(HasTwoBatteries() ? "/par/pwr/bat" : "/par/pwr"));
-}
-
-G2Verdict G2Greis::QueryLinkStatus() { return OutputOn ? Print("/par/pos/pd/ref/pos/geo") : G2Verdict::Accepted; }
 
 G2Verdict G2Greis::RequestSatellites()
 {
     m_satellites.begin();
-    return SendAll({"out,/cur/term,/msg/nmea/GSA:0", "out,/cur/term,/msg/nmea/GSV:0"});
+    return G2Commanded::RequestSatellites();
 }
 
-G2Verdict G2Greis::StopOutput()
-{
-    OutputOn = false;
-    return Send("%%ack%%dm,/cur/term");
-}
-
-G2Verdict G2Greis::SetDynamics(bool kinematic, bool apply)
-{
-    return apply ? Set("pos/pd/dyn,%d", int(kinematic)) : G2Verdict::NotSupported;
-}
-
-G2Verdict G2Greis::SetConstellations(int systems)
+G2Verdict G2Greis::sendConstellations(int systems)
 {
     const bool withGlonass = systems & SYSTEM_GLONASS;
     const QByteArray channels = QByteArrayList(glonassChannels, withGlonass ? "y" : "n").join(',');
     G2Steps steps(Set("lock/glo/fcn,{%s}", channels.constData()));
     if (m_dialect == Topcon)
         steps.count(Set("pos/sys,{on,%s}", withGlonass ? "on" : "off"));
-    if (isAccepted(steps))
-        m_state.SelectedConstellations = systems;
     return steps;
 }
 

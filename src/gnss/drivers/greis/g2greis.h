@@ -11,33 +11,16 @@ class G2Greis : public G2Commanded {
 public:
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
-    G2Verdict Shutdown(bool powerOff) override;
-    G2Verdict SetPositionMode() override;
-    G2Verdict QueryReceiverInfo() override;
-    G2Verdict QueryLinkStatus() override;
     G2Verdict RequestSatellites() override;
-    G2Verdict StopOutput() override;
-    G2Verdict SetDynamics(bool kinematic, bool apply) override;
-    G2Verdict SetConstellations(int systems) override;
-    G2Verdict ResetReceiver() override { return Set("reset,yes"); }
-    G2Verdict QueryMemory() override { return Print("/par/dev/blk/a"); }
     G2Verdict ListLoggedFiles() override;
     G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
-    G2Verdict StopLogging() override { return Send("%%ack%%dm,/cur/log"); }
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
-    bool EventsTakeNames() const override { return true; }
     G2Verdict DeleteLoggedFiles(const QString &name) override;
-    G2Verdict ResetRtkEngine() override { return Set("pos/pd/reset,on"); }
-    bool SupportsRtkReset() const override { return true; }
-    G2Verdict RequestSourceTable(bool throughReceiver) override;
-    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
-    bool SupportsLinkSettings() const override { return true; }
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 protected:
     enum Dialect { Javad = 1, Topcon = 2 };
@@ -49,7 +32,8 @@ protected:
     static constexpr int FormatJps = 32; // a CorrectionMsg
     static constexpr int sourceTableSeconds = 30;
 
-    G2Greis(G2Setup setup, Dialect dialect);
+    /// The dialect's own words are added to those that both speak.
+    G2Greis(G2Setup setup, Dialect dialect, G2Speech own);
 
     /// Sets a parameter below "/par/".
     template <class... Values> G2Verdict Set(const char *format, const Values &...values)
@@ -62,7 +46,6 @@ protected:
     /// For commands that have no reply.
     G2Verdict Tell(QByteArrayView line);
 
-    G2Verdict SetElevationMask(int mask);
     /// Refuses the port that the handheld is connected to, and forgets it.
     G2Verdict CheckPort();
     G2Verdict SetPortSettings();
@@ -74,7 +57,6 @@ protected:
     /// Of a base, whose messages go on whatever mode the receiver is in.
     G2Verdict StopCorrections();
 
-    virtual G2Verdict SetUpLink(const G2LinkRequest &request) = 0;
     virtual QByteArray ProfilePort() const = 0; // the letter of its correction port
     virtual G2Verdict ReadModemSourceTable() = 0;
     virtual G2Verdict ConnectModemMountpoint(const QString &mountpoint, bool sendPosition) = 0;
@@ -84,20 +66,22 @@ protected:
     QByteArray PortLetter; // of the correction device; empty until a link is set up
     QByteArray CorrectionInputPath;
     QByteArray TerminalPath, TerminalPort; // of the handheld, and its letter
-    bool OutputOn = false;
 
 private:
     G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
-    G2Verdict GetInStep() override { return Print("/par/rcv"); }
+    G2Verdict SetElevationMask(int degrees) override;
+    G2Verdict sendDynamics(bool kinematic) override { return Set("pos/pd/dyn,%d", int(kinematic)); }
+    G2Verdict sendConstellations(int systems) override;
+    G2Verdict readTableByModem(bool withDetails) override;
+    G2Verdict connectByModem(const QString &mountpoint, int format, bool sendPosition) override;
     void setAll(std::span<const Setting> settings);
     G2Verdict setBasePosition(double latitude, double longitude, double height);
     G2Verdict sendCorrections();
 
-    bool readDataMessage(const QByteArray &line);
-    bool readSatellites(const QByteArray &line, int &status);
-    bool answers(const greis::Reply &reply, int &status);
+    Reply readDataMessage(const QByteArray &line);
+    Reply readSatellites(const QByteArray &line);
+    Reply answerOf(const greis::Reply &reply);
     void readValue(const greis::Reply &reply);
-    bool readSourceTableLine(const QByteArray &line);
     bool isAwaitedState(const greis::Reply &reply);
 
     const Dialect m_dialect;

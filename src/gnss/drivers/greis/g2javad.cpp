@@ -14,25 +14,19 @@ constexpr char internalPort[] = "d";
 
 } // namespace
 
+G2Javad::G2Javad(G2Setup setup)
+    : G2Greis(std::move(setup), Javad,
+        {.startOutput = {"%%ack%%em,/cur/term,/msg/jps/DL:1", "%%ack%%em,/cur/term,/msg/jps/AB:1",
+             "%%ack%%em,/cur/term,/msg/jps/AP:1", "%%ack%%em,/cur/term,/msg/jps/NP:1"},
+            .resetRtk = {"%%ack%%set,/par/pos/filt/reset,on", "%%ack%%set,/par/pos/pd/reset,on"},
+            .leaveWorkMode = {"%%ack%%set,/par/base/mode/,off", "%%ack%%set,/par/rover/mode/,off"}})
+{
+}
+
 G2Verdict G2Javad::SetAntenna()
 {
     G2Steps steps(Set("ref/ant/offs,{0,0,%.3f}", PhaseCentreHeight()));
     return steps.count(Set("ref/ant/arpoffs,{0,0,%.3f}", Setup().GetAntennaHeight(HeightToReferencePoint)));
-}
-
-G2Verdict G2Javad::StartOutput()
-{
-    OutputOn = true;
-    G2Steps steps;
-    for (const char *message : {"DL", "AB", "AP", "NP"})
-        steps.count(Send("%%ack%%em,/cur/term,/msg/jps/%s:1", message));
-    return steps;
-}
-
-G2Verdict G2Javad::LeaveWorkMode()
-{
-    G2Steps steps(Set("base/mode/,off"));
-    return steps.count(Set("rover/mode/,off"));
 }
 
 G2Verdict G2Javad::ListLoggedFiles()
@@ -40,17 +34,9 @@ G2Verdict G2Javad::ListLoggedFiles()
     return WithOutputStopped([this] { return G2Greis::ListLoggedFiles(); });
 }
 
-G2Verdict G2Javad::ResetRtkEngine()
+G2Verdict G2Javad::closeLink()
 {
-    G2Steps steps(Set("pos/filt/reset,on"));
-    return steps.count(G2Greis::ResetRtkEngine());
-}
-
-G2Verdict G2Javad::CloseCorrectionLink()
-{
-    Internet.Close();
     const G2Verdict stopped = StopCorrections(), modem = SetModemUhf(false);
-    SetLinkState(LinkIsClosed);
     return both(stopped, modem == G2Verdict::Refused ? G2Verdict::Accepted : modem); // a receiver may have no modem
 }
 
@@ -65,8 +51,10 @@ QByteArray G2Javad::ProfilePort() const
     return port == 1 ? "b" : port == 2 ? internalPort : "a";
 }
 
-G2Verdict G2Javad::SetUpLink(const G2LinkRequest &request)
+G2Verdict G2Javad::setUpLink(const G2LinkRequest &request)
 {
+    if (Profile().CorrectionMode == LinkNone)
+        return G2Verdict::Accepted;
     PortLetter = ProfilePort();
     CorrectionInputPath = "dev/ser/" + PortLetter;
     G2Steps steps;

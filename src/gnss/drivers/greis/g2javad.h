@@ -5,18 +5,15 @@
 /// A receiver with a UHF and a GSM modem in its parameter tree.
 class G2Javad : public G2Greis {
 public:
-    explicit G2Javad(G2Setup setup) : G2Greis(std::move(setup), Javad) { }
+    explicit G2Javad(G2Setup setup);
 
     G2Verdict SetAntenna() override;
-    G2Verdict StartOutput() override;
-    G2Verdict LeaveWorkMode() override;
     G2Verdict ListLoggedFiles() override;
-    G2Verdict ResetRtkEngine() override;
-    G2Verdict CloseCorrectionLink() override;
     int GetLinkInfoFields() const override;
 
 private:
-    G2Verdict SetUpLink(const G2LinkRequest &request) override;
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
     QByteArray ProfilePort() const override;
     G2Verdict ReadModemSourceTable() override;
     G2Verdict ConnectModemMountpoint(const QString &mountpoint, bool sendPosition) override;

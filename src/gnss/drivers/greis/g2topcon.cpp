@@ -31,10 +31,10 @@ void G2Topcon::enableMessages()
 G2Verdict G2Topcon::StartOutput()
 {
     // These commands have no reply; the first position message shows that they were taken.
-    OutputOn = m_hasReported = false;
+    m_isOutputOn = m_hasReported = false;
     enableMessages();
     const bool isRunning = WaitUntil([this] { return m_hasReported; }, firstPositionMs);
-    OutputOn = true;
+    m_isOutputOn = true;
     return isRunning ? G2Verdict::Accepted : IsCancelled() ? G2Verdict::Cancelled : G2Verdict::NoAnswer;
 }
 
@@ -42,7 +42,7 @@ void G2Topcon::SolutionRead()
 {
     m_hasReported = true;
     const int solution = WorkingData.Position.SolutionType;
-    if (std::exchange(LastSolutionType, solution) != solution && OutputOn)
+    if (std::exchange(LastSolutionType, solution) != solution && m_isOutputOn)
         enableMessages();
 }
 
@@ -55,16 +55,13 @@ G2Verdict G2Topcon::StartLogging(const QString &name, int rate, int option)
     });
 }
 
-G2Verdict G2Topcon::CloseCorrectionLink()
+G2Verdict G2Topcon::closeLink()
 {
-    Internet.Close();
-    const G2Verdict verdict = WithOutputStopped([this] {
+    return WithOutputStopped([this] {
         for (const char *setting : {"ppp/speed,115200", "ntrip/mode,off", "mobile/mode,off", "modem/c/mode,off"})
             Set("%s", setting); // refused by the models without a modem
         return StopCorrections();
     });
-    SetLinkState(LinkIsClosed);
-    return verdict;
 }
 
 void G2Topcon::usePort(const QByteArray &letter)
@@ -78,8 +75,10 @@ QByteArray G2Topcon::ProfilePort() const
     return QByteArrayList{"a", "b", "c", "d"}.value(Profile().CorrectionPort.Port, "a");
 }
 
-G2Verdict G2Topcon::SetUpLink(const G2LinkRequest &request)
+G2Verdict G2Topcon::setUpLink(const G2LinkRequest &request)
 {
+    if (Profile().CorrectionMode == LinkNone)
+        return StartRoverOrBase(request);
     usePort(ProfilePort());
     if (const G2Verdict verdict = CheckPort(); !isAccepted(verdict))
         return verdict;
@@ -193,29 +192,27 @@ G2Verdict G2Topcon::waitForSignal()
     return BridgePort(wait, true, std::bind_front(&G2Topcon::readDevice, this));
 }
 
-bool G2Topcon::readDevice(const QByteArray &line, int &status)
+Reply G2Topcon::readDevice(const QByteArray &line)
 {
     const bool isClosingCode = line.contains("@00") || line.contains('C');
     if (LastCommand == "link rfsw\r\n" && (line.startsWith('0') || line.startsWith('1')))
         RfSwitchState = line[0] - '0';
     if (LastCommand == "link rfsw\r\n") { // the closing code of the command before may come first
-        status = !RfSwitchState;
-        return RfSwitchState || !isClosingCode;
+        if (RfSwitchState)
+            return Reply::Accepted;
+        return isClosingCode ? Reply::None : Reply::Refused;
     }
-    for (const char *command : {"++++", "save", "link rfsw", "state temp"}) {
-        if (LastCommand.startsWith(command)) {
-            status = !isClosingCode && !line.contains("OK");
-            return true;
-        }
-    }
+    for (const char *command : {"++++", "save", "link rfsw", "state temp"})
+        if (LastCommand.startsWith(command))
+            return replyOf(isClosingCode || line.contains("OK"));
     if (line.contains("+CSQ:"))
         m_hasSignal = MessageFields(line.split(':').last().trimmed()).GetFieldInt(1).value_or(noSignal) != noSignal;
     if (!line.contains("OK"))
-        return false;
-    status = LastCommand.startsWith("at+csq") && !m_hasSignal;
-    if (status)
-        WorkingData.Correction.StatusText = CLoadStr(text::ModemNoSignal);
-    return true;
+        return Reply::None;
+    if (m_hasSignal || !LastCommand.startsWith("at+csq"))
+        return Reply::Accepted;
+    WorkingData.Correction.StatusText = CLoadStr(text::ModemNoSignal);
+    return Reply::Refused;
 }
 
 G2Verdict G2Topcon::joinMobileNetwork()

@@ -35,17 +35,6 @@ void G2Greis::setAll(std::span<const Setting> settings)
             Set("%s", setting.text);
 }
 
-G2Verdict G2Greis::SetupCorrectionLink(const G2LinkRequest &request)
-{
-    const G2Verdict verdict = WithReceiverQuiet([&] {
-        if (Profile().CorrectionMode != LinkNone)
-            return SetUpLink(request);
-        return m_dialect == Topcon ? StartRoverOrBase(request) : G2Verdict::Accepted;
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
-}
-
 G2Verdict G2Greis::CheckPort()
 {
     TerminalPath.clear();
@@ -129,22 +118,14 @@ G2Verdict G2Greis::StopCorrections()
     return port.isEmpty() ? G2Verdict::Accepted : Send("%%ack%%dm,dev/ser/%s", port);
 }
 
-G2Verdict G2Greis::RequestSourceTable(bool)
+G2Verdict G2Greis::readTableByModem(bool)
 {
-    if (Profile().CorrectionMode == LinkModem)
-        return WithReceiverQuiet([this] { return ReadModemSourceTable(); });
-    return Profile().CorrectionMode == LinkInternet ? RequestInternetSourceTable() : G2Verdict::Accepted;
+    return WithReceiverQuiet([this] { return ReadModemSourceTable(); });
 }
 
-G2Verdict G2Greis::ConnectMountpoint(const QString &mountpoint, int, bool sendPosition)
+G2Verdict G2Greis::connectByModem(const QString &mountpoint, int, bool sendPosition)
 {
-    if (Profile().CorrectionMode == LinkModem)
-        return WithReceiverQuiet([&] { return ConnectModemMountpoint(mountpoint, sendPosition); });
-    if (Profile().CorrectionMode != LinkInternet)
-        return G2Verdict::Accepted;
-    return G2Steps(ConnectInternetMountpoint(mountpoint, sendPosition)).then([this] {
-        return StartRover(Profile().CorrectionMsg);
-    });
+    return WithReceiverQuiet([&] { return ConnectModemMountpoint(mountpoint, sendPosition); });
 }
 
 G2Verdict G2Greis::StartRover(int correctionFormat)

@@ -9,24 +9,23 @@ namespace {
 
 constexpr int headerSize = 5;
 constexpr int navposFields = 26;
-constexpr int mostMountpoints = 20000;
 
 } // namespace
 
-bool G2Greis::ParseMessage(const QByteArray &message, int &status)
+Reply G2Greis::ParseMessage(const QByteArray &message)
 {
     if (greis::ReplyLines::isReply(message)) {
         const std::optional<greis::Reply> reply = m_replyLines.add(message);
-        return reply && answers(*reply, status);
+        return reply ? answerOf(*reply) : Reply::None;
     }
-    return message.startsWith("$G") ? readSatellites(message, status) : readDataMessage(message);
+    return message.startsWith("$G") ? readSatellites(message) : readDataMessage(message);
 }
 
 /// A data message answers nothing.
-bool G2Greis::readDataMessage(const QByteArray &line)
+Reply G2Greis::readDataMessage(const QByteArray &line)
 {
     if (line.size() <= headerSize + 3 || line[headerSize] != ',')
-        return false;
+        return Reply::None;
     const bool hasCheck = line[line.size() - 3] == '@';
     if (!ValidateMessageChecksum(line))
         return DropDamaged();
@@ -41,7 +40,7 @@ bool G2Greis::readDataMessage(const QByteArray &line)
         position ? TakePosition(*position) : WorkingData.ResetSolution();
         PublishData(true);
         SolutionRead();
-        return false;
+        return Reply::None;
     }
     G2DataCorrection &correction = WorkingData.Correction;
     if (name == "BASLIN") {
@@ -54,42 +53,39 @@ bool G2Greis::readDataMessage(const QByteArray &line)
         if (m_dialect == Javad ? !hasLink : hasLink && !isPlaced)
             correction.ReferenceId.clear();
     } else {
-        return false;
+        return Reply::None;
     }
     PublishData(false);
-    return false;
+    return Reply::None;
 }
 
-bool G2Greis::readSatellites(const QByteArray &line, int &status)
+Reply G2Greis::readSatellites(const QByteArray &line)
 {
     if (!ValidateMessageChecksum(line))
         return DropDamaged();
     const SatelliteSentences::News news = m_satellites.read(MessageFields(line), WorkingData.Satellites);
     if (news == SatelliteSentences::ListIsWhole)
         PublishData(false);
-    status = 0;
-    return news != SatelliteSentences::Nothing
-        && LastCommand.contains(news == SatelliteSentences::ListIsWhole ? "/nmea/GSV" : "/nmea/GSA");
+    return acceptedIf(news != SatelliteSentences::Nothing
+        && LastCommand.contains(news == SatelliteSentences::ListIsWhole ? "/nmea/GSV" : "/nmea/GSA"));
 }
 
-bool G2Greis::answers(const greis::Reply &reply, int &status)
+Reply G2Greis::answerOf(const greis::Reply &reply)
 {
     if (reply.tag.isEmpty() || !LastCommand.startsWith(reply.tag))
-        return false;
-    status = reply.isError;
+        return Reply::None;
     if (reply.isError || reply.tag == "%ack%")
-        return true;
+        return replyOf(!reply.isError);
     const QByteArray asked = LastCommand.mid(LastCommand.indexOf(',') + 1).split(':').first();
     const bool isCurrentLog = asked == "/cur/log" && reply.path.startsWith("/cur/file");
     if (!reply.path.startsWith(asked) && !isCurrentLog)
-        return false;
+        return Reply::None;
     if (asked.endsWith("/table"))
-        return readSourceTableLine(reply.value);
+        return acceptedIf(readSourceTableLine(reply.value, m_state.SourceTable));
     if (asked.endsWith("/state"))
-        status = !isAwaitedState(reply);
-    else
-        readValue({false, reply.tag, asked, reply.value});
-    return true;
+        return replyOf(isAwaitedState(reply));
+    readValue({false, reply.tag, asked, reply.value});
+    return Reply::Accepted;
 }
 
 void G2Greis::readValue(const greis::Reply &reply)
@@ -123,20 +119,6 @@ void G2Greis::readValue(const greis::Reply &reply)
     else if (path.contains("/err"))
         WorkingData.Correction.StatusText = plain == u"none" ? QString(CLoadStr(text::GreisOnline)) : plain;
     PublishData(false);
-}
-
-/// Returns true at the table's end.
-bool G2Greis::readSourceTableLine(const QByteArray &line)
-{
-    if (line.startsWith("SOURCETABLE"))
-        m_state.SourceTable.RemoveAll();
-    const qsizetype start = line.indexOf("STR;");
-    if (start < 0)
-        return line.contains("ENDSOURCETABLE");
-    const auto mountpoint = ParseSourceTableLine(line.mid(start));
-    if (mountpoint && m_state.SourceTable.GetCount() < mostMountpoints)
-        m_state.SourceTable.AddMountpoint(*mountpoint);
-    return false;
 }
 
 bool G2Greis::isAwaitedState(const greis::Reply &reply)

@@ -5,16 +5,19 @@
 #include "text_gnss.h"
 #include "text_gnss_sentence_receivers.h"
 
-G2Verdict G2Hemisphere::Identify()
-{
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
-    return SendCommand("$JOFF\r\n");
-}
+namespace {
+
+constexpr int ageTextAndStation = 4 | 16 | 32;
+
+} // namespace
+
+G2Hemisphere::G2Hemisphere(G2Setup setup) : HemisphereCore(std::move(setup), {.linkInfo = ageTextAndStation}) { }
+
+G2Verdict G2Hemisphere::Identify() { return SendCommand("$JOFF\r\n"); }
 
 G2Verdict G2Hemisphere::Initialise()
 {
-    Port.SetInactivityReporting(true);
-    SetPositionMode();
+    ApplyElevationMask();
     return Send("$JNP,7"); // with fewer decimals the positions would be centimetres off
 }
 
@@ -41,18 +44,13 @@ G2Verdict G2Hemisphere::StartOutput()
     return SendAll({"$JASC,GPGST,1", "$JASC,GPGGA,1"});
 }
 
-G2Verdict G2Hemisphere::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2Hemisphere::setUpLink(const G2LinkRequest &request)
 {
-    SetLinkState(LinkIsClosed);
-    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
-        if (Profile().CorrectionMode == LinkSbas)
-            return useService("WAAS");
-        if (Profile().CorrectionMode == LinkLBand)
-            return G2Steps(useService("LBAND")).then([&] { return runRadioTask(request); });
-        return G2Verdict::Refused;
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    if (Profile().CorrectionMode == LinkSbas)
+        return useService("WAAS");
+    if (Profile().CorrectionMode == LinkLBand)
+        return G2Steps(useService("LBAND")).then([&] { return runRadioTask(request); });
+    return G2Verdict::Refused;
 }
 
 G2Verdict G2Hemisphere::useService(const char *name)
@@ -78,29 +76,16 @@ G2Verdict G2Hemisphere::runRadioTask(const G2LinkRequest &request)
     return verdict;
 }
 
-G2Verdict G2Hemisphere::CloseCorrectionLink()
-{
-    const G2Verdict verdict = Send("$JDIFF,NONE");
-    SetLinkState(LinkIsClosed);
-    return verdict;
-}
-
-int G2Hemisphere::GetLinkInfoFields() const
-{
-    constexpr int ageTextAndStation = 4 | 16 | 32;
-    return IsBase() ? 0 : ageTextAndStation;
-}
-
-bool G2Hemisphere::ParseMessage(const QByteArray &message, int &status)
+Reply G2Hemisphere::ParseMessage(const QByteArray &message)
 {
     if (message.startsWith("$>"))
-        return answerWith(readReply(message), status);
+        return readReply(message);
     if (message.startsWith("$RD1,")) {
         if (isDamagedSentence(message))
             return DropDamaged();
         hemisphere::readTracking(MessageFields(message), WorkingData.LBand);
         PublishData(false);
-        return false;
+        return Reply::None;
     }
     const auto news
         = m_decoder.Decode(message, {PhaseCentreHeight(), QDateTime::currentDateTimeUtc().date()}, WorkingData);
@@ -108,7 +93,7 @@ bool G2Hemisphere::ParseMessage(const QByteArray &message, int &status)
         return DropDamaged();
     if (news != NmeaDecoder::Nothing)
         PublishData(news == NmeaDecoder::NewPosition);
-    return false;
+    return Reply::None;
 }
 
 Reply G2Hemisphere::readReply(const QByteArray &line)

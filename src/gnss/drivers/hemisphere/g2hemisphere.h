@@ -5,21 +5,18 @@
 /// The Crescent: NMEA positions, corrected by SBAS or L-band, each of which is a firmware application of its own.
 class G2Hemisphere : public HemisphereCore {
 public:
-    explicit G2Hemisphere(G2Setup setup) : HemisphereCore(std::move(setup)) { }
+    explicit G2Hemisphere(G2Setup setup);
 
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
     G2Verdict QueryReceiverInfo() override;
     G2Verdict QueryLinkStatus() override;
-    G2Verdict RequestSatellites() override { return G2Verdict::Accepted; }
     G2Verdict StartOutput() override;
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    G2Verdict CloseCorrectionLink() override;
-    G2Verdict StartRover(int) override { return G2Verdict::Accepted; }
-    int GetLinkInfoFields() const override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 private:
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override { return Send("$JDIFF,NONE"); }
     G2Verdict useService(const char *name);
     G2Verdict runRadioTask(const G2LinkRequest &request);
     Reply readReply(const QByteArray &line);

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int formatRox = 1024;
+constexpr int allButQuality = 119;
 
 const char *formatWord(int format)
 {
@@ -26,21 +27,21 @@ const char *formatWord(int format)
 
 } // namespace
 
-G2Hemisphere2::G2Hemisphere2(G2Setup setup) : HemisphereCore(std::move(setup))
+G2Hemisphere2::G2Hemisphere2(G2Setup setup)
+    : HemisphereCore(std::move(setup),
+        {.framing = FRAMING_BIN_TEXT,
+            .terminators = "\r\n",
+            .receiverInfo = {"$JI", "$JT"},
+            .resetRtk = {"$JRTK,12,FLUSH"},
+            .supportedSystems = SYSTEM_GLONASS,
+            .linkInfo = allButQuality})
 {
-    m_state.SupportedConstellations = SYSTEM_GLONASS;
 }
 
-G2Verdict G2Hemisphere2::Identify()
-{
-    Port.SetFramingMode(FRAMING_BIN_TEXT);
-    return SendCommand("$JOFF\r\n", 2, 2, 0);
-}
+G2Verdict G2Hemisphere2::Identify() { return SendCommand("$JOFF\r\n", 2, 2, 0); }
 
 G2Verdict G2Hemisphere2::Initialise()
 {
-    Port.SetInactivityReporting(false);
-    Port.SetTerminators("\r\n");
     if (!isAccepted(runApplication("RTKSBAS"))) {
         if (IsCancelled())
             return G2Verdict::Cancelled;
@@ -48,7 +49,7 @@ G2Verdict G2Hemisphere2::Initialise()
     }
     Send("$JSHOW,THISPORT");
     SetConstellations(m_state.SupportedConstellations);
-    SetPositionMode();
+    ApplyElevationMask();
     if (hasPortC()) {
         switchDevicesOff();
         Send("$JRELAY,PORTC,$GSM,MOUNTSELECT,MANUAL");
@@ -57,7 +58,6 @@ G2Verdict G2Hemisphere2::Initialise()
     sendOwnBaud();
     if (IsBase())
         ReportModel([](ReceiverModelRecord &model) { model.CorrectionFormats &= ~FormatRtcm2; });
-    Port.SetInactivityReporting(true);
     return G2Verdict::Accepted;
 }
 
@@ -74,8 +74,6 @@ G2Verdict G2Hemisphere2::SetPortBaud(int baud)
     SendCommand(QByteArray("$JBAUD," + QByteArray::number(baud) + "\r\n"), 1); // it may answer at the new speed
     return G2Verdict::Accepted;
 }
-
-G2Verdict G2Hemisphere2::QueryReceiverInfo() { return SendAll({"$JI", "$JT"}); }
 
 G2Verdict G2Hemisphere2::QueryLinkStatus()
 {
@@ -107,12 +105,9 @@ G2Verdict G2Hemisphere2::StartOutput()
 
 G2Verdict G2Hemisphere2::SetStaticInit(bool off) { return Send("$JHP,STATIC,%s", off ? "NO" : "YES"); }
 
-G2Verdict G2Hemisphere2::SetConstellations(int systems)
+G2Verdict G2Hemisphere2::sendConstellations(int systems)
 {
-    const G2Verdict verdict = Send("$JMODE,GPSONLY,%s", systems & SYSTEM_GLONASS ? "NO" : "YES");
-    if (isAccepted(verdict))
-        m_state.SelectedConstellations = systems;
-    return verdict;
+    return Send("$JMODE,GPSONLY,%s", systems & SYSTEM_GLONASS ? "NO" : "YES");
 }
 
 G2Verdict G2Hemisphere2::SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed)
@@ -125,7 +120,7 @@ G2Verdict G2Hemisphere2::SeedPosition(const std::optional<G2DataPosGeod> &positi
 
 G2Verdict G2Hemisphere2::ResetRtkEngine()
 {
-    return Send(Profile().CorrectionMode == LinkLBand ? "$JHP,RESET,ENGINE" : "$JRTK,12,FLUSH");
+    return Profile().CorrectionMode == LinkLBand ? Send("$JHP,RESET,ENGINE") : HemisphereCore::ResetRtkEngine();
 }
 
 G2Verdict G2Hemisphere2::StartRover(int)
@@ -157,10 +152,4 @@ G2Verdict G2Hemisphere2::QueryBasePosition(G2DataPosGeod &position)
     if (isAccepted(verdict))
         position = WorkingData.Correction.ReferencePosition;
     return verdict;
-}
-
-int G2Hemisphere2::GetLinkInfoFields() const
-{
-    constexpr int allButQuality = 119;
-    return IsBase() ? 0 : allButQuality;
 }

@@ -11,19 +11,15 @@ public:
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
     G2Verdict SetPortBaud(int baud) override;
-    G2Verdict QueryReceiverInfo() override;
     G2Verdict QueryLinkStatus() override;
     G2Verdict RequestSatellites() override;
     G2Verdict StartOutput() override;
     G2Verdict SetStaticInit(bool off) override;
-    G2Verdict SetConstellations(int systems) override;
     G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed) override;
     G2Verdict ResetRtkEngine() override;
-    bool SupportsRtkReset() const override { return true; }
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
-    int GetLinkInfoFields() const override;
 
     // hemispherelogging.cpp
     G2Verdict QueryMemory() override;
@@ -33,13 +29,9 @@ public:
     G2Verdict StopLogging() override;
 
     // hemispherelinks.cpp
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    G2Verdict CloseCorrectionLink() override;
-    G2Verdict RequestSourceTable(bool throughReceiver) override;
-    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict ForwardCorrections(QByteArrayView corrections) override;
 
-    bool ParseMessage(const QByteArray &message, int &status) override; // hemisphereparser.cpp
+    Reply ParseMessage(const QByteArray &message) override; // hemisphereparser.cpp
 
 private:
     /// Fields 3, 5 and 6 of the modem's status.
@@ -49,6 +41,7 @@ private:
         int error = -1;
     };
 
+    G2Verdict sendConstellations(int systems) override;
     bool hasPortC() const { return Setup().is(receiver::HemisphereWithPortC); }
     G2Verdict sendOwnBaud();
 
@@ -57,7 +50,12 @@ private:
     G2Verdict startLogMessages(double rate);
     Reply readStorageReply(const QByteArray &line, const MessageFields &command);
 
-    G2Verdict setUpLink(const G2LinkRequest &request);
+    // hemispherelinks.cpp
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
+    G2Verdict readTableByModem(bool withDetails) override;
+    G2Verdict connectByModem(const QString &mountpoint, int format, bool sendPosition) override;
+    G2Verdict setUpDevice(const G2LinkRequest &request);
     G2Verdict takeRtkCorrections();
     QString correctionPortName() const;
     G2Verdict chooseCorrectionPort();

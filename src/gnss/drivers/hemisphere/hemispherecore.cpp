@@ -2,30 +2,26 @@
 
 #include "gnss/drivers/hemisphere/hemispherereplies.h"
 
-HemisphereCore::HemisphereCore(G2Setup setup) : G2Commanded(std::move(setup), ",*")
+namespace {
+
+G2Speech withSharedWords(G2Speech speech)
 {
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
+    speech.separators = ",*";
+    speech.inStep = {"$JT"};
+    speech.stopOutput = {"$JOFF"};
+    return speech;
 }
 
-G2Verdict HemisphereCore::GetInStep() { return Send("$JT"); }
+} // namespace
 
-G2Verdict HemisphereCore::Shutdown(bool) { return StopOutput(); }
-
-G2Verdict HemisphereCore::StopOutput()
+HemisphereCore::HemisphereCore(G2Setup setup, G2Speech own)
+    : G2Commanded(std::move(setup), withSharedWords(std::move(own)))
 {
-    m_isOutputOn = false;
-    return Send("$JOFF");
 }
-
-G2Verdict HemisphereCore::SetPositionMode() { return SetElevationMask(Profile().activeTolerance().SVMask); }
 
 G2Verdict HemisphereCore::SetElevationMask(int degrees)
 {
-    const G2Verdict verdict = degrees >= 0 && degrees <= 60 ? Send("$JMASK,%d", degrees) : G2Verdict::Refused;
-    if (isAccepted(verdict))
-        m_state.ElevationMask = degrees;
-    return verdict;
+    return degrees >= 0 && degrees <= 60 ? Send("$JMASK,%d", degrees) : G2Verdict::Refused;
 }
 
 G2Verdict HemisphereCore::runApplication(const QByteArray &name)
@@ -53,18 +49,17 @@ void HemisphereCore::readApplications(const MessageFields &fields)
 
 Reply HemisphereCore::readCommonReply(const QByteArray &line, QByteArrayView command)
 {
-    const auto answers = [](bool isAsked) { return isAsked ? Reply::Accepted : Reply::None; };
     const MessageFields fields(line);
     const QByteArrayView name = fields.GetField(1);
     const QByteArray capitals = line.toUpper();
     if (capitals.startsWith("$> REBOOTING TO APPLICATION"))
-        return answers(command == "$JAPP");
+        return acceptedIf(command == "$JAPP");
     if (capitals.startsWith("$>JLBEAM,SENT")) {
         if (command == "$JLBEAM")
             WorkingData.LBand.BeamTable = {};
         hemisphere::readTuning(capitals, WorkingData.LBand);
         PublishData(false);
-        return answers(command == "$JLBEAM" || command == "$JFREQ");
+        return acceptedIf(command == "$JLBEAM" || command == "$JFREQ");
     }
     if (name == "$>JAPP")
         readApplications(MessageFields(capitals));
@@ -75,5 +70,5 @@ Reply HemisphereCore::readCommonReply(const QByteArray &line, QByteArrayView com
     else
         return Reply::None;
     PublishData(false);
-    return answers(!command.isEmpty() && name.sliced(2) == command.sliced(1));
+    return acceptedIf(!command.isEmpty() && name.sliced(2) == command.sliced(1));
 }

@@ -26,21 +26,16 @@ CommandText toRadio(const CommandText &command) { return command.waiting(10); }
 
 } // namespace
 
-G2Verdict G2Hemisphere2::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2Hemisphere2::setUpLink(const G2LinkRequest &request)
 {
-    SetLinkState(LinkIsClosed);
-    const G2Verdict verdict = WithReceiverQuiet([&] {
-        G2Steps steps(setUpLink(request));
-        steps.then([&] { return StartRoverOrBase(request); });
-        if (request.Task == G2LinkTask::Rover && Profile().CorrectionMode == LinkDevice)
-            steps.then([&] { return Send("$JASC,GPGGA,%.3f,%s", 1.0 / 60, correctionPortName()); });
-        return steps;
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    G2Steps steps(setUpDevice(request));
+    steps.then([&] { return StartRoverOrBase(request); });
+    if (request.Task == G2LinkTask::Rover && Profile().CorrectionMode == LinkDevice)
+        steps.then([&] { return Send("$JASC,GPGGA,%.3f,%s", 1.0 / 60, correctionPortName()); });
+    return steps;
 }
 
-G2Verdict G2Hemisphere2::setUpLink(const G2LinkRequest &request)
+G2Verdict G2Hemisphere2::setUpDevice(const G2LinkRequest &request)
 {
     Progress(CLoadStr(text::StartingCorrections));
     switch (Profile().CorrectionMode) {
@@ -234,21 +229,15 @@ G2Verdict G2Hemisphere2::ForwardCorrections(QByteArrayView corrections)
     return corrections.isEmpty() ? G2Verdict::Refused : SendRaw(QByteArray(corrections.toByteArray() + "\r\n"));
 }
 
-G2Verdict G2Hemisphere2::RequestSourceTable(bool)
+G2Verdict G2Hemisphere2::readTableByModem(bool)
 {
-    if (Profile().CorrectionMode != LinkModem)
-        return Profile().CorrectionMode == LinkInternet ? RequestInternetSourceTable() : G2Verdict::Accepted;
     const structNtripG2 &caster = Profile().Ntrip;
     return SendLine(
         CommandText("$JRELAY,PORTC,$GSMCFG,NTRIP,%s,%d", caster.NTRIPIPAddress, caster.NTRIPPort).waiting(45));
 }
 
-G2Verdict G2Hemisphere2::ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition)
+G2Verdict G2Hemisphere2::connectByModem(const QString &mountpoint, int format, bool)
 {
-    if (Profile().CorrectionMode == LinkInternet)
-        return G2Steps(ConnectInternetMountpoint(mountpoint, sendPosition)).then([&] { return StartRover(format); });
-    if (Profile().CorrectionMode != LinkModem)
-        return G2Verdict::Accepted;
     const structNtripG2 &caster = Profile().Ntrip;
     const CommandText configuration = withLogin("$JRELAY,PORTC,$GSMCFG,NTRIP,%s,%d,%s%s%s%s%s", caster.NTRIPUsername,
         caster.NTRIPPassword, caster.NTRIPIPAddress, caster.NTRIPPort, mountpoint);
@@ -256,14 +245,12 @@ G2Verdict G2Hemisphere2::ConnectMountpoint(const QString &mountpoint, int format
         [&] { return G2Steps(connectModem(configuration, true)).then([&] { return StartRover(format); }); });
 }
 
-G2Verdict G2Hemisphere2::CloseCorrectionLink()
+G2Verdict G2Hemisphere2::closeLink()
 {
-    Internet.Close();
     m_nextBasePoll.reset();
     if (hasPortC())
         switchDevicesOff();
     const G2Verdict verdict = SendAll({"$JDIFF,NONE", "$JMODE,BASE,NO"});
-    SetLinkState(LinkIsClosed);
     WorkingData.Position.Vector = {};
     ClearCorrection();
     PublishData(false);

@@ -1,7 +1,6 @@
 // What a second-generation receiver sends: position blocks, sentences and replies.
 #include "gnss/drivers/hemisphere/g2hemisphere2.h"
 
-#include "coordsys/gpsposition.h"
 #include "gnss/corrections/sourcetablereader.h"
 #include "gnss/drivers/hemisphere/hemispherereplies.h"
 #include <QByteArrayList>
@@ -9,8 +8,6 @@
 namespace {
 
 QByteArray withoutRelay(const QByteArray &line) { return line.startsWith("$JRELAY,PORT") ? line.mid(14) : line; }
-
-Reply acceptedIf(bool isAnswer) { return isAnswer ? Reply::Accepted : Reply::None; }
 
 bool takesBareReply(const MessageFields &command)
 {
@@ -21,26 +18,19 @@ bool takesBareReply(const MessageFields &command)
     return settings.contains(command.GetField(1).toByteArray());
 }
 
-std::array<double, 3> earthCentred(const G2DataPosGeod &place)
-{
-    std::array<double, 3> xyz{};
-    CGPSPosition::LatLonHeightToXyz(place.Latitude, place.Longitude, place.Height, &xyz[0], &xyz[1], &xyz[2]);
-    return xyz;
-}
-
 } // namespace
 
-bool G2Hemisphere2::ParseMessage(const QByteArray &message, int &status)
+Reply G2Hemisphere2::ParseMessage(const QByteArray &message)
 {
     if (message.startsWith("$BIN")) {
         if (hemisphere::isPositionBlock(message))
             readBlock(message);
-        return false;
+        return Reply::None;
     }
     const QByteArray line = withoutRelay(message);
     if (isDamagedSentence(line))
         return DropDamaged();
-    return answerWith(line.startsWith("$>") ? readReply(line) : readSentence(line), status);
+    return line.startsWith("$>") ? readReply(line) : readSentence(line);
 }
 
 void G2Hemisphere2::readBlock(const QByteArray &message)
@@ -71,11 +61,9 @@ void G2Hemisphere2::readBlock(const QByteArray &message)
 
 void G2Hemisphere2::updateBaseline()
 {
-    const G2DataPosGeod &base = WorkingData.Correction.ReferencePosition;
-    if (Profile().CorrectionMode & (LinkNone | LinkSbas | LinkLBand) || base == G2DataPosGeod())
-        return;
-    const auto from = earthCentred(base), to = earthCentred(WorkingData.Position.Geodetic);
-    WorkingData.Position.Vector = {to[0] - from[0], to[1] - from[1], to[2] - from[2]};
+    const bool isKnown = WorkingData.Correction.ReferencePosition != G2DataPosGeod();
+    if (isKnown && !(Profile().CorrectionMode & (LinkNone | LinkSbas | LinkLBand)))
+        WorkingData.Position.Vector = vectorFromStation(WorkingData);
 }
 
 void G2Hemisphere2::pollBasePosition()
@@ -180,11 +168,7 @@ Reply G2Hemisphere2::readModemReply(const QByteArray &line, const MessageFields 
     }
     if (command.GetField(1) != "$GSMCFG")
         return Reply::None;
-    if (sub.startsWith("SOURCETABLE"))
-        m_state.SourceTable.Clear();
-    else if (const auto entry = sub == "STR" ? ParseSourceTableLine(line.mid(8)) : std::nullopt)
-        m_state.SourceTable.AddMountpoint(*entry);
-    return acceptedIf(sub.startsWith("ENDSOURCETABLE"));
+    return acceptedIf(readSourceTableLine(line, m_state.SourceTable));
 }
 
 Reply G2Hemisphere2::readRadioReply(const MessageFields &fields, const MessageFields &command)

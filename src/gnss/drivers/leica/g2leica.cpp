@@ -2,14 +2,31 @@
 
 #include "gnss/data/modelids.h"
 
-bool G2Leica::isSr500() const
+namespace {
+
+bool isOfSr500(const G2Setup &setup)
 {
-    return Setup().is(receiver::Sr530) || Setup().is(receiver::Sr520) || Setup().is(receiver::Sr510);
+    return setup.is(receiver::Sr530) || setup.is(receiver::Sr520) || setup.is(receiver::Sr510);
 }
+
+constexpr int formatAgeQualityTextAndBase = 93;
+
+} // namespace
+
+G2Leica::G2Leica(G2Setup setup)
+    : LeicaCore(setup, leica::Generation::First,
+        {.linkStatus = {"$PLEIQ,RTP,0,200,0", "$PLEIQ,MSG,0,200,0"},
+            .satellites = {isOfSr500(setup) ? "$PLEIQ,SVP,0,200" : "$PLEIQ,SVP,0,200,0"},
+            .stopOutput = {"$PLEIS,STP,0,0"},
+            .stopLogging = {"$PLEIS,LOG,0,0,0,1,0,,,0,0"},
+            .linkInfo = formatAgeQualityTextAndBase})
+{
+}
+
+bool G2Leica::isSr500() const { return isOfSr500(Setup()); }
 
 G2Verdict G2Leica::Initialise()
 {
-    Port.SetInactivityReporting(false);
     if (isSr500())
         Send("$PLEIS,RPP,%s", leica::codeOf(Profile().GNSSPort, {{1, "2"}, {2, "3"}, {3, "4"}}, "1"));
     StopOutput();
@@ -17,10 +34,9 @@ G2Verdict G2Leica::Initialise()
         SendAll({"$PLEIS,SCC,1,QuillMrk,Quillmark Tarvesta,Quillmark", "$PLEIS,CNF,QuillMrk"});
     SendAll({"$PLEIS,PUR,4", "$PLEIS,CFG,16,0"});
     const G2Verdict antenna = requireAntenna();
-    SetPositionMode();
+    ApplyElevationMask();
     QueryReceiverInfo();
     SetConstellations(m_state.SupportedConstellations);
-    Port.SetInactivityReporting(true);
     return antenna;
 }
 
@@ -34,13 +50,6 @@ G2Verdict G2Leica::SetAntenna()
     return both(isAccepted(older) ? older : newer, height);
 }
 
-G2Verdict G2Leica::QueryLinkStatus()
-{
-    return m_isOutputOn ? SendAll({"$PLEIQ,RTP,0,200,0", "$PLEIQ,MSG,0,200,0"}) : G2Verdict::Accepted;
-}
-
-G2Verdict G2Leica::RequestSatellites() { return Send(isSr500() ? "$PLEIQ,SVP,0,200" : "$PLEIQ,SVP,0,200,0"); }
-
 G2Verdict G2Leica::StartOutput()
 {
     std::vector<QByteArray> questions{"$PLEIQ,RTD,0,200", "$PLEIQ,TPV,0,200,0"};
@@ -49,13 +58,6 @@ G2Verdict G2Leica::StartOutput()
     SetPollCommands(std::move(questions));
     m_isOutputOn = true;
     return G2Verdict::Accepted;
-}
-
-G2Verdict G2Leica::StopOutput()
-{
-    SetPollCommands({});
-    m_isOutputOn = false;
-    return Send("$PLEIS,STP,0,0");
 }
 
 G2Verdict G2Leica::LeaveWorkMode()
@@ -78,21 +80,11 @@ G2Verdict G2Leica::ListLoggedFiles()
     return listDirectory("$PLEIQ,DIR,0,200,1,54,%d,DBX\\|.m00");
 }
 
-G2Verdict G2Leica::GetCurrentLogFile(QString &name)
-{
-    const G2Verdict verdict = ListLoggedFiles();
-    if (isAccepted(verdict))
-        name = m_state.Files.GetCurrentFileName();
-    return verdict;
-}
-
 G2Verdict G2Leica::StartLogging(const QString &name, int rate, int)
 {
     const char *code = leica::logRateCode(rate);
     return Send("$PLEIS,LOG,%s,%s,10,1,0,%s,,%.3f,0", code, code, name, PhaseCentreHeight());
 }
-
-G2Verdict G2Leica::StopLogging() { return Send("$PLEIS,LOG,0,0,0,1,0,,,0,0"); }
 
 G2Verdict G2Leica::MarkEvent(G2Event event, const QString &pointName, const QString &)
 {
@@ -104,12 +96,6 @@ G2Verdict G2Leica::MarkEvent(G2Event event, const QString &pointName, const QStr
 G2Verdict G2Leica::DeleteLoggedFiles(const QString &name)
 {
     return name == u"*" ? Send("$PLEIS,DEL,1,200,0,DBX\\|.|") : deleteFile("$PLEIS,DEL,1,200,0,DBX\\%s.|", name);
-}
-
-int G2Leica::GetLinkInfoFields() const
-{
-    constexpr int formatAgeQualityTextAndBase = 93;
-    return IsBase() ? 0 : formatAgeQualityTextAndBase;
 }
 
 Reply G2Leica::readOwnReply(const QByteArray &, const MessageFields &fields)

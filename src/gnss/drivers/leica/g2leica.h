@@ -5,34 +5,28 @@
 /// The SR500 and 1200 series. They are polled for their positions, and told that the antenna has no height.
 class G2Leica : public LeicaCore {
 public:
-    explicit G2Leica(G2Setup setup) : LeicaCore(std::move(setup), leica::Generation::First) { }
+    explicit G2Leica(G2Setup setup);
 
     G2Verdict Initialise() override;
     G2Verdict SetAntenna() override;
-    G2Verdict QueryLinkStatus() override;
-    G2Verdict RequestSatellites() override;
     G2Verdict StartOutput() override;
-    G2Verdict StopOutput() override;
     G2Verdict LeaveWorkMode() override;
     G2Verdict QueryMemory() override;
     G2Verdict ListLoggedFiles() override;
-    G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
-    G2Verdict StopLogging() override;
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
     G2Verdict DeleteLoggedFiles(const QString &name) override;
-    int GetLinkInfoFields() const override;
 
     // leicalinks.cpp
     bool AsksSourceTableRoute() const override { return true; }
     G2Verdict RequestSourceTable(bool withDetails) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
-    G2Verdict CloseCorrectionLink() override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
 
 private:
     bool isSr500() const;
+    G2Verdict closeLink() override;
     Reply readOwnReply(const QByteArray &line, const MessageFields &fields) override;
 
     G2Verdict setUpLink(const G2LinkRequest &request) override;
@@ -46,6 +40,5 @@ private:
     const char *anyStation() const { return isSr500() ? "65534" : "65535"; }
 
     const char *m_port = ""; // of the corrections
-    bool m_isOutputOn = false;
     QByteArray m_expectedMessage; // in small letters; a "MSG" without it refuses
 };

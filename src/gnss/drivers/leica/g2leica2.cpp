@@ -22,9 +22,15 @@ const char *antennaName(int antenna, int point)
 
 } // namespace
 
-G2Leica2::G2Leica2(G2Setup setup) : LeicaCore(std::move(setup), leica::Generation::Second)
+G2Leica2::G2Leica2(G2Setup setup)
+    : LeicaCore(std::move(setup), leica::Generation::Second,
+        {.satellites = {"$PLEIQ,SVP,0,200,0"},
+            .startOutput = {"$PLEIQ,TPV,0,201,0", "$PLEIQ,ZDA,0,4", "$PLEIQ,RTD,0,4"},
+            .stopOutput = {"$PLEIQ,TPV,0,0,0", "$PLEIQ,ZDA,0,0", "$PLEIQ,RTD,0,0"},
+            .memory = {"$PLEIQ,MST,0,200"},
+            .resetRtk = {"$PLEIS,INT,0"},
+            .trackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_BDS})
 {
-    m_state.TrackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_BDS;
     m_heightTakenOff = NAN;
 }
 
@@ -36,7 +42,6 @@ G2Verdict G2Leica2::Transmit(const MarkedBytes &line, const Patience &patience)
 
 G2Verdict G2Leica2::Initialise()
 {
-    Port.SetInactivityReporting(false);
     G2Steps steps(Send("$PLEIQ,TPV,0,0,0"));
     if (!isAccepted(steps) && !IsCancelled())
         Explain(CLoadStr(text::LeicaNotAnswering));
@@ -46,7 +51,7 @@ G2Verdict G2Leica2::Initialise()
         return requireAntenna();
     });
     steps.then([&] {
-        SetPositionMode();
+        ApplyElevationMask();
         QueryReceiverInfo();
         QString logFile;
         GetCurrentLogFile(logFile);
@@ -54,7 +59,6 @@ G2Verdict G2Leica2::Initialise()
             ReportModel([](ReceiverModelRecord &model) { model.InternetDataRoutes |= throughDataPort; });
         return hasInternalDevices() ? identifyComponents() : G2Verdict::Accepted;
     });
-    Port.SetInactivityReporting(true);
     return steps;
 }
 
@@ -112,12 +116,6 @@ G2Verdict G2Leica2::describeAntenna(G2Antenna antenna)
 
 G2Verdict G2Leica2::QueryLinkStatus() { return SendAll({"$PLEIQ,RTP,0,200,0", "$PLEIQ,GGA,0,200"}); }
 
-G2Verdict G2Leica2::RequestSatellites() { return Send("$PLEIQ,SVP,0,200,0"); }
-
-G2Verdict G2Leica2::StartOutput() { return SendAll({"$PLEIQ,TPV,0,201,0", "$PLEIQ,ZDA,0,4", "$PLEIQ,RTD,0,4"}); }
-
-G2Verdict G2Leica2::StopOutput() { return SendAll({"$PLEIQ,TPV,0,0,0", "$PLEIQ,ZDA,0,0", "$PLEIQ,RTD,0,0"}); }
-
 G2Verdict G2Leica2::QueryConstellations(int &systems)
 {
     m_reportedSystems = 0;
@@ -125,8 +123,6 @@ G2Verdict G2Leica2::QueryConstellations(int &systems)
     systems = m_reportedSystems;
     return verdict;
 }
-
-G2Verdict G2Leica2::ResetRtkEngine() { return Send("$PLEIS,INT,0"); }
 
 int G2Leica2::GetLinkInfoFields() const
 {

@@ -11,16 +11,10 @@ public:
     G2Verdict Initialise() override;
     G2Verdict SetAntenna() override;
     G2Verdict QueryLinkStatus() override;
-    G2Verdict RequestSatellites() override;
-    G2Verdict StartOutput() override;
-    G2Verdict StopOutput() override;
     G2Verdict QueryConstellations(int &systems) override;
-    G2Verdict ResetRtkEngine() override;
-    bool SupportsRtkReset() const override { return true; }
     int GetLinkInfoFields() const override;
 
     // leica2logging.cpp
-    G2Verdict QueryMemory() override;
     G2Verdict ListLoggedFiles() override;
     G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
@@ -33,7 +27,6 @@ public:
     bool AsksSourceTableRoute() const override { return Profile().CorrectionMode != LinkInternet; }
     G2Verdict RequestSourceTable(bool withDetails) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
-    G2Verdict CloseCorrectionLink() override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
@@ -59,6 +52,7 @@ private:
     G2Verdict endOccupation(const QString &name);
 
     G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
     void stopAllRtk();
     const char *deviceClass() const { return IsBase() ? "101" : "102"; }
     bool switchesAntenna(int option) const;

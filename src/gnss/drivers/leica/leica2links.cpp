@@ -189,7 +189,7 @@ G2Verdict G2Leica2::QueryBasePosition(G2DataPosGeod &position)
     return both(verdict, verdictOf(m_referencePosition.has_value()));
 }
 
-G2Verdict G2Leica2::CloseCorrectionLink()
+G2Verdict G2Leica2::closeLink()
 {
     // What does not run cannot be stopped, so refusals say nothing.
     Send("$PLEIS,CTL,128,0");
@@ -199,8 +199,6 @@ G2Verdict G2Leica2::CloseCorrectionLink()
     const int link = Profile().CorrectionMode;
     if (link == LinkDevice || (link == LinkInternet && Profile().InternetDataPort > 0))
         SendAll({"$PLEIS,PRT,1,10,0,8,1,0", "$PLEIS,DPM,106,RS232,1"});
-    SetLinkState(LinkIsClosed);
-    Internet.Close();
     Port.CloseDataSocket();
     return G2Verdict::Accepted;
 }

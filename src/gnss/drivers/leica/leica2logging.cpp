@@ -10,8 +10,6 @@ constexpr int rinex2 = 2, rinex3 = 4; // a model's RawFormats
 
 } // namespace
 
-G2Verdict G2Leica2::QueryMemory() { return Send("$PLEIQ,MST,0,200"); }
-
 G2Verdict G2Leica2::ListLoggedFiles()
 {
     G2Steps steps(QueryMemory());

@@ -10,14 +10,25 @@ namespace {
 
 QByteArray keywordOf(QByteArrayView command) { return MessageFields(command).GetField(2).toByteArray(); }
 
+G2Speech withSharedWords(G2Speech speech, Generation generation)
+{
+    speech.separators = ",*";
+    speech.lineEnd.clear(); // it comes with the check value
+    speech.inStep = {"$PLEIQ,BAT,0,200"};
+    speech.receiverInfo = {"$PLEIQ,INF,0,200,0,5", "$PLEIQ,INF,0,200,2,5", "$PLEIQ,INF,0,200,2,12"};
+    if (generation == Generation::Second)
+        speech.receiverInfo.emplace_back("$PLEIQ,INF,0,200,2,22");
+    speech.receiverInfo.emplace_back("$PLEIQ,BAT,0,200");
+    speech.powerOff = {"$PLEIS,PWR,0"};
+    return speech;
+}
+
 } // namespace
 
-LeicaCore::LeicaCore(G2Setup setup, Generation generation)
-    : G2Commanded(std::move(setup), ",*", {}),
+LeicaCore::LeicaCore(G2Setup setup, Generation generation, G2Speech own)
+    : G2Commanded(std::move(setup), withSharedWords(std::move(own), generation)),
       m_generation(generation)
 {
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
 }
 
 G2Verdict LeicaCore::Transmit(const MarkedBytes &line, const Patience &patience)
@@ -28,52 +39,12 @@ G2Verdict LeicaCore::Transmit(const MarkedBytes &line, const Patience &patience)
     return G2Commanded::Transmit(sentence, patience);
 }
 
-G2Verdict LeicaCore::GetInStep() { return Send("$PLEIQ,BAT,0,200"); }
+G2Verdict LeicaCore::Identify() { return Transmit(MarkedBytes("$PLEIQ,BAT,0,200"), {}); }
 
-G2Verdict LeicaCore::Identify()
-{
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
-    return Transmit(MarkedBytes("$PLEIQ,BAT,0,200"), {});
-}
-
-G2Verdict LeicaCore::Shutdown(bool powerOff)
-{
-    const G2Verdict stopped = StopOutput();
-    return powerOff ? both(stopped, Send("$PLEIS,PWR,0")) : stopped;
-}
-
-G2Verdict LeicaCore::SetPositionMode() { return SetElevationMask(Profile().activeTolerance().SVMask); }
-
-G2Verdict LeicaCore::SetElevationMask(int degrees)
-{
-    const G2Verdict verdict = Send("$PLEIS,CUT,%d", degrees);
-    if (isAccepted(verdict))
-        m_state.ElevationMask = degrees;
-    return verdict;
-}
-
-G2Verdict LeicaCore::QueryReceiverInfo()
-{
-    G2Steps steps(SendAll({"$PLEIQ,INF,0,200,0,5", "$PLEIQ,INF,0,200,2,5", "$PLEIQ,INF,0,200,2,12"}));
-    if (m_generation == Generation::Second)
-        steps.count(Send("$PLEIQ,INF,0,200,2,22"));
-    return steps.count(Send("$PLEIQ,BAT,0,200"));
-}
-
-G2Verdict LeicaCore::SetConstellations(int systems)
+G2Verdict LeicaCore::sendConstellations(int systems)
 {
     const bool hasBds = systems & SYSTEM_BDS && m_generation == Generation::Second;
-    const G2Verdict verdict = Send("$PLEIS,CFG,64,%d", (systems & SYSTEM_GLONASS ? 1 : 0) + (hasBds ? 16 : 0));
-    if (isAccepted(verdict))
-        m_state.SelectedConstellations = systems;
-    return verdict;
-}
-
-G2Verdict LeicaCore::SetupCorrectionLink(const G2LinkRequest &request)
-{
-    const G2Verdict verdict = WithReceiverQuiet([&] { return setUpLink(request); });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    return Send("$PLEIS,CFG,64,%d", (systems & SYSTEM_GLONASS ? 1 : 0) + (hasBds ? 16 : 0));
 }
 
 G2Verdict LeicaCore::requireAntenna()
@@ -128,14 +99,14 @@ QByteArray LeicaCore::placeText(double latitude, double longitude, double height
         + QByteArray::number(height, 'f', 3);
 }
 
-bool LeicaCore::ParseMessage(const QByteArray &message, int &status)
+Reply LeicaCore::ParseMessage(const QByteArray &message)
 {
     if (isDamagedSentence(message))
         return DropDamaged();
     const MessageFields fields(message);
     QByteArrayView kind = fields.GetField(2);
     if (kind == "ACK")
-        return answerWith(readAcknowledgement(fields, keywordOf(LastCommand)), status);
+        return readAcknowledgement(fields, keywordOf(LastCommand));
     Reply reply = Reply::None;
     if (fields.GetField(1) == "$PLEIR") {
         reply = readReply(message, fields);
@@ -143,7 +114,7 @@ bool LeicaCore::ParseMessage(const QByteArray &message, int &status)
         kind = fields.GetField(1).last(3);
         reply = readSentence(fields);
     }
-    return !LastCommand.isEmpty() && MessageFields(LastCommand).GetField(2) == kind && answerWith(reply, status);
+    return !LastCommand.isEmpty() && MessageFields(LastCommand).GetField(2) == kind ? reply : Reply::None;
 }
 
 /// It need not name its command. Only one that names a stream or an earlier command is not the awaited one.

@@ -10,23 +10,13 @@
 class LeicaCore : public G2Commanded {
 public:
     G2Verdict Identify() override;
-    G2Verdict Shutdown(bool powerOff) override;
-    G2Verdict SetPositionMode() override;
-    G2Verdict SetElevationMask(int degrees);
-    G2Verdict QueryReceiverInfo() override;
-    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
-    G2Verdict SetConstellations(int systems) override;
-    bool SupportsLinkSettings() const override { return true; }
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 protected:
-    LeicaCore(G2Setup setup, leica::Generation generation);
+    /// The generation's own words are added to those that both speak.
+    LeicaCore(G2Setup setup, leica::Generation generation, G2Speech own);
 
     G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
-    G2Verdict GetInStep() override;
-    /// Runs while the output is stopped.
-    virtual G2Verdict setUpLink(const G2LinkRequest &request) = 0;
     /// The "$PLEIR" sentences that only one generation sends, or that the two read differently.
     virtual Reply readOwnReply(const QByteArray &line, const MessageFields &fields) = 0;
     virtual Reply readSentence(const MessageFields &) { return Reply::None; } // of the NMEA standard
@@ -48,6 +38,8 @@ protected:
     std::optional<G2DataPosGeod> m_referencePosition; // of the last "RTK" reply
 
 private:
+    G2Verdict SetElevationMask(int degrees) override { return Send("$PLEIS,CUT,%d", degrees); }
+    G2Verdict sendConstellations(int systems) override;
     Reply readReply(const QByteArray &line, const MessageFields &fields);
     Reply readAcknowledgement(const MessageFields &fields, const QByteArray &asked);
     void readPosition(const MessageFields &fields);

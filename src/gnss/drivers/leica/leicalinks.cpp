@@ -165,11 +165,10 @@ G2Verdict G2Leica::ConnectMountpoint(const QString &mountpoint, int, bool)
         "$PLEIS,CTL,128,1"});
 }
 
-G2Verdict G2Leica::CloseCorrectionLink()
+G2Verdict G2Leica::closeLink()
 {
     const G2Verdict verdict = Send("$PLEIS,RTK,2");
     goOffline();
-    SetLinkState(LinkIsClosed);
     return verdict;
 }
 

@@ -24,11 +24,7 @@ bool areFields(const QStringList &texts)
 
 G2Base::Parser parserOf(ModemReplies &replies, const QByteArray &lastCommand)
 {
-    return [&replies, &lastCommand](const QByteArray &reply, int &status) {
-        const RadioAnswer answer = replies.ParseModemReply(lastCommand, reply);
-        status = answer != RadioAnswer::Accepted;
-        return answer != RadioAnswer::None;
-    };
+    return [&](const QByteArray &reply) { return replies.ParseModemReply(lastCommand, reply); };
 }
 
 } // namespace

@@ -3,13 +3,13 @@
 #include "gnss/drivers/messagehelpers.h"
 #include "link/framing.h"
 
-using enum RadioAnswer;
+using enum Reply;
 
 namespace {
 
 constexpr int noSignal = 99;
 
-RadioAnswer parsePacketReply(ModemReplies &modem, const QByteArray &packet, const QByteArray &reply)
+Reply parsePacketReply(ModemReplies &modem, const QByteArray &packet, const QByteArray &reply)
 {
     const MessageFields fields(reply);
     switch (quint8(packet[1])) {
@@ -40,7 +40,7 @@ RadioAnswer parsePacketReply(ModemReplies &modem, const QByteArray &packet, cons
 
 } // namespace
 
-RadioAnswer ModemReplies::ParseModemReply(const QByteArray &command, const QByteArray &reply)
+Reply ModemReplies::ParseModemReply(const QByteArray &command, const QByteArray &reply)
 {
     if (command.startsWith('$') && command.size() > 5)
         return parsePacketReply(*this, command, reply);

@@ -14,7 +14,7 @@ enum ModemPacketCommand {
 
 /// Reads the answers of the receiver's GPRS modem during one exchange.
 struct ModemReplies {
-    RadioAnswer ParseModemReply(const QByteArray &command, const QByteArray &reply);
+    Reply ParseModemReply(const QByteArray &command, const QByteArray &reply);
 
     G2DataHardware &hardware;
     /// What the modem should have stored. Its list of settings counts as refused when they differ.

@@ -11,8 +11,20 @@ constexpr double unknownHeight = std::numeric_limits<double>::quiet_NaN();
 
 } // namespace
 
-G2Navcom::G2Navcom(G2Setup setup) : G2Commanded(std::move(setup), ",[]"), m_heightTakenOff(unknownHeight)
+G2Navcom::G2Navcom(G2Setup setup)
+    : G2Commanded(std::move(setup),
+        {.framing = FRAMING_BRACKET_BLOCK,
+            .terminators = "\n",
+            .separators = ",[]",
+            .inStep = {"[PING]"},
+            .satellites = {"[OUTPUT]CHNLSTATUS1B,ONCE,,"},
+            .memory = {"[FSDRIVE]"},
+            .stopLogging = {"[LOGFILE]A:,STOP"},
+            .resetRtk = {"[RTKNAVRESET]"},
+            .reset = {"[COLDSTART]"}}),
+      m_heightTakenOff(unknownHeight)
 {
+    Port.SetInactivityInterval(8);
     WorkingData.Radio.Label1 = QStringLiteral("Software Version");
     WorkingData.Radio.Label2 = QStringLiteral("Serial Number");
     noteLock();
@@ -20,9 +32,6 @@ G2Navcom::G2Navcom(G2Setup setup) : G2Commanded(std::move(setup), ",[]"), m_heig
 
 G2Verdict G2Navcom::Identify()
 {
-    Port.SetFramingMode(FRAMING_BRACKET_BLOCK);
-    Port.SetInactivityInterval(8);
-    Port.SetTerminators("\n");
     if (isAccepted(SendToDevice(CommandText("[PING]\r\n").waiting(1, 2, 0))))
         return G2Verdict::Accepted;
     Pause(1500);
@@ -31,7 +40,6 @@ G2Verdict G2Navcom::Identify()
 
 G2Verdict G2Navcom::Initialise()
 {
-    Port.SetInactivityReporting(false);
     SendAll({CommandText("[OUTPUT]NONE").waiting(1), "[OUTPUT]OK,ONCHANGE", "[OUTPUT]??,ONCHANGE"});
     selectProfile();
     Send("[ENABLEGEOFENCE]OFF");
@@ -49,7 +57,6 @@ G2Verdict G2Navcom::Initialise()
         Progress(CLoadStr(text::StarFireIpError));
         Pause(3000);
     }
-    Port.SetInactivityReporting(true);
     noteLock();
     return steps;
 }
@@ -94,13 +101,9 @@ G2Verdict G2Navcom::SetAntenna()
     return verdict;
 }
 
-G2Verdict G2Navcom::ApplyElevationMask()
+G2Verdict G2Navcom::SetElevationMask(int degrees)
 {
-    const int mask = Profile().activeTolerance().SVMask;
-    const G2Verdict verdict = SendAll({{"[NAVELEVMASK]%d", mask}, {"[TRACKELEVMASK]%d", std::max(mask - 2, 0)}});
-    if (isAccepted(verdict))
-        m_state.ElevationMask = mask;
-    return verdict;
+    return SendAll({{"[NAVELEVMASK]%d", degrees}, {"[TRACKELEVMASK]%d", std::max(degrees - 2, 0)}});
 }
 
 G2Verdict G2Navcom::QueryReceiverInfo()
@@ -133,16 +136,12 @@ G2Verdict G2Navcom::StopOutput()
     return steps;
 }
 
-G2Verdict G2Navcom::SetDynamics(bool kinematic, bool apply)
-{
-    return apply ? Send(kinematic ? "[DYNAMICS]MEDIUM" : "[DYNAMICS]STATIC") : G2Verdict::NotSupported;
-}
+G2Verdict G2Navcom::sendDynamics(bool kinematic) { return Send(kinematic ? "[DYNAMICS]MEDIUM" : "[DYNAMICS]STATIC"); }
 
 /// The channels suffice for either L5 or GLONASS.
-G2Verdict G2Navcom::SetConstellations(int systems)
+G2Verdict G2Navcom::sendConstellations(int systems)
 {
     const bool withGlonass = systems & SYSTEM_GLONASS;
-    m_state.SelectedConstellations = systems;
     WorkingData.Satellites.SignalMask = withGlonass ? 0b110111 : 0b1111;
     if (withGlonass)
         return SendAll({"[TRACKINGMODE]L2,ON,L2C,ON,L5,OFF,STARFIRE,ON,G1,ON,G2,ON",

@@ -16,56 +16,39 @@ public:
     G2Verdict Shutdown(bool powerOff) override;
     G2Verdict SetPortBaud(int baud) override;
     G2Verdict SetAntenna() override;
-    G2Verdict SetPositionMode() override { return ApplyElevationMask(); }
     G2Verdict QueryReceiverInfo() override;
     G2Verdict QueryLinkStatus() override;
     G2Verdict QueryServiceStatus(unsigned flags) override;
-    G2Verdict RequestSatellites() override { return Send("[OUTPUT]CHNLSTATUS1B,ONCE,,"); }
     G2Verdict StartOutput() override;
     G2Verdict StopOutput() override;
-    G2Verdict SetDynamics(bool kinematic, bool apply) override;
-    G2Verdict SetConstellations(int systems) override;
     G2Verdict SetGlonassCompatibility(int kind, double value) override;
     G2Verdict GetGlonassCompatibility(int &kind, double &value) override;
     bool SupportsGlonassBias() const override { return true; }
-    G2Verdict ResetReceiver() override { return Send("[COLDSTART]"); }
-    G2Verdict LeaveWorkMode() override { return G2Verdict::Accepted; }
 
-    G2Verdict QueryMemory() override { return Send("[FSDRIVE]"); }
     G2Verdict ListLoggedFiles() override;
     G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict FormatStorage() override;
     /// The receiver names the file itself; see the state's CurrentLogFile.
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
-    G2Verdict StopLogging() override { return Send("[LOGFILE]A:,STOP"); }
     G2Verdict SetLogAutoStart(bool on) override { return Send(on ? "[LOGFILEAUTOSTART]ON" : "[LOGFILEAUTOSTART]OFF"); }
     G2Verdict GetLogAutoStart(bool &on) override;
     G2Verdict DeleteLoggedFiles(const QString &name) override;
 
     /// The quick start; ServiceFirst cancels it and ServiceSecond resets it.
     G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed) override;
-    G2Verdict ResetRtkEngine() override { return Send("[RTKNAVRESET]"); }
-    bool SupportsRtkReset() const override { return true; }
     G2Verdict ConfigureLBand() override;
     G2Verdict QueryLBand() override;
-    G2Verdict RequestSourceTable(bool throughReceiver) override;
-    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
-    bool SupportsLinkSettings() const override { return true; }
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    G2Verdict CloseCorrectionLink() override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     int GetLinkInfoFields() const override;
     G2Verdict ForwardCorrections(QByteArrayView corrections) override;
     G2Verdict ForwardServiceCorrections(QByteArrayView corrections) override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 protected:
-    G2Verdict GetInStep() override { return Send("[PING]"); }
     void DoDeferredWork() override;
 
 private:
-    using Answer = std::optional<bool>; // whether the waiting command was accepted; nothing: it waits on
     /// The receiver's words for the modes of the GLONASS bias, from 1 on.
     static inline const QByteArrayList biasModes{"UNKNOWN", "MANUAL", "NAV", "NOV", "TRI", "JVD", "TOP", "LEI"};
     static constexpr int manualBias = 2;
@@ -73,8 +56,12 @@ private:
     bool hasOwnHousing() const { return Setup().is(receiver::Sf3040); } // with batteries and a radio
     bool usesInternalRadio() const;
     void selectProfile();
-    G2Verdict ApplyElevationMask();
+    G2Verdict SetElevationMask(int degrees) override;
+    G2Verdict sendDynamics(bool kinematic) override;
+    G2Verdict sendConstellations(int systems) override;
 
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
     G2Verdict setUpDataLink(const G2LinkRequest &request);
     G2Verdict sendPortSettings();
     G2Verdict setUpRadio(const G2LinkRequest &request);
@@ -93,11 +80,11 @@ private:
     G2Verdict sendLogOutputs(double seconds);
 
     void readBlock(const navcom::Block &block);
-    Answer readAcknowledgement(const navcom::Line &line, const navcom::Line &command) const;
-    Answer readStatusLine(const navcom::Line &line);
-    Answer readServiceLine(const navcom::Line &line);
-    Answer readAskedLine(const navcom::Line &line, const navcom::Line &command);
-    Answer readFileLine(const navcom::Line &line, const navcom::Line &command);
+    Reply readAcknowledgement(const navcom::Line &line, const navcom::Line &command) const;
+    Reply readStatusLine(const navcom::Line &line);
+    Reply readServiceLine(const navcom::Line &line);
+    Reply readAskedLine(const navcom::Line &line, const navcom::Line &command);
+    Reply readFileLine(const navcom::Line &line, const navcom::Line &command);
     bool readGlonassBias(const navcom::Line &line);
 
     double m_heightTakenOff; // by the receiver; NaN until it has confirmed one

@@ -26,18 +26,14 @@ bool G2Navcom::usesInternalRadio() const
     return Profile().CorrectionMode == LinkRadio && Profile().Radio.RadioModel == internalRadio;
 }
 
-G2Verdict G2Navcom::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2Navcom::setUpLink(const G2LinkRequest &request)
 {
     m_radioPortName = QByteArrayList{"1", "2", "RADIO"}.value(Profile().CorrectionPort.Port, m_radioPortName);
-    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
-        G2Steps steps(setUpDataLink(request));
-        const bool isOwnBase = request.Task == G2LinkTask::Reference && Profile().CorrectionMsg == ownFormat;
-        if (request.Task == G2LinkTask::Rover || isOwnBase)
-            steps.then([this] { return sendServiceDefaults(); });
-        return steps.then([&] { return StartRoverOrBase(request); });
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    G2Steps steps(setUpDataLink(request));
+    const bool isOwnBase = request.Task == G2LinkTask::Reference && Profile().CorrectionMsg == ownFormat;
+    if (request.Task == G2LinkTask::Rover || isOwnBase)
+        steps.then([this] { return sendServiceDefaults(); });
+    return steps.then([&] { return StartRoverOrBase(request); });
 }
 
 G2Verdict G2Navcom::setUpDataLink(const G2LinkRequest &request)
@@ -94,10 +90,9 @@ G2Verdict G2Navcom::setUpInternet()
     return G2Steps(dataPort ? sendPortSettings() : G2Verdict::Accepted).then([this] { return SetupInternetLink(); });
 }
 
-G2Verdict G2Navcom::CloseCorrectionLink()
+G2Verdict G2Navcom::closeLink()
 {
-    Internet.Close();
-    const G2Verdict verdict = WithOutputStopped([this]() -> G2Verdict {
+    return WithOutputStopped([this]() -> G2Verdict {
         G2Steps steps(hasOwnHousing() ? Send("[RADIO]OFF") : G2Verdict::Accepted);
         if (!m_radioPortName.isEmpty())
             steps.count(Send("[OUTPUT]NONE,,,%s", m_radioPortName));
@@ -106,22 +101,6 @@ G2Verdict G2Navcom::CloseCorrectionLink()
         ClearCorrection();
         PublishData(false);
         return steps;
-    });
-    SetLinkState(LinkIsClosed);
-    return verdict;
-}
-
-G2Verdict G2Navcom::RequestSourceTable(bool)
-{
-    return Profile().CorrectionMode == LinkInternet ? RequestInternetSourceTable() : G2Verdict::Accepted;
-}
-
-G2Verdict G2Navcom::ConnectMountpoint(const QString &mountpoint, int, bool sendPosition)
-{
-    if (Profile().CorrectionMode != LinkInternet)
-        return G2Verdict::Accepted;
-    return G2Steps(ConnectInternetMountpoint(mountpoint, sendPosition)).then([this] {
-        return StartRover(Profile().CorrectionMsg);
     });
 }
 

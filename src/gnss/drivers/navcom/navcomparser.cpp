@@ -10,41 +10,37 @@ namespace {
 
 bool asksOnce(const Line &command) { return command.name() == "[OUTPUT]" && command.field(3) == "ONCE"; }
 bool isDrive(const QByteArray &word) { return word == "A:" || word == "B:"; }
-std::optional<bool> acceptedIf(bool isRead) { return isRead ? std::optional(true) : std::nullopt; }
 
 } // namespace
 
-bool G2Navcom::ParseMessage(const QByteArray &message, int &status)
+Reply G2Navcom::ParseMessage(const QByteArray &message)
 {
     if (navcom::isBlock(message)) {
         const std::optional<navcom::Block> block = navcom::blockOf(message);
-        status = block ? 0 : 1;
         if (!block)
             return DropDamaged();
         readBlock(*block);
-        return !LastCommand.isEmpty() && asksOnce(Line(LastCommand))
-            && QByteArrayView(Line(LastCommand).field(2)) == block->name;
+        return acceptedIf(!LastCommand.isEmpty() && asksOnce(Line(LastCommand))
+            && QByteArrayView(Line(LastCommand).field(2)) == block->name);
     }
     if (QByteArrayView(message).trimmed().isEmpty())
-        return false;
+        return Reply::None;
     const Line line(message), command(LastCommand);
     const bool isAsked = line.name() == command.name();
-    Answer answer;
-    if (line.name() == "[OK]" || line.name() == "[??]" || line.text().startsWith("??")) {
-        answer = readAcknowledgement(line, command);
-    } else if (command.name() == "[FSDIR]" && line.name().endsWith("FSDIR]")) {
-        answer = navcom::readDirectory(line, m_state.Files);
-    } else if (const Answer told = readStatusLine(line)) {
+    if (line.name() == "[OK]" || line.name() == "[??]" || line.text().startsWith("??"))
+        return readAcknowledgement(line, command);
+    if (command.name() == "[FSDIR]" && line.name().endsWith("FSDIR]"))
+        return navcom::readDirectory(line, m_state.Files);
+    if (const Reply told = readStatusLine(line); told != Reply::None) {
         PublishData(false);
-        if (isAsked || (asksOnce(command) && line.name() == '[' + command.field(2) + ']'))
-            answer = told;
-    } else if (isAsked) {
-        answer = readAskedLine(line, command);
-        PublishData(false);
+        const bool isAwaited = isAsked || (asksOnce(command) && line.name() == '[' + command.field(2) + ']');
+        return isAwaited ? told : Reply::None;
     }
-    if (answer)
-        status = *answer ? 0 : 1;
-    return answer.has_value();
+    if (!isAsked)
+        return Reply::None;
+    const Reply answer = readAskedLine(line, command);
+    PublishData(false);
+    return answer;
 }
 
 /// The handheld's clock may be years off, and the datum moves.
@@ -91,15 +87,15 @@ void G2Navcom::readBlock(const navcom::Block &block)
 }
 
 /// Some commands are acknowledged at once and end only with a later message.
-G2Navcom::Answer G2Navcom::readAcknowledgement(const Line &line, const Line &command) const
+Reply G2Navcom::readAcknowledgement(const Line &line, const Line &command) const
 {
     const QByteArray of = line.field(2).toUpper();
     if (of.contains("PACKB")) // corrections, for which nobody waits
-        return {};
+        return Reply::None;
     if (line.name() != "[OK]")
-        return false;
+        return Reply::Refused;
     if ('[' + of + ']' != command.name())
-        return true;
+        return Reply::Accepted;
     const bool goesOn = (asksOnce(command) && !command.field(2).isEmpty() && !command.field(5).startsWith("FH"))
         || (of == "LOGFILE" && isDrive(command.field(2)) && command.field(3) == "START")
         || (of == "FSFORMAT" && isDrive(command.field(2)));
@@ -107,29 +103,29 @@ G2Navcom::Answer G2Navcom::readAcknowledgement(const Line &line, const Line &com
 }
 
 /// The lines that are taken whatever command waits.
-G2Navcom::Answer G2Navcom::readStatusLine(const Line &line)
+Reply G2Navcom::readStatusLine(const Line &line)
 {
     const QByteArray name = line.name();
     if (name == "[PING]")
-        return true;
+        return Reply::Accepted;
     if (name == "[MSGPRODUCTINFO]" || name == "[PRODUCTINFO]") {
         WorkingData.Hardware.IdentTexts[0] = QString::fromLatin1(line.rest()).replace(u',', u'/');
         if (name == "[PRODUCTINFO]")
             m_productTexts = {line.string(2), line.string(3)};
-        return true;
+        return Reply::Accepted;
     }
     if (name == "[BATSTAT]")
         return acceptedIf(navcom::readBatteries(line, WorkingData.Hardware));
     if (name == "[3RDPARTYRTKGLONASS]")
-        return readGlonassBias(line);
+        return replyOf(readGlonassBias(line));
     if (name == "[REFSTNPOS]" || name == "[BASEINFOA]")
         return acceptedIf(navcom::readStationPosition(line, WorkingData.Correction.ReferencePosition));
     if (name == "[RADIOSTAT]")
-        return navcom::readRadioStatus(line, WorkingData.Radio);
+        return replyOf(navcom::readRadioStatus(line, WorkingData.Radio));
     return readServiceLine(line);
 }
 
-G2Navcom::Answer G2Navcom::readServiceLine(const Line &line)
+Reply G2Navcom::readServiceLine(const Line &line)
 {
     G2DataLBandConfig &config = m_state.LBandConfig;
     if (line.name() == "[RTKMODE]" && line.count() >= 4) {
@@ -138,22 +134,22 @@ G2Navcom::Answer G2Navcom::readServiceLine(const Line &line)
         WorkingData.Correction.ReferenceId = line.string(4);
         if (line.count() >= 8)
             config.PppService = line.field(8) == "X_ON";
-        return true;
+        return Reply::Accepted;
     }
     if (line.name() == "[RAPIDRECOVERY]") {
         const bool isOn = line.field(2) == "ENABLE";
         if (line.field(2).isEmpty() || (isOn && !line.number(3)))
-            return false;
+            return Reply::Refused;
         config.Options[G2DataLBandConfig::RapidRecovery] = isOn;
         if (isOn)
             config.Options[G2DataLBandConfig::RapidRecoveryMerit] = line.integer(3);
-        return true;
+        return Reply::Accepted;
     }
     if (line.name() != "[PRDGPSMODE]" || line.count() != 4 || line.field(2) != "SFRTG")
-        return {};
+        return Reply::None;
     config.PppEnabled = line.field(3) == "ON";
     config.ServiceSource = line.field(4) != "INTERNAL";
-    return true;
+    return Reply::Accepted;
 }
 
 bool G2Navcom::readGlonassBias(const Line &line)
@@ -167,7 +163,7 @@ bool G2Navcom::readGlonassBias(const Line &line)
 }
 
 /// The lines that count only as the answer to the command of their name.
-G2Navcom::Answer G2Navcom::readAskedLine(const Line &line, const Line &command)
+Reply G2Navcom::readAskedLine(const Line &line, const Line &command)
 {
     const QByteArray name = line.name();
     if (name == "[VERSION]") {
@@ -188,15 +184,15 @@ G2Navcom::Answer G2Navcom::readAskedLine(const Line &line, const Line &command)
         return acceptedIf(line.field(2) == "DEFINE" || line.field(2) == "NONE");
     } else if (name == "[USEPROFILE]" || (name == "[PROFILE]" && m_profileName == u"NONE")) {
         if (line.string(2).isEmpty())
-            return {};
+            return Reply::None;
         m_profileName = line.string(2);
     } else {
         return readFileLine(line, command);
     }
-    return true;
+    return Reply::Accepted;
 }
 
-G2Navcom::Answer G2Navcom::readFileLine(const Line &line, const Line &command)
+Reply G2Navcom::readFileLine(const Line &line, const Line &command)
 {
     const QByteArray name = line.name();
     const Line onDrive(QByteArray(line.text()).replace("A: ", "A:,").replace("B: ", "B:,"));
@@ -206,20 +202,20 @@ G2Navcom::Answer G2Navcom::readFileLine(const Line &line, const Line &command)
         if (hasStopped || state.startsWith(u"ERROR"))
             m_state.Files.SetCurrentFile({});
         if (!hasStopped && !isRunning)
-            return {};
-        return command.field(3) != (isRunning ? "STOP" : "START") ? Answer(true) : Answer();
+            return Reply::None;
+        return acceptedIf(command.field(3) != (isRunning ? "STOP" : "START"));
     }
     if (name == "[FSDRIVE]")
         return acceptedIf(navcom::readMemory(line, command.field(2), m_state.Files));
     if (name == "[FSDELETE]")
-        return !line.text().contains("UNKNOWN");
+        return replyOf(!line.text().contains("UNKNOWN"));
     if (name == "[FSFORMAT]" && isDrive(onDrive.field(2))) {
         Progress(state);
         return acceptedIf(state.startsWith(u"FORMATTING DONE"));
     }
     if (name != "[LOGFILEAUTOSTART]")
-        return {};
+        return Reply::None;
     if (line.count() >= 2)
         m_logAutoStart = line.field(2).contains("ON");
-    return line.count() >= 2;
+    return replyOf(line.count() >= 2);
 }

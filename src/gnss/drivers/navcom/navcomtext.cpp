@@ -167,7 +167,7 @@ bool readOptions(const Line &line, G2DataHardware &hardware)
     return has("OPTION_G1") || has("OPTION_G2");
 }
 
-std::optional<bool> readDirectory(const Line &line, G2DataFileList &files)
+Reply readDirectory(const Line &line, G2DataFileList &files)
 {
     static const QRegularExpression entry(
         QStringLiteral(R"(^(?:\[FSDIR\])?\s*(\d+)/(\d+)/(\d+)\s+(\d+):(\d+):(\d+)\s+(\d+)\s+(\S{1,200}))"));
@@ -179,14 +179,14 @@ std::optional<bool> readDirectory(const Line &line, G2DataFileList &files)
             files.AddFile({match.captured(8), date, int(match.captured(7).toLongLong() / 1024)});
     } else if (text.contains("DIR(S)")) {
         files.SetCurrentFile(files.List.empty() ? QString() : files.List.back().Name);
-        return true;
+        return Reply::Accepted;
     } else if (text.contains("VOLUME SERIAL NUMBER")) {
         files.SetCurrentFile({});
     } else if (text.contains("DRIVE NOT SELECTED")) {
         files.SetCurrentFile({});
-        return false;
+        return Reply::Refused;
     }
-    return std::nullopt;
+    return Reply::None;
 }
 
 } // namespace navcom

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnss/data/g2lists.h"
+#include "gnss/drivers/g2verdict.h"
 #include "gnss/drivers/messagehelpers.h"
 
 namespace navcom {
@@ -43,7 +44,7 @@ bool readMemory(const Line &line, const QByteArray &drive, G2DataFileList &files
 void readVersion(const Line &line, G2DataHardware &hardware);
 /// Returns whether the receiver may track GLONASS.
 bool readOptions(const Line &line, G2DataHardware &hardware);
-/// Returns whether the listing succeeded when it ends with this line. Its last file is taken for the one being logged.
-std::optional<bool> readDirectory(const Line &line, G2DataFileList &files);
+/// Answers with the listing's last line. Its last file is taken for the one being logged.
+Reply readDirectory(const Line &line, G2DataFileList &files);
 
 } // namespace navcom

@@ -21,16 +21,7 @@ G2NMEA::G2NMEA(G2Setup setup) : G2Base(std::move(setup))
 G2Verdict G2NMEA::Identify()
 {
     constexpr int longestMs = 10000;
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
     return WaitUntil([this] { return m_hasData; }, longestMs) ? G2Verdict::Accepted : G2Verdict::NoAnswer;
-}
-
-G2Verdict G2NMEA::Initialise()
-{
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
-    Port.SetInactivityReporting(true);
-    return G2Verdict::Accepted;
 }
 
 bool G2NMEA::SupportsLinkSettings() const
@@ -78,7 +69,7 @@ void G2NMEA::warnOfMissingSeparation()
     Note(QStringLiteral("GNSS receiver sends no geoid separation: its altitudes are taken as ellipsoidal heights"));
 }
 
-bool G2NMEA::ParseMessage(const QByteArray &message, int &status)
+Reply G2NMEA::ParseMessage(const QByteArray &message)
 {
     const NmeaDecoder::Circumstances circumstances{
         Setup().GetAntennaHeight(HeightToPhaseCentre), QDateTime::currentDateTimeUtc().date()};
@@ -86,10 +77,9 @@ bool G2NMEA::ParseMessage(const QByteArray &message, int &status)
     if (news == NmeaDecoder::Damaged)
         ++m_state.DamagedMessages;
     if (news != NmeaDecoder::Information && news != NmeaDecoder::NewPosition)
-        return false;
+        return Reply::None;
     m_hasData = true;
-    status = 0;
     warnOfMissingSeparation();
     PublishData(news == NmeaDecoder::NewPosition);
-    return true;
+    return Reply::None; // nothing is sent to it
 }

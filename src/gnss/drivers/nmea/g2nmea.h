@@ -9,7 +9,7 @@ public:
     explicit G2NMEA(G2Setup setup);
 
     G2Verdict Identify() override; // accepted once a sentence that we know has arrived
-    G2Verdict Initialise() override;
+    G2Verdict Initialise() override { return G2Verdict::Accepted; }
     G2Verdict SetAntenna() override { return G2Verdict::Accepted; }
     G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
     bool SupportsLinkSettings() const override;
@@ -18,7 +18,7 @@ public:
     G2Verdict RequestSourceTable(bool throughReceiver) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     int GetLinkInfoFields() const override { return 4 | 32; } // age of corrections, reference station
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
 private:
     bool usesInternet() const { return Profile().CorrectionMode == LinkInternet; }

@@ -5,37 +5,36 @@
 #include "gnss/drivers/radio/radiotypes.h"
 #include "text_gnss_drivers.h"
 
-G2Verdict G2Novatel3::Identify()
+G2Novatel3::G2Novatel3(G2Setup setup)
+    : G2Commanded(std::move(setup),
+        {.separators = " ,",
+            .inStep = {"log vera,once"},
+            .linkStatus = {"log rpsa,once", "log cdsa,once"},
+            .satellites = {"log gpgsa,once", "log gpgsv,once"},
+            .polls = {"log gpzda,once", "log gpgsa,once", "log spha,once", "log rtkoa,once", "log prtka,once"},
+            .startRover = {"unfix"},
+            .reset = {"reset"},
+            .leaveWorkMode = {"unfix"},
+            .powerOff = {"sleep"},
+            .linkInfo = 0x67})
 {
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
-    return SendToDevice("log vera,once\r\n");
 }
+
+G2Verdict G2Novatel3::Identify() { return SendToDevice("log vera,once\r\n"); }
 
 G2Verdict G2Novatel3::Initialise()
 {
-    Port.SetInactivityReporting(false);
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
     StopOutput();
     const G2Verdict verdict
         = SendAll({"sleep off", "datum wgs84", "dynamics foot", "magvar auto", "resethealthall", "undulation 0"});
     SetPositionMode();
     QueryReceiverInfo();
     Send("log prtka,once");
-    Port.SetInactivityReporting(true);
     return verdict;
 }
 
-G2Verdict G2Novatel3::Shutdown(bool powerOff)
+G2Verdict G2Novatel3::SetElevationMask(int degrees)
 {
-    G2Steps steps(StopOutput());
-    return powerOff ? steps.count(Send("sleep")) : steps;
-}
-
-G2Verdict G2Novatel3::SetPositionMode()
-{
-    const int degrees = Profile().activeTolerance().SVMask;
     return SendAll({{"ecutoff %d", degrees}, {"rtkmode elev_mask %d", degrees}});
 }
 
@@ -45,49 +44,28 @@ G2Verdict G2Novatel3::QueryReceiverInfo()
     return Send("log vera,once");
 }
 
-G2Verdict G2Novatel3::QueryLinkStatus()
-{
-    return m_isOutputOn ? SendAll({"log rpsa,once", "log cdsa,once"}) : G2Verdict::Accepted;
-}
-
-G2Verdict G2Novatel3::StartOutput()
-{
-    m_isOutputOn = true;
-    SetPollCommands(
-        {"log gpzda,once\r\n", "log gpgsa,once\r\n", "log spha,once\r\n", "log rtkoa,once\r\n", "log prtka,once\r\n"});
-    return G2Verdict::Accepted;
-}
-
 G2Verdict G2Novatel3::StopOutput()
 {
-    m_isOutputOn = false;
-    SetPollCommands({});
+    G2Commanded::StopOutput();
     // Without a port's name the command would end a base's corrections too.
     return m_connectedPortName ? Send("unlogall %s", m_connectedPortName) : G2Verdict::Accepted;
 }
 
-G2Verdict G2Novatel3::SetDynamics(bool kinematic, bool apply)
-{
-    return apply ? Send("rtkmode %s", kinematic ? "kinematic" : "static") : G2Verdict::Accepted;
-}
+G2Verdict G2Novatel3::sendDynamics(bool kinematic) { return Send("rtkmode %s", kinematic ? "kinematic" : "static"); }
 
-G2Verdict G2Novatel3::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2Novatel3::setUpLink(const G2LinkRequest &request)
 {
-    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
-        const SerialPortSettings &port = Profile().CorrectionPort;
-        if (Profile().CorrectionMode == LinkNone)
-            return G2Verdict::Accepted;
-        if (isOwnPort())
-            return Refuse(CLoadStr(text::PortIsHandhelds));
-        G2Steps steps(Send("%s %d,%s,%d,%d,%s,off,on", correctionPortName(), port.Baud, oemParity(port), port.DataBits,
-            port.StopBits, oemHandshake(port)));
-        if (Profile().CorrectionMode == LinkRadio)
-            steps.then([this] { return tuneRadio(); });
-        return steps.then(
-            [&] { return request.Task == G2LinkTask::Reference ? StartRoverOrBase(request) : acceptCorrections(); });
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    const SerialPortSettings &port = Profile().CorrectionPort;
+    if (Profile().CorrectionMode == LinkNone)
+        return G2Verdict::Accepted;
+    if (isOwnPort())
+        return Refuse(CLoadStr(text::PortIsHandhelds));
+    G2Steps steps(Send("%s %d,%s,%d,%d,%s,off,on", correctionPortName(), port.Baud, oemParity(port), port.DataBits,
+        port.StopBits, oemHandshake(port)));
+    if (Profile().CorrectionMode == LinkRadio)
+        steps.then([this] { return tuneRadio(); });
+    return steps.then(
+        [&] { return request.Task == G2LinkTask::Reference ? StartRoverOrBase(request) : acceptCorrections(); });
 }
 
 G2Verdict G2Novatel3::tuneRadio()
@@ -150,11 +128,8 @@ G2Verdict G2Novatel3::StartBase(double latitude, double longitude, double height
     return steps;
 }
 
-G2Verdict G2Novatel3::CloseCorrectionLink()
+G2Verdict G2Novatel3::closeLink()
 {
-    const G2Verdict verdict = isOwnPort()
-        ? G2Verdict::Accepted
-        : SendAll({{"accept %s none", correctionPortName()}, {"unlogall %s", correctionPortName()}});
-    SetLinkState(LinkIsClosed);
-    return verdict;
+    return isOwnPort() ? G2Verdict::Accepted
+                       : SendAll({{"accept %s none", correctionPortName()}, {"unlogall %s", correctionPortName()}});
 }

@@ -7,15 +7,34 @@
 #include "text_gnss.h"
 #include "text_gnss_drivers.h"
 
-G2Novatel5::G2Novatel5(G2Setup setup)
-    : G2Novatel5(setup,
-        setup.is(receiver::A20Novatel)     ? Path::Packet
-            : setup.is(receiver::StonexS8) ? Path::Modem
-                                           : Path::Plain)
+G2Speech G2Novatel5::speechOf(Path path)
 {
+    return {.framing = FRAMING_OEM_BINARY_TEXT,
+        .separators = " ,",
+        .inStep = {"log gpgga once"},
+        .linkStatus = {"log refstationa once", "log portstatsa once"},
+        .lBandStatus = {"log lbandinfoa once", "log lbandstata once", "log hpdebuga once"},
+        .satellites = {"log gpgsa once", "log gpgsv once"},
+        .memory = {"log filechannela once"},
+        .resetRtk = {"rtkcommand reset"},
+        .reset = {"reset"},
+        .leaveWorkMode = {"interfacemode all novatel novatel on"},
+        .powerOff = {"softpower now"},
+        .linkInfo = path == Path::Plain ? 0x77 : 0x67};
 }
 
-G2Novatel5::G2Novatel5(G2Setup setup, Path path) : G2Controlled(std::move(setup), " ,"), m_path(path) { }
+G2Novatel5::Path G2Novatel5::pathOf(const G2Setup &setup)
+{
+    return setup.is(receiver::A20Novatel) ? Path::Packet : setup.is(receiver::StonexS8) ? Path::Modem : Path::Plain;
+}
+
+G2Novatel5::G2Novatel5(G2Setup setup) : G2Novatel5(setup, pathOf(setup), speechOf(pathOf(setup))) { }
+
+G2Novatel5::G2Novatel5(G2Setup setup, Path path, G2Speech speech)
+    : G2Controlled(std::move(setup), std::move(speech)),
+      m_path(path)
+{
+}
 
 G2Verdict G2Novatel5::Transmit(const MarkedBytes &line, const Patience &patience)
 {
@@ -30,7 +49,6 @@ G2Verdict G2Novatel5::Transmit(const MarkedBytes &line, const Patience &patience
 
 G2Verdict G2Novatel5::Identify()
 {
-    Port.SetFramingMode(FRAMING_OEM_BINARY_TEXT);
     if (Setup().is(receiver::WakingNovatel))
         SendRaw(QByteArrayView("NOVATEL"));
     return askVersion();
@@ -46,9 +64,6 @@ G2Verdict G2Novatel5::askVersion()
 /// Datum and undulation count: without them a base would stand somewhere else.
 G2Verdict G2Novatel5::sendBasicSettings()
 {
-    Port.SetInactivityReporting(false);
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
     StopOutput();
     G2Steps steps(Send("datum wgs84"));
     SendAll({"dynamics foot", "magvar auto", "posave off", "unlockoutall"});
@@ -67,7 +82,6 @@ void G2Novatel5::sendSurveySettings()
 
 G2Verdict G2Novatel5::Initialise()
 {
-    Port.SetFramingMode(FRAMING_OEM_BINARY_TEXT);
     const G2Verdict verdict = sendBasicSettings();
     m_path == Path::Packet ? sendPacket(PacketRadioKind) : Send("interfacemode novatel novatel on");
     sendSurveySettings();
@@ -75,7 +89,6 @@ G2Verdict G2Novatel5::Initialise()
         SendAll({"log assignlbanda", "saveconfig"});
     if (m_path != Path::Packet && isAccepted(QueryReceiverInfo()) && m_path == Path::Modem)
         checkWorkMode();
-    Port.SetInactivityReporting(true);
     return verdict;
 }
 
@@ -85,12 +98,6 @@ void G2Novatel5::checkWorkMode()
         return;
     if (isAccepted(SendModemPacket(ModemPacketWorkMode, QByteArray(1, IsBase()))))
         Notify(CLoadStr(text::GnssReceiver), CLoadStr(IsBase() ? text::WorkModeNowBase : text::WorkModeNowRover));
-}
-
-G2Verdict G2Novatel5::Shutdown(bool powerOff)
-{
-    G2Steps steps(StopOutput());
-    return powerOff ? steps.count(Send("softpower now")) : steps;
 }
 
 /// The program takes the height off, so a board that lacks this command measures as well.
@@ -105,8 +112,6 @@ G2Verdict G2Novatel5::SetElevationMask(int degrees)
     const G2Verdict verdict = Send("ecutoff %d", degrees);
     // Boards without GLONASS or RTK refuse these two.
     const G2Verdict others = SendAll({{"gloecutoff %d", degrees}, {"rtkelevmask user %d", degrees}});
-    if (isAccepted(both(verdict, others)))
-        m_state.ElevationMask = degrees;
     return others == G2Verdict::Refused ? verdict : both(verdict, others);
 }
 
@@ -137,15 +142,10 @@ G2Verdict G2Novatel5::endReceiverInfo(G2Verdict verdict)
     return verdict;
 }
 
-G2Verdict G2Novatel5::QueryLinkStatus()
-{
-    return m_isOutputOn ? SendAll({"log refstationa once", "log portstatsa once"}) : G2Verdict::Accepted;
-}
-
 G2Verdict G2Novatel5::RequestSatellites()
 {
     m_satellites.begin();
-    return SendAll({"log gpgsa once", "log gpgsv once"});
+    return G2Controlled::RequestSatellites();
 }
 
 G2Verdict G2Novatel5::StartOutput()
@@ -173,21 +173,17 @@ G2Verdict G2Novatel5::StopOutput()
     return Send("unlogall thisport");
 }
 
-G2Verdict G2Novatel5::SetDynamics(bool kinematic, bool apply)
-{
-    return apply ? Send("rtkdynamics %s", kinematic ? "dynamic" : "static") : G2Verdict::NotSupported;
-}
+G2Verdict G2Novatel5::sendDynamics(bool kinematic) { return Send("rtkdynamics %s", kinematic ? "dynamic" : "static"); }
 
-G2Verdict G2Novatel5::SetConstellations(int systems)
+G2Verdict G2Novatel5::sendConstellations(int systems)
 {
-    m_state.SelectedConstellations = systems;
     return Send(systems & SYSTEM_GLONASS ? "unassignall" : "assignall glol1l2 idle");
 }
 
 /// A board that resets may do so before it answers.
 G2Verdict G2Novatel5::ResetRtkEngine()
 {
-    const G2Verdict verdict = Send("rtkcommand reset");
+    const G2Verdict verdict = G2Controlled::ResetRtkEngine();
     return verdict == G2Verdict::NoAnswer ? G2Verdict::Accepted : verdict;
 }
 
@@ -196,7 +192,7 @@ bool G2Novatel5::isAskedFor(QByteArrayView log) const
     return LastCommand.contains(QByteArray("log " + log.toByteArray().toLower() + " once"));
 }
 
-bool G2Novatel5::ParseMessage(const QByteArray &message, int &status)
+Reply G2Novatel5::ParseMessage(const QByteArray &message)
 {
     if (oem::isBinaryLog(message)) {
         const std::optional<oem::BinaryLog> log = oem::binaryLog(message);
@@ -204,52 +200,50 @@ bool G2Novatel5::ParseMessage(const QByteArray &message, int &status)
             return DropDamaged();
         if (const auto position = oem::readSolution(*log, WorkingData))
             PublishPosition(*position);
-        return false;
+        return Reply::None;
     }
     if (const QByteArray port = oem::promptingPort(message); !port.isEmpty())
         m_connectedPortName = port;
-    const std::optional<bool> verdict = readLine(oem::withoutPrompt(message));
-    status = verdict == true ? 0 : 1;
-    return verdict.has_value();
+    return readLine(oem::withoutPrompt(message));
 }
 
-/// Returns whether the waiting command was accepted when this line answers it.
-std::optional<bool> G2Novatel5::readLine(const QByteArray &line)
+Reply G2Novatel5::readLine(const QByteArray &line)
 {
     if (line == "<OK") { // a request is answered by its log, a text for a device by that device
         const bool waitsForMore = LastCommand.contains(" once\r") || LastCommand.startsWith("send");
-        return waitsForMore ? std::nullopt : std::optional(true);
+        return acceptedIf(!waitsForMore);
     }
     if (line.startsWith('#')) {
         const std::optional<oem::TextLog> log = oem::textLog(line);
-        return log ? readLog(*log) : (DropDamaged(), std::nullopt);
+        return log ? readLog(*log) : DropDamaged();
     }
     if (line.contains("<ERROR"))
-        return false;
-    if (!line.startsWith("$G") || !(ValidateMessageChecksum(line) || DropDamaged()))
-        return std::nullopt;
+        return Reply::Refused;
+    if (!line.startsWith("$G"))
+        return Reply::None;
+    if (!ValidateMessageChecksum(line))
+        return DropDamaged();
     const SatelliteSentences::News news = m_satellites.read(MessageFields(line), WorkingData.Satellites);
     if (news == SatelliteSentences::ListIsWhole)
         PublishData(false);
-    const bool answers = news == SatelliteSentences::ListIsWhole ? isAskedFor("gpgsv")
-        : news == SatelliteSentences::UsedAreKnown               ? isAskedFor("gpgsa")
-                                                                 : line.mid(3, 3) == "GGA" && isAskedFor("gpgga");
-    return answers ? std::optional(true) : std::nullopt;
+    return acceptedIf(news == SatelliteSentences::ListIsWhole ? isAskedFor("gpgsv")
+            : news == SatelliteSentences::UsedAreKnown        ? isAskedFor("gpgsa")
+                                                              : line.mid(3, 3) == "GGA" && isAskedFor("gpgga"));
 }
 
-std::optional<bool> G2Novatel5::readLog(const oem::TextLog &log)
+Reply G2Novatel5::readLog(const oem::TextLog &log)
 {
     if (const auto position = oem::readSolution(log, WorkingData)) {
         PublishPosition(*position);
-        return std::nullopt;
+        return Reply::None;
     }
     if (log.name == "PSRDOPA" || log.name == "BSLNXYZA") // they are published with their position
-        return std::nullopt;
+        return Reply::None;
     if (log.name.startsWith("PASS"))
-        return LastCommand.startsWith("send") ? m_passThrough.read(log, m_state.SourceTable) : std::nullopt;
+        return LastCommand.startsWith("send") ? m_passThrough.read(log, m_state.SourceTable) : Reply::None;
     if (log.name == "FIXA") {
         m_fixPosition = oem::fixedPosition(log);
-        return isAskedFor(log.name) ? std::optional(m_fixPosition.has_value()) : std::nullopt;
+        return isAskedFor(log.name) ? replyOf(m_fixPosition.has_value()) : Reply::None;
     }
     const int link = Profile().CorrectionMode;
     const QString service = link == LinkLBand ? "OmniSTAR" : link == LinkCdgps ? "CDGPS" : "User";
@@ -261,5 +255,5 @@ std::optional<bool> G2Novatel5::readLog(const oem::TextLog &log)
     if (isRead)
         PublishData(false);
     const bool isLast = log.name != "DIRENTA" || log.sequence == 0;
-    return isRead && isLast && isAskedFor(log.name) ? std::optional(true) : std::nullopt;
+    return acceptedIf(isRead && isLast && isAskedFor(log.name));
 }

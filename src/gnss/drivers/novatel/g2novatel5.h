@@ -11,48 +11,34 @@ public:
 
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
-    G2Verdict Shutdown(bool powerOff) override;
     G2Verdict SetPortBaud(int baud) override { return Send("com thisport %d", baud); }
     G2Verdict SetAntenna() override;
-    G2Verdict SetPositionMode() override { return SetElevationMask(Profile().activeTolerance().SVMask); }
     G2Verdict QueryReceiverInfo() override;
-    G2Verdict QueryLinkStatus() override;
     G2Verdict RequestSatellites() override;
     /// These two nest: the logs come again when each stop has had its start.
     G2Verdict StartOutput() override;
     G2Verdict StopOutput() override;
-    G2Verdict SetDynamics(bool kinematic, bool apply) override;
-    G2Verdict SetConstellations(int systems) override;
-    G2Verdict ResetReceiver() override { return Send("reset"); }
-    G2Verdict LeaveWorkMode() override { return Send("interfacemode all novatel novatel on"); }
     G2Verdict ResetRtkEngine() override;
-    bool SupportsRtkReset() const override { return true; }
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
     // novatelservices.cpp
-    G2Verdict QueryMemory() override { return Send("log filechannela once"); }
     G2Verdict ListLoggedFiles() override;
     G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
     G2Verdict StopLogging() override;
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
     G2Verdict DeleteLoggedFiles(const QString &name) override;
-    G2Verdict QueryLBandStatus() override;
     G2Verdict SetStaticInit(bool off) override { return Send("hpstaticinit %s", off ? "disable" : "enable"); }
     G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed) override;
     G2Verdict ConfigureLBand() override;
     G2Verdict QueryLBand() override;
 
     // novatellinks.cpp
-    bool SupportsLinkSettings() const override { return true; }
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    G2Verdict CloseCorrectionLink() override;
     G2Verdict RequestSourceTable(bool throughReceiver) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
-    int GetLinkInfoFields() const override;
 
 protected:
     /// How commands reach the board.
@@ -61,10 +47,10 @@ protected:
         Modem, // as on the plain path, beside a modem with packets of its own
         Packet, // inside the packets of a controller, which also sets up the links
     };
-    G2Novatel5(G2Setup setup, Path path);
+    static G2Speech speechOf(Path path);
+    G2Novatel5(G2Setup setup, Path path, G2Speech speech);
 
     G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
-    G2Verdict GetInStep() override { return Send("log gpgga once"); }
     G2Verdict askVersion();
     G2Verdict sendBasicSettings();
     void sendSurveySettings();
@@ -74,13 +60,18 @@ protected:
     virtual int cmrPlusBaseCode() const { return 3; }
 
 private:
-    G2Verdict SetElevationMask(int degrees);
+    static Path pathOf(const G2Setup &setup);
+    G2Verdict SetElevationMask(int degrees) override;
+    G2Verdict sendDynamics(bool kinematic) override;
+    G2Verdict sendConstellations(int systems) override;
     void checkWorkMode();
     bool isAskedFor(QByteArrayView log) const;
-    std::optional<bool> readLine(const QByteArray &line);
-    std::optional<bool> readLog(const oem::TextLog &log);
+    Reply readLine(const QByteArray &line);
+    Reply readLog(const oem::TextLog &log);
 
     // novatellinks.cpp
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
     G2Verdict setUpPlainLink(const G2LinkRequest &request);
     G2Verdict setUpModemLink();
     G2Verdict tuneRadioBehindPort(const G2LinkRequest &request);
@@ -97,7 +88,6 @@ private:
     QString m_logFileName;
     std::optional<G2DataPosGeod> m_fixPosition;
     int m_outputStopCount = 0;
-    bool m_isOutputOn = false;
 };
 
 /// Parity and handshake of a port, as the boards' commands name them.

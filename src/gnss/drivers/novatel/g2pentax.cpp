@@ -27,6 +27,17 @@ quint16 checkValue(QByteArrayView data)
 
 } // namespace
 
+G2Speech G2Pentax::speech()
+{
+    G2Speech speech = speechOf(Path::Packet);
+    speech.framing = FRAMING_HASH_BINARY;
+    speech.linkStatus = speech.lBandStatus = {};
+    speech.linkInfo = 0x65;
+    return speech;
+}
+
+G2Pentax::G2Pentax(G2Setup setup) : G2Novatel5(std::move(setup), Path::Packet, speech()) { }
+
 std::optional<MarkedBytes> G2Pentax::packetOf(int command, const MarkedBytes &data)
 {
     std::optional<MarkedBytes> packet = complementPacket('#', command, data);
@@ -71,12 +82,6 @@ G2Verdict G2Pentax::sendPacket(int command, const MarkedBytes &data, QByteArray 
     return verdict;
 }
 
-G2Verdict G2Pentax::Identify()
-{
-    Port.SetFramingMode(FRAMING_HASH_BINARY);
-    return askVersion();
-}
-
 G2Verdict G2Pentax::Initialise()
 {
     const G2Verdict verdict = sendBasicSettings();
@@ -84,7 +89,6 @@ G2Verdict G2Pentax::Initialise()
     sendPacket(PacketRadioKind);
     if (IsBase()) // its radio only receives
         ReportModel([](ReceiverModelRecord &model) { model.LinkModes &= ~LinkRadio; });
-    Port.SetInactivityReporting(true);
     return verdict;
 }
 
@@ -127,24 +131,22 @@ G2Verdict G2Pentax::startControllerRover(int link, int format)
         PacketLink, {link, roverFormatCode(format), Profile().activeTolerance().SVMask, highestPdop, anyStation});
 }
 
-bool G2Pentax::ParseMessage(const QByteArray &message, int &status)
+Reply G2Pentax::ParseMessage(const QByteArray &message)
 {
     if (!message.startsWith('#'))
-        return G2Novatel5::ParseMessage(message, status);
+        return G2Novatel5::ParseMessage(message);
     if (message.size() <= headerSize || !LastCommand.startsWith('#') || LastCommand.size() < headerSize)
-        return false;
+        return Reply::None;
     const QByteArray data = message.mid(headerSize, quint8(message[3]));
     if (LastCommand[1] == PacketSourceTable && message[1] == PacketSourceTableText)
         m_sourceTable.feed(data);
     if (message[1] != LastCommand[1])
-        return false;
+        return Reply::None;
     m_packetReply = message;
-    const std::optional<bool> verdict = readPacket(quint8(message[1]), data);
-    status = verdict == true ? 0 : 1;
-    return verdict.has_value();
+    return readPacket(quint8(message[1]), data);
 }
 
-std::optional<bool> G2Pentax::readPacket(int command, const QByteArray &data)
+Reply G2Pentax::readPacket(int command, const QByteArray &data)
 {
     MessageBytes bytes(data, false);
     const int first = data.isEmpty() ? -1 : bytes.GetUInt8(0);
@@ -154,46 +156,46 @@ std::optional<bool> G2Pentax::readPacket(int command, const QByteArray &data)
     case 3:
     case 4:
         WorkingData.Hardware.IdentTexts[size_t(command - 1) ^ 1] = bytes.GetString(0, int(data.size()));
-        return true;
+        return Reply::Accepted;
     case PacketVoltage:
         for (size_t i = 0; i < 2; ++i)
             WorkingData.Hardware.PowerTexts[i]
                 = QString::asprintf("%.2f V", bytes.GetUInt16(2 + 2 * int(i)) / stepsPerVolt);
-        return bytes.isWhole();
+        return replyOf(bytes.isWhole());
     case PacketRadioKind:
         if (const int radio = first == 1 ? RadioPacketChannels : first == 2 ? RadioPacketFrequency : 0)
             ReportModel([radio](ReceiverModelRecord &model) { model.RadioModels = radio; });
-        return true;
+        return Reply::Accepted;
     case PacketSourceTable:
         if (data.size() == 1 && first == 1)
             m_sourceTable = {};
         m_state.SourceTable = m_sourceTable.table();
-        return data.size() == 1 && first == 0 ? std::optional(true) : std::nullopt;
+        return acceptedIf(data.size() == 1 && first == 0);
     case PacketReadRadio:
         return readRadio(bytes);
     case PacketSetChannel:
-        return first == 0;
+        return replyOf(first == 0);
     case PacketSetFrequency:
-        return first == 1 && bytes.GetUInt8(1) == 1;
+        return replyOf(first == 1 && bytes.GetUInt8(1) == 1);
     case PacketBaud:
-        return first >= 0 && first <= 5;
+        return replyOf(first >= 0 && first <= 5);
     case PacketReceiverCommand: // the board answers that
-        return std::nullopt;
+        return Reply::None;
     }
-    return true;
+    return Reply::Accepted;
 }
 
-bool G2Pentax::readRadio(MessageBytes data)
+Reply G2Pentax::readRadio(MessageBytes data)
 {
     constexpr int receivingRadio = 2, channels = 16;
     const int current = data.GetUInt8(2);
     if (data.GetUInt8(0) != receivingRadio || !data.isWhole())
-        return false;
+        return Reply::Refused;
     G2DataRadioConfig &radio = m_state.RadioConfig;
     radio.Reset();
     radio.Label1 = QStringLiteral("Model");
     radio.Value1 = QStringLiteral("PDL-RXO");
     for (int channel = 0; channel < channels; ++channel)
         radio.AddChannel(channel, QString::number(channel), 0, channel == current);
-    return true;
+    return Reply::Accepted;
 }

@@ -6,17 +6,13 @@
 /// A board of the family behind a controller whose packets begin with '#'. No model of the table has it.
 class G2Pentax : public G2Novatel5 {
 public:
-    explicit G2Pentax(G2Setup setup) : G2Novatel5(std::move(setup), Path::Packet) { }
+    explicit G2Pentax(G2Setup setup);
 
-    G2Verdict Identify() override;
     G2Verdict Initialise() override;
     G2Verdict QueryReceiverInfo() override { return endReceiverInfo(askPackets({1, 2, 3, 4, 5})); }
-    G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
-    int GetLinkInfoFields() const override { return IsBase() ? 0 : 0x65; }
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
     // It has no L-band.
-    G2Verdict QueryLBandStatus() override { return G2Verdict::NotSupported; }
     G2Verdict SetStaticInit(bool) override { return G2Verdict::NotSupported; }
     G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &, G2Seed) override { return G2Verdict::NotSupported; }
     G2Verdict ConfigureLBand() override { return G2Verdict::NotSupported; }
@@ -26,6 +22,7 @@ public:
     static std::optional<MarkedBytes> packetOf(int command, const MarkedBytes &data);
 
 private:
+    static G2Speech speech();
     G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
     G2Verdict switchLogsOn() override;
     G2Verdict sendPacket(int command, const MarkedBytes &data = {}, QByteArray *reply = nullptr) override;
@@ -35,8 +32,8 @@ private:
     int cmrPlusBaseCode() const override { return 4; }
 
     G2Verdict SendPacket(int command, const MarkedBytes &data, int timeoutSeconds, int attempts);
-    std::optional<bool> readPacket(int command, const QByteArray &data);
-    bool readRadio(MessageBytes data);
+    Reply readPacket(int command, const QByteArray &data);
+    Reply readRadio(MessageBytes data);
 
     SourceTableReader m_sourceTable;
     QByteArray m_packetReply;

@@ -40,25 +40,23 @@ void readTime(const MessageFields &fields, G2DataPosition &position)
 
 } // namespace
 
-bool G2Novatel3::ParseMessage(const QByteArray &message, int &status)
+Reply G2Novatel3::ParseMessage(const QByteArray &message)
 {
     const bool waitsForLog
         = LastCommand.contains(",once") || LastCommand.startsWith("battery") || LastCommand.startsWith("pversion");
     const QByteArray prompt = message.toLower();
-    status = 0;
     if (prompt == "com1>" || prompt == "com2>") {
         m_connectedPortName = prompt == "com1>" ? "com1" : "com2";
-        return !waitsForLog;
+        return acceptedIf(!waitsForLog);
     }
     if (!message.startsWith('$'))
-        return false;
+        return Reply::None;
     if (message.size() < 4 || message[message.size() - 3] != '*' || !ValidateMessageChecksum(message)) {
         DropDamaged();
-        status = 1;
-        return waitsForLog; // waiting longer would only hold up the next question
+        return waitsForLog ? Reply::Refused : Reply::None; // waiting longer would only hold up the next question
     }
     const char *request = readLog(MessageFields(message));
-    return waitsForLog && request && LastCommand.contains(request);
+    return acceptedIf(waitsForLog && request && LastCommand.contains(request));
 }
 
 const char *G2Novatel3::readLog(const MessageFields &fields)

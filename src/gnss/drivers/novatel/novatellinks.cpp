@@ -38,20 +38,14 @@ std::vector<const char *> baseLogs(int format, int rtcm2Content)
 
 } // namespace
 
-int G2Novatel5::GetLinkInfoFields() const { return IsBase() ? 0 : m_path == Path::Plain ? 0x77 : 0x67; }
-
-G2Verdict G2Novatel5::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2Novatel5::setUpLink(const G2LinkRequest &request)
 {
-    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
-        if (m_path == Path::Packet)
-            m_correctionPortName = "com2";
-        G2Steps steps(m_path == Path::Packet ? setUpControllerLink(request)
-                : m_path == Path::Modem      ? setUpModemLink()
-                                             : setUpPlainLink(request));
-        return Profile().CorrectionMode == LinkNone ? steps : steps.then([&] { return StartRoverOrBase(request); });
-    });
-    SetLinkState(LinkIsSetUp); // also after a failure, so that what was begun is closed
-    return verdict;
+    if (m_path == Path::Packet)
+        m_correctionPortName = "com2";
+    G2Steps steps(m_path == Path::Packet ? setUpControllerLink(request)
+            : m_path == Path::Modem      ? setUpModemLink()
+                                         : setUpPlainLink(request));
+    return Profile().CorrectionMode == LinkNone ? steps : steps.then([&] { return StartRoverOrBase(request); });
 }
 
 G2Verdict G2Novatel5::setUpModemLink()
@@ -108,26 +102,22 @@ G2Verdict G2Novatel5::tuneRadioBehindPort(const G2LinkRequest &request)
     return steps;
 }
 
-G2Verdict G2Novatel5::CloseCorrectionLink()
+G2Verdict G2Novatel5::closeLink()
 {
-    Internet.Close();
-    G2Verdict verdict = G2Verdict::Accepted;
-    if (m_path == Path::Packet) {
-        verdict = WithReceiverQuiet([this] {
+    if (m_path == Path::Packet)
+        return WithReceiverQuiet([this] {
             for (const int packet : {int(PacketLink), int(PacketRadioPower), int(PacketModemPower)})
                 sendBytes(packet, {0});
             return G2Verdict::Accepted;
         });
-    } else if (m_path == Path::Plain) { // the last command ends the handheld's logs too
-        verdict = WithOutputStopped([this] {
+    if (m_path == Path::Plain) // the last command ends the handheld's logs too
+        return WithOutputStopped([this] {
             return SendAll({"rtksource none", "psrdiffsource none", "unlogall all_ports"});
         });
-    } else if (Profile().CorrectionMode == LinkModem) {
-        ModemClose();
-        verdict = SendAll({"rtksource auto", "psrdiffsource auto"});
-    }
-    SetLinkState(LinkIsClosed);
-    return verdict;
+    if (Profile().CorrectionMode != LinkModem)
+        return G2Verdict::Accepted;
+    ModemClose();
+    return SendAll({"rtksource auto", "psrdiffsource auto"});
 }
 
 G2Verdict G2Novatel5::RequestSourceTable(bool)

@@ -61,11 +61,6 @@ G2Verdict G2Novatel5::DeleteLoggedFiles(const QString &name)
     return name == u"*" ? Send("del all") : Send("del file \"%s\"", name);
 }
 
-G2Verdict G2Novatel5::QueryLBandStatus()
-{
-    return SendAll({"log lbandinfoa once", "log lbandstata once", "log hpdebuga once"});
-}
-
 G2Verdict G2Novatel5::SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed)
 {
     if (!position)

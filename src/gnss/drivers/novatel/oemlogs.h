@@ -2,6 +2,7 @@
 
 #include "gnss/data/g2lists.h"
 #include "gnss/drivers/common/reportedposition.h"
+#include "gnss/drivers/g2verdict.h"
 
 /// The logs of OEM4 boards and their successors, which several families contain. Heights come out ellipsoidal, whatever
 /// undulation the board uses.
@@ -44,11 +45,11 @@ std::optional<G2DataPosGeod> fixedPosition(const TextLog &log);
 /// Follows what a device behind a port answers, as PASS logs bring it in pieces.
 class PassThroughReplies {
 public:
-    /// Returns whether the device accepted when its answer ends with this log.
-    std::optional<bool> read(const TextLog &log, G2DataNTRIPSourcetable &table);
+    /// The device's verdict comes with the log that ends its answer.
+    Reply read(const TextLog &log, G2DataNTRIPSourcetable &table);
 
 private:
-    std::optional<bool> readSourceTable(const QByteArray &piece, G2DataNTRIPSourcetable &table);
+    Reply readSourceTable(const QByteArray &piece, G2DataNTRIPSourcetable &table);
 
     QByteArray m_lastPiece;
     QByteArray m_sourceTableLine;

@@ -225,7 +225,7 @@ std::optional<G2DataPosGeod> fixedPosition(const TextLog &log)
     return G2DataPosGeod{*fields.number(3), *fields.number(4), *fields.number(5)};
 }
 
-std::optional<bool> PassThroughReplies::read(const TextLog &log, G2DataNTRIPSourcetable &table)
+Reply PassThroughReplies::read(const TextLog &log, G2DataNTRIPSourcetable &table)
 {
     constexpr const char *successes[]
         = {"PACKET_TYPE_DISCONNECT successful.", "Setting GPRS Wireless bearer selection successful!",
@@ -234,14 +234,14 @@ std::optional<bool> PassThroughReplies::read(const TextLog &log, G2DataNTRIPSour
     const QByteArray piece = log.text.left(log.text.lastIndexOf('*')).mid(start);
     const QByteArray both = std::exchange(m_lastPiece, {}) + piece;
     if (piece == "OK" || std::ranges::any_of(successes, [&](const char *text) { return both.contains(text); }))
-        return true;
+        return Reply::Accepted;
     if (both.contains("Error") && !m_isInSourceTable)
-        return false;
+        return Reply::Refused;
     m_lastPiece = piece;
     return readSourceTable(piece, table);
 }
 
-std::optional<bool> PassThroughReplies::readSourceTable(const QByteArray &piece, G2DataNTRIPSourcetable &table)
+Reply PassThroughReplies::readSourceTable(const QByteArray &piece, G2DataNTRIPSourcetable &table)
 {
     const QByteArray lineEnd = "\\x0d\\x0a"; // as the board writes it
     m_sourceTableLine = m_sourceTableLine.right(longestLine) + piece;
@@ -249,19 +249,13 @@ std::optional<bool> PassThroughReplies::readSourceTable(const QByteArray &piece,
          (end = m_sourceTableLine.indexOf(lineEnd)) >= 0 || m_sourceTableLine.contains("ENDSOURCETABLE");) {
         const QByteArray line = end < 0 ? m_sourceTableLine : m_sourceTableLine.left(end);
         m_sourceTableLine.remove(0, line.size() + lineEnd.size());
-        if (line.contains("ENDSOURCETABLE")) {
+        m_isInSourceTable |= line.contains("SOURCETABLE");
+        if (readSourceTableLine(line, table)) {
             *this = {};
-            return true;
-        }
-        if (line.contains("SOURCETABLE")) {
-            m_isInSourceTable = true;
-            table.Clear();
-        } else if (m_isInSourceTable && line.startsWith("STR;") && table.GetCount() < mostEntries) {
-            if (auto mountpoint = ParseSourceTableLine(line))
-                table.AddMountpoint(std::move(*mountpoint));
+            return Reply::Accepted;
         }
     }
-    return std::nullopt;
+    return Reply::None;
 }
 
 } // namespace oem

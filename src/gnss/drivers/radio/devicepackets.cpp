@@ -54,9 +54,9 @@ std::optional<MarkedBytes> complementPacket(char mark, int command, const Marked
     return packet;
 }
 
-RadioAnswer DevicePacketReader::ParseDevicePacket(int command, const QByteArray &packet)
+Reply DevicePacketReader::ParseDevicePacket(int command, const QByteArray &packet)
 {
-    using enum RadioAnswer;
+    using enum Reply;
     if (packet.size() <= headerSize || packet[0] != '^' || exclusiveOr(packet) != 0)
         return None;
     const QByteArray data = packet.mid(headerSize, packet.size() - headerSize - 1);
@@ -116,11 +116,8 @@ G2Verdict G2Base::SendRadioPacket(int command, const MarkedBytes &data, int time
     if (!packet)
         return G2Verdict::Refused;
     DevicePacketReader reader{WorkingData.Hardware};
-    const auto parse = [&](const QByteArray &message, int &status) {
-        const RadioAnswer answer
-            = LastCommand.isEmpty() ? RadioAnswer::None : reader.ParseDevicePacket(command, message);
-        status = answer != RadioAnswer::Accepted;
-        return answer != RadioAnswer::None;
+    const auto parse = [&](const QByteArray &message) {
+        return LastCommand.isEmpty() ? Reply::None : reader.ParseDevicePacket(command, message);
     };
     const bool isForReceiver = command == PacketReceiverCommand;
     const G2Bridge controller(

@@ -30,7 +30,7 @@ std::optional<MarkedBytes> complementPacket(
 
 /// Reads the answers to one '^' packet.
 struct DevicePacketReader {
-    RadioAnswer ParseDevicePacket(int command, const QByteArray &packet);
+    Reply ParseDevicePacket(int command, const QByteArray &packet);
 
     G2DataHardware &hardware;
     QByteArray PacketReply = {}; // the one that ended the wait

@@ -101,17 +101,14 @@ G2Verdict RadioExchange::apply(const G2DataRadioConfig &radio, int hoppingType)
 
 // ---- Commands and answers
 
-bool RadioExchange::parse(const QByteArray &message, int &status)
+Reply RadioExchange::parse(const QByteArray &message)
 {
     if (answersInChunks(m_type)) {
         m_chunk = (m_chunk + message).right(longestFrame);
-        return false;
+        return Reply::None;
     }
     m_hasClosingCode |= message.contains("@00");
-    const RadioAnswer answer = m_replies.ParseRadioReply(m_driver.LastCommand, message);
-    if (answer != RadioAnswer::None)
-        status = answer == RadioAnswer::Refused;
-    return answer != RadioAnswer::None;
+    return m_replies.ParseRadioReply(m_driver.LastCommand, message);
 }
 
 G2Verdict RadioExchange::ask(const QByteArray &command, int timeoutSeconds)
@@ -136,9 +133,9 @@ G2Verdict RadioExchange::askInChunks(const QByteArray &command)
     while (!deadline.hasExpired() && !m_driver.IsCancelled()) {
         if (!m_driver.WaitUntil([this] { return !m_chunk.isEmpty(); }, chunkMs) || !m_driver.Pause(chunkMs))
             continue;
-        const RadioAnswer answer = m_replies.ParseRadioReply(command, std::exchange(m_chunk, {}));
-        if (answer != RadioAnswer::None)
-            return verdictOf(answer == RadioAnswer::Accepted);
+        const Reply answer = m_replies.ParseRadioReply(command, std::exchange(m_chunk, {}));
+        if (answer != Reply::None)
+            return verdictOf(answer == Reply::Accepted);
     }
     return m_driver.IsCancelled() ? G2Verdict::Cancelled : G2Verdict::NoAnswer;
 }

@@ -14,7 +14,7 @@ public:
     const G2DataRadioConfig &settings() const { return m_radio; }
 
 private:
-    bool parse(const QByteArray &message, int &status);
+    Reply parse(const QByteArray &message);
     G2Verdict ask(const QByteArray &command, int timeoutSeconds = -1);
     G2Verdict askInChunks(const QByteArray &command);
     G2Verdict askAll(const QByteArrayList &commands);

@@ -3,7 +3,7 @@
 #include "gnss/drivers/messagehelpers.h"
 #include <QRegularExpression>
 
-using enum RadioAnswer;
+using enum Reply;
 
 namespace {
 
@@ -28,20 +28,20 @@ std::optional<double> numberBefore(const QByteArray &text, const char *unit, int
 }
 
 /// The radio may be set to something that the list does not know, and must stay so when the list is written back.
-RadioAnswer offer(G2RadioChoices &list, const G2RadioChoices &entries, int current)
+Reply offer(G2RadioChoices &list, const G2RadioChoices &entries, int current)
 {
     list.List = entries.List;
     list.Set(current);
     return Accepted;
 }
 
-RadioAnswer take(int &setting, int value)
+Reply take(int &setting, int value)
 {
     setting = value;
     return Accepted;
 }
 
-RadioAnswer name(QString &label, QString &value, const char *labelText, const QString &text)
+Reply name(QString &label, QString &value, const char *labelText, const QString &text)
 {
     label = QLatin1String(labelText);
     value = text.trimmed();
@@ -83,7 +83,7 @@ bool asksPacificCrestValue(const QByteArray &command)
     return questions.contains(command.trimmed());
 }
 
-RadioAnswer RadioReplies::ParseRadioReply(const QByteArray &command, const QByteArray &message)
+Reply RadioReplies::ParseRadioReply(const QByteArray &command, const QByteArray &message)
 {
     if (command.isEmpty())
         return None;
@@ -108,7 +108,7 @@ RadioAnswer RadioReplies::ParseRadioReply(const QByteArray &command, const QByte
 
 // ---- SOH commands
 
-RadioAnswer RadioReplies::parseSoh(const QByteArray &command, const QByteArray &message)
+Reply RadioReplies::parseSoh(const QByteArray &command, const QByteArray &message)
 {
     if (command.size() < 3)
         return None;
@@ -140,7 +140,7 @@ RadioAnswer RadioReplies::parseSoh(const QByteArray &command, const QByteArray &
     return value == 0 ? Accepted : Refused;
 }
 
-RadioAnswer RadioReplies::parseAdl(const QByteArray &command, const QByteArray &answer)
+Reply RadioReplies::parseAdl(const QByteArray &command, const QByteArray &answer)
 {
     MessageBytes bytes(answer, true);
     const int value = bytes.GetUInt8(2);
@@ -177,7 +177,7 @@ RadioAnswer RadioReplies::parseAdl(const QByteArray &command, const QByteArray &
 
 // ---- SL commands
 
-RadioAnswer RadioReplies::parseSatel(const QByteArray &command, const QByteArray &answer)
+Reply RadioReplies::parseSatel(const QByteArray &command, const QByteArray &answer)
 {
     if (answer.contains("ERROR"))
         return Refused;
@@ -210,7 +210,7 @@ RadioAnswer RadioReplies::parseSatel(const QByteArray &command, const QByteArray
 }
 
 /// The receiver hands the radio's text on in logs of its own, cut anywhere.
-RadioAnswer RadioReplies::parseWrappedSatel(const QByteArray &command, const QByteArray &message)
+Reply RadioReplies::parseWrappedSatel(const QByteArray &command, const QByteArray &message)
 {
     const qsizetype body = message.indexOf(';');
     const qsizetype first = message.indexOf(',', body + 1), last = message.lastIndexOf('*');
@@ -218,14 +218,14 @@ RadioAnswer RadioReplies::parseWrappedSatel(const QByteArray &command, const QBy
         return None;
     static const QRegularExpression escapes(QStringLiteral(R"(\\\\|\\x..)"));
     const QByteArray text = QString::fromLatin1(message.mid(first + 1, last - first - 1)).remove(escapes).toLatin1();
-    const RadioAnswer answer = parseSatel(command, m_unfinished + text);
+    const Reply answer = parseSatel(command, m_unfinished + text);
     m_unfinished = answer == None ? (m_unfinished + text).right(longestUnfinished) : QByteArray();
     return answer;
 }
 
 // ---- "link" and "state" commands
 
-RadioAnswer RadioReplies::parsePacificCrest(const QByteArray &command, const QByteArray &line)
+Reply RadioReplies::parsePacificCrest(const QByteArray &command, const QByteArray &line)
 {
     const QByteArray question = command.trimmed();
     if (line.contains("@00"))
@@ -248,7 +248,7 @@ RadioAnswer RadioReplies::parsePacificCrest(const QByteArray &command, const QBy
     return value ? takePacificCrestValue(question, *value) : None;
 }
 
-RadioAnswer RadioReplies::takePacificCrestValue(const QByteArray &question, double value)
+Reply RadioReplies::takePacificCrestValue(const QByteArray &question, double value)
 {
     const int number = int(value);
     if (question == "state freq") {
@@ -312,7 +312,7 @@ void RadioReplies::takeProtocolLine(const QByteArray &line)
 
 // ---- 0x55 0xAA packets
 
-RadioAnswer RadioReplies::parseEightChannels(const QByteArray &command, const QByteArray &message)
+Reply RadioReplies::parseEightChannels(const QByteArray &command, const QByteArray &message)
 {
     const auto is = [&](const char *asked, const char *answered) {
         return command.startsWith(QByteArray::fromHex(asked)) && message.startsWith(QByteArray::fromHex(answered));

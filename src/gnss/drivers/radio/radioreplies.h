@@ -1,9 +1,7 @@
 #pragma once
 
+#include "gnss/drivers/g2verdict.h"
 #include "gnss/drivers/radio/radiotypes.h"
-
-/// What a message means for the command that waits.
-enum class RadioAnswer { None, Accepted, Refused };
 
 /// Reads a radio's answers into its settings, during one exchange.
 class RadioReplies {
@@ -11,18 +9,18 @@ public:
     /// The settings are borrowed.
     RadioReplies(int radioType, G2DataRadioConfig &radio) : m_type(radioType), m_radio(radio) { }
 
-    RadioAnswer ParseRadioReply(const QByteArray &command, const QByteArray &message);
+    Reply ParseRadioReply(const QByteArray &command, const QByteArray &message);
 
 private:
-    RadioAnswer parseSoh(const QByteArray &command, const QByteArray &message);
-    RadioAnswer parseAdl(const QByteArray &command, const QByteArray &answer);
-    RadioAnswer parseSatel(const QByteArray &command, const QByteArray &answer);
-    RadioAnswer parseWrappedSatel(const QByteArray &command, const QByteArray &message);
-    RadioAnswer parsePacificCrest(const QByteArray &command, const QByteArray &line);
-    RadioAnswer takePacificCrestValue(const QByteArray &question, double value);
+    Reply parseSoh(const QByteArray &command, const QByteArray &message);
+    Reply parseAdl(const QByteArray &command, const QByteArray &answer);
+    Reply parseSatel(const QByteArray &command, const QByteArray &answer);
+    Reply parseWrappedSatel(const QByteArray &command, const QByteArray &message);
+    Reply parsePacificCrest(const QByteArray &command, const QByteArray &line);
+    Reply takePacificCrestValue(const QByteArray &question, double value);
     void takeMapLine(const QByteArray &question, const QByteArray &line);
     void takeProtocolLine(const QByteArray &line);
-    RadioAnswer parseEightChannels(const QByteArray &command, const QByteArray &message);
+    Reply parseEightChannels(const QByteArray &command, const QByteArray &message);
 
     int m_type;
     G2DataRadioConfig &m_radio;

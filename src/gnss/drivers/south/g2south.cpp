@@ -11,6 +11,7 @@ namespace {
 
 constexpr int formatScmrx = 4096;
 constexpr int externalLinkBaud = 19200;
+constexpr int ageStationAndBase = 4 | 32 | 64;
 
 const char *formatWord(int format)
 {
@@ -28,12 +29,15 @@ const char *formatWord(int format)
 
 } // namespace
 
-G2South::G2South(G2Setup setup) : G2Commanded(std::move(setup), ",|*"), m_lastModeChangeMs(Setup().Clock.nowMs())
+G2South::G2South(G2Setup setup)
+    : G2Commanded(std::move(setup),
+        {.separators = ",|*",
+            .inStep = {"#sic,,get,device.sys_mode"},
+            .trackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_GALILEO | SYSTEM_BDS,
+            .linkInfo = ageStationAndBase}),
+      m_lastModeChangeMs(Setup().Clock.nowMs())
 {
-    m_state.TrackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_GALILEO | SYSTEM_BDS;
 }
-
-G2Verdict G2South::GetInStep() { return Send("#sic,,get,device.sys_mode"); }
 
 G2Verdict G2South::SendCommandLine(const CommandText &command) { return SendLine(command.waiting(3, 3)); }
 
@@ -45,13 +49,7 @@ G2Verdict G2South::WaitModeSpacing()
     return hasWaited ? G2Verdict::Accepted : G2Verdict::Cancelled;
 }
 
-G2Verdict G2South::Identify()
-{
-    Port.SetInactivityInterval(5);
-    Port.SetInactivityReporting(false);
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
-    return SendCommand("#sic,,log,gpxxx\r\n");
-}
+G2Verdict G2South::Identify() { return SendCommand("#sic,,log,gpxxx\r\n"); }
 
 G2Verdict G2South::Initialise()
 {
@@ -64,17 +62,10 @@ G2Verdict G2South::Initialise()
         steps.count(SendCommandLine("#sic,,log,gsv,ontime,5"));
         sendTwice("#sic,,log,bpq,ontime,10");
     }
-    Port.SetInactivityReporting(true);
     return steps;
 }
 
 G2Verdict G2South::QueryReceiverInfo() { return SendCommandLine("#sic,,log,gpxxx"); }
-
-int G2South::GetLinkInfoFields() const
-{
-    constexpr int ageStationAndBase = 4 | 32 | 64;
-    return IsBase() ? 0 : ageStationAndBase;
-}
 
 G2Verdict G2South::enterMode(Mode mode)
 {
@@ -102,14 +93,10 @@ G2Verdict G2South::StartBase(double latitude, double longitude, double height, i
         });
 }
 
-G2Verdict G2South::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2South::setUpLink(const G2LinkRequest &request)
 {
-    G2Steps steps(setUpLink(request));
-    if (Profile().CorrectionMode != LinkNone)
-        steps.then([&] { return StartRoverOrBase(request); });
-    if (isAccepted(steps))
-        SetLinkState(LinkIsSetUp);
-    return steps;
+    G2Steps steps(setUpDevice(request));
+    return Profile().CorrectionMode == LinkNone ? steps : steps.then([&] { return StartRoverOrBase(request); });
 }
 
 G2Verdict G2South::chooseDataLink(const char *link)
@@ -118,7 +105,7 @@ G2Verdict G2South::chooseDataLink(const char *link)
     return both(verdict, WaitModeSpacing());
 }
 
-G2Verdict G2South::setUpLink(const G2LinkRequest &request)
+G2Verdict G2South::setUpDevice(const G2LinkRequest &request)
 {
     switch (Profile().CorrectionMode) {
     case LinkDevice:
@@ -199,22 +186,24 @@ G2Verdict G2South::sendModemParameters(NetworkStep step, const QString &mountpoi
             .waiting(30));
 }
 
-G2Verdict G2South::RequestSourceTable(bool)
+G2Verdict G2South::readTableByModem(bool)
 {
-    if (Profile().CorrectionMode != LinkModem)
-        return Profile().CorrectionMode == LinkInternet ? RequestInternetSourceTable() : G2Verdict::Accepted;
     m_state.SourceTable.Clear();
     return G2Steps(SendLine(CommandText("#sic,,get,network.sourcetable").waiting(120))).then([&] {
         return closeNetwork();
     });
 }
 
+/// Corrections that come before it is a rover would be lost.
 G2Verdict G2South::ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition)
 {
-    if (Profile().CorrectionMode == LinkInternet)
-        return G2Steps(StartRover(format)).then([&] { return ConnectInternetMountpoint(mountpoint, sendPosition); });
-    if (Profile().CorrectionMode != LinkModem)
-        return G2Verdict::Accepted;
+    if (Profile().CorrectionMode != LinkInternet)
+        return G2Commanded::ConnectMountpoint(mountpoint, format, sendPosition);
+    return G2Steps(StartRover(format)).then([&] { return ConnectInternetMountpoint(mountpoint, sendPosition); });
+}
+
+G2Verdict G2South::connectByModem(const QString &mountpoint, int, bool)
+{
     G2Steps steps(closeNetwork());
     if (mountpoint.isEmpty())
         return steps;
@@ -223,14 +212,12 @@ G2Verdict G2South::ConnectMountpoint(const QString &mountpoint, int format, bool
     });
 }
 
-G2Verdict G2South::CloseCorrectionLink()
+G2Verdict G2South::closeLink()
 {
-    SetLinkState(LinkIsClosed);
     G2Verdict verdict = G2Verdict::Accepted;
     if (IsBase())
         verdict = Send("#sic,,set,device.stopbase");
     else if (Profile().CorrectionMode == LinkModem)
         verdict = closeNetwork();
-    Internet.Close();
     return verdict == G2Verdict::Refused ? G2Verdict::Accepted : verdict; // there was nothing to stop
 }

@@ -11,37 +11,26 @@ public:
 
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
+    G2Verdict SetPositionMode() override { return G2Verdict::Accepted; } // it takes no mask
     G2Verdict QueryReceiverInfo() override;
-    G2Verdict RequestSourceTable(bool throughReceiver) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    G2Verdict CloseCorrectionLink() override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
-    bool SupportsLinkSettings() const override { return true; }
-    int GetLinkInfoFields() const override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
-
-    // These need no command.
-    G2Verdict Shutdown(bool) override { return G2Verdict::Accepted; }
-    G2Verdict SetAntenna() override { return G2Verdict::Accepted; }
-    G2Verdict SetPositionMode() override { return G2Verdict::Accepted; }
-    G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
-    G2Verdict RequestSatellites() override { return G2Verdict::Accepted; }
-    G2Verdict StartOutput() override { return G2Verdict::Accepted; }
-    G2Verdict StopOutput() override { return G2Verdict::Accepted; }
-    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
+    Reply ParseMessage(const QByteArray &message) override;
 
 private:
     enum class Mode { Other, Rover, Base, Static };
     enum class NetworkStep { None, Mountpoint, LinkSetUp };
 
-    G2Verdict GetInStep() override;
     G2Verdict SendCommandLine(const CommandText &command); // up to three times
     G2Verdict WaitModeSpacing();
     G2Verdict enterMode(Mode mode);
     G2Verdict chooseDataLink(const char *link);
-    G2Verdict setUpLink(const G2LinkRequest &request);
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
+    G2Verdict readTableByModem(bool withDetails) override;
+    G2Verdict connectByModem(const QString &mountpoint, int format, bool sendPosition) override;
+    G2Verdict setUpDevice(const G2LinkRequest &request);
     G2Verdict readRadio();
     G2Verdict setUpModem();
     G2Verdict setUpInternet();

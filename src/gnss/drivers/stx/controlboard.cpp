@@ -15,7 +15,6 @@ constexpr int headerSize = 6, frameSize = 9;
 constexpr int statusSize = 44;
 constexpr int loginField = 50, nameField = 30, connectionSize = 160;
 constexpr int boardRestartsMs = 8000, radioWakesMs = 10000, gprsJoinsMs = 20000;
-constexpr int mostMountpoints = 20000;
 
 enum WorkMode { AsBase = 0, AsRover = 1 };
 enum DataLink { ByRadio = 0, ByGsm = 1, ByPort = 2 };
@@ -181,58 +180,52 @@ G2Verdict G2TBD900::RequestBoardSourceTable()
     }
 }
 
-bool G2TBD900::ParseBoardMessage(const QByteArray &message, int &status)
+Reply G2TBD900::ParseBoardMessage(const QByteArray &message)
 {
     if (LastCommand.size() < frameSize)
-        return false;
-    const std::optional<bool> isGood = message.startsWith("$$") ? readBoardPacket(message) : readBoardText(message);
-    status = !isGood.value_or(false);
-    return isGood.has_value();
+        return Reply::None;
+    return message.startsWith("$$") ? readBoardPacket(message) : readBoardText(message);
 }
 
-/// Returns whether the board accepted, or nothing when the packet does not answer the command.
-std::optional<bool> G2TBD900::readBoardPacket(const QByteArray &packet)
+Reply G2TBD900::readBoardPacket(const QByteArray &packet)
 {
     if (packet.size() < frameSize || packet.size() != quint8(packet[4]) + frameSize
         || exclusiveOrOf(packet.sliced(2, packet.size() - 4)) != 0) {
         DropDamaged();
         // Without the command's name it may be a piece of a report, and the answer is still to come.
-        return packet.startsWith(LastCommand.left(4)) ? std::optional(false) : std::nullopt;
+        return packet.startsWith(LastCommand.left(4)) ? Reply::Refused : Reply::None;
     }
     const QByteArray name = packet.mid(2, 2), data = packet.sliced(headerSize, packet.size() - frameSize);
     const bool wasQuestion = LastCommand.size() == frameSize;
     if (name != LastCommand.mid(2, 2))
-        return std::nullopt;
+        return Reply::None;
     if (name == "VC") {
         if (wasQuestion == data.isEmpty()) // the answer to the other form of the command
-            return std::nullopt;
+            return Reply::None;
         if (data.size() >= statusSize)
             readBoardStatus({packet, true});
-        return data.isEmpty() || data.size() >= statusSize;
+        return replyOf(data.isEmpty() || data.size() >= statusSize);
     }
     if (name == "GB")
-        return data == bytesOf({wasQuestion ? 0 : 2}) ? std::optional(!wasQuestion) : std::nullopt;
+        return data == bytesOf({wasQuestion ? 0 : 2}) ? replyOf(!wasQuestion) : Reply::None;
     if (name == "GQ") // its other forms are answered with the module's text
-        return isAsked(LastCommand, "GQ", PlainModuleCommand) ? std::optional(true) : std::nullopt;
+        return acceptedIf(isAsked(LastCommand, "GQ", PlainModuleCommand));
     if (name == "GK")
-        return data == bytesOf({0}) || data == bytesOf({1});
+        return replyOf(data == bytesOf({0}) || data == bytesOf({1}));
     if (name == "GT")
-        return data.startsWith('\1');
+        return replyOf(data.startsWith('\1'));
     if (name == "GC" && wasQuestion)
         BoardPacket = data;
-    return true;
+    return Reply::Accepted;
 }
 
-std::optional<bool> G2TBD900::readBoardText(const QByteArray &line)
+Reply G2TBD900::readBoardText(const QByteArray &line)
 {
     if (isAsked(LastCommand, "GQ", AskSignal))
-        return tellsSignal(line) ? std::optional(true) : std::nullopt;
+        return acceptedIf(tellsSignal(line));
     if (!LastCommand.startsWith("$$GB") || LastCommand.size() != frameSize)
-        return std::nullopt;
-    if (line.startsWith("STR;") && m_state.SourceTable.GetCount() < mostMountpoints)
-        if (const auto mountpoint = ParseSourceTableLine(line.trimmed()))
-            m_state.SourceTable.AddMountpoint(*mountpoint);
-    return line.startsWith("ENDSOURCETABLE") ? std::optional(true) : std::nullopt;
+        return Reply::None;
+    return acceptedIf(readSourceTableLine(line, m_state.SourceTable));
 }
 
 void G2TBD900::readBoardStatus(MessageBytes packet)

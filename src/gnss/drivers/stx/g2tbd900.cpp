@@ -21,7 +21,7 @@ constexpr int askSerialNumber = 1;
 } // namespace
 
 G2TBD900::G2TBD900(G2Setup setup)
-    : G2Controlled(std::move(setup), {}),
+    : G2Controlled(std::move(setup), {.framing = FRAMING_STX, .terminators = "\x03", .linkInfo = 0x60}),
       m_path(is(receiver::A20Trimble) || is(receiver::A30) ? Path::Controller
               : is(receiver::Tko) || is(receiver::V30)     ? Path::ControlBoard
                                                            : Path::Modem)
@@ -45,8 +45,6 @@ G2Verdict G2TBD900::Transmit(const MarkedBytes &packet, const Patience &patience
 
 G2Verdict G2TBD900::Identify()
 {
-    Port.SetFramingMode(FRAMING_STX);
-    Port.SetTerminators("\x03");
     if (is(receiver::Nv3))
         SendModemPacket(ModemPacketCorrectionInput, bytesOf({5}));
     else if (m_path == Path::Modem)
@@ -58,8 +56,6 @@ G2Verdict G2TBD900::Identify()
 
 G2Verdict G2TBD900::Initialise()
 {
-    Port.SetInactivityInterval(5);
-    Port.SetInactivityReporting(false);
     G2Steps steps(SendPacket(AskOptions)); // with the wrong port no report would come
     StopOutput();
     steps.count(SetAntenna());
@@ -71,7 +67,6 @@ G2Verdict G2TBD900::Initialise()
     } else if (isAccepted(QueryReceiverInfo())) {
         checkWorkMode();
     }
-    Port.SetInactivityReporting(true);
     return steps;
 }
 
@@ -101,17 +96,13 @@ G2Verdict G2TBD900::SetAntenna()
     return withCorrectionsHeld([this] { return SendPacket(Application, antennaRecord()); });
 }
 
-G2Verdict G2TBD900::SetPositionMode()
+G2Verdict G2TBD900::SetElevationMask(int degrees)
 {
-    return withCorrectionsHeld([this] {
-        const int mask = Profile().activeTolerance().SVMask;
+    return withCorrectionsHeld([&]() -> G2Verdict {
         const QByteArray kinematic = record(Motion, bytesOf({0}));
         G2Steps steps(SendPacket(Application, kinematic));
-        steps.count(
-            SendPacket(Application, kinematic + record(General, bytesOf({mask, 1, highestPdop, 0, 0, 0, 0, 0}))));
-        if (isAccepted(steps))
-            m_state.ElevationMask = mask;
-        return G2Verdict(steps);
+        return steps.count(
+            SendPacket(Application, kinematic + record(General, bytesOf({degrees, 1, highestPdop, 0, 0, 0, 0, 0}))));
     });
 }
 
@@ -167,13 +158,10 @@ G2Verdict G2TBD900::StartOutput()
     return verdict;
 }
 
-bool G2TBD900::ParseMessage(const QByteArray &message, int &status)
+Reply G2TBD900::ParseMessage(const QByteArray &message)
 {
-    if (message.size() == 1) {
-        const std::optional<bool> isGood = readAcknowledgement(message, m_request);
-        status = !isGood.value_or(false);
-        return isGood.has_value();
-    }
+    if (message.size() == 1)
+        return readAcknowledgement(message, m_request);
     const std::optional<stx::Packet> packet = readPacket(message);
     if (!packet)
         return DropDamaged();
@@ -183,10 +171,9 @@ bool G2TBD900::ParseMessage(const QByteArray &message, int &status)
             position->correctionAge = isCorrected ? 1 : noCorrections;
             PublishPosition(*position);
         }
-        return false;
+        return Reply::None;
     }
     if (packet->type == Options && packet->data.size() > 6)
         ReceiverPortIndex = quint8(packet->data[6]) - 1;
-    status = 0;
-    return packet->type == replyTo(m_request);
+    return acceptedIf(packet->type == replyTo(m_request));
 }

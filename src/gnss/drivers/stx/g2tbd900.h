@@ -11,32 +11,22 @@ public:
 
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
-    G2Verdict Shutdown(bool) override { return StopOutput(); }
     G2Verdict SetAntenna() override;
-    G2Verdict SetPositionMode() override;
     G2Verdict QueryReceiverInfo() override;
-    G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
-    G2Verdict RequestSatellites() override { return G2Verdict::Accepted; } // they come with every report
-    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
     /// These two nest: the reports come again when each stop has had its start.
     G2Verdict StartOutput() override;
     G2Verdict StopOutput() override;
-    bool ParseMessage(const QByteArray &message, int &status) override;
+    Reply ParseMessage(const QByteArray &message) override;
 
     // tbd900links.cpp
-    bool SupportsLinkSettings() const override { return true; }
-    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
-    G2Verdict CloseCorrectionLink() override;
-    G2Verdict RequestSourceTable(bool throughReceiver) override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
-    int GetLinkInfoFields() const override { return IsBase() ? 0 : 0x60; }
 
 protected:
     /// Takes the place of ParseMessage while the control board is spoken to.
-    bool ParseBoardMessage(const QByteArray &message, int &status);
+    Reply ParseBoardMessage(const QByteArray &message);
 
 private:
     /// What is built around the board.
@@ -46,6 +36,7 @@ private:
     G2Verdict SendPacket(int type, const QByteArray &data = {}, Patience patience = {.attempts = 3});
     G2Verdict Transmit(const MarkedBytes &packet, const Patience &patience) override;
     G2Verdict GetInStep() override { return SendPacket(stx::AskIdentity, {}, {}); }
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict stopMessages(int port);
     G2Verdict withCorrectionsHeld(const Operation &operation);
     G2Verdict askHousing();
@@ -53,6 +44,9 @@ private:
     bool is(quint32 model) const { return Setup().is(model); }
 
     // tbd900links.cpp
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict closeLink() override;
+    G2Verdict readTableByModem(bool withDetails) override;
     G2Verdict setUpModemLink(const G2LinkRequest &request);
     G2Verdict tuneModemRadio(const G2LinkRequest &request);
     G2Verdict setUpInternet();
@@ -81,8 +75,8 @@ private:
     G2Verdict setUpGprs();
     G2Verdict ConnectBoardMountpoint(const QString &mountpoint);
     G2Verdict RequestBoardSourceTable();
-    std::optional<bool> readBoardPacket(const QByteArray &packet);
-    std::optional<bool> readBoardText(const QByteArray &line);
+    Reply readBoardPacket(const QByteArray &packet);
+    Reply readBoardText(const QByteArray &line);
     void readBoardStatus(MessageBytes packet);
 
     const Path m_path;

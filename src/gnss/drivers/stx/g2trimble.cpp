@@ -43,22 +43,16 @@ G2Verdict G2Trimble::Transmit(const MarkedBytes &packet, const Patience &patienc
 
 G2Verdict G2Trimble::Identify()
 {
-    Port.SetFramingMode(FRAMING_STX);
-    Port.SetTerminators("\x03");
     StopOutput();
     return SendPacket(AskPort);
 }
 
 G2Verdict G2Trimble::Initialise()
 {
-    Port.SetInactivityReporting(false);
-    Port.SetPostWritePause(0);
-    Port.SetInactivityInterval(5);
     StopOutput();
     G2Steps steps(SetDynamics(true, true));
     steps.count(SetAntenna());
     SetPositionMode();
-    Port.SetInactivityReporting(true);
     return steps;
 }
 
@@ -68,12 +62,9 @@ G2Verdict G2Trimble::Shutdown(bool powerOff)
     return powerOff ? both(stopped, SendPacket(PowerOff, bytesOf({0}))) : stopped;
 }
 
-G2Verdict G2Trimble::SetElevationMask(int mask)
+G2Verdict G2Trimble::SetElevationMask(int degrees)
 {
-    const G2Verdict verdict = SendPacket(Application, record(General, bytesOf({mask, 0, 0xFF, 0, 0, 0})));
-    if (isAccepted(verdict))
-        m_state.ElevationMask = mask;
-    return verdict;
+    return SendPacket(Application, record(General, bytesOf({degrees, 0, 0xFF, 0, 0, 0})));
 }
 
 G2Verdict G2Trimble::QueryReceiverInfo()
@@ -90,17 +81,9 @@ G2Verdict G2Trimble::askReports(std::initializer_list<int> types)
     return SendPacket(Application, records);
 }
 
-G2Verdict G2Trimble::SetDynamics(bool kinematic, bool apply)
+G2Verdict G2Trimble::sendDynamics(bool kinematic)
 {
-    return apply ? SendPacket(Application, record(Motion, bytesOf({!kinematic}))) : G2Verdict::NotSupported;
-}
-
-G2Verdict G2Trimble::GetCurrentLogFile(QString &name)
-{
-    const G2Verdict verdict = ListLoggedFiles();
-    if (isAccepted(verdict))
-        name = m_state.Files.GetCurrentFileName();
-    return verdict;
+    return SendPacket(Application, record(Motion, bytesOf({!kinematic})));
 }
 
 G2Verdict G2Trimble::StartLogging(const QString &, int rate, int)
@@ -137,28 +120,24 @@ G2Verdict G2Trimble::DeleteLoggedFiles(const QString &name)
     return steps;
 }
 
-G2Verdict G2Trimble::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2Trimble::setUpLink(const G2LinkRequest &request)
 {
-    const G2Verdict verdict = WithReceiverQuiet([&] {
-        G2Steps steps(CloseCorrectionLink());
-        if (Profile().CorrectionMode != LinkNone) {
-            steps.then([this] { return setUpPort(); });
-            if (request.Task == G2LinkTask::Reference)
-                steps.then([&] { return setUpBase(request); });
-            else if (request.Task == G2LinkTask::Rover)
-                steps
-                    .then([this] {
-                        return SendPacket(Application, record(Input, bytesOf({0, 1, 0x86, 0xA0, 0xFF, 0xFF})));
-                    })
-                    .then([this] {
-                        return SendPacket(Application, record(Base, bytesOf({0xFF, 0, 0})));
-                    });
-        }
-        Pause(settleMs);
-        return G2Verdict(steps);
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    G2Steps steps(closeLink());
+    if (Profile().CorrectionMode != LinkNone) {
+        steps.then([this] { return setUpPort(); });
+        if (request.Task == G2LinkTask::Reference)
+            steps.then([&] { return setUpBase(request); });
+        else if (request.Task == G2LinkTask::Rover)
+            steps
+                .then([this] {
+                    return SendPacket(Application, record(Input, bytesOf({0, 1, 0x86, 0xA0, 0xFF, 0xFF})));
+                })
+                .then([this] {
+                    return SendPacket(Application, record(Base, bytesOf({0xFF, 0, 0})));
+                });
+    }
+    Pause(settleMs);
+    return steps;
 }
 
 G2Verdict G2Trimble::setUpPort()
@@ -189,36 +168,28 @@ G2Verdict G2Trimble::setUpBase(const G2LinkRequest &request)
     });
 }
 
-G2Verdict G2Trimble::CloseCorrectionLink()
+G2Verdict G2Trimble::closeLink()
 {
     const int port = Profile().CorrectionPort.Port;
     G2Steps steps(SendPacket(Application, BuildOutputRecord(Rtcm, port, Off, 3, true)));
-    steps.count(SendPacket(Application, BuildOutputRecord(Cmr, port, Off, 0, true)));
-    SetLinkState(LinkIsClosed);
-    return steps;
+    return steps.count(SendPacket(Application, BuildOutputRecord(Cmr, port, Off, 0, true)));
 }
 
-bool G2Trimble::ParseMessage(const QByteArray &message, int &status)
+Reply G2Trimble::ParseMessage(const QByteArray &message)
 {
     constexpr int hasCorrections = 0x40;
     const int request = LastCommand.size() > 2 ? quint8(LastCommand[2]) : 0;
-    std::optional<bool> isGood;
-    if (message.size() == 1) {
-        isGood = readAcknowledgement(message, request);
-    } else if (const std::optional<Packet> packet = readPacket(message)) {
-        WorkingData.Correction.CorrectionAge = packet->status & hasCorrections ? 0 : noCorrections;
-        isGood = readReply(*packet);
-        if (packet->type != replyTo(request))
-            return false;
-    } else {
+    if (message.size() == 1)
+        return readAcknowledgement(message, request);
+    const std::optional<Packet> packet = readPacket(message);
+    if (!packet)
         return DropDamaged();
-    }
-    status = !isGood.value_or(false);
-    return isGood.has_value();
+    WorkingData.Correction.CorrectionAge = packet->status & hasCorrections ? 0 : noCorrections;
+    const Reply reply = readReply(*packet);
+    return packet->type == replyTo(request) ? reply : Reply::None;
 }
 
-/// Returns nothing for a packet that ends no reply.
-std::optional<bool> G2Trimble::readReply(const Packet &packet)
+Reply G2Trimble::readReply(const Packet &packet)
 {
     MessageBytes bytes(packet.data, true);
     const auto digits = [&](int at, int count) { return bytes.GetString(at, count).toInt(); };
@@ -229,7 +200,7 @@ std::optional<bool> G2Trimble::readReply(const Packet &packet)
             position->correctionAge = age;
             PublishPosition(*position);
         }
-        return std::nullopt;
+        return Reply::None;
     case Position: {
         G2DataPosGeod place = WorkingData.Position.Geodetic;
         place.Latitude = bytes.GetFloat64(5);
@@ -237,7 +208,7 @@ std::optional<bool> G2Trimble::readReply(const Packet &packet)
         place.Height = bytes.GetFloat64(21);
         if (bytes.isWhole())
             PublishPosition({place, WorkingData.Position.SolutionType, 0, {}, age});
-        return std::nullopt;
+        return Reply::None;
     }
     case Time:
         WorkingData.Position.Time = utcOf({digits(7, 4), quint32(digits(0, 7))});
@@ -257,20 +228,20 @@ std::optional<bool> G2Trimble::readReply(const Packet &packet)
             m_state.Files.MemoryTotal = total;
             m_state.Files.MemoryFree = total * (100 - used) / 100;
         }
-        return bytes.isWhole();
+        return replyOf(bytes.isWhole());
     case PortSettings: {
         const std::optional<int> port = MessageFields(packet.data).GetFieldInt(4);
         ReceiverPortIndex = port.value_or(ReceiverPortIndex);
-        return port.has_value();
+        return replyOf(port.has_value());
     }
     case FilePage:
         if (readFilePage(packet.data, m_listed) && m_listed.size() < mostFiles)
-            return std::nullopt;
+            return Reply::None;
         m_state.Files.List = std::exchange(m_listed, {});
-        return true;
+        return Reply::Accepted;
     default:
-        return packet.type == RadioCommand ? std::optional(true) : std::nullopt;
+        return acceptedIf(packet.type == RadioCommand);
     }
     PublishData(false);
-    return true;
+    return Reply::Accepted;
 }

@@ -36,12 +36,12 @@ int replyTo(int request)
     return found == std::end(replies) ? 0 : found->second;
 }
 
-std::optional<bool> readAcknowledgement(QByteArrayView message, int request)
+Reply readAcknowledgement(QByteArrayView message, int request)
 {
     const bool isAccepted = message.startsWith(acknowledged);
     if (isAccepted && replyTo(request) && request != RadioCommand)
-        return std::nullopt;
-    return isAccepted;
+        return Reply::None;
+    return replyOf(isAccepted);
 }
 
 QByteArray record(RecordType type, const QByteArray &bytes) { return bytesOf({type, int(bytes.size())}) + bytes; }

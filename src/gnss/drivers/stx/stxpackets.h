@@ -3,6 +3,7 @@
 #include "gnss/data/g2lists.h"
 #include "gnss/drivers/common/packetbytes.h"
 #include "gnss/drivers/common/reportedposition.h"
+#include "gnss/drivers/g2verdict.h"
 
 /// Packets between STX and ETX, the records that set a board up, and the report that it sends.
 namespace stx {
@@ -44,8 +45,8 @@ struct Packet {
 std::optional<Packet> readPacket(QByteArrayView message);
 /// The packet that answers a request; 0 when the request is only acknowledged.
 int replyTo(int request);
-/// Whether a single byte accepts the request; nothing when it does not answer it.
-std::optional<bool> readAcknowledgement(QByteArrayView message, int request);
+/// A single byte; a request that has an answer of its own waits on.
+Reply readAcknowledgement(QByteArrayView message, int request);
 
 // The records of an Application packet
 enum RecordType {

@@ -20,19 +20,15 @@ constexpr int roverStartsMs = 13000, baseStartsMs = 5000;
 
 } // namespace
 
-G2Verdict G2TBD900::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2TBD900::setUpLink(const G2LinkRequest &request)
 {
     const int link = Profile().CorrectionMode;
-    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
-        G2Steps steps(m_path == Path::Controller ? setUpControllerLink(request)
-                : m_path == Path::Modem          ? setUpModemLink(request)
-                                                 : setUpBoardLink(request));
-        const bool startsNothing
-            = (link == LinkNone && m_path != Path::ControlBoard) || (link == LinkModem && m_path == Path::Controller);
-        return startsNothing ? steps : steps.then([&] { return StartRoverOrBase(request); });
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    G2Steps steps(m_path == Path::Controller ? setUpControllerLink(request)
+            : m_path == Path::Modem          ? setUpModemLink(request)
+                                             : setUpBoardLink(request));
+    const bool startsNothing
+        = (link == LinkNone && m_path != Path::ControlBoard) || (link == LinkModem && m_path == Path::Controller);
+    return startsNothing ? steps : steps.then([&] { return StartRoverOrBase(request); });
 }
 
 G2Verdict G2TBD900::setUpModemLink(const G2LinkRequest &request)
@@ -76,21 +72,18 @@ G2Verdict G2TBD900::setUpInternet()
     return SetupInternetLink();
 }
 
-G2Verdict G2TBD900::CloseCorrectionLink()
+G2Verdict G2TBD900::closeLink()
 {
-    Internet.Close();
-    G2Verdict verdict = G2Verdict::Accepted;
     if (m_path == Path::Modem)
-        verdict = SendModemPacket(ModemPacketCorrectionInput, bytesOf({FromExternalPort}));
-    if (m_path == Path::Controller)
-        verdict = WithOutputStopped([this] {
-            G2Steps steps;
-            for (const int command : {int(PacketLink), int(PacketRadioPower), int(PacketModemPower)})
-                steps.count(sendBytes(command, {0}));
-            return G2Verdict(steps);
-        });
-    SetLinkState(LinkIsClosed);
-    return verdict;
+        return SendModemPacket(ModemPacketCorrectionInput, bytesOf({FromExternalPort}));
+    if (m_path != Path::Controller)
+        return G2Verdict::Accepted;
+    return WithOutputStopped([this] {
+        G2Steps steps;
+        for (const int command : {int(PacketLink), int(PacketRadioPower), int(PacketModemPower)})
+            steps.count(sendBytes(command, {0}));
+        return G2Verdict(steps);
+    });
 }
 
 G2Verdict G2TBD900::closeLinkAfter(G2Verdict verdict)
@@ -100,10 +93,8 @@ G2Verdict G2TBD900::closeLinkAfter(G2Verdict verdict)
     return verdict;
 }
 
-G2Verdict G2TBD900::RequestSourceTable(bool)
+G2Verdict G2TBD900::readTableByModem(bool)
 {
-    if (Profile().CorrectionMode != LinkModem)
-        return Profile().CorrectionMode == LinkInternet ? RequestInternetSourceTable() : G2Verdict::Accepted;
     return WithReceiverQuiet([this] {
         if (m_path == Path::Modem)
             return ModemConnectTcp();

@@ -1,18 +1,32 @@
 // Connection, settings and logging.
 #include "gnss/drivers/thales/g2thales.h"
 
-G2Verdict G2Thales::Identify()
+namespace {
+
+constexpr int ageStationAndBase = 4 | 32 | 64;
+
+} // namespace
+
+G2Thales::G2Thales(G2Setup setup)
+    : G2Commanded(std::move(setup),
+        {.separators = ",*$",
+            .inStep = {"$PASHQ,RID"},
+            .receiverInfo = {"$PASHQ,PWR", "$PASHQ,RID"},
+            .linkStatus = {"$PASHQ,CPD,POS"},
+            .satellites = {"$PASHQ,SAT"},
+            .polls = {"$PASHQ,GST", "$PASHQ,GGA", "$PASHQ,VEC", "$PASHQ,POS"},
+            .stopLogging = {"$PASHS,REC,N"},
+            .startRover = {"$PASHS,CPD,MOD,ROV,0", "$PASHS,CPD,FST,ON", "$PASHS,CPD,AFP,99.0", "$PASHS,CPD,REM,AUT"},
+            .resetRtk = {"$PASHS,CPD,RST"},
+            .reset = {"$PASHS,RST"},
+            .powerOff = {"$PASHS,PWR,OFF"},
+            .linkInfo = ageStationAndBase,
+            .eventsTakeNames = true})
 {
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
-    return Send("$PASHQ,PWR");
 }
 
 G2Verdict G2Thales::Initialise()
 {
-    Port.SetPostWritePause(0);
-    Port.SetInactivityReporting(false);
-    Port.SetInactivityInterval(5);
-    Port.SetFramingMode(FRAMING_TEXT_LINE);
     StopOutput();
     SendAll({"$PASHS,BEEP,OFF", "$PASHQ,OPTION"});
     SetDynamics(true, true);
@@ -20,14 +34,7 @@ G2Verdict G2Thales::Initialise()
     const G2Verdict antenna = SetAntenna();
     ApplyElevationMask();
     QueryReceiverInfo();
-    Port.SetInactivityReporting(true);
     return antenna;
-}
-
-G2Verdict G2Thales::Shutdown(bool powerOff)
-{
-    StopOutput();
-    return powerOff ? Send("$PASHS,PWR,OFF") : G2Verdict::Accepted;
 }
 
 /// The height is only for the raw data. A receiver that went on reducing would take it off a second time.
@@ -36,37 +43,16 @@ G2Verdict G2Thales::SetAntenna()
     return SendWhileAccepted({"$PASHS,ANR,OFF", {"$PASHS,ANH,%.3f,V", PhaseCentreHeight()}});
 }
 
-G2Verdict G2Thales::ApplyElevationMask()
+G2Verdict G2Thales::SetElevationMask(int degrees)
 {
-    const int mask = Profile().activeTolerance().SVMask;
-    return SendAll({{"$PASHS,ELM,%d", mask}, {"$PASHS,PEM,%d", mask}});
+    return SendAll({{"$PASHS,ELM,%d", degrees}, {"$PASHS,PEM,%d", degrees}});
 }
 
-G2Verdict G2Thales::StartOutput()
-{
-    m_isPolling = true;
-    SetPollCommands({"$PASHQ,GST\r\n", "$PASHQ,GGA\r\n", "$PASHQ,VEC\r\n", "$PASHQ,POS\r\n"});
-    return G2Verdict::Accepted;
-}
+G2Verdict G2Thales::sendDynamics(bool kinematic) { return Send(kinematic ? "$PASHS,DYN,8" : "$PASHS,DYN,1"); }
 
-G2Verdict G2Thales::StopOutput()
+G2Verdict G2Thales::sendConstellations(int systems)
 {
-    m_isPolling = false;
-    SetPollCommands({});
-    return G2Verdict::Accepted;
-}
-
-G2Verdict G2Thales::SetDynamics(bool kinematic, bool apply)
-{
-    return apply ? Send(kinematic ? "$PASHS,DYN,8" : "$PASHS,DYN,1") : G2Verdict::NotSupported;
-}
-
-G2Verdict G2Thales::SetConstellations(int systems)
-{
-    const G2Verdict verdict = Send(systems & SYSTEM_GLONASS ? "$PASHS,GLO,ON" : "$PASHS,GLO,OFF");
-    if (isAccepted(verdict))
-        m_state.SelectedConstellations = systems;
-    return verdict;
+    return Send(systems & SYSTEM_GLONASS ? "$PASHS,GLO,ON" : "$PASHS,GLO,OFF");
 }
 
 G2Verdict G2Thales::QueryMemory()

@@ -33,20 +33,16 @@ QByteArray degreesAndMinutes(double angle)
 
 } // namespace
 
-G2Verdict G2Thales::SetupCorrectionLink(const G2LinkRequest &request)
+G2Verdict G2Thales::setUpLink(const G2LinkRequest &request)
 {
     const int mode = Profile().CorrectionMode;
-    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
-        G2Steps steps(setUpPort());
-        if (mode == LinkRadio)
-            steps.then([&] { return setUpRadio(request); });
-        steps.then([&] { return StartRoverOrBase(request); });
-        if (isAccepted(steps) && (mode == LinkDevice || mode == LinkModem))
-            SendLine(CommandText("$PASHS,RDP,OFF").waiting(10));
-        return mode == LinkModem ? steps.then([this] { return setUpModem(); }) : steps;
-    });
-    SetLinkState(LinkIsSetUp);
-    return verdict;
+    G2Steps steps(setUpPort());
+    if (mode == LinkRadio)
+        steps.then([&] { return setUpRadio(request); });
+    steps.then([&] { return StartRoverOrBase(request); });
+    if (isAccepted(steps) && (mode == LinkDevice || mode == LinkModem))
+        SendLine(CommandText("$PASHS,RDP,OFF").waiting(10));
+    return mode == LinkModem ? steps.then([this] { return setUpModem(); }) : steps;
 }
 
 G2Verdict G2Thales::setUpPort()
@@ -117,14 +113,12 @@ G2Verdict G2Thales::sendServer()
                         .waiting(30));
 }
 
-G2Verdict G2Thales::CloseCorrectionLink()
+G2Verdict G2Thales::closeLink()
 {
-    const G2Verdict verdict = WithOutputStopped([this] {
+    return WithOutputStopped([this] {
         return SendAll({CommandText("$PASHS,MDM,OFF").waiting(30), CommandText("$PASHS,RDP,OFF").waiting(30),
             "$PASHS,RTC,TYP,0", "$PASHS,RTC,TYP,1000"});
     });
-    SetLinkState(LinkIsClosed);
-    return verdict;
 }
 
 G2Verdict G2Thales::RequestSourceTable(bool)
@@ -142,11 +136,6 @@ G2Verdict G2Thales::ConnectMountpoint(const QString &mountpoint, int, bool sendP
         return SendWhileAccepted({CommandText("$PASHS,NTR,MTP,%s", mountpoint).waiting(10),
             sendPosition ? "$PASHS,NME,GGA,E,ON,5" : "$PASHS,NME,GGA,E,OFF"});
     });
-}
-
-G2Verdict G2Thales::StartRover(int)
-{
-    return SendAll({"$PASHS,CPD,MOD,ROV,0", "$PASHS,CPD,FST,ON", "$PASHS,CPD,AFP,99.0", "$PASHS,CPD,REM,AUT"});
 }
 
 G2Verdict G2Thales::StartBase(double latitude, double longitude, double height, int stationId)

@@ -70,29 +70,25 @@ bool readRadio(const MessageFields &fields, G2DataRadioConfig &radio)
 
 } // namespace
 
-bool G2Thales::ParseMessage(const QByteArray &message, int &status)
+Reply G2Thales::ParseMessage(const QByteArray &message)
 {
     const QByteArray line = message.trimmed();
     const bool isSentence = line.startsWith('$');
     if (isSentence && !ValidateMessageChecksum(line)) {
         DropDamaged();
-        status = 1;
-        return LastCommand.startsWith("$PASHQ"); // its answer will not come again
+        return LastCommand.startsWith("$PASHQ") ? Reply::Refused : Reply::None; // its answer will not come again
     }
-    const Answer answer = isSentence ? readSentence(line) : readSourceTable(line);
-    if (answer)
-        status = *answer ? 0 : 1;
-    return answer.has_value();
+    return isSentence ? readSentence(line) : readSourceTable(line);
 }
 
 /// Publishes what was read; it ends the wait only of the question that asks for it.
-G2Thales::Answer G2Thales::answers(QByteArrayView question, bool isAccepted)
+Reply G2Thales::answerTo(QByteArrayView question, bool isAccepted)
 {
     PublishData(false);
-    return LastCommand.startsWith(question) ? Answer(isAccepted) : Answer();
+    return LastCommand.startsWith(question) ? replyOf(isAccepted) : Reply::None;
 }
 
-G2Thales::Answer G2Thales::readSentence(const QByteArray &line)
+Reply G2Thales::readSentence(const QByteArray &line)
 {
     const MessageFields fields(line);
     const QByteArrayView name = fields.GetField(1);
@@ -102,21 +98,21 @@ G2Thales::Answer G2Thales::readSentence(const QByteArray &line)
         m_deviations.SigmaLatitude = fields.GetFieldDouble(7).value_or(m_deviations.SigmaLatitude);
         m_deviations.SigmaLongitude = fields.GetFieldDouble(8).value_or(m_deviations.SigmaLongitude);
         m_deviations.SigmaHeight = fields.GetFieldDouble(9).value_or(m_deviations.SigmaHeight);
-        return answers("$PASHQ,GST");
+        return answerTo("$PASHQ,GST");
     }
     if (name != "$GPGGA")
-        return {};
+        return Reply::None;
     WorkingData.Correction.CorrectionAge = fields.GetFieldDouble(14).value_or(noCorrections);
     WorkingData.Correction.ReferenceId = textOf(fields, 15);
-    return answers("$PASHQ,GGA");
+    return answerTo("$PASHQ,GGA");
 }
 
-G2Thales::Answer G2Thales::readReply(const QByteArray &line, const MessageFields &fields)
+Reply G2Thales::readReply(const QByteArray &line, const MessageFields &fields)
 {
     const QByteArrayView kind = fields.GetField(2), detail = fields.GetField(3);
     if (kind == "POS") {
         readPosition(fields);
-        return LastCommand.startsWith("$PASHQ,POS") ? Answer(true) : Answer();
+        return acceptedIf(LastCommand.startsWith("$PASHQ,POS"));
     }
     if (kind == "VEC") {
         m_vectors.Decode(line, {}, WorkingData);
@@ -124,7 +120,7 @@ G2Thales::Answer G2Thales::readReply(const QByteArray &line, const MessageFields
         readSatellites(line, WorkingData.Satellites);
     } else if (kind == "PWR") {
         if (!readPower(fields, WorkingData.Hardware))
-            return {};
+            return Reply::None;
     } else if (kind == "RID") {
         WorkingData.Hardware.IdentTexts[0] = textOf(fields, 8);
         WorkingData.Hardware.IdentTexts[1] = textOf(fields, 5);
@@ -139,46 +135,39 @@ G2Thales::Answer G2Thales::readReply(const QByteArray &line, const MessageFields
     } else {
         return readNetworkReply(fields);
     }
-    return answers(QByteArray("$PASHQ," + kind.toByteArray()));
+    return answerTo(QByteArray("$PASHQ," + kind.toByteArray()));
 }
 
-G2Thales::Answer G2Thales::readNetworkReply(const MessageFields &fields)
+Reply G2Thales::readNetworkReply(const MessageFields &fields)
 {
     const QByteArrayView kind = fields.GetField(2), detail = fields.GetField(3), value = fields.GetField(4);
     if (kind == "ACK") {
         const bool hasOwnAnswer = LastCommand.startsWith("$PASHS,MDM,INI") || LastCommand.startsWith("$PASHS,NTR,LOD")
             || (LastCommand.startsWith("$PASHS,NTR,MTP") && LastCommand.trimmed() != "$PASHS,NTR,MTP,OFF");
-        return hasOwnAnswer || !LastCommand.startsWith("$PASHS") ? Answer() : Answer(true);
+        return acceptedIf(!hasOwnAnswer && LastCommand.startsWith("$PASHS"));
     }
     if (kind == "NAK")
-        return false;
+        return Reply::Refused;
     if (kind == "RDP" && detail == "PAR")
-        return answers("$PASHQ,RDP,PAR", readRadio(fields, m_state.RadioConfig));
+        return answerTo("$PASHQ,RDP,PAR", readRadio(fields, m_state.RadioConfig));
     if (kind == "CPD" && detail == "MOD")
-        return answers("$PASHQ,CPD,MOD", value == "BAS");
+        return answerTo("$PASHQ,CPD,MOD", value == "BAS");
     if (kind == "CPD" && detail == "POS") {
         m_basePosition = WorkingData.Correction.ReferencePosition = placeAt(fields, 4).value_or(G2DataPosGeod());
-        return answers("$PASHQ,CPD,POS");
+        return answerTo("$PASHQ,CPD,POS");
     }
     if (kind == "MDM" && detail == "INI")
-        return answers("$PASHS,MDM,INI", value == "OK");
+        return answerTo("$PASHS,MDM,INI", value == "OK");
     if (kind == "NTR" && detail == "TBL")
         m_state.SourceTable.RemoveAll();
     else if (kind == "NTR" && LastCommand.contains(",NTR,"))
-        return detail == "OK";
-    return {};
+        return replyOf(detail == "OK");
+    return Reply::None;
 }
 
-G2Thales::Answer G2Thales::readSourceTable(const QByteArray &line)
+Reply G2Thales::readSourceTable(const QByteArray &line)
 {
-    if (line.startsWith("ENDSOURCETABLE"))
-        return answers("$PASHQ,NTR,TBL");
-    if (line.startsWith("SOURCETABLE"))
-        m_state.SourceTable.RemoveAll();
-    else if (const qsizetype start = line.indexOf("STR;"); start >= 0)
-        if (const auto mountpoint = ParseSourceTableLine(QByteArrayView(line).sliced(start)))
-            m_state.SourceTable.AddMountpoint(*mountpoint);
-    return {};
+    return readSourceTableLine(line, m_state.SourceTable) ? answerTo("$PASHQ,NTR,TBL") : Reply::None;
 }
 
 void G2Thales::readPosition(const MessageFields &fields)

@@ -37,10 +37,3 @@ std::optional<Pnt> BaseDialogs::storePoint(
 }
 
 void BaseDialogs::tell(const QString &text) { CPrompt(title()).ShowMessage(text); }
-
-bool AskToStartAgain()
-{
-    return CPrompt(CLoadStr(text::KindBase))
-        .AskYesNo(
-            CLoadStr(text::BaseMustBeStarted), 1, {}, CLoadStr(text::BaseStartAgain), CLoadStr(text::BaseStartLater));
-}

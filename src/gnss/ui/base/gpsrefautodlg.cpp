@@ -52,15 +52,15 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
     form()->setShown(m_point, withKnownPoint);
     form()->setShown(m_pointPlace, withKnownPoint);
     const int question = withKnownPoint ? text::BaseAverageReplacesTransformation : text::BaseAverageHasTransformation;
-    m_wasRunning = m_setup.desk.base.isRunning();
+    const bool isRunning = m_setup.desk.base.isRunning();
     QStringList effects;
     if (!IsIdentity(m_setup.desk.host.Localization()))
         effects << CLoadStr(question);
-    if (m_wasRunning)
+    if (isRunning)
         effects << CLoadStr(text::BaseAverageEndsSending);
     if (!effects.isEmpty()
         && !CPrompt(title()).AskYesNo(
-            effects.join(u' '), !m_wasRunning, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
+            effects.join(u' '), !isRunning, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
         return false;
     if (m_gnss.IsConnected() && !RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink()))
         return false; // it would go on telling the position that it was given
@@ -126,13 +126,6 @@ void CGPSDlgRefAuto::OnOK()
     m_status->setText(CLoadStr(text::BaseAverageDone));
     ShowLinkPage(m_setup.desk);
     CXGDialog::OnOK();
-}
-
-void CGPSDlgRefAuto::OnCancel()
-{
-    CXGDialog::OnCancel();
-    if (m_wasRunning && !m_setup.desk.base.isRunning() && AskToStartAgain())
-        ShowLinkPage(m_setup.desk);
 }
 
 bool CGPSDlgRefAuto::takeKnownPoint(BasePlace &place)

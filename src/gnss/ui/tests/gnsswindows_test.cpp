@@ -86,7 +86,6 @@ struct GnssWindows : testing::Test {
         gnss.Config.CreateDefaultProfiles(0);
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
         gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
-        gnss.Config.Profile.Antenna.LeavesOutPhaseCentre = true;
         gnss.Config.Profile.Antenna.AntHeight = 2;
         gnss.SetPlaces([this](int) { return port.name(); }, host.folder.path(), [] { return false; });
         instruments.setCurrent(&rover);
@@ -357,6 +356,21 @@ TEST_F(GnssWindows, EachPortKeepsTheDeviceThatWasTypedForIt)
     EXPECT_EQ(edit->text(), "/dev/ttyUSB1");
     choose(2);
     EXPECT_EQ(edit->text(), "/dev/ttyUSB2");
+}
+
+TEST_F(GnssWindows, TheReceiverPageHasThePathOfTheMakersProgram)
+{
+    Window window;
+    gnss.Config.SetModel(gnss.Config.Profile.GNSSModel = 0x200002);
+    CPageGPSCfgSen page(desk);
+    QTimer::singleShot(0, &page, [&] {
+        CEditEx *path = page.findChildren<CEditEx *>().last();
+        EXPECT_TRUE(path->isVisible());
+        path->setText(" /opt/utility ");
+        page.cancelButton()->click();
+    });
+    page.DoModal();
+    EXPECT_EQ(gnss.Config.Services.ReceiverUtility, "/opt/utility");
 }
 
 TEST(ObservationToolbar, HasOneMorePageWhileStaking)

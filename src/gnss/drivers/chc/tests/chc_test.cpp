@@ -106,10 +106,11 @@ TEST(Chc, TheSecondStreamIsCountedAndUsesUpTheRequest)
     ASSERT_TRUE(rig.nextPosition());
     const int requests = rig.timesSent("$$RG");
     const QByteArray frame = QByteArray(1, 8).leftJustified(8 * 8 + 10, 'x');
-    for (int count = 0, status = 0; count < 100; ++count)
+    for (int count = 0; count < 100; ++count)
         for (const QByteArray &piece : {frame.left(55), frame.mid(55)})
-            EXPECT_FALSE(rig.driver().ParseMessage(
-                chc::controllerPacket("RH", chc::Controller, chc::BySerialPort, MarkedBytes(piece)).bytes, status));
+            EXPECT_EQ(rig.driver().ParseMessage(
+                          chc::controllerPacket("RH", chc::Controller, chc::BySerialPort, MarkedBytes(piece)).bytes),
+                Reply::None);
     rig.driver().Attend(0);
     EXPECT_EQ(rig.timesSent("$$RG"), requests + 1);
     EXPECT_TRUE(rig.measuresMark());
@@ -121,8 +122,7 @@ TEST(Chc, TheOemBoardsOwnTextAnswersOnlyWhatItWasHanded)
         using G2CHC::G2CHC, G2CHC::LastCommand;
     } driver{G2Setup()};
     for (const QByteArray asked : {"$$RZ", "$$SI"}) {
-        int status = 2;
         driver.LastCommand = asked;
-        EXPECT_EQ(driver.ParseMessage("\r\n<OK\r\n[COM1]", status) && status == 0, asked == "$$RZ");
+        EXPECT_EQ(driver.ParseMessage("\r\n<OK\r\n[COM1]"), asked == "$$RZ" ? Reply::Accepted : Reply::None);
     }
 }

@@ -11,11 +11,7 @@ constexpr G2Verdict accepted = G2Verdict::Accepted;
 void useSbas(ReceiverRig &rig) { rig.setup.Profile.CorrectionMode = LinkSbas; }
 void namePorts(ReceiverRig &rig) { rig.setup.Model.PortNames = {"PORTA", "PORTB", "PORTC"}; }
 
-void hear(ReceiverRig &rig, const QByteArray &line)
-{
-    int status = 0;
-    rig.driver().ParseMessage(line.trimmed(), status);
-}
+void hear(ReceiverRig &rig, const QByteArray &line) { rig.driver().ParseMessage(line.trimmed()); }
 
 } // namespace
 

@@ -39,11 +39,7 @@ ReceiverRow streaming(const char *name, quint32 model, int format)
         .prepare = haveTelitModem};
 }
 
-void hear(ReceiverRig &rig, const QString &sentence)
-{
-    int status = 0;
-    rig.driver().ParseMessage(nmeaSentence(sentence).trimmed(), status);
-}
+void hear(ReceiverRig &rig, const QString &sentence) { rig.driver().ParseMessage(nmeaSentence(sentence).trimmed()); }
 
 QString positionSentence(int delay, int code, int trouble)
 {
@@ -138,11 +134,10 @@ TEST(Leica, TakesAnAcknowledgementUnlessItIsAnothers)
         rig.receiver.failNext("CUT", SimulatedReceiver::AnswerLate);
         std::optional<G2Verdict> verdict;
         rig.cancels = [&] {
-            int status = 2;
-            if (!verdict && rig.timesSent("CUT") == 2)
-                verdict = rig.driver().ParseMessage(nmeaSentence(each.sentence).trimmed(), status)
-                    ? verdictOf(status == 0)
-                    : G2Verdict::NoAnswer;
+            if (!verdict && rig.timesSent("CUT") == 2) {
+                const Reply reply = rig.driver().ParseMessage(nmeaSentence(each.sentence).trimmed());
+                verdict = reply == Reply::None ? G2Verdict::NoAnswer : verdictOf(reply == Reply::Accepted);
+            }
             return verdict.has_value();
         };
         rig.driver().SetPositionMode();

@@ -71,13 +71,13 @@ TEST(OemLogs, ADevicesAnswerIsReadOverSeveralPieces)
     const auto read = [&](const QByteArray &piece) {
         return replies.read({"PASSCOM2A", 0, {}, "#PASSCOM2A,9," + piece + "*0"}, table);
     };
-    EXPECT_EQ(read("TCP Connection req"), std::nullopt);
-    EXPECT_EQ(read("uest succeeded!"), true);
-    EXPECT_EQ(read("SOURCETABLE 200 OK\\x0d\\x0aSTR;HILL;Hill;RTCM 3;1004(1),10"), std::nullopt);
-    EXPECT_EQ(read("05(5);2;GPS;Net;CAN;51.1;-115.3;1;0;Sim;none;B;N;2400;\\x0d\\x0aENDSOURCETABLE"), true);
+    EXPECT_EQ(read("TCP Connection req"), Reply::None);
+    EXPECT_EQ(read("uest succeeded!"), Reply::Accepted);
+    EXPECT_EQ(read("SOURCETABLE 200 OK\\x0d\\x0aSTR;HILL;Hill;RTCM 3;1004(1),10"), Reply::None);
+    EXPECT_EQ(read("05(5);2;GPS;Net;CAN;51.1;-115.3;1;0;Sim;none;B;N;2400;\\x0d\\x0aENDSOURCETABLE"), Reply::Accepted);
     ASSERT_EQ(table.GetCount(), 1);
     EXPECT_EQ(table.List[0].Longitude, -115.3);
-    EXPECT_EQ(read("Error"), false);
+    EXPECT_EQ(read("Error"), Reply::Refused);
 }
 
 TEST(Novatel, LogsListsAndDeletes)

@@ -71,8 +71,7 @@ TEST(South, TellsOfItselfItsBaseAndItsBeiDouSatellites)
     ReceiverRig rig(s82);
     rig.receiver.with([](ReceiverWorld &world) { world.heardBase = {WorldFormat::Rtcm3, {-33.5, -70.25, -12.5}, 1}; });
     ASSERT_EQ(rig.connect(), accepted);
-    int status = 0;
-    rig.driver().ParseMessage(nmeaSentence("GBDGSV,1,1,01,07,40,100,44").trimmed(), status);
+    rig.driver().ParseMessage(nmeaSentence("GBDGSV,1,1,01,07,40,100,44").trimmed());
     ASSERT_TRUE(rig.attendUntil([&] { return rig.data.Correction.ReferencePosition.Height != 0; }));
     EXPECT_EQ(rig.data.Correction.ReferencePosition, (G2DataPosGeod{-33.5, -70.25, -12.5}));
     EXPECT_EQ(std::ranges::count(rig.data.Satellites.List, SYSTEM_BDS, &G2DataSatellite::System), 1);

@@ -199,18 +199,18 @@ TEST(Stx, TheControlBoardsAnswersFitTheirQuestions)
             .bytes;
     };
     const QByteArray zero = bytesOf({0}), signal = packet("GQ", "\3");
+    using enum Reply;
     const struct {
         QByteArray asked, told;
-        int status; // -1: it is no answer
-    } rows[] = {{packet("GQ", zero), packet("GQ"), 0}, {signal, packet("GQ"), -1}, {signal, "+CSQ: 99,99\r\n", -1},
-        {signal, "+CSQ: 18,0\r\n", 0}, {packet("GQ", zero), "+CSQ: 18,0\r\n", -1},
-        {packet("GK"), packet("GK", zero), 0}, {packet("GK"), packet("GK", "\2"), 1},
-        {packet("GT"), packet("GT", "\1"), 0}, {packet("GT"), packet("GT", zero), 1},
-        {packet("VC"), packet("VC", "short"), 1}, {packet("GS", zero), packet("GS").replace(6, 1, "?"), 1},
-        {packet("VC"), "$$ in a report\n", -1}};
+        Reply reply;
+    } rows[] = {{packet("GQ", zero), packet("GQ"), Accepted}, {signal, packet("GQ"), None},
+        {signal, "+CSQ: 99,99\r\n", None}, {signal, "+CSQ: 18,0\r\n", Accepted},
+        {packet("GQ", zero), "+CSQ: 18,0\r\n", None}, {packet("GK"), packet("GK", zero), Accepted},
+        {packet("GK"), packet("GK", "\2"), Refused}, {packet("GT"), packet("GT", "\1"), Accepted},
+        {packet("GT"), packet("GT", zero), Refused}, {packet("VC"), packet("VC", "short"), Refused},
+        {packet("GS", zero), packet("GS").replace(6, 1, "?"), Refused}, {packet("VC"), "$$ in a report\n", None}};
     for (const auto &row : rows) {
-        int status = 2;
         board.LastCommand = row.asked;
-        EXPECT_EQ(board.ParseBoardMessage(row.told, status) ? status : -1, row.status) << row.told.toStdString();
+        EXPECT_EQ(board.ParseBoardMessage(row.told), row.reply) << row.told.toStdString();
     }
 }
