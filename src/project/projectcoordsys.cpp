@@ -38,13 +38,26 @@ std::shared_ptr<const ProjectConverter> openApart(geodesy::Dictionary &dictionar
     return converter ? *converter : nullptr;
 }
 
-/// The grid length of one unit on the ground.
+/// The grid length of one unit on the ground, by positions half a kilometre to each side. An old datum's ellipsoid lies
+/// tens of metres above or below that of WGS 84, so no height above one of them suits the scale factor of the other.
 double scaleIn(const ProjectConverter &converter, const GeodeticPosition &ground)
 {
-    const auto factors = converter.system().factorsAt({ground.latitude, ground.longitude});
+    constexpr double reach = 500;
+    const geodesy::CoordinateSystem &system = converter.system();
     const double height = isDefined(ground.height) ? ground.height : 0;
-    return factors ? factors->scale / CGPSPosition::EllipsoidToGroundFactor(ground.latitude, ground.longitude, height)
-                   : undefined;
+    const auto middle
+        = system.isGeographic() ? std::nullopt : system.fromWgs84({ground.latitude, ground.longitude}, height);
+    if (!middle)
+        return undefined;
+    const auto lengthOnGround = [&](double east, double north) {
+        const auto one = system.toWgs84({middle->x - east, middle->y - north}, height),
+                   other = system.toWgs84({middle->x + east, middle->y + north}, height);
+        if (!one || !other)
+            return undefined;
+        const geodesy::Xyz from = geodesy::toEarthCentred(*one, height), to = geodesy::toEarthCentred(*other, height);
+        return std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
+    };
+    return 2 * reach / std::sqrt(lengthOnGround(reach, 0) * lengthOnGround(0, reach));
 }
 
 } // namespace

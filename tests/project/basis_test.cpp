@@ -335,17 +335,27 @@ TEST_F(Basis, TellsTheScaleThatTheProjectLacks)
     Site site(home);
     ASSERT_TRUE(site.open());
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
-    EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 0.99986932, 1e-8);
+    EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 0.99986935, 1e-8);
     const PntXYZ boundaryMark{site.place().x, site.place().y};
     EXPECT_FALSE(isDefined(boundaryMark.z));
     site.measure("1");
-    EXPECT_NEAR(site.coordSys.scaleAt(boundaryMark), 0.99986932, 1e-7) << "the height is that of a point nearby";
+    EXPECT_NEAR(site.coordSys.scaleAt(boundaryMark), 0.99986935, 1e-7) << "the height is that of a point nearby";
     EXPECT_TRUE(site.coordSys.GetScaleRemark(site.project.system()).contains("0.013"));
     EXPECT_TRUE(site.coordSys.scaleExample().contains("999.869")) << qPrintable(site.coordSys.scaleExample());
-    ASSERT_FALSE(site.project.changeBasis({.fit = LocalTransformation{.scale = 1 / 0.99986932}}));
+    ASSERT_FALSE(site.project.changeBasis({.fit = LocalTransformation{.scale = 1 / 0.99986935}}));
     EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 1, 1e-8);
     EXPECT_EQ(site.coordSys.GetScaleRemark(site.project.system()), "") << "the fit gives ground lengths";
     EXPECT_NE(site.coordSys.GetScaleRemark({"AMERSFOORT.RD-NEW", noGeoid, {}}), "") << "and ends with its system";
+}
+
+// The height above the ellipsoid of Bessel, on which the Swiss grid lies, is that by the parameters of CH1903+ to WGS
+// 84 (1): 50 m less than above that of WGS 84.
+TEST_F(Basis, TheScaleInAnOldDatumIsThatOfItsOwnEllipsoid)
+{
+    Site site(home);
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Berne")));
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"CH1903P.LV95", geoid, {}}));
+    EXPECT_NEAR(site.coordSys.scaleAt({2600000, 1200000, 2380.616}), 0.99962706, 2e-8);
 }
 
 TEST_F(Basis, AsksOnceForTheScaleFactorOfAPlace)
