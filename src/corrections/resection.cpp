@@ -437,65 +437,6 @@ void CResection::replaceMisfits(double tolerance, const ReductionRules &rules)
     }
 }
 
-// The station moves until it nearly fits the points. Where these lie to one side, the distances alone hide the error.
-bool CResection::isErrorOfScale(double rightScale, double tolerance, const ReductionRules &rules) const
-{
-    constexpr double sightNoise = 0.05; // of its error
-    CResection present = *this;
-    for (ResectionObs &observation : present.observations)
-        observation.useForElevation = false;
-    CResection there = present;
-    ReductionRules rulesThere = rules;
-    rulesThere.scale = rightScale;
-    if (!isOtherScale(rightScale, rules.scale) || !present.Compute(rules) || !there.Compute(rulesThere))
-        return false;
-    for (const ResectionObs &known : usedPoints()) {
-        const double error = dist(m_station, known.point) * std::abs(rightScale / rules.scale - 1);
-        tolerance = std::max(tolerance, error * sightNoise);
-    }
-    const std::vector<Misfit> wrong = there.misfits(tolerance, rulesThere);
-    if (!wrong.empty() && wrong.size() >= present.misfits(tolerance, rules).size())
-        return false;
-    for (const Misfit &point : wrong) {
-        present = present.without(point.point);
-        there = there.without(point.point);
-    }
-    if (!present.Compute(rules) || !there.Compute(rulesThere))
-        return false;
-    return there.fitsBetterThan(present, scaleProved, rules.units);
-}
-
-bool CResection::fitsBetterThan(const CResection &other, double gain, const CSurveyUtility &units) const
-{
-    const double least = units.ConvertDistance(0.002, unit::Metre, unit::Display);
-    const double precision = std::hypot(other.precisionEasting, other.precisionNorthing);
-    return precision > least && precision > gain * std::hypot(precisionEasting, precisionNorthing);
-}
-
-ScaleEvidence CResection::scaleEvidence(double scaleOfPlace, double tolerance, const ReductionRules &rules) const
-{
-    if (!isOtherScale(scaleOfPlace, rules.scale))
-        return ScaleEvidence::None;
-    if (isErrorOfScale(scaleOfPlace, tolerance, rules))
-        return ScaleEvidence::FitsPlace;
-    double longest = 0;
-    for (const ResectionObs &observation : observations) {
-        if (observation.isUsed() && isDefined(observation.shot.slope))
-            longest = std::max(longest, dist(m_station, observation.point));
-    }
-    if (longest * std::abs(scaleOfPlace / rules.scale - 1)
-        < rules.units.ConvertDistance(leastTellingScaleMetres, unit::Metre, unit::Display))
-        return ScaleEvidence::None;
-    ReductionRules rulesThere = rules;
-    rulesThere.scale = scaleOfPlace;
-    if (isErrorOfScale(rules.scale, tolerance, rulesThere))
-        return ScaleEvidence::FitsProject;
-    CResection present = *this, there = *this;
-    const bool isLikely = present.Compute(rules) && there.Compute(rulesThere)
-        && present.fitsBetterThan(there, scaleLikely, rules.units);
-    return isLikely ? ScaleEvidence::Unclear : ScaleEvidence::None;
-}
-
 StationControl CResection::control() const
 {
     StationControl control;

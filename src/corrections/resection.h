@@ -67,9 +67,6 @@ public:
     std::vector<Misfit> misfits(double tolerance, const ReductionRules &rules) const;
     /// The one that blames this sight of the observations; null when none does.
     const Misfit *misfitOf(const ResectionObs &sight, const std::vector<Misfit> &misfits) const;
-    /// Whether the sights tell the scale factor of the rules from that of the place. Points that fit with neither have
-    /// no say.
-    ScaleEvidence scaleEvidence(double scaleOfPlace, double tolerance, const ReductionRules &rules) const;
     /// What stands in the raw data file before the station's own record.
     void writeRecords(RawWriter &records, const CSurveyUtility &units) const;
     QString precisionInWords(const CSurveyUtility &units) const; ///< the last of these
@@ -85,9 +82,6 @@ public:
 
 private:
     void settleReference();
-    bool isErrorOfScale(double rightScale, double tolerance, const ReductionRules &rules) const;
-    /// So many times better, by the precision of both stations.
-    bool fitsBetterThan(const CResection &other, double gain, const CSurveyUtility &units) const;
     double meanAngleResidual() const;
     double missOf(const ResectionObs &observation) const;
     double worstMiss() const;

@@ -125,14 +125,6 @@ bool StoreCourse::isNameSettled()
     const Verdict verdict = entry.ValidateName(m_name, m_desk.names, isNewPoint);
     if (verdict.kind == Verdict::Refused)
         return refuse(StoreQuestions::OfName, verdict.text);
-    if (verdict.kind == Verdict::HasLetters) {
-        if (m_questions.allowsLetters(verdict.text)) {
-            m_desk.names.allowsLetters = true;
-            m_desk.points.setAlphaNumericIds(true);
-            emit m_desk.lettersAllowed();
-        }
-        return refuse(StoreQuestions::OfName, {});
-    }
     if (verdict.kind == Verdict::Taken && !isTakenNameSettled(verdict))
         return false;
     if (isNewPoint)
@@ -232,18 +224,6 @@ QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) con
 }
 
 // ---- Its place
-
-/// Typed coordinates may have changed places.
-bool StoreCourse::isPlaceSettled()
-{
-    const Pnt &typed = entry.point;
-    const CgPointQM *stored = isNewPoint ? nullptr : m_desk.points.FindPoint(typed.name);
-    if (entry.isPlaceFixed() || !crds_xyDefined(typed) || (stored && isAtPlaceInPlan(stored->NewPnt(), typed)))
-        return true;
-    scene::Box place;
-    place.add(scene::Point{typed.x, typed.y, typed.z});
-    return m_desk.coordSys.confirmArea(title, place) || refuse(StoreQuestions::OfPlace, {});
-}
 
 /// Whoever corrects a station may expect its shots to follow.
 bool StoreCourse::isMoveSettled()
@@ -564,7 +544,7 @@ bool StoreCourse::store(bool isNextStation)
         return false;
     if (!entry.has(PointEntry::AcceptsAnyCode) && !m_questions.isCodeMeant(entry.point.code))
         return refuse(StoreQuestions::OfCode, {});
-    if (!isPlaceSettled() || !isMoveSettled())
+    if (!isMoveSettled())
         return false;
     settleLine();
     if (!entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace))

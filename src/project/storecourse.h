@@ -21,8 +21,6 @@ public:
     enum Field { OfNone, OfPlace, OfName, OfCode };
     /// The point stays out until the field holds something else. Without words he has just been asked about it.
     virtual void refuse(Field, const QString & /*why*/) { }
-    /// Names are whole numbers by now.
-    virtual bool allowsLetters(const QString & /*why*/) { return false; }
     enum TakenName { OtherName, Replace, FreeName };
     /// There may be no free name of this kind.
     virtual TakenName settleTakenName(const QString & /*question*/, const QString & /*freeName*/) { return OtherName; }
@@ -72,8 +70,6 @@ public:
     PointHabits habits;
 
 signals:
-    /// The surveyor wants letters in point names from now on.
-    void lettersAllowed();
     /// He has named a point otherwise than the ones before, which would have gone on with this name.
     void rowLeft(const QString &next);
     /// He has typed a point with another code than this one, which the next point would have got.
@@ -96,7 +92,6 @@ public:
     // Set before it begins
     bool isNewPoint = true; // else a stored one is corrected
     bool mayRename = false; // a stored point gets the name that was entered
-    QString title; // of a question that the coordinate system asks
     std::optional<InstrumentKind> measuredWith;
     /// Words the raw records of a new point, unless it is only typed. They are written together with it.
     PointEntry::Records writeRecords;
@@ -142,7 +137,6 @@ private:
     bool isTakenNameSettled(const PointEntry::NameVerdict &verdict);
     QString questionOfTaken(const PointEntry::NameVerdict &verdict) const;
     bool leavesElevation(const CgPointQM &taken) const;
-    bool isPlaceSettled();
     bool isMoveSettled();
     LineJoin joinWith(const QString &code) const;
     int lineToDraw() const;

@@ -329,44 +329,6 @@ TEST_F(ControlInTheProgram, AFreeStationNamesTheEllipsoidalHeightAmongElevations
     expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
 }
 
-// Two points close together hardly miss, and the station would be 34 mm off. Short sights fit with any factor, but what
-// is measured from the station is longer.
-TEST_F(ControlInTheProgram, AFreeStationTakesTheScaleFactorOfItsPlace)
-{
-    station.origin = {612345.678, 5661002.867, 1304};
-    constexpr double scale = 0.99955;
-    const struct {
-        const char *name;
-        double length;
-        std::vector<int> azimuths;
-    } rows[] = {{"Alp", 100, {20, 70}}, {"Yard", 8, {20, 70, 200}}};
-    for (const auto &[project, length, azimuths] : rows) {
-        SCOPED_TRACE(project);
-        begin(project);
-        ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
-        chooseMode("Resection").enter("Instrument height", "1.5 m");
-        int number = 3;
-        for (const int azimuth : azimuths) {
-            const QString name = QString::number(number++);
-            program.addPoint(name, traversed(*bench.points.pointRecord("1"), azimuth, length));
-            hand.enter("Known point", name)
-                .then([this, azimuth, length = length] { station.sight(azimuth, 90, length / scale); })
-                .tap("Measure");
-            hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
-        }
-        hand.see("The scale factor does not fit")
-            .tap("Accept")
-            .at("Scale factor")
-            .see("total station and GNSS differ by 0.045 m in 100.0 m")
-            .picture("resection-scale");
-        hand.tap("Use 0.999550 in the project").at("New point").enter("Name", "50");
-        hand.tap("Store").at("Backsight summary").tap("Accept");
-        ASSERT_TRUE(run());
-        expectForGood({{"50", {1000, 2000, 100.5}}}, 0.001);
-        expectStationFollows();
-    }
-}
-
 TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
 {
     begin("Renamed", Trial::Awkward);

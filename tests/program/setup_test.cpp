@@ -145,63 +145,6 @@ TEST(CircleOnTheBacksight, StaysAsItWasChosenTheDayBefore)
     }
 }
 
-TEST_F(SetupInTheProgram, TheScaleFactorOfThePlaceIsTakenFromTheSummary)
-{
-    station.origin = {612345.678, 5661002.867, 1308};
-    begin("Alp");
-    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
-    const double scale = bench.coordSys.scaleAt(*bench.points.pointRecord("1"));
-    EXPECT_NEAR(scale, 0.99955, 2e-5);
-    chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
-    hand.tap("Point").enter("Backsight point", "2").tap("Accept").at({});
-    hand.then([&] { station.sight(45, 90, 50 / scale); }).tap("Measure");
-    hand.at("Scale factor").see("total station and GNSS differ by 0.045 m in 100.0 m").picture("setup-scale-asked");
-    hand.tap("Keep 1.000000");
-    hand.at("Backsight summary").see("comes from the scale factor").picture("setup-scale");
-    hand.tap("Use " + QString::number(scale, 'f', 6) + " in the project").at("Backsight summary").then([&] {
-        EXPECT_NEAR(bench.job.scale.cogoCalc_getScaleFactor(), scale, 5e-7);
-    });
-    hand.picture("setup-scaled").tap("Accept");
-    ASSERT_TRUE(run());
-    EXPECT_THAT(records(), HasSubstr("SF0.9995"));
-}
-
-// With the factor 1 it would put its points beside those of a receiver, also where the backsight is too near to tell.
-TEST_F(SetupInTheProgram, AStationOnAGridIsOfferedItsScaleFactorOnce)
-{
-    const struct {
-        const char *name;
-        double measured; // for one unit on the grid
-        const char *answer; // none where nobody asks
-        double factor;
-    } rows[] = {{"Ground", 1 / 1.000103, "Use 1.000103 in the project", 1.000103},
-        {"Kept", 1 / 1.000103, "Keep 1.000000", 1}, {"Grid", 1, nullptr, 1}};
-    for (const auto &[name, measured, answer, factor] : rows) {
-        SCOPED_TRACE(name);
-        station.origin = {0, 0, 0};
-        begin(name);
-        ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"ETRS89.UTM-32N", "Ellipsoidal", {}}));
-        program.addPoint("101", {297400, 6700600, 0});
-        program.addPoint("102", {297460, 6700680, 0});
-        EXPECT_NEAR(bench.coordSys.scaleAt({297400, 6700600, 0}), 1.000103, 1e-6);
-        for (const bool isFirst : {true, false}) {
-            chooseMode("Set up").at("Set up").enter("Station point", "101").enter("Instrument height", "1.5 m");
-            hand.tap("Point").enter("Backsight point", "102").tap("Accept").at({});
-            hand.then([&, measured = measured] { station.sight(45, 90, 100 * measured); }).tap("Measure");
-            if (isFirst && answer)
-                hand.at("Scale factor").tap(answer);
-            hand.at("Backsight summary").tap("Accept");
-            ASSERT_TRUE(run());
-        }
-        // Without a known distance nothing could tell, and what was answered or proved holds.
-        chooseMode("Set up").at("Set up").enter("Station point", "101").enter("Instrument height", "1.5 m");
-        hand.tap("Azimuth").enter("Backsight azimuth", "36").tap("Accept").at({}).tap("Measure");
-        hand.at("Backsight summary").tap("Accept").at("Set-up").tap("Skip");
-        ASSERT_TRUE(run());
-        EXPECT_EQ(bench.job.scale.cogoCalc_getScaleFactor(), factor);
-    }
-}
-
 // The instrument has left the old station, which neither places nor lines may be counted from.
 TEST_F(SetupInTheProgram, ASightForANewSetupHasNoPlaceYet)
 {

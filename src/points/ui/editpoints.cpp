@@ -171,7 +171,6 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
     SetTitle(
         !title.isEmpty() ? title : CLoadStr(m_course.entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     m_dialogs.setTitle(this->title());
-    m_course.title = this->title();
     if (flags & PointEntry::LooksForPoint) {
         const auto found = m_course.entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
         if (found
@@ -457,8 +456,7 @@ void CDlgEditPnts::OnCommand(int)
 
 void CDlgEditPnts::OnCancel()
 {
-    const bool isMeasured = m_shot || m_position;
-    if (!isNewPoint || (isMeasured ? mayDropMeasured(*this) : mayDropTyped(*this)))
+    if (!isNewPoint || !(m_shot || m_position) || mayDropMeasured(*this))
         CXGDialog::OnCancel();
 }
 

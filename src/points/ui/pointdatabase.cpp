@@ -87,11 +87,10 @@ void CCgPointDBFDlg::makeList()
     head->setSpacing(Theme::gap);
     m_count = new CStaticEx({}, 18, 400, Tone::Soft);
     m_showAll = new CBtn(CLoadStr(text::DatabaseShowAll), QStringLiteral("x-lg"));
-    m_deleted = new CBtn(CLoadStr(text::DatabaseDeleted), QStringLiteral("arrow-counterclockwise"));
     m_several = new CBtn(CLoadStr(text::DatabaseSeveral), QStringLiteral("list-check"));
     m_several->setCheckable(true);
     head->addWidget(m_count, 1);
-    for (CBtn *button : {m_showAll, m_deleted, m_several}) {
+    for (CBtn *button : {m_showAll, m_several}) {
         button->setFixedHeight(Theme::smallestTarget);
         head->addWidget(button);
     }
@@ -106,7 +105,6 @@ void CCgPointDBFDlg::makeList()
     setFirstField(m_list);
 
     connect(m_showAll, &CBtn::clicked, &m_model, &PointListModel::showAll);
-    connect(m_deleted, &CBtn::clicked, this, [this] { m_desk.showDeleted(); });
     connect(m_several, &CBtn::toggled, this, [this](bool isOn) {
         m_list->setSelectionMode(isOn ? QAbstractItemView::MultiSelection : QAbstractItemView::ExtendedSelection);
         if (!isOn && countSelected() > 1)
@@ -267,7 +265,6 @@ void CCgPointDBFDlg::showCount()
         text = CLoadStr(text::DatabaseSelected).arg(withThousands(selected), shown);
     m_count->setText(text);
     m_showAll->setVisible(m_model.isSearch());
-    m_deleted->setVisible(m_desk.showDeleted && !m_model.isSearch() && selected <= 1);
     m_list->setEmptyText(CLoadStr(m_model.isSearch() ? text::DatabaseNoneFound : text::DatabaseEmpty));
 }
 
@@ -439,23 +436,6 @@ void CCgPointDBFDlg::storeByHand()
         select(dialog.lastStoredName());
 }
 
-/// The transformation has them already, by measuring under it or by its Apply; a second time would move them away.
-QStringList CCgPointDBFDlg::takeTransformed(QStringList &names) const
-{
-    constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
-    const auto positions = m_desk.positions();
-    const double fit = m_desk.job.units.ConvertDistance(fitMetres, unit::Metre, unit::Display);
-    const auto isTransformed = [&](const QString &name) {
-        const CgPointQM *point = m_desk.points.FindPoint(name);
-        const auto place = point && positions ? m_desk.points.measuredPlace(*point, *positions) : std::nullopt;
-        return place && point->NewPnt().IsNear(*place, fit);
-    };
-    const auto rest = std::stable_partition(names.begin(), names.end(), std::not_fn(isTransformed));
-    const QStringList taken(rest, names.end());
-    names.erase(rest, names.end());
-    return taken;
-}
-
 void CCgPointDBFDlg::transform()
 {
     const LocalTransformation &parameters = m_desk.job.station.localization;
@@ -463,31 +443,18 @@ void CCgPointDBFDlg::transform()
         CPrompt(title()).ShowMessage(CLoadStr(text::NoLocalTransformation));
         return;
     }
-    // Without a geoid model it was computed from heights above the ellipsoid, and lists have elevations.
-    const CSurveyUtility &units = m_desk.job.units;
-    const bool liftsFar = std::abs(units.ConvertDistance(parameters.heightShift, unit::Display, unit::Metre)) > 1;
-    QString question = liftsFar
-        ? CLoadStr(text::TransformQuestionLifts).arg(units.FormatDistance(parameters.heightShift))
-        : CLoadStr(text::TransformQuestion);
-    if (m_desk.job.orientation.holds())
-        question += u' ' + CLoadStr(text::FitEndsSetup);
-    CPrompt prompt(title());
-    if (prompt.AskYesNo(question, 0, liftsFar ? CLoadStr(text::TransformKeepsElevations) : QString(),
-            CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel))
+    if (CPrompt(title()).AskYesNo(
+            CLoadStr(text::TransformQuestion), 0, {}, CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel))
         != 1)
         return;
-    const bool keepsElevations = liftsFar && prompt.isChecked();
-    QStringList names = selectedNames();
-    const QStringList before = takeTransformed(names);
-    const int count = m_desk.points.TransformSelected(names, [&](const PntXYZ &place) {
-        const PntXYZ now = TransformPoint(parameters, place);
-        return keepsElevations ? PntXYZ{now.x, now.y, place.z} : now;
-    });
+    const bool wasSetUp = m_desk.job.orientation.holds();
+    const int count = m_desk.points.TransformSelected(
+        selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
     QString result = count == 0 ? CLoadStr(text::NoPointTransformed)
         : count == 1            ? CLoadStr(text::OnePointTransformed)
                                 : CLoadStr(text::PointsTransformed).arg(count);
-    if (!before.isEmpty())
-        result += "\n\n" + CLoadStr(text::TransformedBefore).arg(someNames(before));
+    if (wasSetUp && !m_desk.job.orientation.holds())
+        result += u' ' + CLoadStr(text::TransformEndsSetup);
     CPrompt(CLoadStr(text::TransformDoneTitle)).ShowNotice(result);
 }
 

@@ -59,7 +59,6 @@ private:
     void DeleteSelectedPoints(const QStringList &names);
     void storeByHand();
     void transform();
-    QStringList takeTransformed(QStringList &names) const;
     void describe();
 
     PointDesk &m_desk;
@@ -71,7 +70,6 @@ private:
     GridView *m_list;
     CStaticEx *m_count;
     CBtn *m_showAll;
-    CBtn *m_deleted;
     CBtn *m_several;
     struct Function {
         int command;

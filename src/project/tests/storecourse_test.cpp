@@ -21,7 +21,6 @@ struct StoreAnswers : StoreQuestions {
     {
         log << QStringList{"stays", "place", "name", "code"}[field] + (why.isEmpty() ? "" : ": " + why);
     }
-    bool allowsLetters(const QString &) override { return answer("letters?", yes); }
     TakenName settleTakenName(const QString &question, const QString &freeName) override
     {
         log << question + " [" + freeName + ']';
@@ -133,8 +132,7 @@ TEST_F(StoreCourses, ATakenNameIsSettledBeforeAnythingIsStored)
     desk.names = {.allowsLetters = false, .lowest = 1, .highest = 9};
     asked();
     EXPECT_FALSE(measure({}, nameIt("A1")));
-    EXPECT_EQ(asked(), "letters? | name");
-    EXPECT_TRUE(measure({}, nameIt("A1"))) << "allowed by now";
+    EXPECT_THAT(asked(), testing::StartsWith("name: Point names are numbers"));
 }
 
 TEST_F(StoreCourses, AnotherThingUnderATakenNameDoesNotGetItsNoteUnasked)
@@ -210,10 +208,6 @@ TEST_F(StoreCourses, WhatIsWrongLeadsToItsField)
     EXPECT_EQ(asked(), "code? | code");
     ASSERT_TRUE(measure("TREE:oak"));
     EXPECT_EQ(desk.points.FindPoint("1")->getNote(), "oak");
-    surveyor.yes = false;
-    EXPECT_FALSE(enter(PointOrigin::typed(), [](StoreCourse &course) { course.entry.point.x = 5e6; }));
-    EXPECT_EQ(asked(), "place");
-    EXPECT_EQ(desk.points.GetCount(), 1);
 }
 
 TEST_F(StoreCourses, APointJoinsTheLineThatThePageShows)

@@ -3,7 +3,6 @@
 #include "foundation/text.h"
 #include "text_totalstation_ui.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 #include "units/surveyutility.h"
@@ -112,12 +111,6 @@ bool CDlgManualShot::isMeant(TypedField *field, const QString &question, const Q
         return true;
     form()->refuse(field);
     return false;
-}
-
-void CDlgManualShot::OnCancel()
-{
-    if (mayDropTyped(*this))
-        CXGDialog::OnCancel();
 }
 
 void CDlgManualShot::refuse(TypedField *field, int reason)

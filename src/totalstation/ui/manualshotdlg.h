@@ -32,7 +32,6 @@ private:
     static constexpr double level = 90;
 
     void OnOK() override;
-    void OnCancel() override;
     void refuse(TypedField *field, int reason);
     bool readZenith();
     bool readSlope();

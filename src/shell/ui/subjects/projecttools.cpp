@@ -2,7 +2,6 @@
 
 #include "drawing/ndcmodel.h"
 #include "foundation/somenames.h"
-#include "job/footing/consequences.h"
 #include "job/raw/recordedunits.h"
 #include "kit/device/devicefolders.h"
 #include "mapview/ndcview.h"
@@ -11,7 +10,6 @@
 #include "project/projectcoordsys.h"
 #include "project/projectlist.h"
 #include "project/projectsession.h"
-#include "project/reduction.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/jobpage.h"
 #include "project/ui/memorycheck.h"
@@ -61,30 +59,10 @@ bool recordJob(Workbench &bench)
     return !failure;
 }
 
-/// Another scale factor or earth curvature may come from now on, or may have been right from the start.
-std::optional<Failure> settleReduction(Workbench &bench, const UnitChoice &choice)
-{
-    const UnitChoice now = bench.project.units();
-    if (now.scaleFactor == choice.scaleFactor && now.correction == choice.correction)
-        return std::nullopt;
-    return correctReduction(bench.project, choice, [&bench](const Consequences &found) {
-        const QString question = found.ofResults ? CLoadStr(text::ReduceOfResultsWasWrong)
-                                                 : CLoadStr(text::ReduceWasWrong).arg(someNames(found.firstMoved)),
-                      left = found.text();
-        return (found.movedPoints > 0 || found.ofResults)
-            && CPrompt(bench.project.place().name)
-                   .AskYesNo(left.isEmpty() ? question : question + "\n\n" + left, 0, {}, CLoadStr(text::ReduceCorrect),
-                       CLoadStr(text::ReduceRight))
-            == 1;
-    });
-}
-
 /// False when they were not recorded; then those of before hold.
 bool takeUnits(Workbench &bench, const UnitChoice &choice)
 {
-    auto failure = settleReduction(bench, choice);
-    if (!failure)
-        failure = bench.project.changeBasis({.units = choice});
+    const auto failure = bench.project.changeBasis({.units = choice});
     if (failure && !failure->text.isEmpty())
         bench.questions.tell(bench.project.place().name, failure->text);
     bench.map.UpdateSafe();
@@ -110,10 +88,7 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
         return;
     CPrompt notice(CLoadStr(text::DefaultsTitle));
     notice.SetHelpPage("save_as_default_settings.htm");
-    const QString saved = choice.scaleFactor == 1
-        ? CLoadStr(text::DefaultsSaved)
-        : CLoadStr(text::DefaultsSavedWithScale).arg(choice.scaleFactor, 0, 'f', 6);
-    notice.ShowNotice(saved, isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
+    notice.ShowNotice(CLoadStr(text::DefaultsSaved), isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
     if (isNewProject && notice.isChecked()) {
         bench.settings->program.showUnitSettings = false;
         bench.settings.save();
@@ -156,10 +131,6 @@ bool beginNewProject(Workbench &bench)
     if (!recordJob(bench))
         return false;
     const auto choice = asks ? askForUnits(bench, defaultUnits(bench), true) : bench.project.units();
-    // Units go with the surveyor, but a scale factor belongs to the place for which it was typed.
-    if (choice && !asks && !isOfOther && choice->scaleFactor != 1)
-        bench.questions.tell(
-            bench.project.place().name, CLoadStr(text::BeginsWithScale).arg(choice->scaleFactor, 0, 'f', 6));
     return choice && takeUnits(bench, *choice);
 }
 
@@ -229,24 +200,10 @@ int ShowProjectStart(Workbench &bench)
     }
 }
 
-/// A map that was turned for another project must not turn this one unnoticed. Without a coordinate system only the
-/// surveyor knows which way the coordinates count.
-static void AskAboutMapRotation(Workbench &bench)
+/// A map that was turned for another project would show this one upside down.
+static void turnMap(ProjectCoordSys &coordSys)
 {
-    ProjectCoordSys &coordSys = bench.coordSys;
-    const double wanted = coordSys.hasSystem() && coordSys.countsSouthwards() ? 180 : 0;
-    if (coordSys.GetMapRotation() == wanted)
-        return;
-    const int question = !coordSys.hasSystem() ? text::MapIsTurnedQuestion
-        : wanted == 0                          ? text::TurnMapBackQuestion
-                                               : text::TurnMapQuestion;
-    if (CPrompt(bench.project.place().name)
-            .AskYesNo(CLoadStr(question), 1, {}, CLoadStr(wanted == 0 ? text::TurnMapBack : text::TurnMap),
-                CLoadStr(text::LeaveMap))
-        == 1) {
-        coordSys.SetMapRotation(wanted);
-        coordSys.SaveSettings();
-    }
+    coordSys.SetMapRotation(coordSys.hasSystem() && coordSys.countsSouthwards() ? 180 : 0);
 }
 
 bool NewProject(Workbench &bench, const QString &folder)
@@ -261,14 +218,13 @@ bool NewProject(Workbench &bench, const QString &folder)
     const bool isRecorded = bench.coordSys.hasSystem();
     if (isRecorded)
         bench.coordSys.apply(CGPSPosition::WithNotice);
-    else if (CPrompt(bench.project.place().name)
-                 .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
-                     CLoadStr(text::ChooseSystemLater))
-        == 1)
+    turnMap(bench.coordSys);
+    if (!isRecorded
+        && CPrompt(bench.project.place().name)
+                .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
+                    CLoadStr(text::ChooseSystemLater))
+            == 1)
         ChooseCoordinateSystem(bench);
-    if (isRecorded || !bench.coordSys.hasSystem()) // else its choice has asked
-        AskAboutMapRotation(bench);
-    bench.coordSys.keepMapRotation();
     return true;
 }
 
@@ -281,10 +237,8 @@ bool OpenProject(Workbench &bench, const QString &folder)
     // A project without GNSS needs no coordinate system; one with a system must have it in force.
     if (bench.coordSys.hasSystem())
         bench.coordSys.apply(CGPSPosition::WithNotice);
-    if (!bench.coordSys.hasMapRotation()) {
-        AskAboutMapRotation(bench);
-        bench.coordSys.keepMapRotation();
-    }
+    if (!bench.coordSys.hasMapRotation())
+        turnMap(bench.coordSys);
     return true;
 }
 

@@ -175,65 +175,6 @@ TEST_F(YardStation, APointWithWrongCoordinatesStaysWrongWhenItIsMeasuredAgain)
     EXPECT_EQ(misfits().front().sight, 0);
 }
 
-// The station moves until it nearly fits its points, most of all where they lie to one side.
-TEST(Resection, TellsAWrongScaleFactorFromAWrongPoint)
-{
-    constexpr double scaleHere = 0.9996;
-    const Pnt north = makePoint("1", 1000, 2250), east = makePoint("2", 1240, 2130),
-              between = makePoint("3", 1120, 2180), south = makePoint("4", 960, 1800), west = makePoint("5", 790, 2070);
-    const struct {
-        const char *name;
-        std::vector<Pnt> known;
-    } rows[] = {{"two to one side", {north, east}}, {"three to one side", {north, between, east}},
-        {"five around", {north, east, between, south, west}}};
-    for (const auto &[name, known] : rows) {
-        SCOPED_TRACE(name);
-        const auto evidence = [&known](double scale, double wrongBy, bool hasDistances = true) {
-            CResection resection;
-            for (const Pnt &point : known) {
-                const PntXYZ station{1000, 2000};
-                const double slope = hasDistances ? dist(station, point) / scale : undefined;
-                resection.AddObservation(point, {normang(azm(station, point) + 77), 90, slope, 0});
-            }
-            resection.observations.front().point.y += wrongBy;
-            resection.Compute({metres});
-            return resection.scaleEvidence(scaleHere, 0.01, {metres});
-        };
-        EXPECT_EQ(evidence(scaleHere, 0), ScaleEvidence::FitsPlace);
-        EXPECT_EQ(evidence(1, 0), ScaleEvidence::FitsProject);
-        EXPECT_NE(evidence(1, 0.05), ScaleEvidence::FitsPlace);
-        EXPECT_NE(evidence(1, -0.3), ScaleEvidence::FitsPlace);
-        EXPECT_EQ(evidence(scaleHere, 0.3) == ScaleEvidence::FitsPlace, known.size() > 2) << "the others tell";
-        EXPECT_EQ(evidence(scaleHere, 0, false), ScaleEvidence::None);
-    }
-
-    constexpr double hardlyAnother = 0.999985;
-    CResection resection;
-    resection.AddObservation(makePoint("1", 1000, 5000), {0, 90, 3000 / hardlyAnother});
-    resection.AddObservation(makePoint("2", 4000, 2000), {90, 90, 3000 / hardlyAnother});
-    ASSERT_TRUE(resection.Compute({metres}));
-    EXPECT_EQ(resection.scaleEvidence(hardlyAnother, 0.01, {metres}), ScaleEvidence::None);
-}
-
-TEST(Resection, SightsThatCannotTellDoNotSpeakForTheProjectsScaleFactor)
-{
-    const PntXYZ station{1000, 2000};
-    const auto evidence = [&station](double scaleHere, double scale, double pointsOffBy) {
-        CResection resection;
-        for (Pnt point : {makePoint("1", 994, 1951), makePoint("2", 1070, 1977), makePoint("3", 979, 2010)}) {
-            const double distance = dist(station, point) / scale;
-            resection.AddObservation(point, {normang(azm(station, point) + 77), 90, distance, 0});
-            resection.observations.back().point.x += std::exchange(pointsOffBy, -pointsOffBy);
-        }
-        EXPECT_TRUE(resection.Compute({metres}));
-        return resection.scaleEvidence(scaleHere, 0.01, {metres});
-    };
-    EXPECT_EQ(evidence(0.999964, 0.999964, 0), ScaleEvidence::None) << "3 mm on the longest";
-    EXPECT_EQ(evidence(0.999964, 1, 0), ScaleEvidence::None);
-    EXPECT_EQ(evidence(0.9999, 0.9999, 0.005), ScaleEvidence::None) << "the points are as far off";
-    EXPECT_EQ(evidence(0.9996, 1, 0.005), ScaleEvidence::Unclear) << "that of the place makes it worse";
-}
-
 TEST(Resection, TheSurveyorsBacksightStays)
 {
     CResection resection = fourKnownPoints();

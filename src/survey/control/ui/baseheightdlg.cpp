@@ -9,7 +9,6 @@
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
@@ -62,7 +61,7 @@ void offerBases(CSetupManager &manager, CXGDialog &page, const std::vector<BaseR
                       caption = CLoadStr(text::HeightButtonBase).arg(base->pointNow, height);
         CBtn *button = page.form()->addButtons({{caption, "broadcast-pin"}}).first();
         QObject::connect(button, &CBtn::clicked, &page, [&manager, &page, base = *base] {
-            if (mayDropTyped(page) && BaseHeightDlg(manager, {base}).DoModal() == CXGDialog::Ok)
+            if (BaseHeightDlg(manager, {base}).DoModal() == CXGDialog::Ok)
                 page.EndDialog(CXGDialog::Ok);
         });
     }

@@ -23,7 +23,6 @@
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
@@ -117,8 +116,6 @@ void MeasuredHeightDlg::offerPrism()
 {
     CBtn *button = form()->addButtons({{CLoadStr(text::PrismConstantTitle), "prism"}}).first();
     connect(button, &CBtn::clicked, this, [this] {
-        if (!mayDropTyped(*this))
-            return;
         if (PrismConstantDlg(m_manager, [this] { return askOfPrism(); }).DoModal() == Ok)
             EndDialog(Ok);
     });
@@ -249,7 +246,7 @@ void MeasuredHeightDlg::offerOther(const HeightCorrection &other)
                   caption = CLoadStr(text).arg(name, shownHeight(m_bench.units, other.height));
     CBtn *button = form()->addButtons({{caption, icon}}).first();
     connect(button, &CBtn::clicked, this, [this, other, name] {
-        if (mayDropTyped(*this) && MeasuredHeightDlg(m_manager, m_lines, m_heights, other, {name}).DoModal() == Ok)
+        if (MeasuredHeightDlg(m_manager, m_lines, m_heights, other, {name}).DoModal() == Ok)
             EndDialog(Ok);
     });
 }

@@ -159,8 +159,6 @@ void CMultiSetObsDlg::OnOK()
 {
     if (!areHeightsMeant())
         return;
-    SetupRecord check = backsightCheck();
-    m_manager.offerScale(check);
     m_target.isBacksight ? StoreMultiSetBacksight() : storeForesight();
     emit m_manager.instruments().changed();
     Refresh();

@@ -82,7 +82,6 @@ private:
         Workbench &bench = m_manager.bench();
         if (!readFields())
             return;
-        offerScale(bench, m_room.origin);
         const auto place = stationInRoom(m_room, reductionRules(bench.job));
         if (!place)
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));

@@ -191,12 +191,9 @@ private:
     /// Names so many of the sights beyond the tolerance, or of those that gave way to a better one.
     SightsFit fitOfSights(qsizetype most) const
     {
-        const ScaleEvidence evidence = scaleEvidence();
-        const auto wrong = evidence == ScaleEvidence::FitsPlace ? std::vector<CResection::Misfit>() : misfits();
+        const auto wrong = misfits();
         if (!wrong.empty())
             return {false, misfitText(wrong, most), wrong};
-        if (isDefined(m_bench.coordSys.scaleToOffer(m_resection.GetStationPoint(), evidence)))
-            return {false, CLoadStr(text::ResectionWrongScale)};
         QStringList replaced;
         for (const ResectionObs &sight : m_resection.observations) {
             if (m_resection.isReplaced(sight))
@@ -260,30 +257,14 @@ private:
             model.InsertSketchMarker(sketch, *next, scene::Colour::Accent, QStringLiteral("(*)"), 4);
     }
 
-    ScaleEvidence scaleEvidence() const
-    {
-        const double here = m_bench.coordSys.scaleAt(m_resection.GetStationPoint());
-        return m_resection.scaleEvidence(here, tolerance(), reductionRules(m_bench.job));
-    }
-
     void OnAccept()
     {
-        // The station would move until it nearly fits the points, and all that is measured from it would be off.
-        const auto offerScale = [this](ScaleEvidence evidence) {
-            ::offerScale(m_bench, m_resection.GetStationPoint(), evidence);
-            refresh();
-        };
-        const ScaleEvidence evidence = scaleEvidence();
-        if (evidence == ScaleEvidence::FitsPlace)
-            offerScale(evidence);
         if (const QString remark = misfitText(misfits(), mostNames); !remark.isEmpty()
             && CPrompt(CLoadStr(text::ResectionTitle))
                     .AskYesNo(remark + u' ' + CLoadStr(text::ResectionUseAnyway), 0, {},
                         CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
                 != 1)
             return;
-        if (evidence != ScaleEvidence::FitsPlace) // which mends no misfit
-            offerScale(evidence);
         const CResection accepted = m_resection; // storing the station refreshes the bar
         CDlgEditPnts dialog(m_bench.pointDesk);
         dialog.SetSubtitle(CLoadStr(text::ResectionStation));

@@ -384,55 +384,6 @@ TEST_F(Site, ApplyTakesAlongWhatLaterRawDataFilesHaveMeasured)
     });
 }
 
-// A control point of the fit was wrong, and so was the scale that the surveyor took from it at his set-up.
-TEST_F(Site, AScaleFactorThatCameFromTheFitBeforeIsKnown)
-{
-    type("A", 536300, 5455300, 500);
-    type("B", 536500, 5455300, 500);
-    const Pnt station = *points.pointRecord("A"), backsight = *points.pointRecord("B");
-    const auto scaleAt = [this](const PntXYZ &place) { return coordSys.scaleAt(place); };
-    const auto fitWith = [&](double scale) {
-        SiteFit fit(project);
-        fit.transformation().SetParameters({station.y, station.x, station.y, station.x, 0, scale});
-        ASSERT_FALSE(fit.recordParameters());
-    };
-    const auto use = [this](double scale) {
-        UnitChoice units = project.units();
-        units.scaleFactor = std::round(scale * 1e6) / 1e6;
-        ASSERT_FALSE(project.changeBasis({.units = units}));
-    };
-    const auto correctFit = [this] { // with a pair, in the raw data file
-        QStringList lines;
-        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
-        RecordChange change{.before = lines, .after = lines};
-        change.after.replaceInStrings("SC1.0005", "SC1.0000");
-        ASSERT_FALSE(project.rawFile().BackupFile(withOldRecords(change, {})));
-        ASSERT_FALSE(project.Replay(ReplayMode::RestoreState));
-    };
-    const double here = std::round(scaleAt(station) * 1e6) / 1e6;
-    const struct {
-        const char *name;
-        double taken, distance, right;
-    } rows[] = {{"corrected", here * 1.0005, undefined, here},
-        {"distances of the ground", here * 1.0005, 200 / here, here}, {"no distance", here * 1.0005, undefined, here},
-        {"distances of the grid", here * 1.0005, 200, 1}, {"a factor of his own", 0.9998, 200, undefined}};
-    for (const auto &[name, taken, distance, right] : rows) {
-        SCOPED_TRACE(name);
-        fitWith(1.0005);
-        use(taken);
-        RawRecords records = project.rawFile().records();
-        records.WriteSetup(station, backsight, 90, {0, 90, distance, 0});
-        ASSERT_FALSE(project.rawFile().Append(records));
-        if (QLatin1String(name) == "corrected")
-            correctFit();
-        else
-            fitWith(1);
-        const double found = scaleByPresentFit(project, scaleAt);
-        EXPECT_TRUE(isDefined(right) ? std::abs(found - right) < 1e-9 : !isDefined(found)) << found;
-        use(1);
-    }
-}
-
 // A levelled benchmark has raised the station by 2 cm, at once or after it had sunk. Then GNSS gets another fit.
 TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
 {

@@ -10,7 +10,6 @@
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/ui/factorfield.h"
-#include "survey/localization/ui/fitscale.h"
 #include "survey/localization/ui/ltpairsdlg.h"
 #include "text_answers.h"
 #include "text_app.h"
@@ -192,8 +191,7 @@ void CLTParamDlg::OnApply()
     } else {
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
         PassingNotice::say(CLoadStr(text::FitApplied));
-        if (!correctScaleOfFit(m_bench, title()))
-            tellOtherScale();
+        tellOtherScale();
     }
     FillParameterGrid();
 }

@@ -33,7 +33,6 @@ COrientateResultDlg::COrientateResultDlg(
 
 void COrientateResultDlg::addChecks(const CProfileT2 &profile, const Offers &offers)
 {
-    const double scaleOfPlace = offers.scaleOfPlace;
     const CSurveyUtility &units = m_job.units;
     auto *checks = new LimitsList;
     bool fits = true;
@@ -57,22 +56,8 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, const Offers &off
         fits = false;
         form()->addNote(remark);
     }
-    CBtn *useScale = nullptr;
-    if (scaleEvidence(m_setup, scaleOfPlace, m_job) == ScaleEvidence::FitsPlace) {
-        const QString here = QString::number(scaleOfPlace, 'f', 6);
-        form()->addNote(
-            CLoadStr(text::SummaryErrorOfScale).arg(m_job.scale.cogoCalc_getScaleFactor(), 0, 'f', 6).arg(here));
-        // A free station was computed with the present one.
-        if (m_setup.orientation.control().points.empty())
-            useScale
-                = form()->addButtons({{CLoadStr(text::SummaryUseScale).arg(here), QStringLiteral("rulers")}}).first();
-    }
     okButton()->setRole(fits ? CBtn::Primary : CBtn::Plain);
-    extraButton()->setRole(fits || useScale ? CBtn::Plain : CBtn::Primary);
-    if (!useScale)
-        return;
-    useScale->setRole(fits ? CBtn::Plain : CBtn::Primary);
-    connect(useScale, &CBtn::clicked, this, [this] { EndDialog(UseScale); });
+    extraButton()->setRole(fits ? CBtn::Plain : CBtn::Primary);
 }
 
 void COrientateResultDlg::addCircleChoice(bool canSetCircle)
@@ -109,5 +94,6 @@ void COrientateResultDlg::addShot()
     addCard({{CLoadStr(text::SetupKnownDistance), units.FormatDistance(m_setup.computedDistance)},
         {CLoadStr(text::SummaryElevation), units.FormatDistance(m_setup.backsightElevation)},
         {CLoadStr(text::SetupInstrumentHeight), units.FormatDistance(m_setup.orientation.instrumentHeight)},
-        {CLoadStr(text::SetupTargetHeight), units.FormatDistance(shot.targetHeight)}});
+        {CLoadStr(text::SetupTargetHeight), units.FormatDistance(shot.targetHeight)},
+        {CLoadStr(text::SummaryScale), QString::number(m_job.scale.cogoCalc_getScaleFactor(), 'f', 6)}});
 }

@@ -9,12 +9,9 @@ class CProfileT2;
 class COrientateResultDlg : public CXGDialog {
 public:
     static constexpr int MeasureAgain = 100;
-    /// The project is to take the scale factor of the place, and the shot to be compared anew.
-    static constexpr int UseScale = 101;
     struct Offers {
         bool canSetCircle = false;
         bool offersReciprocal = false;
-        double scaleOfPlace = undefined; // by coordinate system, height and local transformation
         QStringList heightRemarks = {}; // on station and backsight
     };
     /// The surveyor's choices go into the set-up.

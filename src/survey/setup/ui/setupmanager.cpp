@@ -279,19 +279,11 @@ bool CSetupManager::canSetCircle() const
 CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupSources &sources)
 {
     ComputeOrientationResult(setup, m_bench.job);
-    offerScale(setup);
-    const auto station = setup.orientation.GetOccupiedPoint();
-    const double scaleOfPlace = station ? m_bench.coordSys.scaleAt(*station) : undefined;
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
             .offersReciprocal = m_bench.settings->program.traverseReciprocate && !sources.goesOn,
-            .scaleOfPlace = scaleOfPlace,
             .heightRemarks = heightRemarks(m_bench, setup.orientation)});
     const int result = dialog.DoModal();
-    if (result == COrientateResultDlg::UseScale) {
-        useScale(m_bench, scaleOfPlace);
-        return ReviewSetup(setup, sources);
-    }
     if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
         return Cancelled;
     if (m_working && canSetCircle() && std::exchange(m_circleChoice, setup.circle) != setup.circle)
@@ -301,16 +293,6 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     if (m_working && offerSetupCorrection)
         offerSetupCorrection(setup, contradictsLast(setup));
     return CommitSetup(setup, sources) ? Committed : Failed;
-}
-
-/// A free station was asked about before it was computed. Whoever has chosen finds the way back in the summary.
-void CSetupManager::offerScale(SetupRecord &setup)
-{
-    const auto station = setup.orientation.GetOccupiedPoint();
-    if (!station || !setup.orientation.control().points.empty() || m_bench.coordSys.isScaleSettled())
-        return;
-    ::offerScale(m_bench, *station, scaleEvidence(setup, m_bench.coordSys.scaleAt(*station), m_bench.job));
-    ComputeOrientationResult(setup, m_bench.job);
 }
 
 bool CSetupManager::setCircle(SetupRecord &setup)

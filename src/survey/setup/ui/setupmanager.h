@@ -54,8 +54,6 @@ public:
     /// Every way to a set-up ends here: circle, records, orientation, and the usual mode. False: the surveyor was told,
     /// and the mode goes on.
     bool CommitSetup(SetupRecord setup, const SetupSources &sources = {});
-    /// Of the place, for a station whose point is known; the shot to the backsight is compared anew.
-    void offerScale(SetupRecord &setup);
     /// A set-up has come into force, measured with the instrument in use.
     void noteSetUp();
     /// The surveyor says that the instrument stands where the set-up in force says.
