@@ -51,8 +51,6 @@ struct Path {
     double length(double scale = 1, bool planOnly = true) const;
     /// Of the path closed by a straight edge. A crossed one gives the difference of its loops.
     FigureArea::Result area(double scale = 1) const;
-    /// Whether the segment that starts at a vertex is a step of the line at one corner, without a direction of its own.
-    std::vector<bool> steps() const;
     /// The direction in which the line arrives at this vertex; not brought into 0 to 360.
     double azimuthAt(std::size_t vertex) const;
 };

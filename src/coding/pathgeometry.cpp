@@ -1,6 +1,5 @@
 #include "coding/path.h"
 #include "foundation/geometry/cogocalc.h"
-#include "foundation/geometry/linesteps.h"
 
 #include <cmath>
 
@@ -67,30 +66,6 @@ FigureArea::Result Path::area(double scale) const
             return {.area = undefined, .perimeter = undefined};
     }
     return area.area_closeArea();
-}
-
-std::vector<bool> Path::steps() const
-{
-    std::vector<SideCourse> sides;
-    std::vector<std::size_t> starts;
-    for (std::size_t start = 0, end = 0; start + 1 < vertices.size(); start = end) {
-        const bool isArc = isArcKind(vertices[start + 1].kind);
-        end = std::min(start + (isArc ? 2 : 1), vertices.size() - 1);
-        const Path side = segment(start);
-        if (side.isEmpty())
-            continue;
-        starts.push_back(start);
-        sides.push_back({.length = side.length(),
-            .rise = vertices[end].point.z - vertices[start].point.z,
-            .azimuthAtStart = side.reversed().azimuthAt(end - start) + 180,
-            .azimuthAtEnd = side.azimuthAt(end - start),
-            .isStraight = vertices[start + 1].kind == Straight});
-    }
-    const std::vector<bool> found = stepsAmong(sides, isClosed());
-    std::vector<bool> steps(vertices.size());
-    for (std::size_t i = 0; i < starts.size(); ++i)
-        steps[starts[i]] = found[i];
-    return steps;
 }
 
 double Path::azimuthAt(std::size_t vertex) const

@@ -9,11 +9,6 @@
 #include <QStringList>
 
 #include <optional>
-#include <vector>
-
-namespace geodesy {
-struct DatumShift;
-}
 
 /// The two systems of the geodetic calculator.
 struct CalculatorSystems {
@@ -31,23 +26,15 @@ public:
 
     /// As the project stores them, known or not; empty without a choice.
     virtual ProjectSystem GetProjectSystem() const = 0;
-    /// The one way to another system, geoid or datum shift: asks what must be asked, records it, and only then is it in
-    /// force. On a failure nothing has changed; one without a text was the surveyor's own decision.
+    /// The one way to another system, geoid or datum shift: records it, and only then is it in force. On a failure
+    /// nothing has changed; one without a text was the surveyor's own decision.
     [[nodiscard]] virtual std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) = 0;
     /// Somewhere in the project, when it has a point or a receiver already.
     virtual std::optional<geodesy::LatLon> GetProjectPlace() const { return std::nullopt; }
     /// What total station and GNSS would differ by in that system with the project's scale factor; empty when they
     /// agree, or without a place.
     virtual QString GetScaleRemark(const ProjectSystem &) const { return {}; }
-    virtual bool HasMeasuredPoints() const = 0;
-    /// After another system or geoid was put in force, the host offers to convert what was measured.
-    virtual bool ConvertsHeights() const { return false; }
-    virtual LocalTransformation GetLocalTransformation() const { return {}; }
 
-    /// The numbers of the texts say what each answer does. Yes may go wrong unseen, so no is the usual one.
-    virtual bool AskYesNo(const QString &title, const QString &question, int yes, int no) = 0;
-    /// The position in the list, or nothing when the surveyor does not choose.
-    virtual std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) = 0;
     virtual void ShowNotice(const QString &title, const QString &message) = 0;
     /// Lets the surveyor choose the project's system after telling why.
     virtual void RunSelection(const QString &reason) = 0;

@@ -52,14 +52,10 @@ std::optional<Failure> CLTParam::SolveFromPairs(SolveOptions options, QString *r
     LocalSolution solution;
     if (auto failure = SolvePairs(m_pairs, options, solution))
         return failure;
-    const double scaleBefore = m_parameters.scale;
     SetParameters(solution.parameters);
     ComputeResiduals();
-    if (remark) {
+    if (remark)
         *remark = solution.remark;
-        if (m_parameters.scale == 1 && scaleBefore != 1 && !options.fixesScale)
-            *remark = (*remark + "\n\n" + CLoadStr(text::ScaleIsOneAgain).arg(scaleBefore, 0, 'f', 8)).trimmed();
-    }
     return std::nullopt;
 }
 

@@ -3,22 +3,20 @@
 #include "coordsys/gpsposition.h"
 #include "coordsys/projectconverter.h"
 
-/// Changes the open project's coordinate system, geoid or datum shift, and tells when GNSS positions become too coarse
-/// for surveying. A failure without a text was the surveyor's own decision.
-[[nodiscard]] std::optional<Failure> changeProjectSystem(
-    CGPSPosition &positions, CoordSysHost &host, const ProjectSystem &names);
-
-/// What the host does before it records a change: asks whether points that were measured already may differ from those
-/// to come, settles the datum shift where the project's place is known, and opens the system. Nothing is in force yet.
+/// What the host does before it records a change: opens the system, with the datum shift that suits the project's place
+/// best. Nothing is in force yet.
 ProjectConverter::Opened prepareProjectSystem(
-    geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem &names);
+    geodesy::Dictionary &dictionary, const CoordSysHost &host, ProjectSystem &names);
+
+/// A datum shift that is settled only now leaves the grid as it is.
+bool isSameGrid(const ProjectSystem &present, const ProjectSystem &next);
+bool isSameGeoid(const ProjectSystem &one, const ProjectSystem &other);
 
 /// What stays of a local transformation. It was made for positions as the present system gives them, and its heights
 /// for those of the present geoid.
 LocalTransformation fitAfterChange(
     const LocalTransformation &fit, const ProjectSystem &present, const ProjectSystem &next);
 
-/// The names with the datum shift for this place, where the system is on an old datum and has none yet. Asks where
-/// those of several countries fit; nothing when the surveyor does not choose.
-std::optional<ProjectSystem> withDatumShift(
-    geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem names, geodesy::LatLon place);
+/// The names with the datum shift that is stated best for this place, where the system is on an old datum and has none
+/// yet.
+ProjectSystem withDatumShift(geodesy::Dictionary &dictionary, ProjectSystem names, geodesy::LatLon place);

@@ -31,15 +31,6 @@ static qsizetype beginningOfNumber(const QString &name)
 
 QString seriesOf(const QString &name) { return name.left(beginningOfNumber(name)); }
 
-/// Has digits and letters where both ends have them, which are as long as it.
-static bool isBuiltLike(const QString &name, const QString &first, const QString &last)
-{
-    for (qsizetype i = 0; i < name.size(); ++i)
-        if (isDigit(first.at(i)) == isDigit(last.at(i)) && isDigit(name.at(i)) != isDigit(first.at(i)))
-            return false;
-    return true;
-}
-
 QStringList withOtherZeros(const QString &name)
 {
     constexpr qsizetype mostDigits = 4;
@@ -104,16 +95,7 @@ bool CPntNames::IsNameInRange(const QString &name, const QString &first, const Q
     const int fromLast = CompareNames(name, last);
     if (first == last || fromFirst * fromLast >= 0)
         return false;
-    // Shorter names come before longer ones: C1 lies between 1 and 100, but nobody means it. Nor does anybody mean BM1
-    // by the axes A01 to J08.
+    // Shorter names come before longer ones, so C1 would lie between 1 and 100.
     const QString beginning = seriesOf(first);
-    if (beginning != seriesOf(last))
-        return first.size() != last.size() || isBuiltLike(name, first, last);
-    return name.startsWith(beginning) && isDigit(name.at(beginning.size()));
-}
-
-bool CPntNames::IsRangeClear(const QString &first, const QString &last) const
-{
-    const QString one = seriesOf(first), other = seriesOf(last);
-    return one == other || (!one.isEmpty() && !other.isEmpty() && first.size() == last.size());
+    return beginning != seriesOf(last) || (name.startsWith(beginning) && isDigit(name.at(beginning.size())));
 }

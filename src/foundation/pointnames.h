@@ -24,8 +24,6 @@ public:
     /// Both ends belong to the range, and either may come first. Where they differ only in the number at their end, so
     /// do the names between them.
     bool IsNameInRange(const QString &name, const QString &first, const QString &last) const;
-    /// False for ends such as P1 and 20, between which lie names that nobody would expect there.
-    bool IsRangeClear(const QString &first, const QString &last) const;
 
 private:
     int m_maxNameLength = 32;

@@ -28,7 +28,7 @@ public:
     virtual QString ProjectFolder() const { return {}; } // empty while none is open
     virtual QString GetNextPointId() const = 0;
     virtual QString GetTopoDescription() const = 0;
-    /// Before a position is relied on; it may ask the surveyor. False: nothing measured there may be stored.
+    /// Before a position is relied on. False: nothing measured there may be stored.
     virtual bool ConfirmPlace(double /*latitude*/, double /*longitude*/) { return true; }
     virtual void WriteLine(const QString &note) = 0; // into the raw data file
 

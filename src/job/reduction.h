@@ -20,19 +20,6 @@ ReductionRules reductionRules(const RecordedState &job);
 /// Whether that of a place is another one. A project has one for all its places, so 2 mm in 100 m are none.
 inline bool isOtherScale(double here, double scale) { return std::abs(here / scale - 1) > 2e-5; }
 
-/// Known points are no better, so distances that two scale factors change by less do not tell which is right.
-constexpr double leastTellingScaleMetres = 0.005;
-/// So many times better does one of the factors fit.
-constexpr double scaleProved = 3, scaleLikely = 1.5;
-
-/// Which of two scale factors the distances to known points fit. Some instruments apply that of the place themselves.
-enum class ScaleEvidence {
-    None, ///< none were measured, or they tell nothing against that of the place
-    Unclear, ///< they lean to that of the project without proving it, or are far off with either
-    FitsProject,
-    FitsPlace
-};
-
 /// The sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
 Shot onFaceOne(const Shot &shot);
 /// By which the telescope was turned from the backsight, degrees; in whichever faces.

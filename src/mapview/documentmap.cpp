@@ -31,20 +31,6 @@ Object *DocumentMapHost::FindPointByMarker(Object &points, Key marker)
     return set && set->scene() ? pointOf(*set, marker) : nullptr;
 }
 
-std::vector<Point> DocumentMapHost::GetPointPlaces(int step) const
-{
-    std::vector<Point> places;
-    const CgPoints *own = m_document ? m_document->cgPoints().activeSet() : nullptr;
-    if (!own)
-        return places;
-    places.reserve(std::size_t(own->points().size() / step));
-    int next = 0;
-    for (const CgPoint *point : own->points())
-        if (next++ % step == 0 && std::isfinite(point->getEasting()) && std::isfinite(point->getNorthing()))
-            places.push_back({point->getEasting(), point->getNorthing(), point->getElevation()});
-    return places;
-}
-
 static QRectF markerAt(const QPointF &at)
 {
     return QRectF(at, at).adjusted(-halfMarker, -halfMarker, halfMarker, halfMarker);

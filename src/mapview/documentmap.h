@@ -24,7 +24,6 @@ public:
     void setDocument(const LXDocQM *document) { m_document = document; }
     void setLabels(const LabelSettings &labels) { m_labels = labels; }
 
-    std::vector<scene::Point> GetPointPlaces(int step) const override;
     std::vector<MapLabel> DrawPointLabels(const scene::View &view, bool all, const QFont &font,
         const QList<QRectF> &keptFree, const QList<QRectF> &writing = {}) override;
     double GetLabelSize() const override { return m_labels.size; }

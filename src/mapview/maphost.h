@@ -30,10 +30,6 @@ public:
     /// Extents of the background layers that are shown; they come before those of the drawing.
     virtual std::optional<scene::Box> RefreshLayers() { return std::nullopt; }
 
-    /// Where the project's own points lie: what is very far from them does not count for the whole project. With a step
-    /// only some of them, so many points apart.
-    virtual std::vector<scene::Point> GetPointPlaces(int /*step*/ = 1) const { return {}; }
-
     /// The texts beside the points in view, as many as have room outside of `keptFree`. With `all` off only station,
     /// backsight and stake-out target have some. Where there is room beside it, the drawing's `writing` stays legible.
     virtual std::vector<MapLabel> DrawPointLabels(const scene::View &, bool /*all*/, const QFont &,
@@ -59,9 +55,6 @@ public:
     virtual ~MapPicks() = default;
     /// Before each of the following: where the finger was.
     virtual void MapTapped(const PntXYZ &) { }
-    /// Whether the tool takes what lies around that place, though something is drawn within the finger's reach: the
-    /// nearest of it so far away.
-    virtual bool MeansBetween(const PntXYZ &, double /*nearest*/) { return false; }
     /// A point for the tool that asked for one, or for one that asked for a place the key of what lies there, if any.
     virtual void NotifyPointPicked(Object *, scene::Key) { }
     /// A piece of a figure. `isForTool`: the active tool asked for lines.

@@ -287,12 +287,7 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
 {
     const NDCUpdateLock lock(m_view.model().redrawSwitch());
     auto hits = m_view.Select(pixel);
-    const PntXYZ place = m_view.PlaceOf(pixel);
-    m_view.picks().MapTapped(place);
-    if (!hits.empty()
-        && m_view.picks().MeansBetween(
-            place, std::ranges::min(hits, {}, &Hit::pixels).pixels / m_view.view().pixelsPerUnit()))
-        hits.clear();
+    m_view.picks().MapTapped(m_view.PlaceOf(pixel));
     if (const Key line = m_pickType == 3 || m_view.picks().IsMapToolbarOpen() ? 0 : cornerOfDrawing(hits, pixel))
         return m_view.picks().BackgroundLinePicked(*m_view.ObjectFromKey(line), line, false);
     if (m_pickType == 2)

@@ -4,13 +4,9 @@
 #include "datamodel/surfaces.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
-#include "foundation/writtennumbers.h"
 #include "mapview/mapoperators.h"
-#include "mapview/wholeproject.h"
 #include "text_mapview.h"
 #include "units/surveyutility.h"
-
-#include <QFileInfo>
 
 #include <cmath>
 
@@ -139,15 +135,9 @@ void NDCView::PushCameraHistory(int push)
 
 Box NDCView::extents()
 {
-    m_leftOut.clear();
     if (const auto layers = m_host.RefreshLayers())
         return *layers;
-    const double metre = m_units.ConvertDistance(1, unit::Metre, unit::Display);
-    const WholeProject whole = findWholeProject(m_model.scene(), m_model.SceneKey(), m_host, metre);
-    if (whole.leftOut)
-        m_leftOut = CLoadStr(text::MapLeftOut)
-                        .arg(nameOf(whole.leftOut), withThousands(std::llround(whole.away / metre / 1000)));
-    Box box = whole.extents;
+    Box box = m_model.scene().extents(m_model.SceneKey(), true);
     if (box.isEmpty() && m_position) // nothing stored yet: at least where one stands
         box.add(scenePoint(m_position->place));
     return box;
@@ -513,15 +503,6 @@ Key NDCView::InsertVerticalGrid(Key segment, const PntXYZ &p1, const PntXYZ &p2,
         return 0;
     const auto at = [](const PntXYZ &p) { return Point{p.x, p.y, isDefined(p.z) ? p.z : 0}; };
     return m_model.scene().insertGrid(segment, at(p1), (at(p2) - at(p1)) * 0.1, {0, 0, height / 10}, 10, 10);
-}
-
-QString NDCView::nameOf(Key item) const
-{
-    const Object *object = ObjectFromKey(item);
-    if (const auto drawing = dynamic_cast<const DXFObject *>(object))
-        return QFileInfo(drawing->getFile()).fileName();
-    const auto point = dynamic_cast<const PointType *>(object);
-    return point ? CLoadStr(text::MapPointNamed).arg(point->getName()) : CLoadStr(text::MapSomething);
 }
 
 // --- picking

@@ -67,8 +67,6 @@ public:
     void FitWorld();
     /// Sees the points on a map from above, none of them below the title, the north arrow or the scale bar.
     void FitBesideOverlay();
-    /// What the last fit left out, since it lies far away, as the surveyor is to read it; empty for nothing.
-    QString GetLeftOut() const { return m_leftOut; }
     /// Sees the map as a plan again, whatever direction it was seen from.
     void LookFromAbove(scene::Camera camera);
     /// In the middle of the window, seen as before.
@@ -181,7 +179,6 @@ private:
     double aspect() const;
     bool isWorkareaLight() const;
     scene::Box extents();
-    QString nameOf(scene::Key item) const;
     double unknownElevation() const;
     std::optional<scene::Point> nearestTo(const QPointF &pixel) const;
     double topAzimuth() const;
@@ -221,7 +218,6 @@ private:
     double m_viewRotation = 0;
     QString m_rotationLabel;
     QString m_title, m_rememberedTitle, m_hint;
-    QString m_leftOut;
     bool m_isTitlePassing = false;
     bool m_showsScaleBar = true;
     bool m_markersSelectable = true, m_linesSelectable = true;

@@ -38,13 +38,26 @@ std::shared_ptr<const ProjectConverter> openApart(geodesy::Dictionary &dictionar
     return converter ? *converter : nullptr;
 }
 
-/// The grid length of one unit on the ground.
+/// The grid length of one unit on the ground, by positions half a kilometre to each side. An old datum's ellipsoid lies
+/// tens of metres above or below that of WGS 84, so no height above one of them suits the scale factor of the other.
 double scaleIn(const ProjectConverter &converter, const GeodeticPosition &ground)
 {
-    const auto factors = converter.system().factorsAt({ground.latitude, ground.longitude});
+    constexpr double reach = 500;
+    const geodesy::CoordinateSystem &system = converter.system();
     const double height = isDefined(ground.height) ? ground.height : 0;
-    return factors ? factors->scale / CGPSPosition::EllipsoidToGroundFactor(ground.latitude, ground.longitude, height)
-                   : undefined;
+    const auto middle
+        = system.isGeographic() ? std::nullopt : system.fromWgs84({ground.latitude, ground.longitude}, height);
+    if (!middle)
+        return undefined;
+    const auto lengthOnGround = [&](double east, double north) {
+        const auto one = system.toWgs84({middle->x - east, middle->y - north}, height),
+                   other = system.toWgs84({middle->x + east, middle->y + north}, height);
+        if (!one || !other)
+            return undefined;
+        const geodesy::Xyz from = geodesy::toEarthCentred(*one, height), to = geodesy::toEarthCentred(*other, height);
+        return std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
+    };
+    return 2 * reach / std::sqrt(lengthOnGround(reach, 0) * lengthOnGround(0, reach));
 }
 
 } // namespace
@@ -66,11 +79,7 @@ std::optional<Failure> ProjectCoordSys::open(CQuillmarkDoc &)
     return std::nullopt;
 }
 
-void ProjectCoordSys::close()
-{
-    m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem));
-    m_placeCheck.forget();
-}
+void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
 
 // The program's map may still be turned for another project.
 bool ProjectCoordSys::countsSouthwards() const
@@ -120,17 +129,42 @@ std::vector<structPntPairs> ProjectCoordSys::pairsIn(std::shared_ptr<const Proje
 std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem &names)
 {
     const ProjectSystem before = GetProjectSystem();
-    const bool converts = !before.systemKey.isEmpty() && ConvertsHeights();
+    const LocalTransformation fit = localTransformation();
+    const bool converts = !before.systemKey.isEmpty() && convertsPoints();
     if (auto failure = m_project.changeBasis({.system = names}))
         return failure;
     const ProjectSystem now = GetProjectSystem();
-    if (!converts || before == now)
+    if (!converts || before == now) {
+        tellWhatStays(before, fit);
         return std::nullopt;
+    }
     if (before.systemKey == now.systemKey && before.geoidName != now.geoidName)
         if (auto failure = BaseRecords(m_project).followGeoid(before.geoidName))
             return failure;
     convertHeights();
     return std::nullopt;
+}
+
+void ProjectCoordSys::tellWhatStays(const ProjectSystem &before, const LocalTransformation &fit)
+{
+    const ProjectSystem now = GetProjectSystem();
+    const bool hasOtherGrid = !isSameGrid(before, now);
+    if (before.systemKey.isEmpty() || !hasMeasuredPoints() || (!hasOtherGrid && isSameGeoid(before, now)))
+        return;
+    QString notice = CLoadStr(text::SystemLeavesPoints).arg(now.systemKey, shownGeoidName(now.geoidName));
+    if (localTransformation() != fit)
+        notice += u' ' + CLoadStr(hasOtherGrid ? text::FitEndedWithSystem : text::FitHeightsEndedWithGeoid);
+    ShowNotice(CLoadStr(text::ProjectSystemTitle), notice);
+}
+
+bool ProjectCoordSys::settlePlace(geodesy::LatLon place)
+{
+    const ProjectSystem present = GetProjectSystem(),
+                        settled = withDatumShift(m_positions.dictionary(), present, place);
+    const auto failure = settled == present ? std::nullopt : m_project.changeBasis({.system = settled});
+    if (failure && !failure->text.isEmpty())
+        ShowNotice(CLoadStr(text::DatumShiftTitle), failure->text);
+    return !failure;
 }
 
 std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
@@ -162,7 +196,7 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
 
 void ProjectCoordSys::endFit(BasisChange &change) const
 {
-    const LocalTransformation fit = GetLocalTransformation();
+    const LocalTransformation fit = localTransformation();
     const LocalTransformation rest = fitAfterChange(fit, GetProjectSystem(), *change.system);
     if (change.fit || rest == fit)
         return;
@@ -243,7 +277,7 @@ double ProjectCoordSys::scaleAt(const PntXYZ &place) const
     const auto present = converter();
     const double elevation = isDefined(place.z) ? place.z : elevationNear(place);
     const GeodeticPosition ground = positions().toWgs84({place.x, place.y, elevation});
-    return present && ground.result == PositionConverted ? scaleIn(*present, ground) * GetLocalTransformation().scale
+    return present && ground.result == PositionConverted ? scaleIn(*present, ground) * localTransformation().scale
                                                          : undefined;
 }
 
@@ -261,15 +295,6 @@ double ProjectCoordSys::otherScaleAt(const PntXYZ &place) const
     return isOtherScale(here, present) ? here : undefined;
 }
 
-double ProjectCoordSys::scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const
-{
-    const bool isOpen = distances == ScaleEvidence::None
-        ? !isScaleSettled() && !mayBeOfSite(place, m_project.job().units)
-        : distances == ScaleEvidence::FitsPlace;
-    const double here = isOpen ? scaleAt(place) : undefined;
-    return isOtherScale(here, m_project.units().scaleFactor) ? here : undefined;
-}
-
 QString ProjectCoordSys::scaleRemark(double here) const
 {
     constexpr double length = 100;
@@ -280,14 +305,6 @@ QString ProjectCoordSys::scaleRemark(double here) const
             .arg(here, 0, 'f', 6)
             .arg(present, 0, 'f', 6)
             .arg(units.FormatDistance(length * difference), units.FormatDistance(length, false, 0, 0, 1)));
-}
-
-void ProjectCoordSys::settleScale()
-{
-    if (isScaleSettled())
-        return;
-    m_project.settings().scaleSettledIn = GetProjectSystem().systemKey;
-    m_project.SaveProjectIni();
 }
 
 QString ProjectCoordSys::scaleExample() const
@@ -311,20 +328,20 @@ QString ProjectCoordSys::GetScaleRemark(const ProjectSystem &names) const
     const auto system = place ? openApart(m_positions.dictionary(), names) : nullptr;
     if (!system || !system->system().isInUsefulRange({place->latitude, place->longitude}))
         return {};
-    const double fitted = fitAfterChange(GetLocalTransformation(), GetProjectSystem(), names).scale;
+    const double fitted = fitAfterChange(localTransformation(), GetProjectSystem(), names).scale;
     const double here = scaleIn(*system, *place) * fitted;
     return isOtherScale(here, m_project.units().scaleFactor) ? scaleRemark(here) + CLoadStr(text::ScaleWayOut)
                                                              : QString();
 }
 
 // Point pairs may have been measured without storing a point, and a typed local transformation belongs to a system too.
-bool ProjectCoordSys::HasMeasuredPoints() const
+bool ProjectCoordSys::hasMeasuredPoints() const
 {
     const JobState &job = m_project.job();
     return measuredPoint() || !job.localizationPoints.empty() || !IsIdentity(job.station.localization);
 }
 
-bool ProjectCoordSys::ConvertsHeights() const
+bool ProjectCoordSys::convertsPoints() const
 {
     const JobState &job = m_project.job();
     return convertHeights && job.localizationPoints.empty() && IsIdentity(job.station.localization);
@@ -453,7 +470,7 @@ bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area, 
     return warning.isEmpty() || AskYesNo(title, warning, text::AnswerUseAnyway, text::AnswerCancel);
 }
 
-LocalTransformation ProjectCoordSys::GetLocalTransformation() const { return m_project.job().station.localization; }
+const LocalTransformation &ProjectCoordSys::localTransformation() const { return m_project.job().station.localization; }
 
 bool ProjectCoordSys::hasEllipsoidalHeights() const
 {

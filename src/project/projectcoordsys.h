@@ -2,7 +2,6 @@
 
 #include "coordsys/coordsyshost.h"
 #include "coordsys/gpsposition.h"
-#include "coordsys/placecheck.h"
 #include "coordsys/projectposition.h"
 #include "job/reduction.h"
 #include "kit/scene/geometry3d.h"
@@ -26,9 +25,7 @@ public:
 
     /// Opens the window in which the surveyor chooses, after telling the reason.
     std::function<void(const QString &reason)> choose = [](const QString &) {};
-    std::function<std::optional<std::size_t>(const std::vector<geodesy::DatumShift> &)> chooseShift
-        = [](const auto &) { return std::nullopt; };
-    /// Offers to convert the heights of GNSS points, after another geoid was put in force.
+    /// Converts what GNSS has measured, after another system or geoid was put in force.
     std::function<void()> convertHeights;
 
     /// After a project was opened. False: no system is in force, and the surveyor was told why.
@@ -42,22 +39,17 @@ public:
     ProjectPositions positions() const;
     /// Into the coordinate system's own grid, as point pairs need it.
     ProjectPositions positionsOnGrid() const { return positionsWith(converter(), {}); }
-    /// Before a GNSS position is relied on.
-    PlaceCheck &placeCheck() { return m_placeCheck; }
+    /// Before a GNSS position is relied on: on an old datum the project keeps the shift that is stated best there.
+    /// False when it could not be recorded, which the surveyor was told.
+    bool settlePlace(geodesy::LatLon place);
     /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
     /// Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
     /// scaleAt() where the project counts with another scale factor; else undefined, as for the small numbers of a
     /// building site.
     double otherScaleAt(const PntXYZ &place) const;
-    /// scaleAt() where total station and GNSS would differ by it and the surveyor has not chosen yet, or distances
-    /// prove that it is the right one; else undefined. The small numbers of a building site need that proof.
-    double scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const;
     /// What the project's scale factor does where it should be this one.
     QString scaleRemark(double here) const;
-    /// The surveyor has chosen a scale factor for this coordinate system, and is not asked again.
-    void settleScale();
-    bool isScaleSettled() const { return m_project.settings().scaleSettledIn == GetProjectSystem().systemKey; }
     /// What a length on the ground counts where the project lies, as an example for the surveyor; empty when
     /// nothing tells.
     QString scaleExample() const;
@@ -84,18 +76,6 @@ public:
     [[nodiscard]] std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override;
     std::optional<geodesy::LatLon> GetProjectPlace() const override;
     QString GetScaleRemark(const ProjectSystem &names) const override;
-    bool HasMeasuredPoints() const override;
-    /// Point pairs may have been typed for the geoid before, so with them the surveyor is asked first.
-    bool ConvertsHeights() const override;
-    LocalTransformation GetLocalTransformation() const override;
-    bool AskYesNo(const QString &title, const QString &text, int yes, int no) override
-    {
-        return m_questions.askToDo(title, text, {yes, no, true});
-    }
-    std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) override
-    {
-        return chooseShift(shifts);
-    }
     void ShowNotice(const QString &title, const QString &message) override { m_questions.tell(title, message); }
     void RunSelection(const QString &reason) override { choose(reason); }
     ProjectSystem GetDefaultSystem() const override;
@@ -121,6 +101,16 @@ private:
     void followBasis() override;
     void close() override;
     void endFit(BasisChange &change) const;
+    /// Yes may go wrong unseen, so no is the usual answer.
+    bool AskYesNo(const QString &title, const QString &text, int yes, int no)
+    {
+        return m_questions.askToDo(title, text, {yes, no, true});
+    }
+    const LocalTransformation &localTransformation() const;
+    bool hasMeasuredPoints() const;
+    /// A local transformation was fitted to the points as they are, and its pairs may have been typed.
+    bool convertsPoints() const;
+    void tellWhatStays(const ProjectSystem &before, const LocalTransformation &fit);
     /// For axes that point the other way: azimuths are counted from where they were, and called as before.
     void keepDirectionName(BasisChange &change) const;
     /// Somewhere in the project, in degrees and metres.
@@ -140,6 +130,5 @@ private:
     CGPSPosition &m_positions;
     ProjectQuestions &m_questions;
     std::function<void()> m_saveSettings;
-    PlaceCheck m_placeCheck{m_positions, *this};
     std::shared_ptr<const ProjectConverter> m_coming; // until its names are recorded
 };

@@ -87,14 +87,6 @@ bool StoreCourse::isNameSettled()
     const Verdict verdict = entry.ValidateName(m_name, m_desk.names, isNewPoint);
     if (verdict.kind == Verdict::Refused)
         return refuse(StoreQuestions::OfName, verdict.text);
-    if (verdict.kind == Verdict::HasLetters) {
-        if (m_questions.allowsLetters(verdict.text)) {
-            m_desk.names.allowsLetters = true;
-            m_desk.points.setAlphaNumericIds(true);
-            emit m_desk.lettersAllowed();
-        }
-        return refuse(StoreQuestions::OfName, {});
-    }
     if (verdict.kind == Verdict::Taken && !isTakenNameSettled(verdict))
         return false;
     if (isNewPoint)
@@ -135,19 +127,6 @@ bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
     default:
         return refuse(StoreQuestions::OfName, {});
     }
-}
-
-/// Typed numbers may be exchanged, or those of another place.
-bool StoreCourse::isPlaceSettled()
-{
-    const Pnt &typed = entry.point;
-    const auto stored = isNewPoint ? std::nullopt : m_desk.points.pointRecord(typed.name);
-    if (entry.isPlaceFixed() || !crds_xyDefined(typed) || (stored && isAtPlaceInPlan(*stored, typed)))
-        return true;
-    const QString title = CLoadStr(isNewPoint ? text::NewPointTitle : text::EditPointTitle);
-    scene::Box place;
-    place.add(scene::Point{typed.x, typed.y, typed.z});
-    return m_desk.coordSys.confirmArea(title, place) || refuse(StoreQuestions::OfPlace, {});
 }
 
 // ---- Its line
@@ -209,8 +188,6 @@ bool StoreCourse::store(bool isNextStation)
         return false;
     if (!entry.has(PointEntry::AcceptsAnyCode) && !m_questions.isCodeMeant(entry.point.code))
         return refuse(StoreQuestions::OfCode, {});
-    if (!isPlaceSettled())
-        return false;
     if (!entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace))
         return isNewPoint ? storeNew() : correct();
     if (isNewPoint)

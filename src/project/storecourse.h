@@ -19,8 +19,6 @@ public:
     enum Field { OfNone, OfPlace, OfName, OfCode };
     /// The point stays out until the field holds something else. Without words he has just been asked about it.
     virtual void refuse(Field, const QString & /*why*/) { }
-    /// Names are whole numbers by now.
-    virtual bool allowsLetters(const QString & /*why*/) { return false; }
     enum TakenName { OtherName, Replace, FreeName };
     /// There may be no free name of this kind.
     virtual TakenName settleTakenName(const QString & /*question*/, const QString & /*freeName*/) { return OtherName; }
@@ -49,8 +47,6 @@ public:
     PointHabits habits;
 
 signals:
-    /// The surveyor wants letters in point names from now on.
-    void lettersAllowed();
     /// He has named a point otherwise than the ones before, which would have gone on with this name.
     void rowLeft(const QString &next);
     /// He has typed a point with another code than this one, which the next point would have got.
@@ -110,7 +106,6 @@ private:
     bool refuse(StoreQuestions::Field field, const QString &why);
     bool isNameSettled();
     bool isTakenNameSettled(const PointEntry::NameVerdict &verdict);
-    bool isPlaceSettled();
     LineJoin joinWith(const QString &code) const;
     std::optional<LineJoin> chosenLine() const;
     bool storeNew();

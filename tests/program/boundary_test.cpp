@@ -219,49 +219,17 @@ TEST_P(Boundary, AllSidesOfAClosedLineAreOneTapMore)
     ASSERT_TRUE(program.run());
 }
 
-TEST_P(Boundary, ATapInsideAPlotTakesIt)
+TEST_P(Boundary, ACornerThatIsNoPointYetIsMade)
 {
     addLot();
-    const auto tells = [this](const char *words) {
-        return [this, words] { return bench.frame.findChild<PassingNotice *>()->accessibleName() == words; };
-    };
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(-10, 30));
-    hand.until("what to tap", tells("Tap the corners")).see("No area yet").tapMap(at(50, 30));
-    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see("No area yet");
-    // A corner that is no point yet is entered where it is asked for.
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).see("No area yet");
     hand.select("Take", "Points").enter("Point", "N").press(Qt::Key_Return);
-    hand.at("Point").see("There is no point N.").tap("New point").at("New point");
+    hand.at("Point").see("There is no point N.").tap("Continue").at({});
+    hand.then([this] { qobject_cast<CEditEx *>(fieldNamed(AreaMode, "Point"))->RunMode(CEditEx::NewPoint); })
+        .at("New point");
     hand.enter("Northing", "5400030").enter("Easting", "32500120").tap("Store").at({});
     hand.until("the new corner",
         [this] { return bench.points.PointExists("N") && fieldNamed(AreaMode, "Point")->text().isEmpty(); });
-    hand.tap("Remove").see("No area yet").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(program.run());
-    // Nobody asked for the result.
-    EXPECT_EQ(readCogoHistory(bench.project.place()).count(isAwkward() ? "5918.893" : "5914.159"), 1);
-}
-
-TEST_P(Boundary, ATapAmidASmallPlotTakesItThoughTheFingerReachesItsSides)
-{
-    addLot();
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).then([this] {
-        scene::Camera camera = bench.map.GetCamera();
-        const double zoom = 60 * bench.map.view().pixelsPerUnit() / 40; // its 60 m are 40 pixels
-        camera.width *= zoom;
-        camera.height *= zoom;
-        bench.map.SetCamera(camera);
-    });
-    for (const char *taken : {"Points", "Lines"})
-        hand.select("Take", taken)
-            .tapMap(at(50, 30))
-            .see(isAwkward() ? "5918.893" : "5914.159")
-            .tap("Remove")
-            .see("No area yet");
-    hand.tapMap(at(50, 2)).see("Not closed yet").tap("Remove").select("Take", "Points");
-    hand.then([this] { program.addPoint("TREE", at(40, 30)); }).tapMap(at(41, 30));
-    hand.until("the tree", [this] {
-        const auto figure = ToolBar::of<CAreaToolbar>(bench).presentFigure();
-        return figure && figure->vertices.size() == 1 && figure->vertices.front().point.name == "TREE";
-    });
     hand.tap("Remove").see("No area yet").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
@@ -429,49 +397,6 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     EXPECT_LT(dist(arc->pointAt(arc->length() / 2), at(67, 25)), 0.001);
 }
 
-TEST_P(Boundary, AMeasuredPlotGoesBeforeADrawnOneOfItsSize)
-{
-    addLot();
-    QFile plan(bench.project.place().folder + "plan.dxf");
-    ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
-    plan.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nLOT\n66\n1\n70\n1\n");
-    for (const auto &[east, north] : {std::pair(1, 1), {99, 1}, {99, 51}, {1, 51}})
-        plan.write("0\nVERTEX\n10\n" + QByteArray::number(32500000 + east) + "\n20\n"
-            + QByteArray::number(5400000 + north) + '\n');
-    plan.write("0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
-    plan.close();
-    const QString measured = isAwkward() ? "5918.893" : "5914.159", drawn = isAwkward() ? "4903.922" : "4900.000";
-    const auto isSaid = [this](const QString &words) {
-        return [=, this] { return bench.frame.findChild<PassingNotice *>()->accessibleName().contains(words); };
-    };
-    hand.then([&] { EXPECT_TRUE(bench.subjects.get<BackgroundLayers>().add(plan.fileName()).isDone()); });
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(50, 30)).see(measured);
-    Finger(program).touch("Take that one");
-    hand.see(drawn).see("as drawn, not as measured").until("the measured one", isSaid(measured)).tap("Remove");
-    hand.see("No area yet").then([this] { figures.MakeFigureSpline(*figures.figures().front()); });
-    hand.tapMap(at(50, 30)).until("why it is not taken", isSaid("smooth curve")).see("No area yet");
-    Finger(program).touch("Take that one");
-    hand.see("as drawn, not as measured").tap("Result").at("Area").see("as drawn").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(program.run());
-    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), testing::HasSubstr("as drawn, not as measured"));
-}
-
-TEST_P(Boundary, ATapFindsAPlotWhoseSidesBelongToSeveralLines)
-{
-    // The estate is one closed line; a boundary parts it from corner to corner.
-    addLot();
-    program.addFigure({{"B", Straight}, {"E", Straight}});
-    hand.menu("Calculations", "Area")
-        .at("Area")
-        .tap("Outline")
-        .at({})
-        .tapMap(at(20, 15))
-        .see(isAwkward() ? "3002.40" : "3000.000");
-    Finger(program).touch("Take that one");
-    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see("No area yet");
-    ASSERT_TRUE(program.run());
-}
-
 TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
 {
     Finger finger(program);
@@ -504,11 +429,11 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
     doubled();
     hand.at("Pattern").until(
         "the cell", [&] { return grid()->model()->index(0, 0).data().toString().startsWith(shown(3)); });
-    hand.tap("Done").tap("Drop").at({});
+    hand.tap("Done").at({});
     hand.then([&] { qobject_cast<CEditEx *>(finger.find("Base point"))->RunMode(CEditEx::FromKeyPad); }).at("Key pad");
     finger.keys("8");
     doubled();
-    hand.at("Base point").see("There is no point 16.").tap("Change it").at({});
+    hand.at("Base point").see("There is no point 16.").tap("Continue").at({});
     shows("Base point", "16");
     finger.touch("Direction").keys("110.3").touch("Calc");
     tapKeys({"3", "5", "+", "Use"});

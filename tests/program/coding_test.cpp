@@ -115,34 +115,6 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
     EXPECT_FALSE(read("Mill Lane_automap.csv").contains("TREE"));
 }
 
-TEST_P(Codes, ATypedPointLeadsBackToTheCodeBeforeIt)
-{
-    program.addPoint("1", {1005, 2012});
-    const struct {
-        const char *name, *back, *next;
-    } rows[] = {{"", "Back to TREE", "3"}, {"900", "Back to 3, TREE", "3"}};
-    topo.SetPointId("2");
-    topo.SetDescription("TREE");
-    for (const auto &[name, back, next] : rows) {
-        SCOPED_TRACE(back);
-        hand.menu("Survey", "Key in points");
-        keyIn("CP", 1005, 2013);
-        if (*name)
-            hand.enter("Name", name);
-        hand.tap("Store");
-        if (!*name) // asked once
-            hand.see("not in the list").tap("Only store");
-        hand.at("Key in points").tap("Done");
-        hand.at("Menu").tap("Map").at({}).then([this] { EXPECT_EQ(topo.code(), "CP"); }).picture("code-before");
-        hand.tap("Menu").at("Menu").tap("Map").at({}).until(
-            "the offer again", [this] { return bench.frame.findChild<PassingNotice *>()->isVisible(); });
-        hand.tap(back);
-        ASSERT_TRUE(program.run());
-        EXPECT_EQ(topo.code(), "TREE");
-        EXPECT_EQ(topo.pointId(), next);
-    }
-}
-
 TEST_P(Codes, TypedPointsGoOnWithTheirCodeAndLine)
 {
     hand.at({}).press(Qt::Key_W);
@@ -156,52 +128,6 @@ TEST_P(Codes, TypedPointsGoOnWithTheirCodeAndLine)
     EXPECT_EQ(figures.figures().front()->vertices.size(), 3u);
     EXPECT_EQ(figures.figures().front()->code, "KERB");
     EXPECT_FALSE(figures.activeFigure()) << "the next measured point is none";
-}
-
-TEST_P(Codes, ALineThatWasBeingMeasuredGoesOnAfterAPowerCut)
-{
-    ASSERT_FALSE(bench.coding.codes().addToList("WALL"));
-    topo.SetDescription("WALL");
-    topo.SetSelectionMode(DrawLine);
-    for (int east = 0; east < 20; east += 10)
-        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({double(east), 0}, measured), .origin = measured}));
-    PointToStore tree{.record = topo.nextPoint({15, 5}, measured), .origin = measured};
-    tree.record.code = "TREE";
-    tree.line = LineJoin();
-    ASSERT_FALSE(bench.coding.store(tree));
-    hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Before").tap("Open");
-    hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
-    hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Mill Lane").tap("Open");
-    hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
-    const auto isOffered = [this] {
-        const auto *notice = bench.frame.findChild<PassingNotice *>();
-        return notice && notice->isVisible() && notice->accessibleName() == "WALL:1 was being measured.";
-    };
-    hand.until("the offer", isOffered).tap("Menu").at("Menu").tap("Map").at({}).until("the offer again", isOffered);
-    hand.picture("line-goes-on").tap("Join by a line");
-    ASSERT_TRUE(program.run());
-    ASSERT_TRUE(figures.activeFigure());
-    EXPECT_EQ(topo.figureText(), "WALL:1");
-    EXPECT_EQ(topo.selectionMode(), DrawLine);
-}
-
-TEST_P(Codes, NothingIsSaidOfALineThatWasSwitchedOff)
-{
-    for (const char *code : {"WALL", "TREE"})
-        ASSERT_FALSE(bench.coding.codes().addToList(code));
-    topo.SetDescription("WALL");
-    topo.SetSelectionMode(DrawLine);
-    for (int east = 0; east < 20; east += 10)
-        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({double(east), 0}, measured), .origin = measured}));
-    hand.at({}).tap("Code").at("Codes").row("TREE").tap("Use").at({}).until("the offer", [this] {
-        const auto *notice = bench.frame.findChild<PassingNotice *>();
-        return notice && notice->isVisible()
-            && notice->accessibleName() == "WALL:1 is still on. You are asked before TREE joins it.";
-    });
-    hand.tap("Join by a line");
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
-    EXPECT_TRUE(bench.frame.findChild<PassingNotice *>()->isHidden());
 }
 
 TEST_P(Codes, ALineThatWasMadeBeforehandTakesThePointsOfItsCode)
@@ -400,8 +326,8 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
         .at("Key in points")
         .tap("Store");
     keyIn("TREE", 1020, 2000);
-    hand.tap("Attributes: 1 missing").at("Attributes of 3").select("Kind", "Ash").tap("Cancel").see("not stored yet");
-    hand.tap("Drop").at("Key in points").tap("Store").at("Key in points").tap("Done").at("Menu").tap("Map");
+    hand.tap("Attributes: 1 missing").at("Attributes of 3").select("Kind", "Ash").tap("Cancel");
+    hand.at("Key in points").tap("Store").at("Key in points").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     ASSERT_FALSE(bench.points.RenamePoint("1", "T1"));
     program.reopenProject();

@@ -193,7 +193,7 @@ TEST_F(Doors, ATypedPointThatOnlyTheDesignKnowsIsOfferedForStoring)
     importDesign();
     chooseMode("Set up").at("Set up").enter("Station point", "K1").tap("Point").enter("Backsight point", "2");
     hand.enter("Instrument height", "1.5").tap("Accept").at("Station point").see("design file").tap("Cancel");
-    hand.at("Station point").see("no point K1").tap("Change it").at("Set up").enter("Station point", "K1");
+    hand.at("Station point").see("no point K1").tap("Continue").at("Set up").enter("Station point", "K1");
     hand.enter("Instrument height", "1.5").tap("Accept");
     hand.at("Station point").tap("Store").at("New point").picture("design-point-stored").tap("Store");
     hand.see("NAIL is not in the list").tap("Only store");

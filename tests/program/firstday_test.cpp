@@ -219,33 +219,6 @@ TEST(Program, AProjectFromARawDataFileHasItsUnitsAndCoordinateSystem)
     EXPECT_EQ(bench.points.pointRecord("1").value_or(Pnt()).x, 2500000);
 }
 
-TEST(Program, AScaleFactorThatNewProjectsBeginWithIsTold)
-{
-    Program program;
-    program.newProject("Yard");
-    SurveyorHand &hand = program.hand;
-    const auto begin = [&](const QString &name) -> SurveyorHand & {
-        QTimer::singleShot(0, &program.bench().frame, [&] { program.bench().menu.runEntry(MenuId::Projects); });
-        return hand.at("Projects")
-            .tap("New")
-            .at("New project")
-            .type(name)
-            .tap("Create")
-            .at("Project files")
-            .tap("Start work");
-    };
-    begin("Hill").at("Units and scale").enter("Scale factor", "0.9997").tap("Make default");
-    hand.at("Settings for new projects")
-        .see("scale factor 0.999700")
-        .tap("Do not ask for the units again")
-        .tap("Continue");
-    hand.at("Hill").tap("Later").at("Instrument").tap("No instrument");
-    ASSERT_TRUE(program.run());
-    begin("Valley").at("Valley").see("begins with the scale factor 0.999700").tap("Continue");
-    hand.at("Valley").tap("Later").at("Instrument").tap("No instrument");
-    ASSERT_TRUE(program.run());
-}
-
 namespace {
 
 /// The first days of the README by keys alone, on a low screen. Whatever a key does twice would leave a trace.

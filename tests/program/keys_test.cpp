@@ -189,30 +189,6 @@ TEST_F(Keys, MeasureAgainWithTheRingOnTheMeasuringBar)
     QObject::disconnect(counting);
 }
 
-TEST_F(Keys, AreNotTheLettersOfALabel)
-{
-    const int points = bench.points.GetCount();
-    tapguard::setDelay(tapguard::usualDelayMs); // a loaded machine types more slowly than a scanner
-    press(Qt::Key_J);
-    awaitMode(MeasureMode::StorePoint);
-    for (const char *label : {"KERB12\r", "1100\r"}) {
-        hand.then([=, this] {
-            for (const char *key = label; *key; ++key)
-                QTest::keyClick(bench.frame.windowHandle(), *key == '\r' ? '\r' : *key);
-        });
-        const QString told = QStringLiteral("\"%1\"").arg(QString(label).trimmed());
-        hand.until("the notice", [=, this] {
-            const auto *notice = bench.frame.findChild<PassingNotice *>();
-            return notice && notice->accessibleName().contains(told, Qt::CaseInsensitive);
-        });
-        hand.then([this] { EXPECT_TRUE(bench.frame.isAtRest() && !station.station().isBusy()); });
-    }
-    ASSERT_TRUE(run());
-    tapguard::setDelay(20);
-    EXPECT_EQ(instruments().mode(), MeasureMode::StorePoint);
-    EXPECT_EQ(bench.points.GetCount(), points);
-}
-
 // A thick glove trembles, and a tracked prism gives its shot at once.
 TEST_F(Keys, MeasureOnceWhenStruckTwice)
 {

@@ -129,33 +129,31 @@ TEST_F(Map, TheViewBeforeIsNeverThatOfAnotherProject)
 TEST_F(Map, IsTurnedForOneProjectAndNotForTheNext)
 {
     const auto isTurned = [&] { return bench.map.GetCamera().up.y < 0; };
-    const auto enter = [&](const QString &name, bool isNew, const QString &answer) {
+    const auto enter = [&](const QString &name, bool isNew) {
         const QString folder = program.projectFolder(name);
         hand.then([=, this] { EXPECT_TRUE(isNew ? NewProject(bench, folder) : OpenProject(bench, folder)); });
         hand.at("Project files").tap("Start work");
         if (isNew)
             hand.at("Units and scale").tap("Use").at(name).tap("Later");
-        if (!answer.isEmpty())
-            hand.at(name).see("south and west").picture("turned").tap(answer);
         hand.at({});
     };
     bench.settings->display.mapRotation = 180;
     bench.settings.save();
     EXPECT_TRUE(isTurned());
-    enter("Local", true, "Turn back");
+    enter("Local", true);
     hand.then([&] { EXPECT_FALSE(isTurned()); });
-    enter("Site", false, {});
+    enter("Site", false);
     hand.then([&] { EXPECT_TRUE(isTurned()); });
-    enter("Cape", true, "Leave it");
-    hand.then([&] { EXPECT_TRUE(isTurned()); });
-    enter("Local", false, {});
+    enter("Cape", true);
+    hand.then([&] { bench.coordSys.SetMapRotation(180); });
+    enter("Local", false);
     hand.then([&] { EXPECT_FALSE(isTurned()); });
-    enter("Cape", false, {});
+    enter("Cape", false);
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(isTurned());
 }
 
-TEST_F(Map, AProjectOfBeforeWithASouthernSystemAsksToBeTurned)
+TEST_F(Map, AProjectOfBeforeWithASouthernSystemIsTurned)
 {
     ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"HART94.LO29", "Ellipsoidal", {}}));
     QFile settings(bench.project.place().file(".ini"));
@@ -164,13 +162,8 @@ TEST_F(Map, AProjectOfBeforeWithASouthernSystemAsksToBeTurned)
     const QByteArray text = settings.readAll().replace("CoordinatesOriented", "Unknown");
     ASSERT_TRUE(settings.resize(0) && settings.seek(0) && settings.write(text) == text.size());
     settings.close();
-    for (const bool isFirst : {true, false}) {
-        hand.at({}).then([&] { EXPECT_TRUE(OpenProject(bench, program.projectFolder("Site"))); });
-        hand.at("Project files").tap("Start work");
-        if (isFirst)
-            hand.at("Site").see("so that north is up").tap("Turn map");
-        hand.at({});
-    }
+    hand.at({}).then([&] { EXPECT_TRUE(OpenProject(bench, program.projectFolder("Site"))); });
+    hand.at("Project files").tap("Start work").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.coordSys.GetMapRotation(), 180);
 }

@@ -302,7 +302,7 @@ TEST_F(RoadTools, CancelAndAFailedWriteLeaveTheDesignAsItWas)
     });
     hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Length", "20").tap("Use");
     hand.at(centreLine).tap("Save").see("design.xml").tap("Continue");
-    hand.tap("Cancel").see("not stored yet").tap("Go back").at(centreLine).tap("Cancel").tap("Drop").at(settings);
+    hand.tap("Cancel").at(settings);
     hand.tap("Template")
         .choose("Edit")
         .at(templatePage)
@@ -310,7 +310,7 @@ TEST_F(RoadTools, CancelAndAFailedWriteLeaveTheDesignAsItWas)
         .choose("Delete all")
         .at("Delete all")
         .tap("Delete");
-    hand.at(templatePage).tap("Save").see("design.xml").tap("Continue").tap("Cancel").tap("Drop");
+    hand.at(templatePage).tap("Save").see("design.xml").tap("Continue").tap("Cancel");
     hand.at(settings)
         .enter("Start northing", "0")
         .tap("Cancel")

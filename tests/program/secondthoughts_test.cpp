@@ -119,7 +119,7 @@ TEST_P(SecondThoughts, ATypedPointBendsALineOnlyWhenTheSurveyorKnows)
         .at("Key in points")
         .see("run through the new point: KERB:1")
         .tap("Cancel");
-    hand.tap("Cancel").tap("Drop").at("Menu").tap("Map").at({});
+    hand.tap("Cancel").at("Menu").tap("Map").at({});
     shoot(corner(5));
     hand.enter("Name", "4").tap("Store").at("New point").see("exists").until("no other warning", [this] {
         const auto labels = bench.frame.pages().top()->findChildren<QLabel *>();

@@ -20,12 +20,6 @@ struct Systems : testing::Test {
 
     Instrument &instrument() { return bench.subjects.get<InstrumentTools>().instruments().current(); }
     Pnt point(const QString &name) { return bench.points.pointRecord(name).value_or(Pnt()); }
-    /// Up to the question that the first position brings.
-    void connectNearABorder()
-    {
-        hand.at({}).then([this] { emit bench.frame.workBegins(true); });
-        hand.at("Instrument").tap("GNSS rover").tap("Connect").at(countryQuestion);
-    }
     void storeAs(const QString &name)
     {
         hand.tap("Accept").at("New point").enter("Name", name).tap("Store").at({});
@@ -45,48 +39,29 @@ struct Systems : testing::Test {
 
 } // namespace
 
-TEST_F(Systems, AnOldDatumIsSettledBeforeAnyCoordinateIsShown)
+TEST_F(Systems, AnOldDatumIsSettledByTheFirstPosition)
 {
     GnssRover rover(program, {.latitude = 38.88, .longitude = -6.97, .rate = 20, .noiseFactor = 0}); // at the border
     program.newProject("Site");
+    bench.settings->coordinateSystems << "ED50.UTM-29N";
     rover.useSystem("ED50.UTM-29N");
-    connectNearABorder();
-    hand.picture("datum-shift").tap("Cancel");
-    hand.at({}).picture("no-system").then([this] { EXPECT_FALSE(instrument().live()) << "nobody knows where"; });
-    hand.tap("Measure")
-        .at(countryQuestion)
-        .row("Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).");
-    hand.tap("Use").at("Datum shift").see("only to about").tap("Continue").at("Measure");
-    storeAs("1");
-    hand.until("the end", [this] { return !instrument().isMeasuring(); });
+    rover.connectByTaps();
+    measure("1");
     ASSERT_TRUE(program.run());
-    const QString shift = bench.coordSys.GetProjectSystem().datumShift;
-    EXPECT_FALSE(shift.isEmpty());
+    const auto shift = [this] { return bench.coordSys.GetProjectSystem().datumShift; };
+    const QString best = shift();
+    EXPECT_FALSE(best.isEmpty());
     EXPECT_TRUE(point("1").IsNear(instrument().live()->place, 1e-3)) << "staking stands where measuring does";
     program.reopenProject();
-    EXPECT_EQ(bench.coordSys.GetProjectSystem().datumShift, shift);
-    hand.at({}).then([this] { EXPECT_TRUE(instrument().live()); });
+    EXPECT_EQ(shift(), best);
     measure("2");
-    ASSERT_TRUE(program.run()) << "no further question";
-}
-
-TEST_F(Systems, AnOldDatumThatComesBackIsSettledAgain)
-{
-    GnssRover rover(program, {.latitude = 38.88, .longitude = -6.97, .rate = 20, .noiseFactor = 0}); // at the border
-    program.newProject("Site");
-    bench.settings->coordinateSystems = QStringList{"ED50.UTM-29N", "UTM84-29N"};
-    rover.useSystem("ED50.UTM-29N");
-    const QString spain = "Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).";
-    connectNearABorder();
-    hand.row(spain).tap("Use").at("Datum shift").tap("Continue");
-    hand.at({}).until("a place", [this] { return instrument().live().has_value(); });
-    changeSystem("WGS 84 / UTM zone 29N");
-    hand.at("Menu").tap("Map").at({}).until("a place", [this] { return instrument().live().has_value(); });
-    changeSystem("ED50 / UTM zone 29N");
-    // Nothing was measured yet that could tell where the site is.
-    hand.at(countryQuestion).row(spain).tap("Use").at("Datum shift").tap("Continue");
-    hand.at("Menu").tap("Map").at({}).until("a place", [this] { return instrument().live().has_value(); });
+    hand.menu("Settings", systemTitle).at(systemTitle).picture("datum-shift").tap("Datum shift").at(countryQuestion);
+    hand.row("Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).");
+    hand.picture("datum-shifts").tap("Use").at(systemTitle).see("Spain");
+    hand.tap("Use").at(systemTitle).tap("Convert").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
+    EXPECT_NE(shift(), best);
+    EXPECT_TRUE(point("1").IsNear(instrument().live()->place, 1e-3));
 }
 
 // Some write Y and X, counted to the west and south.
@@ -131,21 +106,6 @@ TEST_F(Systems, AListWithTheZoneBeforeTheEastingComesInWithoutIt)
     };
     EXPECT_EQ(zoneIn(32438000), 32e6);
     EXPECT_EQ(zoneIn(33438000), 0) << "another zone";
-}
-
-TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
-{
-    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
-    program.newProject("Site");
-    bench.settings->coordinateSystems << "UTM83-12";
-    rover.useSystem();
-    rover.connectByTaps();
-    measure("1");
-    changeSystem("NAD83 / UTM zone 12N");
-    hand.at(systemTitle).see("has measured points").tap("Keep").at(systemTitle).tap("Cancel").at("Menu").tap("Map");
-    measure("2");
-    ASSERT_TRUE(program.run());
-    EXPECT_TRUE(point("2").IsNear(point("1"), 1e-3));
 }
 
 TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
@@ -204,23 +164,15 @@ TEST_F(Systems, AnEditedSystemMovesPointsOnlyByTheSurveyorsWord)
         [this] { QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Site")); }); });
     hand.at("Project files").tap("Start work").at("Site").see("SITE:1 was changed").tap("Continue");
     measure("3");
-    hand.menu("Settings", systemTitle)
-        .at(systemTitle)
-        .tap("Use")
-        .see("has measured points")
-        .tap("Keep")
-        .at(systemTitle);
-    hand.tap("Cancel").at("Menu").tap("Map");
-    measure("4");
-    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use").see("has measured points").tap("Change");
+    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use");
     hand.at(systemTitle).see("keep the coordinates").tap("Leave them").at("Menu").tap("Map");
-    measure("5");
+    measure("4");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
         SCOPED_TRACE(when);
-        for (const char *name : {"2", "3", "4"})
+        for (const char *name : {"2", "3"})
             EXPECT_TRUE(point(name).IsNear(point("1"), 1e-3)) << name;
-        EXPECT_NEAR(point("5").x - point("1").x, 100000, 1e-3);
+        EXPECT_NEAR(point("4").x - point("1").x, 100000, 1e-3);
         ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
     }
 }
@@ -232,16 +184,15 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     program.newProject("Site");
     bench.settings->coordinateSystems = QStringList{"ED50.UTM-31N", "AMERSFOORT.RD-NEW"};
     rover.useSystem("ED50.UTM-31N");
-    connectNearABorder();
-    hand.row("Netherlands - offshore North Sea.").tap("Use").at("Datum shift").tap("Continue");
+    rover.connectByTaps();
     measure("1");
     hand.tap("Point").at("Measuring modes").tap("Offset point").at({}).tap("Measure").at("Measure").tap("Offset");
     hand.at("Offset").enter("Azimuth to the point", "90").enter("Horizontal distance", "100");
     hand.enter("Height difference", "0");
     storeAs("2");
     changeSystem("Amersfoort / RD New");
-    hand.at(systemTitle).see("has measured points").tap("Change").at(systemTitle).see("2 points keep the coordinates");
-    hand.picture("system-points").tap("Convert").at("Datum shift").tap("Continue").at("Menu").tap("Map");
+    hand.at(systemTitle).see("2 points keep the coordinates");
+    hand.picture("system-points").tap("Convert").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
         SCOPED_TRACE(when);
@@ -280,7 +231,7 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
         };
         const auto changeSystemAndApply = [&](const QString &name) {
             changeSystem(name);
-            hand.at(systemTitle).see("has measured points").tap("Change").at(systemTitle).tap("Leave them");
+            hand.at(systemTitle).tap("Leave them");
             hand.at("Menu").tap("Map").at({});
             fit("Shift east", "0");
         };
@@ -299,13 +250,7 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
         measureAfter("the fit was taken back");
         hand.then([&] { EXPECT_TRUE(point("1").IsNear(first, 1e-3)); });
         changeSystemAndApply("NAD83 / UTM zone 12N");
-        hand.tap("Measure")
-            .at("Outside the system's area")
-            .tap("Use anyway")
-            .at("Measure")
-            .tap("Cancel")
-            .tap("End")
-            .at({});
+        hand.tap("Measure").at("Measure").tap("Cancel").tap("End").at({});
         hand.until("the end", [this] { return !instrument().isMeasuring(); });
         measureAfter("another zone");
         changeSystemAndApply("NAD83 / UTM zone 11N");
@@ -345,10 +290,10 @@ TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
         }
         hand.tap("Pair").at("Measuring modes").tap("Point").at({});
         changeSystem("NAD83 / UTM zone 12N");
-        hand.at(systemTitle).see("has measured points").tap("Change").at("Menu").tap("Map").at({});
+        hand.at(systemTitle).see("keep their coordinates").tap("Continue").at("Menu").tap("Map").at({});
         hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
-        hand.tap("Measure").at("Outside the system's area").tap("Use anyway").at("Measure");
+        hand.tap("Measure").at("Measure");
         storeAs("1");
         hand.until("the end", [this] { return !instrument().isMeasuring(); });
         ASSERT_TRUE(program.run());

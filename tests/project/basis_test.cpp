@@ -39,7 +39,6 @@ struct Site {
     {
         EXPECT_FALSE(positions.SetMappingFolder(home.path()));
         project.setDictionary(&dictionary);
-        coordSys.chooseShift = [](const auto &) { return 0; };
     }
 
     bool open() { return project.OnOpenDocument(home.filePath("Site")) && coordSys.apply(CGPSPosition::Silently); }
@@ -126,7 +125,7 @@ struct Basis : testing::Test {
         Site site(home);
         ASSERT_TRUE(site.project.CreateProject(home.filePath("Site"))) << qPrintable(site.surveyor.told.join('\n'));
         ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
-        ASSERT_TRUE(site.coordSys.placeCheck().confirm({mark.latitude, mark.longitude}));
+        ASSERT_TRUE(site.coordSys.settlePlace({mark.latitude, mark.longitude}));
         site.measure("1");
         const PntXYZ source = site.place();
         structPntPairs pair;
@@ -181,25 +180,22 @@ TEST_F(Basis, IsInForceOnlyWhenItIsRecorded)
     }
 }
 
-TEST_F(Basis, GivesAMarkOneCoordinateOrTheSurveyorWasTold)
+TEST_F(Basis, GivesAMarkOneCoordinateOrTheSurveyorIsTold)
 {
     std::vector<int> order{0, 1, 2};
     do {
-        for (int answers = 0; answers < 8; ++answers) {
-            begin();
-            Site site(home);
-            ASSERT_TRUE(site.open());
-            Pnt stored = *site.project.points().pointRecord("1");
-            for (const int each : order) {
-                SCOPED_TRACE(changes[each].name);
-                site.surveyor.questions.clear();
-                site.surveyor.says = answers >> each & 1;
-                const auto failure = changes[each].make(site);
-                const bool isSame = stored.IsNear(site.place(), 1e-4);
-                EXPECT_TRUE(isSame || (!failure && site.surveyor.questions.size() == 1));
-                if (!isSame)
-                    stored = site.measure("1");
-            }
+        begin();
+        Site site(home);
+        ASSERT_TRUE(site.open());
+        Pnt stored = *site.project.points().pointRecord("1");
+        for (const int each : order) {
+            SCOPED_TRACE(changes[each].name);
+            site.surveyor.told.clear();
+            ASSERT_FALSE(changes[each].make(site));
+            const bool isSame = stored.IsNear(site.place(), 1e-4);
+            EXPECT_TRUE(isSame || site.surveyor.told.size() == 1);
+            if (!isSame)
+                stored = site.measure("1");
         }
     } while (std::ranges::next_permutation(order).found);
 }
@@ -240,13 +236,10 @@ TEST_F(Basis, AUserDefinedSystemIsTheOneThatTheProjectBeganWith)
     Site site(home);
     define(site, 600000);
     ASSERT_TRUE(site.open());
-    for (const bool takes : {false, true}) {
-        site.surveyor.questions.clear();
-        site.surveyor.says = takes;
-        EXPECT_EQ(site.coordSys.ChangeProjectSystem({"SITE:1", noGeoid, {}}).has_value(), !takes);
-        EXPECT_EQ(site.surveyor.questions.size(), 1) << "there are measured points";
-        EXPECT_EQ(site.state() == before, !takes);
-    }
+    site.surveyor.told.clear();
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"SITE:1", noGeoid, {}}));
+    EXPECT_EQ(site.surveyor.told.size(), 1) << "there are measured points";
+    EXPECT_NE(site.state(), before);
 }
 
 // Older records name the system only.
@@ -281,19 +274,6 @@ TEST_F(Basis, ADatumShiftThatOnlyTheSettingsHoldIsRecorded)
     }
 }
 
-TEST_F(Basis, ATypedFitBelongsToItsSystem)
-{
-    Site site(home);
-    ASSERT_TRUE(site.project.CreateProject(home.filePath("Typed")));
-    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
-    ASSERT_FALSE(site.project.changeBasis({.fit = LocalTransformation{.shiftEast = 3}}));
-    EXPECT_TRUE(site.surveyor.questions.isEmpty());
-    site.surveyor.says = false;
-    for (const ProjectSystem &other : {ProjectSystem{"UTM84-32N", noGeoid, {}}, {"UTM84-31N", geoid, {}}})
-        EXPECT_TRUE(site.coordSys.ChangeProjectSystem(other));
-    EXPECT_EQ(site.surveyor.questions.size(), 2);
-}
-
 // With another geoid only its heights end.
 TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
 {
@@ -304,8 +284,8 @@ TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
         LocalTransformation rest;
         const char *told;
     } rows[] = {
-        {{"ED50.UTM-31N", geoid, {}}, plan, "heights of the present local transformation end"},
-        {{"UTM84-31N", noGeoid, {}}, {}, "present local transformation ends"},
+        {{"ED50.UTM-31N", geoid, {}}, plan, "heights of the local transformation have ended"},
+        {{"UTM84-31N", noGeoid, {}}, {}, "local transformation has ended"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.told);
@@ -316,9 +296,9 @@ TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
         ProjectSystem next = row.next;
         if (next.systemKey == site.project.system().systemKey)
             next.datumShift = site.project.system().datumShift;
-        site.surveyor.questions.clear();
+        site.surveyor.told.clear();
         ASSERT_FALSE(site.coordSys.ChangeProjectSystem(next));
-        EXPECT_TRUE(site.surveyor.questions.join(' ').contains(row.told));
+        EXPECT_TRUE(site.surveyor.told.join(' ').contains(row.told));
         EXPECT_EQ(site.project.job().station.localization, row.rest);
         EXPECT_EQ(site.project.job().localizationPoints.size(), 1u);
         const std::string before = site.state();
@@ -335,41 +315,27 @@ TEST_F(Basis, TellsTheScaleThatTheProjectLacks)
     Site site(home);
     ASSERT_TRUE(site.open());
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
-    EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 0.99986932, 1e-8);
+    EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 0.99986935, 1e-8);
     const PntXYZ boundaryMark{site.place().x, site.place().y};
     EXPECT_FALSE(isDefined(boundaryMark.z));
     site.measure("1");
-    EXPECT_NEAR(site.coordSys.scaleAt(boundaryMark), 0.99986932, 1e-7) << "the height is that of a point nearby";
+    EXPECT_NEAR(site.coordSys.scaleAt(boundaryMark), 0.99986935, 1e-7) << "the height is that of a point nearby";
     EXPECT_TRUE(site.coordSys.GetScaleRemark(site.project.system()).contains("0.013"));
     EXPECT_TRUE(site.coordSys.scaleExample().contains("999.869")) << qPrintable(site.coordSys.scaleExample());
-    ASSERT_FALSE(site.project.changeBasis({.fit = LocalTransformation{.scale = 1 / 0.99986932}}));
+    ASSERT_FALSE(site.project.changeBasis({.fit = LocalTransformation{.scale = 1 / 0.99986935}}));
     EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 1, 1e-8);
     EXPECT_EQ(site.coordSys.GetScaleRemark(site.project.system()), "") << "the fit gives ground lengths";
     EXPECT_NE(site.coordSys.GetScaleRemark({"AMERSFOORT.RD-NEW", noGeoid, {}}), "") << "and ends with its system";
 }
 
-TEST_F(Basis, AsksOnceForTheScaleFactorOfAPlace)
+// The height above the ellipsoid of Bessel, on which the Swiss grid lies, is that by the parameters of CH1903+ to WGS
+// 84 (1): 50 m less than above that of WGS 84.
+TEST_F(Basis, TheScaleInAnOldDatumIsThatOfItsOwnEllipsoid)
 {
     Site site(home);
-    ASSERT_TRUE(site.open());
-    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
-    const auto isOffered = [&site](ScaleEvidence distances = ScaleEvidence::None) {
-        return isDefined(site.coordSys.scaleToOffer(site.place(), distances));
-    };
-    EXPECT_FALSE(isDefined(site.coordSys.scaleToOffer({1000, 2000, 100}, ScaleEvidence::None))) << "on no grid";
-    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"OSGB36.BNG", noGeoid, {}}));
-    EXPECT_NEAR(site.coordSys.scaleAt({100, 100, 100}), 1.00155, 1e-5) << "in its area, but at sea";
-    EXPECT_FALSE(isDefined(site.coordSys.scaleToOffer({100, 100, 100}, ScaleEvidence::None)));
-    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
-    EXPECT_TRUE(isOffered());
-    EXPECT_FALSE(isOffered(ScaleEvidence::FitsProject)) << "the instrument measures on the grid";
-    site.coordSys.settleScale();
-    site.project.OnCloseDocument();
-    ASSERT_TRUE(site.open());
-    EXPECT_FALSE(isOffered());
-    EXPECT_TRUE(isOffered(ScaleEvidence::FitsPlace));
-    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"AMERSFOORT.RD-NEW", noGeoid, {}}));
-    EXPECT_FALSE(site.coordSys.isScaleSettled()) << "it has another one there";
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Berne")));
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"CH1903P.LV95", geoid, {}}));
+    EXPECT_NEAR(site.coordSys.scaleAt({2600000, 1200000, 2380.616}), 0.99962706, 2e-8);
 }
 
 // An azimuth that was chosen to count from south does so, wherever the axes point; the direction of the set-up stays.
@@ -424,7 +390,7 @@ TEST_F(Basis, PointPairsAreLostOnlyByTheSurveyorsWord)
         const double elevation = pair.sourceElevation;
         site.surveyor.refused = "would lose";
         EXPECT_TRUE(site.coordSys.ChangeProjectSystem(next));
-        EXPECT_EQ(site.surveyor.questions.size(), isGeoidGone ? 2 : 1) << "or it is refused";
+        EXPECT_EQ(site.surveyor.questions.size(), isGeoidGone ? 1 : 0) << "or it is refused";
         EXPECT_EQ(site.project.system(), before);
         EXPECT_EQ(pair.sourceElevation, elevation);
         if (isGeoidGone) {
@@ -474,10 +440,7 @@ TEST_F(Basis, ATypedPairTellsWhereTheSiteIs)
     ASSERT_TRUE(site.project.CreateProject(home.filePath("Typed")));
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
     typePair();
-    int questions = 0;
-    site.coordSys.chooseShift = [&questions](const auto &) { return questions++; };
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
-    EXPECT_EQ(questions, 1);
     EXPECT_FALSE(site.project.system().datumShift.isEmpty());
     const double east = pairs[1].sourceEast;
     typePair();

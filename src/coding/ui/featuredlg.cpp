@@ -7,7 +7,6 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/switchbtn.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
@@ -150,12 +149,6 @@ CFeatureDlg::Cell CFeatureDlg::addCell(const structATTR &attribute, const QStrin
 bool CFeatureDlg::hasOpenEdit() const
 {
     return std::ranges::any_of(m_cells, [](const Cell &cell) { return cell.value() != cell.shown; });
-}
-
-void CFeatureDlg::OnCancel()
-{
-    if (mayDropTyped(*this))
-        CXGDialog::OnCancel();
 }
 
 void CFeatureDlg::OnOK()

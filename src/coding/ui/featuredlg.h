@@ -27,7 +27,6 @@ public:
 
 protected:
     void OnOK() override;
-    void OnCancel() override;
 
 private:
     struct Cell {

@@ -1,6 +1,6 @@
 #include "coordsys/geodeticcalculator.h"
-#include "coordsys/placecheck.h"
 #include "coordsys/systemeditor.h"
+#include "coordsys/systemlines.h"
 #include "coordsys/systemlistmodel.h"
 #include "coordsys/systemselection.h"
 #include "coordsys/tests/fakehost.h"
@@ -425,83 +425,50 @@ TEST_F(Choices, OnlyTheShippedSystemIsNoChoice)
     EXPECT_FALSE(SystemSelection(positions, host).hasNothingOwn());
 }
 
-TEST_F(Choices, ChangingTheSystemOfMeasuredPointsAsks)
-{
-    host.project = {"UTM83-11", "Ellipsoidal", {}};
-    host.saysYes = false;
-    SystemSelection selection(positions, host);
-    const auto isDeclined = [&] {
-        const auto failure = selection.confirm();
-        return failure && failure->text.isEmpty();
-    };
-    host.hasMeasuredPoints = true;
-    selection.setKey("S-JTSK.KROVAK");
-    EXPECT_TRUE(isDeclined());
-    selection.setKey("UTM83-11");
-    selection.setGeoidName("No geoid model");
-    EXPECT_FALSE(isDeclined());
-    selection.setGeoidName("egm96.gtx");
-    EXPECT_TRUE(isDeclined());
-    EXPECT_TRUE(isNoGeoid(host.project.geoidName));
-}
-
-TEST_F(Choices, TheFirstPlaceSettlesTheDatumShiftOnce)
+TEST_F(Choices, APlaceSettlesTheDatumShift)
 {
     const struct {
         const char *key;
         geodesy::LatLon place;
         std::size_t offered;
-        const char *shift, *told;
+        const char *shift;
     } rows[] = {
-        {"UTM83-11", {49, -117}, 0, "", ""},
-        {"OSGB36.BNG", {52, -1}, 0, "Inverse of OSGB36 to WGS 84 (6)", "about 2 m"},
-        {"ED50.UTM-30N", {40.42, -3.70}, 0, "Inverse of ED50 to WGS 84 (28)", "about 1.5 m"}, // Madrid
-        {"ED50.UTM-29N", {38.88, -6.97}, 2, "Inverse of ED50 to WGS 84 (28)", "about 1.5 m"}, // Badajoz
+        {"UTM83-11", {49, -117}, 0, ""}, {"OSGB36.BNG", {52, -1}, 1, "Inverse of OSGB36 to WGS 84 (6)"},
+        {"ED50.UTM-30N", {40.42, -3.70}, 1, "Inverse of ED50 to WGS 84 (28)"}, // Madrid
+        {"ED50.UTM-29N", {38.88, -6.97}, 2, "Inverse of ED50 to WGS 84 (34)"}, // Badajoz, near Portugal
     };
-    host.chosenShift = 1;
     for (const auto &row : rows) {
         SCOPED_TRACE(row.key);
         host.project = {row.key, "Ellipsoidal", {}};
+        EXPECT_EQ(withDatumShift(dictionary, host.project, row.place).datumShift, row.shift);
         ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
         positions.Converter()->toGrid(row.place.latitude, row.place.longitude, 0); // the read-out comes first
-        PlaceCheck check(positions, host);
-        EXPECT_TRUE(check.confirm(row.place));
-        EXPECT_EQ(host.offered.size(), row.offered);
-        EXPECT_EQ(host.project.datumShift, row.shift);
-        EXPECT_EQ(positions.Converter()->system().definition().statedShift.name, row.shift);
-        EXPECT_TRUE(*row.told ? host.notice.contains(row.told) : host.notice.isEmpty()) << qPrintable(host.notice);
+        EXPECT_EQ(positions.Converter()->names().datumShift, row.shift);
 
-        ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
-        EXPECT_FALSE(PlaceCheck(positions, host).isDue(row.place)) << "after reopening";
+        host.place = row.place;
+        host.list = QStringList(row.key);
+        SystemSelection selection(positions, host);
+        selection.setKey(row.key);
+        EXPECT_EQ(selection.datumShifts().size(), row.offered);
+        ASSERT_FALSE(selection.confirm());
+        EXPECT_EQ(host.project.datumShift, row.shift);
+        host.place.reset();
     }
-    host.project.datumShift.clear();
-    host.chosenShift.reset();
-    EXPECT_FALSE(PlaceCheck(positions, host).confirm({38.88, -6.97}));
-    EXPECT_TRUE(host.project.datumShift.isEmpty());
 }
 
-TEST_F(Choices, APlaceOutsideTheSystemIsAskedAboutUntilItIsAccepted)
+TEST_F(Choices, TheSurveyorMayTakeTheDatumShiftOfTheNeighbours)
 {
-    const geodesy::LatLon berlin{52.5, 13.4};
-    PlaceCheck check(positions, host);
-    for (const char *key : {"UTM83-11", "OSGB36.BNG"}) {
-        host.project = {key, "Ellipsoidal", {}};
-        ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
-        host.saysYes = false;
-        EXPECT_FALSE(check.confirm(berlin));
-        EXPECT_TRUE(host.question.contains(key));
-        host.saysYes = true;
-        EXPECT_TRUE(check.confirm(berlin));
-        EXPECT_FALSE(check.isDue(berlin));
-        host.project.geoidName = CLoadStr(text::NoGeoidModel);
-        ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
-        EXPECT_FALSE(check.isDue(berlin)) << "with another geoid";
-    }
-    host.project = {"ETRS89.UTM-32N", "Ellipsoidal", {}};
-    ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
-    EXPECT_FALSE(check.isDue({60.39, 5.32})) << "Bergen";
-    EXPECT_FALSE(check.isDue({55.68, 12.57})) << "Copenhagen";
-    EXPECT_TRUE(check.isDue({60.39, 24.9})) << "Helsinki";
+    host.list = QStringList("ED50.UTM-29N");
+    host.place = geodesy::LatLon{38.88, -6.97};
+    SystemSelection selection(positions, host);
+    selection.setKey("ED50.UTM-29N");
+    const QString other = selection.datumShifts().at(1).name;
+    selection.setDatumShift(other);
+    ASSERT_FALSE(selection.confirm());
+    EXPECT_EQ(host.project.datumShift, other);
+    EXPECT_EQ(positions.Converter()->system().definition().statedShift.name, other);
+    ASSERT_FALSE(SystemSelection(positions, host).confirm());
+    EXPECT_EQ(host.project.datumShift, other) << "it stays with the system";
 }
 
 TEST_F(Choices, CalculatorConvertsBothWays)

@@ -19,10 +19,6 @@ struct FakeHost : CoordSysHost {
     QString question;
     std::function<void()> answer = [] {};
     int saves = 0;
-    bool hasMeasuredPoints = false;
-    bool saysYes = true;
-    std::vector<geodesy::DatumShift> offered;
-    std::optional<std::size_t> chosenShift = 0;
 
     ProjectSystem GetProjectSystem() const override { return project; }
     [[nodiscard]] std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override
@@ -36,17 +32,6 @@ struct FakeHost : CoordSysHost {
         return std::nullopt;
     }
     std::optional<geodesy::LatLon> GetProjectPlace() const override { return place; }
-    bool HasMeasuredPoints() const override { return hasMeasuredPoints; }
-    bool AskYesNo(const QString &, const QString &asked, int, int) override
-    {
-        question = asked;
-        return saysYes;
-    }
-    std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) override
-    {
-        offered = shifts;
-        return chosenShift;
-    }
     void ShowNotice(const QString &, const QString &message) override { notice = message; }
     void RunSelection(const QString &reason) override
     {

@@ -148,7 +148,6 @@ TEST_F(LocalTransformationTest, SolvesWhatThePairsDetermine)
     transformation.SetParameters(withGroundScale);
     ASSERT_FALSE(transformation.SolveFromPairs({}, &remark));
     EXPECT_EQ(p.scale, 1);
-    EXPECT_TRUE(remark.contains("1.00044000")) << "the loss is not told";
 
     pair("B", {600, 600, 10}, {1600.1, 2600, 16});
     ASSERT_FALSE(transformation.SolveFromPairs({}, &remark));

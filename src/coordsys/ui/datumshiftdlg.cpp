@@ -1,6 +1,6 @@
 #include "coordsys/ui/datumshiftdlg.h"
 
-#include "coordsys/placecheck.h"
+#include "coordsys/systemlines.h"
 #include "coordsys/ui/systemrows.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"

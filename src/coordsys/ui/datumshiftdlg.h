@@ -8,7 +8,7 @@
 
 class GridView;
 
-/// Asks which country's datum shift holds at a place near a border. None is preselected.
+/// The datum shifts of the countries that meet near a place. None is preselected.
 class DatumShiftDlg : public CXGDialog {
     Q_OBJECT
 public:

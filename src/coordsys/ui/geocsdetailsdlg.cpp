@@ -4,7 +4,6 @@
 #include "text_coordsys.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
 
@@ -209,12 +208,6 @@ void CGeocsDetailsDlg::select(int field)
         m_tree->EnsureVisible(item);
         m_tree->SetSelectedItem(item);
     }
-}
-
-void CGeocsDetailsDlg::OnCancel()
-{
-    if (m_editor.isReadOnly() || mayDropTyped(*this))
-        CXGDialog::OnCancel();
 }
 
 void CGeocsDetailsDlg::OnOK()

@@ -21,7 +21,6 @@ public:
 
 protected:
     void OnOK() override;
-    void OnCancel() override;
 
 private:
     void fill();

@@ -124,12 +124,6 @@ void CGeocsListDlg::editSystem()
 void CGeocsListDlg::removeSystem(bool deletesSystem)
 {
     const int row = m_list->selectedRow();
-    const QString key = selectedKey();
-    if (deletesSystem && !key.isEmpty()
-        && CPrompt(title()).AskYesNo(CLoadStr(text::DeleteSystemQuestion).arg(key), 0, {}, CLoadStr(text::AnswerDelete),
-               CLoadStr(text::AnswerKeep))
-            != 1)
-        return;
     if (!m_collection.RemoveAt(row, deletesSystem))
         CPrompt(title()).ShowMessage(CLoadStr(text::SelectSystemFirst));
     RefreshList(row);

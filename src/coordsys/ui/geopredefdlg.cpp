@@ -1,7 +1,7 @@
 #include "coordsys/ui/geopredefdlg.h"
 
 #include "coordsys/geocoordsys.h"
-#include "coordsys/placecheck.h"
+#include "coordsys/systemlines.h"
 #include "coordsys/ui/systemrows.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"

@@ -25,8 +25,7 @@ bool PointList::parse_listStr(const QString &text)
         const QString first = names.value(names.size() - 2);
         m_ranges.push_back({first.isEmpty() ? names.back() : first, names.back()});
         // In 101-1-101-5 the ends are meant to be names with a hyphen, and 101 to 5 are quite other points.
-        const Range &range = m_ranges.back();
-        if (m_unclearRange.isEmpty() && (names.size() > 2 || !m_store.names().IsRangeClear(range.first, range.last)))
+        if (m_unclearRange.isEmpty() && names.size() > 2)
             m_unclearRange = part;
     }
     return !m_ranges.empty();

@@ -1,7 +1,6 @@
 #include "datamodel/roads/alignmentgeometry.h"
 
 #include "datamodel/roads/alignment.h"
-#include "foundation/geometry/linesteps.h"
 #include "foundation/geometry/segmentdistance.h"
 
 #include <algorithm>
@@ -95,38 +94,7 @@ AlignmentGeometry::AlignmentGeometry(const Alignment &alignment)
     m_stations = StationNumbers(alignment, m_length);
 }
 
-AlignmentGeometry::AlignmentGeometry(const CoordGeom &geometry)
-{
-    add(geometry);
-    findSteps();
-}
-
-/// Each goes by the piece before it, as a corner does; at the start of the line by the one behind it.
-void AlignmentGeometry::findSteps()
-{
-    std::vector<SideCourse> sides;
-    for (const Placed &placed : m_pieces) {
-        const PlanPiece &side = placed.piece;
-        sides.push_back({.length = side.length(),
-            .rise = side.end().z - side.start().z,
-            .azimuthAtStart = side.azimuthAt(0),
-            .azimuthAtEnd = side.azimuthAt(side.length()),
-            .isStraight = side.shape() == PlanPiece::Straight});
-    }
-    const std::vector<bool> steps = stepsAmong(sides, isRing());
-    const std::size_t count = sides.size();
-    for (std::size_t i = 0; i < count; ++i) {
-        if (!steps[i])
-            continue;
-        std::size_t before = i, behind = i;
-        while (steps[before] && (before > 0 || isRing()))
-            before = (before + count - 1) % count;
-        while (steps[behind])
-            behind = (behind + 1) % count;
-        m_pieces[i].piece
-            = m_pieces[i].piece.asStep(steps[before] ? sides[behind].azimuthAtStart : sides[before].azimuthAtEnd);
-    }
-}
+AlignmentGeometry::AlignmentGeometry(const CoordGeom &geometry) { add(geometry); }
 
 void AlignmentGeometry::add(const CoordGeom &geometry)
 {

@@ -47,7 +47,6 @@ class AlignmentGeometry {
 public:
     AlignmentGeometry() = default;
     explicit AlignmentGeometry(const Alignment &alignment);
-    /// Of a line or an outline, which may have steps (foundation/geometry/linesteps.h). A road is as it was designed.
     explicit AlignmentGeometry(const CoordGeom &geometry);
 
     bool isEmpty() const { return m_elements.empty(); }
@@ -114,7 +113,6 @@ private:
     struct Expected;
     void add(const CoordGeom &geometry);
     bool isRing() const;
-    void findSteps();
     void encircle();
     std::optional<StationOffset> nearestPlace(
         const PntXYZ &point, bool strict, std::optional<double> referenceDistance) const;

@@ -105,19 +105,8 @@ std::optional<PlanPiece> PlanPiece::spiral(const SpiralElement &element)
     return piece;
 }
 
-PlanPiece PlanPiece::asStep(double azimuth) const
-{
-    PlanPiece step = *this;
-    step.m_isStep = true;
-    step.m_stepAzimuth = normang(azimuth);
-    step.setDirections();
-    return step;
-}
-
 double PlanPiece::azimuthAt(double s) const
 {
-    if (m_isStep)
-        return m_stepAzimuth;
     if (m_shape == Straight)
         return azm(m_start, m_end);
     if (m_shape == Spiral)
@@ -126,31 +115,8 @@ double PlanPiece::azimuthAt(double s) const
     return normang(azm(m_calc.centre(), *place) + 90 * m_calc.stacalc_getDir());
 }
 
-PntXYZ PlanPiece::pointOnStep(double s, double offset) const
-{
-    const double on = std::clamp(s, 0.0, m_length), part = on / m_length;
-    return {m_start.x + part * (m_end.x - m_start.x) + (s - on) * m_startSin + offset * m_startCos,
-        m_start.y + part * (m_end.y - m_start.y) + (s - on) * m_startCos - offset * m_startSin,
-        part > 0.5 ? m_end.z : m_start.z};
-}
-
-/// A step may run back, as its corners were measured. Then each place lies beside one of its ends.
-StationOffset PlanPiece::footOnStep(const PntXYZ &p) const
-{
-    const Beside start(m_start, m_startSin, m_startCos, p), end(m_end, m_endSin, m_endCos, p);
-    const double way = start.ahead - end.ahead;
-    if (start.ahead < 0)
-        return {start.ahead, start.right};
-    if (end.ahead > 0)
-        return {m_length + end.ahead, end.right};
-    const double part = way > 0 ? start.ahead / way : 0;
-    return {part * m_length, start.right + part * (end.right - start.right)};
-}
-
 PntXYZ PlanPiece::pointAt(double s, double offset) const
 {
-    if (m_isStep)
-        return pointOnStep(s, offset);
     if (m_shape != Spiral)
         return m_calc.stacalc_xy(s, offset).value_or(PntXYZ());
     PntXYZ point = m_runsToTangent ? m_clothoid.pointAt(m_length - s, -offset) : m_clothoid.pointAt(s, offset);
@@ -173,8 +139,6 @@ std::vector<PntXYZ> PlanPiece::chordedLine() const
 
 std::optional<StationOffset> PlanPiece::squareFoot(const PntXYZ &p) const
 {
-    if (m_isStep)
-        return footOnStep(p);
     if (m_shape != Spiral) {
         const auto foot = m_calc.stacalc_staoff(p);
         return foot && foot->station >= 0 && foot->station <= m_length ? foot : std::nullopt;
@@ -207,8 +171,6 @@ std::optional<StationOffset> PlanPiece::footOf(const PntXYZ &p) const
 
 std::optional<StationOffset> PlanPiece::footOnLine(const PntXYZ &p) const
 {
-    if (m_isStep)
-        return footOnStep(p);
     return m_shape == Straight ? m_calc.stacalc_staoff(p) : std::nullopt;
 }
 

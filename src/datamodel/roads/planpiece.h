@@ -20,12 +20,8 @@ public:
     static std::optional<PlanPiece> through(const PntXYZ &start, const PntXYZ &onCurve, const PntXYZ &end);
     /// Between a tangent and a radius.
     static std::optional<PlanPiece> spiral(const SpiralElement &element);
-    /// This line as a step at one corner: its offsets lie square to the azimuth of the sides beside it, and each place
-    /// has the elevation of the nearer end.
-    PlanPiece asStep(double azimuth) const;
 
     Shape shape() const { return m_shape; }
-    bool isStep() const { return m_isStep; }
     double length() const { return m_length; }
     const PntXYZ &start() const { return m_start; }
     const PntXYZ &end() const { return m_end; }
@@ -46,8 +42,6 @@ public:
 private:
     PlanPiece() = default;
     std::optional<StationOffset> squareFoot(const PntXYZ &p) const;
-    StationOffset footOnStep(const PntXYZ &p) const;
-    PntXYZ pointOnStep(double s, double offset) const;
     void setDirections();
     Crossing spiralCrossings(const PntXYZ &point, double azimuth) const;
 
@@ -57,8 +51,6 @@ private:
     PntXYZ m_end;
     StationCalc m_calc; // of lines and arcs
     Clothoid m_clothoid;
-    bool m_isStep = false;
-    double m_stepAzimuth = undefined;
     bool m_isLargeArc = false;
     bool m_runsToTangent = false; // the clothoid runs from its tangent point back to the start
     double m_startSin = 0, m_startCos = 1, m_endSin = 0, m_endCos = 1; // of the azimuths at both ends

@@ -100,13 +100,11 @@ void GnssTools::watchReceiver()
 {
     connect(&m_gnss, &G2::notified, this, &GnssTools::tell);
     connect(&m_gnss, &G2::connected, this, [this](bool isConnected) {
-        m_settledSystem.clear();
         if (!isConnected)
             return;
         m_bench.project.rawFile().repeatToleranceNotes();
         m_tools.noteConnected();
     });
-    connect(&m_gnss, &G2::newData, this, &GnssTools::settlePlace);
     connect(&m_gnss, &G2::panned, &m_bench.map, &NDCView::CentreOn);
     connect(&m_gnss, &G2::recordingHeld, this, [&frame = m_bench.frame](const QString &reason) {
         if (!frame.pages().top()) // it comes each second, and would cover the page's title
@@ -200,29 +198,11 @@ void GnssTools::offerProfiles(InstrumentOffer &offer)
 
 void GnssTools::joinProject(bool isNew)
 {
-    m_settledSystem.clear();
     const bool isPutOff = isNew && !m_bench.coordSys.hasSystem();
     if (isPutOff || ApplyProjectSystem())
         m_gnss.BeginProject();
     else
         m_gnss.Disconnect(); // as it would not have been connected
-}
-
-/// At the first position, so that staking and measuring use one datum shift. Not while the position is being handled:
-/// a question would hold that up.
-void GnssTools::settlePlace(const G2Data &data)
-{
-    if (!m_bench.coordSys.placeCheck().awaitsDatumShift()) {
-        m_settledSystem.clear(); // the project may come back to it
-        return;
-    }
-    const QString system = m_bench.coordSys.GetProjectSystem().systemKey;
-    if (data.Position.SolutionType <= SOLUTION_NONE || system == m_settledSystem)
-        return;
-    m_settledSystem = system;
-    const G2DataPosGeod here = data.Position.Geodetic;
-    QMetaObject::invokeMethod(
-        this, [this, here] { ConfirmPlace(here.Latitude, here.Longitude); }, Qt::QueuedConnection);
 }
 
 // ---- What is seen of the receiver
@@ -274,11 +254,7 @@ void GnssTools::tellNotices()
 // ---- The open project and the program
 
 bool GnssTools::ApplyProjectSystem() { return m_bench.coordSys.apply(CGPSPosition::WithSelection); }
-std::shared_ptr<const ProjectConverter> GnssTools::Converter() const
-{
-    const bool isOpen = m_bench.coordSys.placeCheck().awaitsDatumShift() && m_gnss.GetSolutionStatus() > SOLUTION_NONE;
-    return isOpen ? nullptr : m_bench.coordSys.converter();
-}
+std::shared_ptr<const ProjectConverter> GnssTools::Converter() const { return m_bench.coordSys.converter(); }
 const LocalTransformation &GnssTools::Localization() const { return m_bench.job.station.localization; }
 const CSurveyUtility &GnssTools::Units() const { return m_bench.units; }
 const CogoScale &GnssTools::Scale() const { return m_bench.job.scale; }
@@ -306,7 +282,7 @@ std::optional<GnssHost::StoredPoint> GnssTools::FindPoint(const Pnt &asItWas) co
 bool GnssTools::ConfirmPlace(double latitude, double longitude)
 {
     return (m_bench.coordSys.converter() || ApplyProjectSystem())
-        && m_bench.coordSys.placeCheck().confirm({latitude, longitude});
+        && m_bench.coordSys.settlePlace({latitude, longitude});
 }
 
 bool GnssTools::enterName(Pnt &point)

@@ -46,7 +46,6 @@ private:
     void offerKind(InstrumentKind kind, int caption, const QString &icon);
     void offerProfiles(InstrumentOffer &offer);
     void joinProject(bool isNew);
-    void settlePlace(const G2Data &data);
     bool hasEllipsoidalHeights() const;
     std::vector<CObservationToolbar::Page> readoutPages() const;
     void tell(const QString &title, const QString &text);
@@ -64,7 +63,6 @@ private:
     std::vector<InstrumentKind> m_kinds;
 
     QList<std::pair<QString, QString>> m_notices; // titles and texts, to be told one after the other
-    QString m_settledSystem; // for which the place was settled since connecting, or the surveyor declined
 };
 
 void installGnssTools(Workbench &bench, InstrumentTools &instruments);

@@ -35,11 +35,6 @@ public:
         why = text.isEmpty() ? why : text;
         isForPage = field != OfNone;
     }
-    bool allowsLetters(const QString &text) override
-    {
-        why = text;
-        return false;
-    }
     TakenName settleTakenName(const QString &question, const QString &) override
     {
         why = question;

@@ -90,7 +90,6 @@ TEST_F(PointLists, FindWhatTheSurveyorLooksFor)
     EXPECT_EQ(names(list), QStringList("TP-1")) << "and not all points";
     ASSERT_TRUE(project.points.DeletePoint("TP-1", false));
     EXPECT_TRUE(list.find({.names = "2 5-"})) << "a range without an end is no wish for all points";
-    EXPECT_TRUE(list.find({.names = "A1-20"})) << "would find 10 and 2, but not A2";
     EXPECT_TRUE(list.find({.names = "101-1-101-5"})) << "would find 10, but not 101-2";
     EXPECT_TRUE(list.find({.names = ","}));
     EXPECT_TRUE(list.find({.isByDistance = true, .centre = "77", .radius = 5}));

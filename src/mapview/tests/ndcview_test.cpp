@@ -24,7 +24,6 @@ struct Program : MapHost, MapPicks {
     InstrumentKind instrument = InstrumentKind::GnssRover;
     std::optional<PntXYZ> station;
     std::optional<Box> layers;
-    std::vector<Point> places;
     bool showsPoints = false;
     bool offersToolbar = false;
     int choice = 0;
@@ -44,7 +43,6 @@ struct Program : MapHost, MapPicks {
     InstrumentKind GetInstrumentKind() const override { return instrument; }
     std::optional<PntXYZ> GetOccupiedPoint() const override { return station; }
     std::optional<Box> RefreshLayers() override { return layers; }
-    std::vector<Point> GetPointPlaces(int) const override { return places; }
     Object *FindPointByMarker(Object &, Key marker) override { return points.value(marker); }
     QString GetLineName(Key line) const override { return lines.value(line); }
     int ChooseFrom(const QStringList &entries, const QPointF &) override
@@ -145,40 +143,6 @@ TEST_F(Map, FitsToBackgroundLayersBeforeTheDrawing)
     program.layers->add(Point{2000, 1100, 0});
     view.FitWorld();
     EXPECT_NEAR(view.GetCamera().target.x, 1500, 1e-9);
-}
-
-TEST_F(Map, LeavesOutWhatLiesFarFromThePoints)
-{
-    const auto draw = [this](const Point &from, const Point &to) {
-        return model.scene().insertPolyline(model.ModelKey(), std::array{from, to});
-    };
-    const auto seen = [this] {
-        view.FitWorld();
-        return std::round(view.GetCamera().width);
-    };
-    program.places = {{0, 0, 0}, {100, 10, 0}};
-    store("1", 0, 0);
-    store("2", 100, 10);
-    draw({-50, 0, 0}, {1900, 0, 0});
-    EXPECT_EQ(seen(), 2145) << "a drawing around the site";
-    // A chain of lines leads from the site to the next village.
-    for (int i = 0; i < 10; ++i)
-        draw({1900 + i * 3000., 0, 0}, {1900 + (i + 1) * 3000., 0, 0});
-    EXPECT_EQ(seen(), std::round(31950 * 1.1));
-    EXPECT_EQ(view.GetLeftOut(), "");
-    const Key far = draw({614930, 5661020, 0}, {614980, 5661020, 0});
-    EXPECT_EQ(seen(), std::round(31950 * 1.1));
-    EXPECT_EQ(view.GetLeftOut(), "Part of the map lies 5\u202f691 km away and is left out.");
-    model.scene().remove(far);
-    // Northing and easting of one point were exchanged; a control point lies over the hill.
-    program.places.push_back({20'000, 0, 0});
-    program.places.push_back({0, 5'000'000, 0});
-    store("3", 0, 5'000'000);
-    EXPECT_EQ(seen(), std::round(31950 * 1.1));
-    EXPECT_EQ(view.GetLeftOut(), "Point 3 lies 5\u202f000 km away and is left out.");
-    program.places.clear();
-    EXPECT_GT(seen(), 100'000) << "nothing says what the project is";
-    EXPECT_EQ(view.GetLeftOut(), "");
 }
 
 TEST_F(Map, ShowsTheWholeProjectBesideTheOverlay)

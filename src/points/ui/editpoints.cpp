@@ -455,8 +455,7 @@ void CDlgEditPnts::OnCommand(int)
 
 void CDlgEditPnts::OnCancel()
 {
-    const bool isMeasured = m_shot || m_position;
-    if (!isNewPoint || (isMeasured ? mayDropMeasured(*this) : mayDropTyped(*this)))
+    if (!isNewPoint || !(m_shot || m_position) || mayDropMeasured(*this))
         CXGDialog::OnCancel();
 }
 

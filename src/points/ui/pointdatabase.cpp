@@ -432,23 +432,6 @@ void CCgPointDBFDlg::storeByHand()
         select(dialog.lastStoredName());
 }
 
-/// The transformation has them already, by measuring under it or by its Apply; a second time would move them away.
-QStringList CCgPointDBFDlg::takeTransformed(QStringList &names) const
-{
-    constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
-    const auto positions = m_desk.positions();
-    const double fit = m_desk.job.units.ConvertDistance(fitMetres, unit::Metre, unit::Display);
-    const auto isTransformed = [&](const QString &name) {
-        const CgPointQM *point = m_desk.points.FindPoint(name);
-        const auto place = point && positions ? m_desk.points.measuredPlace(*point, *positions) : std::nullopt;
-        return place && point->NewPnt().IsNear(*place, fit);
-    };
-    const auto rest = std::stable_partition(names.begin(), names.end(), std::not_fn(isTransformed));
-    const QStringList taken(rest, names.end());
-    names.erase(rest, names.end());
-    return taken;
-}
-
 void CCgPointDBFDlg::transform()
 {
     const LocalTransformation &parameters = m_desk.job.station.localization;
@@ -456,30 +439,16 @@ void CCgPointDBFDlg::transform()
         CPrompt(title()).ShowMessage(CLoadStr(text::NoLocalTransformation));
         return;
     }
-    // Without a geoid model it was computed from heights above the ellipsoid, and lists have elevations.
-    const CSurveyUtility &units = m_desk.job.units;
-    const bool liftsFar = std::abs(units.ConvertDistance(parameters.heightShift, unit::Display, unit::Metre)) > 1;
-    QString question = liftsFar
-        ? CLoadStr(text::TransformQuestionLifts).arg(units.FormatDistance(parameters.heightShift))
-        : CLoadStr(text::TransformQuestion);
-    CPrompt prompt(title());
-    if (prompt.AskYesNo(question, 0, liftsFar ? CLoadStr(text::TransformKeepsElevations) : QString(),
-            CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel))
+    if (CPrompt(title()).AskYesNo(
+            CLoadStr(text::TransformQuestion), 0, {}, CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel))
         != 1)
         return;
-    const bool keepsElevations = liftsFar && prompt.isChecked();
-    QStringList names = selectedNames();
-    const QStringList before = takeTransformed(names);
-    const int count = m_desk.points.TransformSelected(names, [&](const PntXYZ &place) {
-        const PntXYZ now = TransformPoint(parameters, place);
-        return keepsElevations ? PntXYZ{now.x, now.y, place.z} : now;
-    });
-    QString result = count == 0 ? CLoadStr(text::NoPointTransformed)
-        : count == 1            ? CLoadStr(text::OnePointTransformed)
-                                : CLoadStr(text::PointsTransformed).arg(count);
-    if (!before.isEmpty())
-        result += "\n\n" + CLoadStr(text::TransformedBefore).arg(someNames(before));
-    CPrompt(CLoadStr(text::TransformDoneTitle)).ShowNotice(result);
+    const int count = m_desk.points.TransformSelected(
+        selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
+    CPrompt(CLoadStr(text::TransformDoneTitle))
+        .ShowNotice(count == 0 ? CLoadStr(text::NoPointTransformed)
+                : count == 1   ? CLoadStr(text::OnePointTransformed)
+                               : CLoadStr(text::PointsTransformed).arg(count));
 }
 
 void CCgPointDBFDlg::describe() { CTextDlg(this).DoModal(title(), DescribePointSet(m_desk.points, m_desk.job.units)); }

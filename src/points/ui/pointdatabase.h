@@ -59,7 +59,6 @@ private:
     void DeleteSelectedPoints(const QStringList &names);
     void storeByHand();
     void transform();
-    QStringList takeTransformed(QStringList &names) const;
     void describe();
 
     PointDesk &m_desk;

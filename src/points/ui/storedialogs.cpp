@@ -20,13 +20,6 @@ void StoreDialogs::refuse(Field field, const QString &why)
         leadTo(field);
 }
 
-bool StoreDialogs::allowsLetters(const QString &why)
-{
-    CPrompt box(CLoadStr(text::NumbersOnlyTitle));
-    box.ShowMessage(why, CLoadStr(text::AllowLetters));
-    return box.isChecked();
-}
-
 StoreQuestions::TakenName StoreDialogs::settleTakenName(const QString &question, const QString &freeName)
 {
     CPrompt box(m_title);

@@ -199,7 +199,6 @@ std::optional<Failure> loadProjectSettings(
     gridFields(reader, settings.grid);
     surfaceFields(reader, settings.surfaces);
     reader.field("DatumShift", settings.datumShift);
-    reader.field("ScaleSettledIn", settings.scaleSettledIn);
     reader.field("FixesSiteScale", settings.fixesSiteScale);
     reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
@@ -235,7 +234,6 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
             writer.field(key, *(settings.*value));
     }
     writer.field("DatumShift", settings.datumShift);
-    writer.field("ScaleSettledIn", settings.scaleSettledIn);
     writer.field("FixesSiteScale", settings.fixesSiteScale);
     writer.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     if (isDefined(settings.mapRotation))

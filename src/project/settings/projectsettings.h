@@ -79,7 +79,6 @@ struct ProjectSettings {
     Surfaces surfaces;
     double mapRotation = undefined; // as the surveyor last had it in this project
     QString datumShift; // how the project's old datum is tied to WGS 84; empty for most coordinate systems
-    QString scaleSettledIn; // the coordinate system in which the surveyor has chosen between two scale factors
     bool fixesSiteScale = false; // when the local transformation is fitted to point pairs, as the next one
     bool shiftsSiteHeightsOnly = false;
     /// Numbers of the lines that were open when the project was closed, first the one being measured, or 0 where the

@@ -20,7 +20,6 @@ struct StoreAnswers : StoreQuestions {
     {
         log << QStringList{"stays", "place", "name", "code"}[field] + (why.isEmpty() ? "" : ": " + why);
     }
-    bool allowsLetters(const QString &) override { return answer("letters?", yes); }
     TakenName settleTakenName(const QString &question, const QString &freeName) override
     {
         log << question + " [" + freeName + ']';
@@ -107,10 +106,6 @@ TEST_F(StoreCourses, WhatIsWrongLeadsToItsField)
     EXPECT_EQ(asked(), "code? | code");
     ASSERT_TRUE(measure("TREE:oak"));
     EXPECT_EQ(desk.points.FindPoint("1")->getNote(), "oak");
-    surveyor.yes = false;
-    EXPECT_FALSE(enter(PointOrigin::typed(), [](StoreCourse &course) { course.entry.point.x = 5e6; }));
-    EXPECT_EQ(asked(), "place");
-    EXPECT_EQ(desk.points.GetCount(), 1);
 }
 
 TEST_F(StoreCourses, ATypedPointBetweenMeasuredKerbsIsNone)

@@ -329,7 +329,6 @@ void CMainFrame::ShowHelp(int mode)
 void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver, HeightUse use)
 {
     m_receiver = std::move(receiver);
-    m_receiverBetween = nullptr;
     m_heightUse = use;
     ++m_pickNumber;
     if (!m_view)
@@ -341,7 +340,6 @@ void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver
 void CMainFrame::endPick()
 {
     m_receiver = nullptr;
-    m_receiverBetween = nullptr;
     ++m_pickNumber;
     if (!m_view)
         return;
@@ -402,9 +400,8 @@ void CMainFrame::NothingPicked()
 {
     if (!m_receiver)
         return;
-    QTimer::singleShot(0, this, [this, place = m_tapped, number = m_pickNumber] {
-        const auto receiver = m_receiverBetween;
-        if (number == m_pickNumber && !(receiver && receiver(place)) && m_view && !m_view->hint().isEmpty())
+    QTimer::singleShot(0, this, [this, number = m_pickNumber] {
+        if (number == m_pickNumber && m_view && !m_view->hint().isEmpty())
             PassingNotice::say(m_view->hint(), PassingNotice::Caution);
     });
 }

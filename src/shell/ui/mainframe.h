@@ -98,15 +98,6 @@ public:
     /// Asks the surveyor, once for each drawing. To be called where the heights of a tapped thing are used; a tool
     /// gets its picks settled, unless it works in plan.
     std::function<void(MapPick &)> settleHeights = [](MapPick &) {};
-    /// For a tool that also knows what to do with a tap between the things that it asked for; false when it does not.
-    /// To be said after each pick(). A tap for nothing repeats the title. `isMeant` is asked where one of those things
-    /// lies within the finger's reach, the nearest so far away.
-    void pickBetween(
-        std::function<bool(const PntXYZ &)> receiver, std::function<bool(const PntXYZ &place, double nearest)> isMeant)
-    {
-        m_receiverBetween = std::move(receiver);
-        m_isBetweenMeant = std::move(isMeant);
-    }
     void endPick();
     bool isPicking() const { return bool(m_receiver); }
     QString pickedPointName() const { return m_pickedPointName; }
@@ -130,10 +121,6 @@ public:
 
     // MapPicks
     void MapTapped(const PntXYZ &place) override { m_tapped = {place.x, place.y, undefined}; }
-    bool MeansBetween(const PntXYZ &place, double nearest) override
-    {
-        return m_receiverBetween && m_isBetweenMeant(place, nearest);
-    }
     void NotifyPointPicked(Object *object, scene::Key key) override;
     void FigurePicked(scene::Key key, bool isForTool) override;
     void BackgroundLinePicked(Object &object, scene::Key key, bool isForTool) override;
@@ -197,8 +184,6 @@ private:
     std::vector<std::function<bool()>> m_holders;
     std::vector<PickReader> m_readers;
     PickReceiver m_receiver;
-    std::function<bool(const PntXYZ &)> m_receiverBetween;
-    std::function<bool(const PntXYZ &, double)> m_isBetweenMeant;
     HeightUse m_heightUse = NeedsHeights;
     int m_pickNumber = 0; // changes with the receiver
     PntXYZ m_tapped;

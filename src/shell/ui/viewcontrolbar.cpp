@@ -5,7 +5,6 @@
 #include "text_app_ui.h"
 #include "text_map3d.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QPainter>
@@ -76,8 +75,6 @@ void CViewControlDlg::run(Command command)
         m_isOrbitOn = false;
         setFollowing(false);
         m_view.ZoomExtents();
-        if (const QString leftOut = m_view.map().GetLeftOut(); !leftOut.isEmpty())
-            PassingNotice::say(leftOut, PassingNotice::Caution);
         break;
     case Follow:
         setFollowing(!m_view.map().IsFollowing());

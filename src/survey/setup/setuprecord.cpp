@@ -164,28 +164,6 @@ QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units
         : QString();
 }
 
-ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const JobState &job)
-{
-    const double scale = job.scale.cogoCalc_getScaleFactor();
-    const double error = setup.distanceDifference, there = error + setup.computedDistance * (1 - scale / scaleOfPlace);
-    const auto metres = [&job](double length) { return job.units.ConvertDistance(length, unit::Metre, unit::Display); };
-    const auto fitsBetter = [least = metres(0.002)](double fitting, double other, double gain) {
-        return std::abs(other) > least && std::abs(other) > gain * std::abs(fitting);
-    };
-    if (!isOtherScale(scaleOfPlace, scale) || !isDefined(there))
-        return ScaleEvidence::None;
-    if (fitsBetter(there, error, scaleProved))
-        return ScaleEvidence::FitsPlace;
-    const double change = std::abs(there - error), telling = metres(leastTellingScaleMetres);
-    if (std::min(std::abs(there), std::abs(error)) > 3 * std::max(change, telling))
-        return ScaleEvidence::Unclear; // the backsight is to be settled first
-    if (change < telling)
-        return ScaleEvidence::None;
-    return fitsBetter(error, there, scaleProved) ? ScaleEvidence::FitsProject
-        : fitsBetter(error, there, scaleLikely)  ? ScaleEvidence::Unclear
-                                                 : ScaleEvidence::None;
-}
-
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest)
 {
     double length = shortest;

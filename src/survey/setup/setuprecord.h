@@ -72,8 +72,5 @@ double directionLostAtPrism(double distanceInPlan, const CSurveyUtility &units);
 /// Says so; empty where the direction is good.
 QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units);
 
-/// Whether the backsight's distance tells the project's scale factor from that of the place.
-ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const JobState &job);
-
 /// The end of the line that shows a backsight without a point: at the edge of the box, and at least `shortest` away.
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest);

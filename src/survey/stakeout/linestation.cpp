@@ -15,12 +15,10 @@ static constexpr std::pair<const char *, double LineStation::*> lengths[] = {{"b
 
 namespace {
 
-/// The segment that lies so far along the line, and what comes before it. All are grid lengths. A step has no direction
-/// that could tell a place, so it belongs to the segment before it.
+/// The segment that lies so far along the line, and what comes before it. All are grid lengths.
 std::pair<Path, double> segmentAt(const Path &path, double distance)
 {
     constexpr double samePlace = 1e-7; // a joint belongs to the segment before it
-    const std::vector<bool> steps = path.steps();
     std::pair<Path, double> found;
     double end = 0;
     for (std::size_t i = 0; i + 1 < path.vertices.size() && (found.first.isEmpty() || distance > end + samePlace);
@@ -28,8 +26,7 @@ std::pair<Path, double> segmentAt(const Path &path, double distance)
         const Path segment = path.segment(i);
         if (segment.isEmpty() || isArcKind(path.vertices[i].kind))
             continue;
-        if (!steps[i])
-            found = {segment, end};
+        found = {segment, end};
         end += segment.length();
     }
     return found;

@@ -207,7 +207,7 @@ std::optional<StationOffset> StakeLine::besideDesign(
     if (const auto foot = piece.footOf(place))
         if (const StationOffset found{start + foot->station, foot->offset}; isAtDesign(found))
             return found;
-    for (const int joint : {number, cornerBehind(number)}) {
+    for (const int joint : {number, number + 1}) {
         if ((joint == 0 || joint == count) && !isClosed())
             continue;
         const PlanPiece &before = m_geometry->piece((joint + count - 1) % count),
@@ -252,14 +252,6 @@ StationOffset StakeLine::besideFigure(const PntXYZ &place, double expectedDistan
     return best;
 }
 
-int StakeLine::cornerBehind(int piece) const
-{
-    int corner = piece + 1;
-    while (corner < pieceCount() && m_geometry->piece(corner).isStep())
-        ++corner;
-    return corner;
-}
-
 PntXYZ StakeLine::vertexAt(int corner) const
 {
     return corner == pieceCount() ? m_geometry->piece(corner - 1).end() : m_geometry->piece(corner).start();
@@ -302,7 +294,7 @@ StationOffset StakeLine::besideCorner(const PntXYZ &place, int corner, double ex
 {
     const int count = pieceCount();
     const int expected = isDefined(expectedDistance) ? pieceAt(expectedDistance) : -2;
-    const bool isExpectedBefore = expected >= 0 && cornerBehind(expected) == corner;
+    const bool isExpectedBefore = expected >= 0 && expected + 1 == corner;
     if (expected == corner || (corner == 0 && !isClosed()))
         return besideExtension(place, corner, false);
     if (isExpectedBefore || (corner == count && !isClosed()))

@@ -86,7 +86,6 @@ private:
     /// Where no piece of a road lies square to the place: outside a bend, or a little before a road that begins in a
     /// curve. A peg for its first station stands some millimetres before it as often as not.
     std::optional<StationOffset> besideRoadCorner(const PntXYZ &place, double expectedDistance) const;
-    int cornerBehind(int piece) const; // a step belongs to the piece before it
     PntXYZ vertexAt(int corner) const;
     bool isPastCorner(const PntXYZ &place, int corner) const; // past the piece before it, and not yet beside the next
     StationOffset besideFigure(const PntXYZ &place, double expectedDistance) const;

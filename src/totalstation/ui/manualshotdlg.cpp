@@ -3,7 +3,6 @@
 #include "foundation/text.h"
 #include "text_totalstation_ui.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, const Want &want) : m_least(want.least)
@@ -59,12 +58,6 @@ bool CDlgManualShot::readSlope()
 {
     const bool isWanted = m_slope->isEnabled() && !(m_slope->isBlank() && m_least != Want::Distance);
     return !isWanted || m_slope->readInto(m_shot.slope);
-}
-
-void CDlgManualShot::OnCancel()
-{
-    if (mayDropTyped(*this))
-        CXGDialog::OnCancel();
 }
 
 void CDlgManualShot::refuse(TypedField *field, int reason)

@@ -17,7 +17,6 @@ public:
 
 private:
     void OnOK() override;
-    void OnCancel() override;
     void refuse(TypedField *field, int reason);
     bool readZenith();
     bool readSlope();

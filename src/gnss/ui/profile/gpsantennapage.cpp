@@ -54,10 +54,7 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     FillControls();
 }
 
-void CPageGPSCfgAnt::setNeeded()
-{
-    SetHeaderStyle(OkCancel);
-}
+void CPageGPSCfgAnt::setNeeded() { SetHeaderStyle(OkCancel); }
 
 /// A height that was typed stays in its field; it is judged when the page is closed.
 void CPageGPSCfgAnt::change(const std::function<void()> &choose)

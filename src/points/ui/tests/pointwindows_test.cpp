@@ -214,32 +214,6 @@ TEST_F(PointWindows, AWholeNoteIsStored)
     EXPECT_EQ(desk.points.FindPoint("1")->getNote(), before);
 }
 
-TEST_F(PointWindows, ATypedPointFarFromTheOthersIsAskedAbout)
-{
-    surveyor.yes = false;
-    whileShown({
-        [&] {
-            type("Northing", "614930"); // for the easting
-            type("Easting", "5661000");
-            pressOk();
-            EXPECT_FALSE(desk.points.PointExists("3"));
-            type("Northing", "5661000");
-            type("Easting", "614930");
-            surveyor.yes = true;
-            pressOk();
-        },
-        [&] {
-            type("Northing", "48300");
-            type("Easting", "21900");
-            pressOk();
-        },
-        [&] { pressCancel(); },
-    });
-    EXPECT_EQ(CDlgEditPnts(desk).StoreManualPoint(), 2);
-    EXPECT_EQ(surveyor.asked.size(), 2) << "both far places";
-    EXPECT_EQ(desk.points.pointRecord("3")->x, 614930);
-}
-
 TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
 {
     whileShown({

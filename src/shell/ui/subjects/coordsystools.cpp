@@ -2,13 +2,11 @@
 
 #include "coordsys/geocscollection.h"
 #include "coordsys/ui/csmapcommands.h"
-#include "coordsys/ui/datumshiftdlg.h"
 #include "coordsys/ui/geocalcdlg.h"
 #include "coordsys/ui/geoselectdlg.h"
 #include "kit/geodesy/definitiontext.h"
 #include "kit/geodesy/dictionary.h"
 #include "mapview/ndcview.h"
-#include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -20,14 +18,11 @@
 #include "text_app.h"
 #include "text_app_ui.h"
 #include "text_coordsys.h"
-#include "uikit/ui/dialogs/prompt.h"
 
 #include <QDir>
 
-#include <cmath>
-
-/// While `work` runs, the surveyor may change systems of his own. The project's is in force at once, but where points
-/// rest on it, only by his word. One that the project missed so far is in force, too.
+/// While `work` runs, the surveyor may change systems of his own. The project's is in force at once, and so is one that
+/// the project missed so far.
 void takeChangedSystem(Workbench &bench, const std::function<void()> &work)
 {
     const ProjectSystem before = bench.coordSys.GetProjectSystem();
@@ -58,34 +53,6 @@ bool ChooseCoordinateSystem(Workbench &bench, const QString &reason)
     return isChosen;
 }
 
-void offerScale(Workbench &bench, const PntXYZ &place, ScaleEvidence distances)
-{
-    const double here = bench.coordSys.scaleToOffer(place, distances);
-    if (distances == ScaleEvidence::FitsProject) // else a set-up without a distance would offer the other one
-        bench.coordSys.settleScale();
-    if (!isDefined(here))
-        return;
-    if (CPrompt(CLoadStr(text::ScaleFactorCaption))
-            .AskYesNo(bench.coordSys.scaleRemark(here) + QStringLiteral("\n\n")
-                    + CLoadStr(text::SummaryScaleGround).arg(here, 0, 'f', 6),
-                1, {}, CLoadStr(text::SummaryUseScale).arg(here, 0, 'f', 6),
-                CLoadStr(text::ScaleFactorKeep).arg(bench.project.units().scaleFactor, 0, 'f', 6))
-        == 1)
-        useScale(bench, here);
-    else
-        bench.coordSys.settleScale();
-}
-
-void useScale(Workbench &bench, double scale)
-{
-    bench.coordSys.settleScale();
-    UnitChoice units = bench.project.units();
-    units.scaleFactor = std::round(scale * 1e6) / 1e6;
-    const auto failure = bench.project.changeBasis({.units = units});
-    if (failure && !failure->text.isEmpty())
-        bench.questions.tell(CLoadStr(text::ScaleFactorCaption), failure->text);
-}
-
 /// Coordinate systems of the surveyor's own may have stayed on another device.
 void checkOwnSystems(Workbench &bench)
 {
@@ -111,7 +78,6 @@ void checkOwnSystems(Workbench &bench)
 void installCoordSysTools(Workbench &bench)
 {
     bench.coordSys.choose = [&bench](const QString &reason) { ChooseCoordinateSystem(bench, reason); };
-    bench.coordSys.chooseShift = [&bench](const auto &shifts) { return DatumShiftDlg(shifts, &bench.frame).choose(); };
     bench.coordSys.pole = [&bench] { return bench.map.GetPosition(); };
     bench.menu.bind(MenuId::CoordinateSystem, [&bench] { ChooseCoordinateSystem(bench); });
     bench.menu.bind(MenuId::GeodeticCalculator,

@@ -79,10 +79,6 @@ void followSettings(Workbench &bench)
     };
     apply();
     QObject::connect(&bench.settings, &LiveSettings::changed, &bench.frame, apply);
-    QObject::connect(&bench.pointDesk, &PointDesk::lettersAllowed, &bench.frame, [&bench] {
-        bench.settings->program.alphaNumericIds = true;
-        bench.settings.save();
-    });
 }
 
 /// The two bars that write most of the history can show it too, but not by a key that is part of a bearing.

@@ -88,10 +88,7 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
         return;
     CPrompt notice(CLoadStr(text::DefaultsTitle));
     notice.SetHelpPage("save_as_default_settings.htm");
-    const QString saved = choice.scaleFactor == 1
-        ? CLoadStr(text::DefaultsSaved)
-        : CLoadStr(text::DefaultsSavedWithScale).arg(choice.scaleFactor, 0, 'f', 6);
-    notice.ShowNotice(saved, isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
+    notice.ShowNotice(CLoadStr(text::DefaultsSaved), isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
     if (isNewProject && notice.isChecked()) {
         bench.settings->program.showUnitSettings = false;
         bench.settings.save();
@@ -134,10 +131,6 @@ bool beginNewProject(Workbench &bench)
     if (!recordJob(bench))
         return false;
     const auto choice = asks ? askForUnits(bench, defaultUnits(bench), true) : bench.project.units();
-    // Units go with the surveyor, but a scale factor belongs to the place for which it was typed.
-    if (choice && !asks && !isOfOther && choice->scaleFactor != 1)
-        bench.questions.tell(
-            bench.project.place().name, CLoadStr(text::BeginsWithScale).arg(choice->scaleFactor, 0, 'f', 6));
     return choice && takeUnits(bench, *choice);
 }
 
@@ -207,24 +200,10 @@ int ShowProjectStart(Workbench &bench)
     }
 }
 
-/// A map that was turned for another project must not turn this one unnoticed. Without a coordinate system only the
-/// surveyor knows which way the coordinates count.
-static void AskAboutMapRotation(Workbench &bench)
+/// A map that was turned for another project would show this one upside down.
+static void turnMap(ProjectCoordSys &coordSys)
 {
-    ProjectCoordSys &coordSys = bench.coordSys;
-    const double wanted = coordSys.hasSystem() && coordSys.countsSouthwards() ? 180 : 0;
-    if (coordSys.GetMapRotation() == wanted)
-        return;
-    const int question = !coordSys.hasSystem() ? text::MapIsTurnedQuestion
-        : wanted == 0                          ? text::TurnMapBackQuestion
-                                               : text::TurnMapQuestion;
-    if (CPrompt(bench.project.place().name)
-            .AskYesNo(CLoadStr(question), 1, {}, CLoadStr(wanted == 0 ? text::TurnMapBack : text::TurnMap),
-                CLoadStr(text::LeaveMap))
-        == 1) {
-        coordSys.SetMapRotation(wanted);
-        coordSys.SaveSettings();
-    }
+    coordSys.SetMapRotation(coordSys.hasSystem() && coordSys.countsSouthwards() ? 180 : 0);
 }
 
 bool NewProject(Workbench &bench, const QString &folder)
@@ -239,14 +218,13 @@ bool NewProject(Workbench &bench, const QString &folder)
     const bool isRecorded = bench.coordSys.hasSystem();
     if (isRecorded)
         bench.coordSys.apply(CGPSPosition::WithNotice);
-    else if (CPrompt(bench.project.place().name)
-                 .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
-                     CLoadStr(text::ChooseSystemLater))
-        == 1)
+    turnMap(bench.coordSys);
+    if (!isRecorded
+        && CPrompt(bench.project.place().name)
+                .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
+                    CLoadStr(text::ChooseSystemLater))
+            == 1)
         ChooseCoordinateSystem(bench);
-    if (isRecorded || !bench.coordSys.hasSystem()) // else its choice has asked
-        AskAboutMapRotation(bench);
-    bench.coordSys.keepMapRotation();
     return true;
 }
 
@@ -259,10 +237,8 @@ bool OpenProject(Workbench &bench, const QString &folder)
     // A project without GNSS needs no coordinate system; one with a system must have it in force.
     if (bench.coordSys.hasSystem())
         bench.coordSys.apply(CGPSPosition::WithNotice);
-    if (!bench.coordSys.hasMapRotation()) {
-        AskAboutMapRotation(bench);
-        bench.coordSys.keepMapRotation();
-    }
+    if (!bench.coordSys.hasMapRotation())
+        turnMap(bench.coordSys);
     return true;
 }
 

@@ -118,7 +118,7 @@ void ToolBar::adoptField(const QString &label, CEditEx *field)
     m_fields.append(field);
     field->installEventFilter(this);
     if (auto *point = qobject_cast<PointField *>(field))
-        point->setAsksOnEnter();
+        point->setTellsOnEnter();
     connect(field, &QLineEdit::textEdited, this, [this, field] {
         m_isEntering = true;
         m_aims.remove(field);

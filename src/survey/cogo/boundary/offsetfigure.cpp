@@ -17,17 +17,9 @@ struct Joint {
     PntXYZ between = {}; // on the arc about the corner that joins two different places
 };
 
-std::vector<Side> sidesWithDirection(const Path &line)
-{
-    std::vector<Side> sides = sidesOf(line);
-    const std::vector<bool> steps = line.steps();
-    std::erase_if(sides, [&steps](const Side &side) { return steps[side.first]; });
-    return sides;
-}
-
 class Offsetter {
 public:
-    Offsetter(const Path &line, double offset) : m_line(line), m_offset(offset), m_sides(sidesWithDirection(line)) { }
+    Offsetter(const Path &line, double offset) : m_line(line), m_offset(offset), m_sides(sidesOf(line)) { }
 
     OffsetFigure figure() const
     {

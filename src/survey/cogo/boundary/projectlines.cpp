@@ -137,11 +137,10 @@ static std::vector<SegmentBeside> segmentsBeside(const Path &line, const PntXYZ 
     return segments;
 }
 
-/// One, or both where the place lies in a corner or beside a step.
+/// One, or both where the place lies in a corner.
 static std::vector<SegmentBeside> nearestSegments(const Path &line, const PntXYZ &place)
 {
     constexpr double asNear = 0.001;
-    constexpr std::size_t around = 3; // by so many segments on both sides a step is known
     std::vector<SegmentBeside> segments = segmentsBeside(line, place);
     if (segments.empty())
         return segments;
@@ -149,19 +148,8 @@ static std::vector<SegmentBeside> nearestSegments(const Path &line, const PntXYZ
         return isDefined(segment.distance) ? segment.distance : std::numeric_limits<double>::infinity();
     };
     const auto nearest = std::size_t(std::ranges::min_element(segments, {}, distance) - segments.begin());
-    const std::size_t from = segments[nearest - std::min(nearest, around)].start,
-                      to = segments[std::min(nearest + around, segments.size() - 1)].end;
-    const Path part{{line.vertices.begin() + std::ptrdiff_t(from), line.vertices.begin() + std::ptrdiff_t(to + 1)}};
-    const std::vector<bool> steps = part.steps();
-    const auto lengthOfStep = [&](std::size_t start) {
-        const std::size_t at = start - from;
-        return at < steps.size() && steps[at] ? dist(part.vertices[at].point, part.vertices[at + 1].point) : 0;
-    };
     const double least = distance(segments[nearest]);
-    std::erase_if(segments, [&](const SegmentBeside &segment) {
-        const double besideStep = std::max(lengthOfStep(segment.start - 1), lengthOfStep(segment.end));
-        return !(segment.distance <= least + asNear + besideStep);
-    });
+    std::erase_if(segments, [&](const SegmentBeside &segment) { return !(segment.distance <= least + asNear); });
     return segments;
 }
 

@@ -513,42 +513,7 @@ TEST(OffsetFigure, SidesMeetWhereTheyCross)
     }
 }
 
-/// As a wall that steps up, whose corners were measured one above the other.
-TEST(OffsetFigure, AStepLiesOppositeThatOfTheLine)
-{
-    const struct {
-        const char *name;
-        std::vector<PntXYZ> line;
-        std::vector<PntXYZ> copy; // 0.3 to the right
-    } rows[] = {
-        {"some millimetres apart", {{0, 0, 1}, {0, 5, 1}, {0.002, 4.997, 1.5}, {0.002, 9, 1.5}},
-            {{0.3, 0, 1}, {0.3, 5, 1}, {0.302, 4.997, 1.5}, {0.302, 9, 1.5}}},
-        {"plumb", {{0, 0, 1}, {0, 5, 1}, {0, 5, 1.5}, {0, 9, 1.5}},
-            {{0.3, 0, 1}, {0.3, 5, 1}, {0.3, 5, 1.5}, {0.3, 9, 1.5}}},
-        {"three corners in a bend", {{0, 0, 1}, {0, 5, 1}, {0.003, 5, 1.2}, {0.003, 5.004, 1.5}, {9, 5.004, 1.5}},
-            {{0.3, 0, 1}, {0.3, 4.7, 1}, {0.303, 4.7, 1.2}, {0.303, 4.704, 1.5}, {9, 4.704, 1.5}}},
-        {"at both ends", {{0.004, 0, 2}, {0, 0, 1}, {0, 5, 1}, {-0.004, 5, 2}},
-            {{0.304, 0, 2}, {0.3, 0, 1}, {0.3, 5, 1}, {0.296, 5, 2}}},
-        {"where a ring closes", {{0, 0, 1}, {0.003, 0, 1.5}, {0.003, 5, 1}, {5, 5, 1}, {5, 0, 1}, {0, 0, 1}},
-            {{0.3, 0.3, 1}, {0.303, 0.3, 1.5}, {0.303, 4.7, 1}, {4.7, 4.7, 1}, {4.7, 0.3, 1}, {0.3, 0.3, 1}}},
-        {"a corner measured twice", {{0, 0}, {0, 5}, {0.006, 4.99}, {0.006, 9}},
-            {{0.3, 0}, {0.3, 5}, {0.306, 4.99}, {0.306, 9}}},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        Path line;
-        for (const PntXYZ &place : row.line)
-            line.vertices.push_back({Pnt(place)});
-        const OffsetFigure copy = offsetFigure(line, 0.3);
-        ASSERT_EQ(copy.path.vertices.size(), row.copy.size());
-        for (std::size_t i = 0; i < row.copy.size(); ++i) {
-            const Pnt &found = copy.path.vertices[i].point;
-            EXPECT_TRUE(found.IsNear(row.copy[i], 0.0003)) << i << ": " << found.x << ' ' << found.y << ' ' << found.z;
-        }
-    }
-}
-
-TEST(OffsetFigure, ShortSidesOfACurveAChamferOrAPlateAreNoSteps)
+TEST(OffsetFigure, ShortSidesHaveTheirOwnDirection)
 {
     constexpr double radius = 2;
     for (const double side : {0.005, 0.02, 0.07}) {
@@ -632,10 +597,6 @@ TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
     EXPECT_EQ(ofStation(60, 6, 2), "ABCDEF");
     line.vertices.push_back(line.vertices.front()); // closed
     EXPECT_EQ(ofStation(50, 0), "AB");
-    Path wall = pathOf({{0, 0}, {5, 0}, {4.997, -0.004}, {9, -0.004}});
-    for (std::size_t i = 0; i < wall.vertices.size(); ++i)
-        wall.vertices[i].point.name = QChar(u'A' + int(i));
-    EXPECT_EQ(cornersBeside(wall, {farEast + 5, -0.3}).join(QString()), "ABCD") << "beside a step";
 }
 
 TEST_F(Stored, AnOutlineOfALineGoesAlongWhenThatGetsAnotherCorner)

@@ -41,25 +41,6 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
     CLTParamDlg(bench, instruments, fit).DoModal();
 }
 
-/// The factor that was chosen for the system before. Changing it names the points that rest on it.
-void offerScaleOfNewSystem(Workbench &bench)
-{
-    std::optional<Pnt> measured;
-    for (const CgPoint *each : bench.points.collection()->points()) {
-        if (const auto *point = static_cast<const CgPointQM *>(each); point->hasGeodetic()) {
-            measured = point->NewPnt();
-            break;
-        }
-    }
-    const double here = measured && bench.job.scale.cogoCalc_getScaleFactor() != 1
-        ? bench.coordSys.otherScaleAt(*measured)
-        : undefined;
-    if (isDefined(here)
-        && bench.questions.askToDo(
-            CLoadStr(text::PlacesTitle), bench.coordSys.scaleRemark(here), {text::AnswerUseIt, text::AnswerKeep}))
-        useScale(bench, here);
-}
-
 /// What GNSS gave so far rests on the coordinate system or the geoid before.
 void offerNewPlaces(Workbench &bench)
 {
@@ -83,10 +64,8 @@ void offerNewPlaces(Workbench &bench)
     if (failure)
         return bench.questions.tell(title, failure->text);
     PassingNotice::say(CLoadStr(effect.movesInPlan ? text::PlacesConverted : text::HeightsConverted));
-    if (!effect.movesInPlan)
-        return;
-    bench.view.ZoomExtents();
-    offerScaleOfNewSystem(bench);
+    if (effect.movesInPlan)
+        bench.view.ZoomExtents();
 }
 
 void installPointMoves(Workbench &bench)

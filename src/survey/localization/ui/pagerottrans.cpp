@@ -241,12 +241,6 @@ PointMove CPageRotTrans::moveWithScale(const QStringList &names)
         return move;
     const CSurveyUtility &units = m_bench.units;
     const double factorBefore = m_bench.job.scale.cogoCalc_getScaleFactor();
-    // Elevations of a plan may count from its own zero.
-    const PntXYZ place{carried->onMap.x, carried->onMap.y};
-    const double here = m_bench.coordSys.scaleToOffer(place, ScaleEvidence::None);
-    const double leastMetres = carried->from.name.isEmpty() ? leastTellingScaleMetres : 0.0005; // of a plan all is seen
-    if (carried->length * std::abs(here - 1) > units.ConvertDistance(leastMetres, unit::Metre, unit::Display))
-        offerScale(m_bench, place);
     const auto plan = m_memory.mover.lengthsOfPlan(move, *carried, factorBefore);
     if (!plan)
         return move;

@@ -1,7 +1,6 @@
 #include "survey/roads/ui/listpage.h"
 
 #include "foundation/text.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -49,12 +48,6 @@ void ListPage::showRows(std::initializer_list<int> columns, const QList<RowModel
     m_list->selectRow(selected);
     m_isFilling = false;
     showSelection();
-}
-
-void ListPage::OnCancel()
-{
-    if (mayDropTyped(*this))
-        RoadPage::OnCancel();
 }
 
 int ListPage::selectedRow() const { return m_list->selectedRow(); }

@@ -27,7 +27,6 @@ protected:
     virtual void openSelected() { }
 
     /// A slip of the finger must not cost a whole road.
-    void OnCancel() override;
 
     bool m_isEdited = false;
 

@@ -65,40 +65,13 @@ TEST(BacksightShot, TellsAWrongHeightAndNoLongSight)
     EXPECT_LT(elevationTolerance(150, 6, 0.01, job), 0.006) << "a profile for precise work";
 }
 
-TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
+TEST(BacksightShot, TellsWhatASteepSightDoesToIt)
 {
     Site site; // the grid is 999.6 long where 1000 were measured
     SetupRecord setup{.orientation = site.job.orientation};
     setup.orientation.backsightShot = {0, 90, 1000, 1.5};
     ComputeOrientationResult(setup, site.job);
-    EXPECT_EQ(scaleEvidence(setup, 0.9996, site.job), ScaleEvidence::FitsPlace);
-    EXPECT_EQ(scaleEvidence(setup, 0.99965, site.job), ScaleEvidence::FitsPlace);
-    EXPECT_EQ(scaleEvidence(setup, 1.0004, site.job), ScaleEvidence::Unclear) << "it makes the error larger";
-    EXPECT_EQ(scaleEvidence(setup, undefined, site.job), ScaleEvidence::None);
     EXPECT_FALSE(isDefined(directionLostAtPrism(setup.distanceInPlan, site.job.units)));
-    setup.orientation.backsightShot.slope = 999.601;
-    ComputeOrientationResult(setup, site.job);
-    EXPECT_EQ(scaleEvidence(setup, 0.9996, site.job), ScaleEvidence::FitsProject) << "there is no error";
-    EXPECT_EQ(scaleEvidence(setup, 0.999985, site.job), ScaleEvidence::None) << "hardly another factor";
-    const struct {
-        const char *what;
-        double error;
-        ScaleEvidence evidence;
-    } rows[] = {{"too short", -0.007, ScaleEvidence::Unclear},
-        {"as long as it makes it", 0.006, ScaleEvidence::FitsPlace}, {"far too long", 0.05, ScaleEvidence::Unclear},
-        {"too long by more", 0.014, ScaleEvidence::None}, {"nothing measured", undefined, ScaleEvidence::None}};
-    site.job.scale.cogoCalc_setScaleFactor(1);
-    setup.computedDistance = 55.233;
-    for (const auto &row : rows) {
-        setup.distanceDifference = row.error;
-        EXPECT_EQ(scaleEvidence(setup, 0.999894, site.job), row.evidence) << row.what;
-    }
-    setup.computedDistance = 15;
-    setup.distanceDifference = 0.0015;
-    EXPECT_EQ(scaleEvidence(setup, 0.999894, site.job), ScaleEvidence::None) << "too close to prove it";
-    setup.computedDistance = 40;
-    setup.distanceDifference = 0;
-    EXPECT_EQ(scaleEvidence(setup, 0.999894, site.job), ScaleEvidence::None) << "a point is no better than 4 mm";
     site.job.scale.cogoCalc_setScaleFactor(0.9996);
 
     setup.orientation.SetBacksightPoint({});

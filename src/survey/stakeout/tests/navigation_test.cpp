@@ -168,29 +168,6 @@ TEST(StakeLine, APegInsideABendCountsFromTheLegThatItWasSetFrom)
     EXPECT_NEAR(square.StationOffsetOfPoint({10, 50}, 45, {2, 45})->station, 60, 1e-6) << "still far from its design";
 }
 
-TEST(StakeLine, OffsetsAtAStepLieSquareToTheSidesBesideIt)
-{
-    // Two corners of an upright edge, as they were measured: the upper one farther along, or back.
-    for (const double along : {0.003, -0.003}) {
-        for (const double azimuth : {0.0, 60.0}) { // of the side behind them
-            SCOPED_TRACE(testing::Message() << along << ' ' << azimuth);
-            const PntXYZ upper{0.002, 50 + along, 12};
-            const StakeLine line
-                = lineOf({{{0, 0, 10}}, {{0, 50, 10}}, {Pnt(upper)}, {Pnt(traversed(upper, azimuth, 40))}});
-            for (const double way : {0.001, 0.003}) {
-                const PntXYZ peg = *line.PointAtStation(50 + way, -2);
-                EXPECT_TRUE(Pnt(peg).IsNearXYZ(-2, 50, way < 0.002 ? 10 : 12, 0.004)) << peg.x << ' ' << peg.y;
-                for (const double ahead : {0.0, 0.05}) { // also outside the bend
-                    const auto found = line.StationOffsetOfPoint({peg.x, peg.y + ahead}, 50 + way, peg);
-                    ASSERT_TRUE(found);
-                    EXPECT_NEAR(found->station, 50 + way + ahead, 0.008);
-                    EXPECT_NEAR(found->offset, -2, 0.004);
-                }
-            }
-        }
-    }
-}
-
 TEST(StakeLine, ASlopeStakeAtABendOfARoadKeepsItsHinge)
 {
     const segment_pnt corners[] = {{.point = Pnt(0, 0)}, {.point = Pnt(0, 50)}, {.point = Pnt(30, 90)}};

@@ -516,8 +516,7 @@ void StkManager::sayWhyNext(const QString &last, const Pnt &next) const
     if (wasPassed || leftOut.contains(next.name))
         return PassingNotice::say(CLoadStr(text::StkNextWasLeftOut).arg(name), PassingNotice::Caution);
     const CPntNames names;
-    if (goesByList() || settings.findNextNearest
-        || (names.IsRangeClear(last, next.name) && names.CompareNames(last, next.name) < 0))
+    if (goesByList() || settings.findNextNearest || names.CompareNames(last, next.name) < 0)
         return;
     const QString news = CLoadStr(text::StkNextIsOther).arg(last, name);
     if (leftOut.isEmpty())

@@ -67,7 +67,7 @@ PassingNotice::PassingNotice(QWidget *window) : QWidget(window), m_button(new CB
             wayBack();
     });
     m_timer.setSingleShot(true);
-    connect(&m_timer, &QTimer::timeout, this, &PassingNotice::endTime);
+    connect(&m_timer, &QTimer::timeout, this, &QWidget::hide);
     // A screen that is turned changes the room, and may change the size of the letters.
     window->installEventFilter(this);
     connect(&Theme::current(), &Theme::changed, this, &PassingNotice::place);
@@ -87,15 +87,9 @@ PassingNotice *PassingNotice::in(const QWidget *window)
 
 void PassingNotice::say(const QString &text, Kind kind) { tell(text, kind); }
 
-void PassingNotice::offer(const QString &text, const QString &caption, const std::function<void()> &wayBack, Stay stay)
+void PassingNotice::offer(const QString &text, const QString &caption, const std::function<void()> &wayBack)
 {
     tell(text, Done, caption, wayBack);
-    const PageStack *stack = PageStack::existing(nullptr);
-    PassingNotice *notice = stack ? in(stack->window()) : nullptr;
-    if (notice && stay == UntilWithdrawn)
-        notice->m_timer.stop();
-    else if (notice)
-        notice->m_staysAsButton = stay == AsButton;
 }
 
 void PassingNotice::tell(const QString &text, Kind kind, const QString &caption, const std::function<void()> &wayBack)
@@ -109,7 +103,6 @@ void PassingNotice::tell(const QString &text, Kind kind, const QString &caption,
     notice->m_text = withSpacedUnits(text);
     notice->setAccessibleName(text);
     notice->m_kind = kind;
-    notice->m_staysAsButton = notice->m_isOnlyButton = false;
     notice->m_wayBack = wayBack;
     notice->m_button->setText(caption);
     notice->m_button->setVisible(wayBack != nullptr);
@@ -119,15 +112,6 @@ void PassingNotice::tell(const QString &text, Kind kind, const QString &caption,
     notice->raise();
     notice->update();
     notice->m_timer.start(wayBack ? offeredMs : kind == Caution ? 2 * shownMs : shownMs);
-}
-
-void PassingNotice::endTime()
-{
-    if (!m_staysAsButton)
-        return hide();
-    m_isOnlyButton = true;
-    place();
-    update();
 }
 
 void PassingNotice::withdrawOffer()
@@ -164,11 +148,6 @@ void PassingNotice::place()
     const QRect ground = !page && stack && stack->ground ? stack->ground() : parentWidget()->rect();
     const QRect room = KeyPadSheet::besidePad(
         *parentWidget(), content.isEmpty() ? ground.adjusted(Theme::gap, 0, -Theme::gap, -Theme::gap) : content);
-    if (m_isOnlyButton) {
-        const QSize size(m_button->sizeHint().width() + 8, Theme::smallestTarget + 8);
-        setGeometry(QRect(room.bottomLeft() - QPoint(0, size.height() - 1), size));
-        return placeButton();
-    }
     const QRect lines(0, 0, room.width() - textRight() - textLeft, parentWidget()->height());
     const QSize text = QFontMetrics(noticeFont()).boundingRect(lines, Qt::TextWordWrap, m_text).size();
     const int wide = content.isEmpty() ? textLeft + text.width() + textRight() + 2 : room.width();
@@ -190,8 +169,6 @@ void PassingNotice::placeButton()
 
 void PassingNotice::paintEvent(QPaintEvent *)
 {
-    if (m_isOnlyButton)
-        return;
     const Theme &theme = Theme::current();
     const bool isCaution = m_kind == Caution;
     const QColor ink = theme.colour(isCaution ? Tone::OnAmber : Tone::Surface);

@@ -17,26 +17,17 @@ public:
         Caution ///< something has ended or was left out; it stays twice as long
     };
 
-    enum Stay {
-        ForAWhile,
-        UntilWithdrawn, ///< for who comes back to it later; whoever offers it sees to its end
-        AsButton ///< until withdrawn, after a while only its button, which says enough and leaves the map free
-    };
-
     /// Over the program's window, in place of the notice before. Without a window nothing happens.
     static void say(const QString &text, Kind kind = Done);
     /// With a button for the way back from what has just happened. It stays for a while, until another page opens or
     /// this one closes.
-    static void offer(
-        const QString &text, const QString &caption, const std::function<void()> &wayBack, Stay stay = ForAWhile);
+    static void offer(const QString &text, const QString &caption, const std::function<void()> &wayBack);
     /// Takes back an offer that no longer fits: something else has been done since.
     static void withdrawOffer();
     /// Other bars stand around the map now.
     static void placeIn(const QWidget *window);
     /// Keeps a notice above a dialog that opens meanwhile.
     static void raiseIn(const QWidget *window);
-    /// It is shown, and goes by itself.
-    bool isPassing() const { return isVisible() && m_timer.isActive(); }
 
 protected:
     bool eventFilter(QObject *window, QEvent *event) override;
@@ -47,15 +38,12 @@ private:
     static PassingNotice *in(const QWidget *window);
     static void tell(
         const QString &text, Kind kind, const QString &caption = {}, const std::function<void()> &wayBack = {});
-    void endTime();
     void place();
     int textRight() const;
     void placeButton();
 
     QString m_text;
     Kind m_kind = Done;
-    bool m_staysAsButton = false;
-    bool m_isOnlyButton = false;
     std::function<void()> m_wayBack;
     CBtn *m_button;
     QTimer m_timer;

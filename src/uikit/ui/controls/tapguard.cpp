@@ -1,21 +1,13 @@
 #include "uikit/ui/controls/tapguard.h"
 
-#include "foundation/text.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/keypad.h"
-#include "uikit/ui/controls/passingnotice.h"
 
-#include <QAbstractItemView>
 #include <QApplication>
-#include <QComboBox>
 #include <QDeadlineTimer>
-#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QPointer>
-#include <QTimer>
 
 #include <cmath>
-#include <deque>
 
 namespace {
 
@@ -29,66 +21,30 @@ bool goesOn(int key) { return key == Qt::Key_Tab || key == Qt::Key_Backtab; }
 
 bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock; }
 
-bool endsText(int key) { return key == Qt::Key_Return || key == Qt::Key_Enter || goesOn(key); }
-
 bool typesCharacter(const QKeyEvent &press) { return !press.text().isEmpty() && press.text().front().isPrint(); }
-
-/// Where it is not typed into a field, it may be a shortcut.
-bool mayBeShortcut(const QKeyEvent &press)
-{
-    return typesCharacter(press) && press.text().front().isLetterOrNumber() && !(press.modifiers() & Qt::AltModifier);
-}
-
-/// Lists and drop-downs look for what is typed, and a calculator reckons with it.
-bool usesText(const QWidget *widget)
-{
-    bool isTaken = qobject_cast<const QAbstractItemView *>(widget) || qobject_cast<const QComboBox *>(widget);
-    for (; widget && !isTaken; widget = widget->parentWidget())
-        isTaken = widget->property(tapguard::takesText).toBool();
-    return isTaken;
-}
-
-class Guard;
-QPointer<Guard> guard;
 
 class Guard : public QObject {
 public:
-    explicit Guard(int delayMs) : QObject(qApp), m_delayMs(delayMs)
-    {
-        m_quiet.setSingleShot(true);
-        m_quiet.setTimerType(Qt::PreciseTimer);
-        connect(&m_quiet, &QTimer::timeout, this, &Guard::endQuiet);
-        m_astray.setSingleShot(true);
-        connect(&m_astray, &QTimer::timeout, this, &Guard::tellAstray);
-        qApp->installEventFilter(this);
-    }
+    explicit Guard(int delayMs) : QObject(qApp), m_delayMs(delayMs) { qApp->installEventFilter(this); }
 
     void startForTaps() { begin(m_tapsEnd); }
     void startForSecondTap() { begin(m_secondTapEnd, 3); }
     void start()
     {
-        if (!m_typingEnd.hasExpired())
-            loseEntry(pauseInEntry);
-        else if (!m_lostEnd.hasExpired())
-            loseEntry(m_lostPause);
+        if (!m_typingEnd.hasExpired() || !m_lostEnd.hasExpired())
+            loseEntry();
         begin(m_tapsEnd);
-        begin(m_keysEnd, std::exchange(m_hasWaited, false) ? 1 - quietAfterShortcut : 1);
+        begin(m_keysEnd);
         m_mayRepeat = false;
-        m_shortcuts.clear();
-        m_typedAt = 0;
     }
     void keyWasUnused()
     {
         if (m_hasTypedAstray)
-            loseEntry(pauseInEntry);
+            loseEntry();
     }
     bool isGuarding() const { return !m_tapsEnd.hasExpired() || !m_secondTapEnd.hasExpired(); }
     bool isSecondStrike() const { return m_isSecondStrike; }
-    bool isReadyForKeys() const
-    {
-        return m_keysEnd.hasExpired() && m_strikeEnd.hasExpired() && m_lostEnd.hasExpired() && m_shortcuts.empty()
-            && m_rowEnd.hasExpired();
-    }
+    bool isReadyForKeys() const { return m_keysEnd.hasExpired() && m_strikeEnd.hasExpired() && m_lostEnd.hasExpired(); }
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
@@ -99,9 +55,6 @@ protected:
             // that is no reason to ignore this very tap.
             if (!watched->isWindowType() && m_isTapOnItsWay)
                 return false;
-            letShortcutsAct();
-            if (!guard)
-                return true;
             m_isSecondStrike = false;
             m_ignoresTap = !m_tapsEnd.hasExpired() || isSecondTap(*static_cast<QMouseEvent *>(event));
             m_isTapOnItsWay = watched->isWindowType() && !m_ignoresTap;
@@ -116,9 +69,7 @@ protected:
             m_isTapOnItsWay = false;
             return std::exchange(m_ignoresTap, false);
         case QEvent::KeyPress: // each comes to the window first, and only once
-            if (!watched->isWindowType() || std::exchange(m_isActing, false))
-                return false;
-            return !takes(*static_cast<QKeyEvent *>(event)) || waits(*watched, *static_cast<QKeyEvent *>(event));
+            return watched->isWindowType() && !takes(*static_cast<QKeyEvent *>(event));
         case QEvent::KeyRelease:
             if (watched->isWindowType())
                 release(*static_cast<QKeyEvent *>(event));
@@ -134,13 +85,6 @@ protected:
     }
 
 private:
-    /// The longest one between two characters of an entry, in delays.
-    static constexpr int pauseInEntry = 3;
-    /// How long a character waits for the next one before it acts as a shortcut, in delays.
-    static constexpr double quietAfterShortcut = 0.6;
-    /// No finger is as fast as a barcode scanner.
-    static constexpr double pauseOfMachine = 0.15;
-
     /// Also remembers where it fell, unless it is one.
     bool isSecondTap(const QMouseEvent &press)
     {
@@ -163,10 +107,10 @@ private:
         begin(m_bounceEnd, 0.5);
     }
     /// What is left of a number would be another number, and its Enter would press a button.
-    void loseEntry(int pause)
+    void loseEntry()
     {
-        m_lostPause = pause;
-        begin(m_lostEnd, pause);
+        constexpr int longestPause = 3; // between two characters, in delays
+        begin(m_lostEnd, longestPause);
     }
 
     bool takes(const QKeyEvent &press)
@@ -181,22 +125,9 @@ private:
         m_down = 0;
         const bool types = typesCharacter(press);
         const bool isEntry = types && KeyPadPanel::canTypeInto(QApplication::focusWidget());
-        if (m_lostEnd.hasExpired() && !isEntry) {
-            if (key == m_struck && !m_bounceEnd.hasExpired() && mayBeShortcut(press)
-                && !usesText(QApplication::focusWidget())) {
-                noteBounce(press);
-                return false;
-            }
-            if (isTextAstray(press))
-                loseText(press);
-            else if (!mayBeShortcut(press))
-                letShortcutsAct();
-        }
         if (!m_lostEnd.hasExpired()) {
-            if (types) {
-                loseEntry(m_lostPause);
-                noteAstray(press.text());
-            }
+            if (types)
+                loseEntry();
             return false;
         }
         const bool isSameStrike = key == m_struck && !m_strikeEnd.hasExpired();
@@ -204,7 +135,7 @@ private:
         if (isOnSomethingNew) {
             if (!isEntry || isSameStrike) {
                 if (types)
-                    loseEntry(1);
+                    begin(m_lostEnd);
                 return false;
             }
             m_keysEnd = {}; // whoever begins an entry has seen the field
@@ -217,113 +148,13 @@ private:
         m_endedEntry = std::exchange(m_hasTyped, isEntry);
         m_hasTypedAstray = types && !isEntry;
         if (isEntry)
-            begin(m_typingEnd, pauseInEntry);
+            begin(m_typingEnd, 3);
         else if (!repeats(key))
             m_typingEnd = {};
         m_struck = m_down = key;
         m_mayRepeat = true;
         beginStrike();
         return true;
-    }
-
-    // ---- Text that arrives where no field has the focus, from a scanner or a typist who looks at his notes
-
-    /// Its characters would be shortcuts, and the Enter at its end would measure. Two keys may be struck quickly on
-    /// purpose, but not three, nor any two at the pace of a machine.
-    bool isTextAstray(const QKeyEvent &press)
-    {
-        const bool isByMachine = follows(press, pauseOfMachine) && press.key() != m_struck;
-        if (!follows(press, 1))
-            m_inRow = 0;
-        if (endsText(press.key()))
-            return isByMachine || m_inRow > 1;
-        if (!typesCharacter(press))
-            return false;
-        m_typedAt = press.timestamp();
-        if (usesText(QApplication::focusWidget()))
-            return false;
-        if (!mayBeShortcut(press))
-            return isByMachine || (m_inRow > 0 && press.key() == Qt::Key_Space);
-        begin(m_rowEnd);
-        return ++m_inRow > 2 || isByMachine;
-    }
-    /// By the clock of the keyboard: the program may have been busy.
-    bool follows(const QKeyEvent &press, double delays) const
-    {
-        return m_typedAt > 0 && double(press.timestamp()) < double(m_typedAt) + delays * m_delayMs;
-    }
-
-    void loseText(const QKeyEvent &press)
-    {
-        m_isAstrayTold = typesCharacter(press) || !m_shortcuts.empty();
-        for (const Shortcut &shortcut : std::exchange(m_shortcuts, {}))
-            noteAstray(shortcut.typed);
-        loseEntry(pauseInEntry);
-    }
-
-    /// True: it is kept back until nothing follows.
-    bool waits(QObject &window, const QKeyEvent &press)
-    {
-        const QWidget *focus = QApplication::focusWidget();
-        if (!mayBeShortcut(press) || KeyPadPanel::canTypeInto(focus) || usesText(focus))
-            return false;
-        m_shortcuts.push_back({&window, press.key(), press.modifiers(), press.text(), press.text()});
-        listen(int(m_delayMs * quietAfterShortcut));
-        return true;
-    }
-    void listen(int milliseconds)
-    {
-        m_listening.start();
-        m_quiet.start(milliseconds);
-    }
-    /// What came while the program was busy has not been heard yet.
-    void endQuiet()
-    {
-        constexpr int shortWhileMs = 50;
-        m_listening.elapsed() > m_quiet.interval() + shortWhileMs ? listen(shortWhileMs) : letShortcutsAct();
-    }
-
-    void noteBounce(const QKeyEvent &press)
-    {
-        m_typedAt = press.timestamp();
-        ++m_inRow; // 22 looks the same, and the Enter after it must not measure
-        if (!m_shortcuts.empty())
-            m_shortcuts.back().typed += press.text();
-    }
-
-    /// One that opens something takes the place of those after it.
-    void letShortcutsAct()
-    {
-        const QPointer<Guard> self(this); // what opens may outlast it
-        while (self && !m_shortcuts.empty()) {
-            const Shortcut shortcut = m_shortcuts.front();
-            m_shortcuts.pop_front();
-            if (!shortcut.window)
-                continue;
-            QKeyEvent press(QEvent::KeyPress, shortcut.key, shortcut.modifiers, shortcut.text);
-            m_isActing = m_hasWaited = true;
-            QCoreApplication::sendEvent(shortcut.window, &press);
-            if (self)
-                m_isActing = m_hasWaited = false;
-        }
-    }
-
-    void noteAstray(const QString &text)
-    {
-        if (!m_isAstrayTold)
-            return;
-        m_astrayText += text;
-        m_astray.start(m_delayMs);
-    }
-
-    void tellAstray()
-    {
-        constexpr int mostShown = 24;
-        m_isAstrayTold = false;
-        QString text = std::exchange(m_astrayText, {});
-        if (text.size() > mostShown)
-            text = text.left(mostShown) + u'…';
-        PassingNotice::say(CLoadStr(text::TypedAstray).arg(text), PassingNotice::Caution);
     }
 
     /// X11 lets a held key go and strikes it again at the same moment. When that comes in two pieces, Qt takes it for a
@@ -375,30 +206,12 @@ private:
 
     QDeadlineTimer m_typingEnd; // until then the entry may go on
     QDeadlineTimer m_lostEnd; // until then what is typed belongs to an entry that has lost its field, or found none
-    int m_lostPause = 1;
     bool m_hasTyped = false; // the last key typed into a field
     bool m_endedEntry = false; // the one before it did
     bool m_hasTypedAstray = false; // the last key typed a character, but into no field
-
-    struct Shortcut {
-        QPointer<QObject> window;
-        int key;
-        Qt::KeyboardModifiers modifiers;
-        QString text;
-        QString typed; // with the strikes that did not count
-    };
-    std::deque<Shortcut> m_shortcuts; // that may still turn out to be text
-    QTimer m_quiet;
-    QElapsedTimer m_listening; // since it was started
-    bool m_isActing = false; // the next key comes from there
-    bool m_hasWaited = false; // what appears now was called for a moment ago
-    quint64 m_typedAt = 0; // the last character that no field took; 0 before it
-    int m_inRow = 0; // so many came in quick succession
-    QDeadlineTimer m_rowEnd; // until then another one would join them
-    bool m_isAstrayTold = false; // text is arriving now, and what it was will be told
-    QString m_astrayText;
-    QTimer m_astray;
 };
+
+QPointer<Guard> guard;
 
 } // namespace
 

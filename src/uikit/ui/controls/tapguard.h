@@ -4,16 +4,10 @@
 /// takes neither taps nor keys, but for a new entry into its field. An entry that it interrupts is lost to its end. A
 /// key that is held presses nothing; only arrows and Backspace repeat. One that is struck twice at once makes one step,
 /// unless it types or moves.
-///
-/// A letter or digit may be a shortcut where no field has the focus. It waits a moment there: what follows quickly
-/// shows that it is text, from a barcode scanner or a fast typist, and then nothing of it acts, nor the Enter at its
-/// end. The program switches the guard on at its start.
+/// The program switches the guard on at its start.
 namespace tapguard {
 
 constexpr int usualDelayMs = 300;
-
-/// The property of a page that takes what is typed wherever its focus is.
-inline constexpr char takesText[] = "takesText";
 
 /// For how long taps and keys are ignored after start(); 0 switches the guard off.
 void setDelay(int milliseconds);

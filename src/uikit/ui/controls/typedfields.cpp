@@ -244,8 +244,8 @@ void PointField::settle(bool isTyped)
 {
     if (!isVisible() || m_isAsking)
         return;
-    if (!pointOrDesign() && isTyped && m_asksOnEnter && (modes() & NewPoint))
-        pointOrNew(CLoadStr(text::FieldNoSuchPoint).arg(name()));
+    if (!pointOrDesign() && isTyped && m_tellsOnEnter)
+        pointOrTell(CLoadStr(text::FieldNoSuchPoint).arg(name()));
     emit settled();
 }
 
@@ -277,17 +277,14 @@ std::optional<Pnt> PointField::pointOrDesign()
     return point();
 }
 
-std::optional<Pnt> PointField::pointOrNew(const QString &question)
+std::optional<Pnt> PointField::pointOrTell(const QString &why)
 {
-    if (name().isEmpty() || pointOrDesign())
-        return point();
-    const QScopedValueRollback asking(m_isAsking, true);
-    CPrompt prompt(accessibleName());
-    if (!(modes() & NewPoint))
-        prompt.ShowMessage(question);
-    else if (prompt.AskYesNo(question, 1, {}, CLoadStr(text::FetchNewPoint), CLoadStr(text::AnswerCorrect)) == 1)
-        RunMode(NewPoint);
-    return point();
+    const auto found = pointOrDesign();
+    if (!found && !name().isEmpty()) {
+        const QScopedValueRollback asking(m_isAsking, true);
+        CPrompt(accessibleName()).ShowMessage(why);
+    }
+    return found;
 }
 
 void PointField::pointRenamed(const QString &oldName, const QString &newName)
@@ -300,7 +297,7 @@ std::optional<Pnt> PointField::require()
 {
     if (name().isEmpty())
         CPrompt(accessibleName()).ShowMessage(CLoadStr(text::FieldNeedsValue));
-    const auto found = pointOrNew(CLoadStr(text::FieldNoSuchPoint).arg(name()));
+    const auto found = pointOrTell(CLoadStr(text::FieldNoSuchPoint).arg(name()));
     if (!found)
         refuse(this);
     return found;

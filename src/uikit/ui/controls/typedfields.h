@@ -124,15 +124,15 @@ public:
     std::optional<Pnt> point() const;
     /// Also a point that only the design knows, if the surveyor has it stored. To be asked when the entry is used.
     std::optional<Pnt> pointOrDesign();
-    /// When there is no such point yet, the surveyor may enter it after this question.
-    std::optional<Pnt> pointOrNew(const QString &question);
+    /// Tells the surveyor when there is no such point. He can enter it by the field's own button.
+    std::optional<Pnt> pointOrTell(const QString &why);
     /// Without the point the surveyor is told, and the field is marked.
     std::optional<Pnt> require();
     /// The point that it holds may have a new name.
     virtual void pointRenamed(const QString &oldName, const QString &newName);
-    /// For a bar, which has no button that would ask for a new point: Enter does it.
-    void setAsksOnEnter() { m_asksOnEnter = true; }
-    /// A question about the name that was entered is open.
+    /// For a bar, which has no button that would tell: Enter does it.
+    void setTellsOnEnter() { m_tellsOnEnter = true; }
+    /// What there is to say or to ask of the name is open.
     bool isAsking() const { return m_isAsking; }
 
 signals:
@@ -143,7 +143,7 @@ private:
     void settle(bool isTyped);
 
     const CSurveyUtility &m_units;
-    bool m_asksOnEnter = false;
+    bool m_tellsOnEnter = false;
     bool m_isAsking = false;
     QString m_declined; // a name of the design that is not to be stored
 };

@@ -4,19 +4,12 @@
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-static bool mayDrop(const CXGDialog &page, int question)
-{
-    return CPrompt(page.title())
-               .AskYesNo(CLoadStr(question), 0, {}, CLoadStr(text::AnswerDrop), CLoadStr(text::KeepEditing))
-        == 1;
-}
-
-bool mayDropTyped(const CXGDialog &page) { return !page.hasOpenEdit() || mayDrop(page, text::DropTyped); }
-
 bool mayDropMeasured(const CXGDialog &page)
 {
     // A page below, such as that of the receiver or of a method, still has what was measured.
     const auto pages = page.parentWidget()->findChildren<CXGDialog *>(Qt::FindDirectChildrenOnly);
     return std::ranges::any_of(pages, [&](const CXGDialog *other) { return other != &page && other->isVisible(); })
-        || mayDrop(page, text::DropMeasured);
+        || CPrompt(page.title())
+               .AskYesNo(CLoadStr(text::DropMeasured), 0, {}, CLoadStr(text::AnswerDrop), CLoadStr(text::KeepEditing))
+        == 1;
 }

@@ -252,8 +252,6 @@ void CAreaToolbar::askMap()
             return true;
         },
         CMainFrame::WorksInPlan);
-    m_bench.frame.pickBetween([this](const PntXYZ &place) { return takePlotAround(place); },
-        [this](const PntXYZ &place, double nearest) { return isAmidPlot(place, nearest); });
 }
 
 /// Of the map, in its coordinates.

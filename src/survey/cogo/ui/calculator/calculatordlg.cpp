@@ -8,7 +8,6 @@
 #include "survey/cogo/ui/calculator/calculatorface.h"
 #include "text_calculator.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
@@ -77,7 +76,6 @@ CCalculatorDlg::CCalculatorDlg(
     connect(m_face->back, &CBtn::clicked, this, &CCalculatorDlg::OnReturn);
     setContent(m_face);
     setFirstField(m_face->stack);
-    setProperty(tapguard::takesText, true);
     m_stack.LoadStack(m_folder);
     SetEditing(false);
     SetShift(false);

@@ -1,59 +1,11 @@
-#include "coordsys/placecheck.h"
+#include "coordsys/systemlines.h"
 
-#include "coordsys/systemchange.h"
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "kit/geodesy/coordinatesystem.h"
-#include "text_answers.h"
 #include "text_coordsys.h"
 #include "units/shownunits.h"
 #include "units/surveyutility.h"
-
-bool PlaceCheck::awaitsDatumShift() const
-{
-    const auto converter = m_positions.Converter();
-    return converter && converter->system().definition().isOldDatum && m_host.GetProjectSystem().datumShift.isEmpty();
-}
-
-bool PlaceCheck::isOutside(geodesy::LatLon place) const
-{
-    const auto converter = m_positions.Converter();
-    return converter && converter->names().systemKey != m_acceptedOutside
-        && !converter->system().isInUsefulRange(place);
-}
-
-bool PlaceCheck::isDue(geodesy::LatLon place) const
-{
-    return isDefined(place.latitude) && (isOutside(place) || awaitsDatumShift());
-}
-
-bool PlaceCheck::confirm(geodesy::LatLon place)
-{
-    if (!isDue(place))
-        return true;
-    const bool wasOutside = isOutside(place);
-    if (wasOutside
-        && !m_host.AskYesNo(CLoadStr(text::OutsideSystemTitle),
-            CLoadStr(text::OutsideSystemQuestion).arg(m_host.GetProjectSystem().systemKey), text::AnswerUseAnyway,
-            text::AnswerCancel))
-        return false;
-    if (!settleDatumShift(place))
-        return false;
-    if (wasOutside)
-        m_acceptedOutside = m_host.GetProjectSystem().systemKey;
-    return true;
-}
-
-bool PlaceCheck::settleDatumShift(geodesy::LatLon place)
-{
-    if (!awaitsDatumShift())
-        return true;
-    const auto names = withDatumShift(m_positions.dictionary(), m_host, m_host.GetProjectSystem(), place);
-    const auto failure = names ? changeProjectSystem(m_positions, m_host, *names) : Failure{};
-    if (failure && !failure->text.isEmpty())
-        m_host.ShowNotice(CLoadStr(text::DatumShiftTitle), failure->text);
-    return !failure;
-}
 
 QString shownName(const geodesy::DatumShift &shift) { return QString(shift.name).remove(QLatin1String("Inverse of ")); }
 
