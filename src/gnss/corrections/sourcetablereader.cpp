@@ -48,6 +48,21 @@ std::optional<G2DataNTRIPMountpoint> ParseSourceTableLine(QByteArrayView line)
     return entry;
 }
 
+bool readSourceTableLine(QByteArrayView line, G2DataNTRIPSourcetable &table)
+{
+    constexpr int mostMountpoints = 20000;
+    const qsizetype start = line.indexOf("STR;");
+    if (start < 0) {
+        const bool isEnd = line.contains("ENDSOURCETABLE");
+        if (!isEnd && line.contains("SOURCETABLE"))
+            table.RemoveAll();
+        return isEnd;
+    }
+    if (auto entry = ParseSourceTableLine(line.sliced(start).trimmed()); entry && table.GetCount() < mostMountpoints)
+        table.AddMountpoint(std::move(*entry));
+    return false;
+}
+
 void SourceTableReader::feed(QByteArrayView bytes)
 {
     m_bytes += bytes.size();

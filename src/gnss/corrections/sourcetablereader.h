@@ -5,6 +5,9 @@
 /// Reads one "STR;" line of a caster's source table. Returns nothing when its mountpoint or format is missing.
 std::optional<G2DataNTRIPMountpoint> ParseSourceTableLine(QByteArrayView line);
 
+/// Takes a line that a receiver's modem hands on; the table's first line empties it. Returns true at its end.
+bool readSourceTableLine(QByteArrayView line, G2DataNTRIPSourcetable &table);
+
 /// Collects the mountpoints of a source table as its bytes arrive. Lines that cannot be read are skipped.
 class SourceTableReader {
 public:

@@ -35,14 +35,6 @@ QString G2Altus::antennaInLog() const
         .arg(antenna.PhaseCentreL2 * 0.001, 0, 'f', 3);
 }
 
-G2Verdict G2Altus::GetCurrentLogFile(QString &name)
-{
-    const G2Verdict verdict = ListLoggedFiles();
-    if (isAccepted(verdict))
-        name = m_state.Files.GetCurrentFileName();
-    return verdict;
-}
-
 G2Verdict G2Altus::StartLogging(const QString &name, int rate, int)
 {
     return SendWhileAccepted(

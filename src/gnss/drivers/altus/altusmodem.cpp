@@ -14,7 +14,6 @@ namespace {
 constexpr int breakInRounds = 5;
 constexpr int socketSeconds = 15;
 constexpr int casterSeconds = 20;
-constexpr int mostMountpoints = 20000;
 
 } // namespace
 
@@ -226,22 +225,14 @@ Reply G2Altus::readModem(const QByteArray &line)
 
 Reply G2Altus::readCaster(const QByteArray &line)
 {
-    const bool wantsTable = LastCommand.startsWith("GET / ");
-    if (line.startsWith("SOURCETABLE")) {
-        m_state.SourceTable.Clear();
-    } else if (line.startsWith("STR;")) {
-        if (auto mountpoint = ParseSourceTableLine(line);
-            mountpoint && m_state.SourceTable.GetCount() < mostMountpoints)
-            m_state.SourceTable.AddMountpoint(std::move(*mountpoint));
-    } else if (line.startsWith("ENDSOURCETABLE")) {
+    if (readSourceTableLine(line, m_state.SourceTable)) {
+        const bool wantsTable = LastCommand.startsWith("GET / ");
         if (!wantsTable) // that is how a caster says that it lacks the mountpoint
             Explain(CLoadStr(text::CasterMountpointUnknown));
         return replyOf(wantsTable);
-    } else if (line.startsWith("ICY 200 OK")) {
-        return Reply::Accepted;
-    } else if (line.startsWith("ERROR") || (line.startsWith("HTTP/") && !line.contains(" 200"))) {
-        Explain(QString::fromLatin1(line));
-        return Reply::Refused;
     }
-    return Reply::None;
+    if (!line.startsWith("ERROR") && !(line.startsWith("HTTP/") && !line.contains(" 200")))
+        return acceptedIf(line.startsWith("ICY 200 OK"));
+    Explain(QString::fromLatin1(line));
+    return Reply::Refused;
 }

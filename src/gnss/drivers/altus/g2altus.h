@@ -27,7 +27,6 @@ public:
 
     // altuslogging.cpp
     G2Verdict ListLoggedFiles() override { return QueryMemory(); }
-    G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
     G2Verdict StopLogging() override;
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;

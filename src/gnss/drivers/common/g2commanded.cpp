@@ -69,6 +69,14 @@ G2Verdict G2Commanded::LeaveWorkMode() { return say(m_speech.leaveWorkMode, G2Ve
 
 G2Verdict G2Commanded::QueryMemory() { return say(m_speech.memory, G2Verdict::NotSupported); }
 
+G2Verdict G2Commanded::GetCurrentLogFile(QString &name)
+{
+    const G2Verdict verdict = ListLoggedFiles();
+    if (isAccepted(verdict))
+        name = m_state.Files.GetCurrentFileName();
+    return verdict;
+}
+
 G2Verdict G2Commanded::StopLogging() { return say(m_speech.stopLogging, G2Verdict::NotSupported); }
 
 G2Verdict G2Commanded::ResetRtkEngine() { return say(m_speech.resetRtk, G2Verdict::NotSupported); }

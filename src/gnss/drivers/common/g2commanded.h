@@ -20,6 +20,7 @@ public:
     G2Verdict ResetReceiver() override;
     G2Verdict LeaveWorkMode() override;
     G2Verdict QueryMemory() override;
+    G2Verdict GetCurrentLogFile(QString &name) override; // as the list of files tells it
     G2Verdict StopLogging() override;
     G2Verdict ResetRtkEngine() override;
     G2Verdict StartRover(int correctionFormat) override;

@@ -7,7 +7,8 @@
 /// What a family's receivers speak: their messages, the commands that are always the same, and their limits. A driver
 /// hands it to G2Commanded, and overrides only what needs more than these words.
 struct G2Speech {
-    /// All are sent, and the first failure counts. Without any the operation needs no command, or there is no such thing.
+    /// All are sent, and the first failure counts. Without any the operation needs no command, or there is no such
+    /// thing.
     using Commands = std::vector<CommandText>;
 
     // Messages

@@ -38,6 +38,15 @@ void takePosition(const ReportedPosition &reported, double antennaHeight, G2Data
     position.AntennaHeightType = 1;
 }
 
+std::array<double, 3> vectorFromStation(const G2Data &data)
+{
+    std::array<double, 3> from{}, to{};
+    const G2DataPosGeod &station = data.Correction.ReferencePosition, &mark = data.Position.Geodetic;
+    CGPSPosition::LatLonHeightToXyz(station.Latitude, station.Longitude, station.Height, &from[0], &from[1], &from[2]);
+    CGPSPosition::LatLonHeightToXyz(mark.Latitude, mark.Longitude, mark.Height, &to[0], &to[1], &to[2]);
+    return {to[0] - from[0], to[1] - from[1], to[2] - from[2]};
+}
+
 void takeReferencePosition(double x, double y, double z, G2DataCorrection &correction)
 {
     G2DataPosGeod place;

@@ -19,5 +19,8 @@ struct ReportedPosition {
 /// Numbers that no place on earth has give no solution, and leave the last position as it was.
 void takePosition(const ReportedPosition &reported, double antennaHeight, G2Data &data);
 
+/// Earth-centred, up to the ground mark; for receivers that tell none.
+std::array<double, 3> vectorFromStation(const G2Data &data);
+
 /// Takes a reference station's earth-centred position; three zeros mean that there is none.
 void takeReferencePosition(double x, double y, double z, G2DataCorrection &correction);

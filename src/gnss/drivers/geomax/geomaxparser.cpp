@@ -1,7 +1,6 @@
 // What the receiver sends unasked.
 #include "gnss/drivers/geomax/g2geomax.h"
 
-#include "coordsys/gpsposition.h"
 #include "gnss/corrections/sourcetablereader.h"
 #include "gnss/drivers/novatel/oemlogs.h"
 #include <cmath>
@@ -34,13 +33,6 @@ void readStation(MessageBytes log, bool takesName, G2DataCorrection &correction)
     correction.StatusText = status != 0 ? QStringLiteral("INVALID") : healthText(health, correction.CorrectionAge);
     correction.CorrectionType
         = QStringList{"None", "RTCMv2", "RTCA", "CMR", "RTCMv3", "Novatel X"}.value(log.GetUInt32(32), "Unknown");
-}
-
-std::array<double, 3> earthCentred(const G2DataPosGeod &place)
-{
-    std::array<double, 3> xyz{};
-    CGPSPosition::LatLonHeightToXyz(place.Latitude, place.Longitude, place.Height, &xyz[0], &xyz[1], &xyz[2]);
-    return xyz;
 }
 
 } // namespace
@@ -85,12 +77,8 @@ void G2Geomax::publishEpoch(double previousAge)
     const double age = correction.CorrectionAge;
     if (age != noCorrections && isCorrectedRover() && std::round(previousAge) >= std::round(age))
         ++correction.ReceivedCount;
-    WorkingData.Position.Vector = {};
-    if (Profile().CorrectionMode != LinkNone && correction.ReferencePosition != G2DataPosGeod()) {
-        const auto base = earthCentred(correction.ReferencePosition),
-                   rover = earthCentred(WorkingData.Position.Geodetic);
-        WorkingData.Position.Vector = {rover[0] - base[0], rover[1] - base[1], rover[2] - base[2]};
-    }
+    const bool hasStation = Profile().CorrectionMode != LinkNone && correction.ReferencePosition != G2DataPosGeod();
+    WorkingData.Position.Vector = hasStation ? vectorFromStation(WorkingData) : std::array<double, 3>();
     PublishData(true);
 }
 
@@ -163,10 +151,7 @@ Reply G2Geomax::readOtherLine(const QByteArray &line)
         if (LastCommand.startsWith("SET,DEVICE.RECORD.") || LastCommand.startsWith("SET,DEVICE.FORMAT"))
             return Reply::Accepted;
     } else if (LastCommand.startsWith("GET,NETWORK.MOUNTPOINTLIST")) {
-        if (const auto mountpoint = text.startsWith("STR;") ? ParseSourceTableLine(line) : std::nullopt)
-            m_state.SourceTable.AddMountpoint(*mountpoint);
-        else if (text.contains("SOURCETABLE") && text.contains("OK"))
-            m_state.SourceTable.RemoveAll();
+        readSourceTableLine(line, m_state.SourceTable); // the reply to the command ends it
     }
     return Reply::None;
 }

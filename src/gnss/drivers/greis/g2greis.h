@@ -82,7 +82,6 @@ private:
     Reply readSatellites(const QByteArray &line);
     Reply answerOf(const greis::Reply &reply);
     void readValue(const greis::Reply &reply);
-    bool readSourceTableLine(const QByteArray &line);
     bool isAwaitedState(const greis::Reply &reply);
 
     const Dialect m_dialect;

@@ -9,7 +9,6 @@ namespace {
 
 constexpr int headerSize = 5;
 constexpr int navposFields = 26;
-constexpr int mostMountpoints = 20000;
 
 } // namespace
 
@@ -82,7 +81,7 @@ Reply G2Greis::answerOf(const greis::Reply &reply)
     if (!reply.path.startsWith(asked) && !isCurrentLog)
         return Reply::None;
     if (asked.endsWith("/table"))
-        return acceptedIf(readSourceTableLine(reply.value));
+        return acceptedIf(readSourceTableLine(reply.value, m_state.SourceTable));
     if (asked.endsWith("/state"))
         return replyOf(isAwaitedState(reply));
     readValue({false, reply.tag, asked, reply.value});
@@ -120,20 +119,6 @@ void G2Greis::readValue(const greis::Reply &reply)
     else if (path.contains("/err"))
         WorkingData.Correction.StatusText = plain == u"none" ? QString(CLoadStr(text::GreisOnline)) : plain;
     PublishData(false);
-}
-
-/// Returns true at the table's end.
-bool G2Greis::readSourceTableLine(const QByteArray &line)
-{
-    if (line.startsWith("SOURCETABLE"))
-        m_state.SourceTable.RemoveAll();
-    const qsizetype start = line.indexOf("STR;");
-    if (start < 0)
-        return line.contains("ENDSOURCETABLE");
-    const auto mountpoint = ParseSourceTableLine(line.mid(start));
-    if (mountpoint && m_state.SourceTable.GetCount() < mostMountpoints)
-        m_state.SourceTable.AddMountpoint(*mountpoint);
-    return false;
 }
 
 bool G2Greis::isAwaitedState(const greis::Reply &reply)

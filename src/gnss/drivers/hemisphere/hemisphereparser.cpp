@@ -1,7 +1,6 @@
 // What a second-generation receiver sends: position blocks, sentences and replies.
 #include "gnss/drivers/hemisphere/g2hemisphere2.h"
 
-#include "coordsys/gpsposition.h"
 #include "gnss/corrections/sourcetablereader.h"
 #include "gnss/drivers/hemisphere/hemispherereplies.h"
 #include <QByteArrayList>
@@ -17,13 +16,6 @@ bool takesBareReply(const MessageFields &command)
     if (command.GetField(1) == "$JASC")
         return !command.GetField(2).endsWith("GSV"); // their satellites answer these
     return settings.contains(command.GetField(1).toByteArray());
-}
-
-std::array<double, 3> earthCentred(const G2DataPosGeod &place)
-{
-    std::array<double, 3> xyz{};
-    CGPSPosition::LatLonHeightToXyz(place.Latitude, place.Longitude, place.Height, &xyz[0], &xyz[1], &xyz[2]);
-    return xyz;
 }
 
 } // namespace
@@ -69,11 +61,9 @@ void G2Hemisphere2::readBlock(const QByteArray &message)
 
 void G2Hemisphere2::updateBaseline()
 {
-    const G2DataPosGeod &base = WorkingData.Correction.ReferencePosition;
-    if (Profile().CorrectionMode & (LinkNone | LinkSbas | LinkLBand) || base == G2DataPosGeod())
-        return;
-    const auto from = earthCentred(base), to = earthCentred(WorkingData.Position.Geodetic);
-    WorkingData.Position.Vector = {to[0] - from[0], to[1] - from[1], to[2] - from[2]};
+    const bool isKnown = WorkingData.Correction.ReferencePosition != G2DataPosGeod();
+    if (isKnown && !(Profile().CorrectionMode & (LinkNone | LinkSbas | LinkLBand)))
+        WorkingData.Position.Vector = vectorFromStation(WorkingData);
 }
 
 void G2Hemisphere2::pollBasePosition()
@@ -178,11 +168,7 @@ Reply G2Hemisphere2::readModemReply(const QByteArray &line, const MessageFields 
     }
     if (command.GetField(1) != "$GSMCFG")
         return Reply::None;
-    if (sub.startsWith("SOURCETABLE"))
-        m_state.SourceTable.Clear();
-    else if (const auto entry = sub == "STR" ? ParseSourceTableLine(line.mid(8)) : std::nullopt)
-        m_state.SourceTable.AddMountpoint(*entry);
-    return acceptedIf(sub.startsWith("ENDSOURCETABLE"));
+    return acceptedIf(readSourceTableLine(line, m_state.SourceTable));
 }
 
 Reply G2Hemisphere2::readRadioReply(const MessageFields &fields, const MessageFields &command)

@@ -80,14 +80,6 @@ G2Verdict G2Leica::ListLoggedFiles()
     return listDirectory("$PLEIQ,DIR,0,200,1,54,%d,DBX\\|.m00");
 }
 
-G2Verdict G2Leica::GetCurrentLogFile(QString &name)
-{
-    const G2Verdict verdict = ListLoggedFiles();
-    if (isAccepted(verdict))
-        name = m_state.Files.GetCurrentFileName();
-    return verdict;
-}
-
 G2Verdict G2Leica::StartLogging(const QString &name, int rate, int)
 {
     const char *code = leica::logRateCode(rate);

@@ -13,7 +13,6 @@ public:
     G2Verdict LeaveWorkMode() override;
     G2Verdict QueryMemory() override;
     G2Verdict ListLoggedFiles() override;
-    G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
     G2Verdict DeleteLoggedFiles(const QString &name) override;

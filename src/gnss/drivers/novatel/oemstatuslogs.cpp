@@ -249,16 +249,10 @@ Reply PassThroughReplies::readSourceTable(const QByteArray &piece, G2DataNTRIPSo
          (end = m_sourceTableLine.indexOf(lineEnd)) >= 0 || m_sourceTableLine.contains("ENDSOURCETABLE");) {
         const QByteArray line = end < 0 ? m_sourceTableLine : m_sourceTableLine.left(end);
         m_sourceTableLine.remove(0, line.size() + lineEnd.size());
-        if (line.contains("ENDSOURCETABLE")) {
+        m_isInSourceTable |= line.contains("SOURCETABLE");
+        if (readSourceTableLine(line, table)) {
             *this = {};
             return Reply::Accepted;
-        }
-        if (line.contains("SOURCETABLE")) {
-            m_isInSourceTable = true;
-            table.Clear();
-        } else if (m_isInSourceTable && line.startsWith("STR;") && table.GetCount() < mostEntries) {
-            if (auto mountpoint = ParseSourceTableLine(line))
-                table.AddMountpoint(std::move(*mountpoint));
         }
     }
     return Reply::None;

@@ -112,13 +112,8 @@ Reply G2South::readNetworkReply(const QByteArray &line)
     if (line.contains("CONNECT IS DOWN! 2"))
         return Reply::Refused;
     if (isStarting)
-        return line.contains("@SIC,,GET,NETWORK.STATUS,OK,SUCCESS.DATASTREAM") ? Reply::Accepted : Reply::None;
-    if (const qsizetype start = line.indexOf("STR;"); start >= 0) {
-        if (const auto entry = ParseSourceTableLine(line.mid(start)))
-            m_state.SourceTable.AddMountpoint(*entry);
-        return Reply::None;
-    }
-    return line.contains("ENDSOURCETABLE") ? Reply::Accepted : Reply::None;
+        return acceptedIf(line.contains("@SIC,,GET,NETWORK.STATUS,OK,SUCCESS.DATASTREAM"));
+    return acceptedIf(readSourceTableLine(line, m_state.SourceTable));
 }
 
 Reply G2South::readParameterReply(const QByteArray &line)

@@ -15,7 +15,6 @@ constexpr int headerSize = 6, frameSize = 9;
 constexpr int statusSize = 44;
 constexpr int loginField = 50, nameField = 30, connectionSize = 160;
 constexpr int boardRestartsMs = 8000, radioWakesMs = 10000, gprsJoinsMs = 20000;
-constexpr int mostMountpoints = 20000;
 
 enum WorkMode { AsBase = 0, AsRover = 1 };
 enum DataLink { ByRadio = 0, ByGsm = 1, ByPort = 2 };
@@ -226,10 +225,7 @@ Reply G2TBD900::readBoardText(const QByteArray &line)
         return acceptedIf(tellsSignal(line));
     if (!LastCommand.startsWith("$$GB") || LastCommand.size() != frameSize)
         return Reply::None;
-    if (line.startsWith("STR;") && m_state.SourceTable.GetCount() < mostMountpoints)
-        if (const auto mountpoint = ParseSourceTableLine(line.trimmed()))
-            m_state.SourceTable.AddMountpoint(*mountpoint);
-    return acceptedIf(line.startsWith("ENDSOURCETABLE"));
+    return acceptedIf(readSourceTableLine(line, m_state.SourceTable));
 }
 
 void G2TBD900::readBoardStatus(MessageBytes packet)

@@ -86,14 +86,6 @@ G2Verdict G2Trimble::sendDynamics(bool kinematic)
     return SendPacket(Application, record(Motion, bytesOf({!kinematic})));
 }
 
-G2Verdict G2Trimble::GetCurrentLogFile(QString &name)
-{
-    const G2Verdict verdict = ListLoggedFiles();
-    if (isAccepted(verdict))
-        name = m_state.Files.GetCurrentFileName();
-    return verdict;
-}
-
 G2Verdict G2Trimble::StartLogging(const QString &, int rate, int)
 {
     const G2Verdict verdict = SendPacket(BeginLog,

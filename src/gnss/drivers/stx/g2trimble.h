@@ -20,7 +20,6 @@ public:
     G2Verdict StopOutput() override { return askReports({0}); }
     G2Verdict QueryMemory() override { return SendPacket(stx::AskOptions); }
     G2Verdict ListLoggedFiles() override { return SendPacket(stx::AskFiles, bytesOf({1, 0})); }
-    G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
     G2Verdict StopLogging() override { return SendPacket(stx::EndLog, bytesOf({0})); }
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;

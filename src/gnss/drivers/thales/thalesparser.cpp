@@ -167,14 +167,7 @@ Reply G2Thales::readNetworkReply(const MessageFields &fields)
 
 Reply G2Thales::readSourceTable(const QByteArray &line)
 {
-    if (line.startsWith("ENDSOURCETABLE"))
-        return answerTo("$PASHQ,NTR,TBL");
-    if (line.startsWith("SOURCETABLE"))
-        m_state.SourceTable.RemoveAll();
-    else if (const qsizetype start = line.indexOf("STR;"); start >= 0)
-        if (const auto mountpoint = ParseSourceTableLine(QByteArrayView(line).sliced(start)))
-            m_state.SourceTable.AddMountpoint(*mountpoint);
-    return Reply::None;
+    return readSourceTableLine(line, m_state.SourceTable) ? answerTo("$PASHQ,NTR,TBL") : Reply::None;
 }
 
 void G2Thales::readPosition(const MessageFields &fields)
