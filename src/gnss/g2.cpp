@@ -5,7 +5,6 @@
 #include "foundation/text.h"
 #include "gnss/data/epochclock.h"
 #include "gnss/data/solutiontext.h"
-#include "job/points/pointwords.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "text_gnss_corrections.h"
@@ -277,7 +276,7 @@ void G2::onResumed(const G2Result &result)
         emit correctionsResumed(m_resumedSource);
     else
         emit notified(CLoadStr(text::CorrectionsTitle),
-            CLoadStr(text::CorrectionsNotResumed).arg(m_resumedSource, result.Message), G2Remedy::CorrectionLink);
+            CLoadStr(text::CorrectionsNotResumed).arg(m_resumedSource, result.Message));
 }
 
 void G2::onState(const G2DriverState &state)
@@ -340,9 +339,9 @@ void G2::onNewData(G2Data data)
         checkConversion(data);
     if (DriverState().LinkState && !checkReferenceStation(data))
         emit notified(CLoadStr(text::ReferenceStation),
-            CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first),
-            G2Remedy::CorrectionLink);
+            CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first));
     const Place place = placeOf(data);
+    m_isOutsideSystem = hasPosition && place.result == PositionOutsideRange;
     const bool isPlaced = hasPosition && place.result != PositionFailed;
     if (isPlaced)
         completeTrack(data, place.point);
@@ -370,17 +369,8 @@ void G2::followAntenna(G2DataPosition &position) const
 void G2::checkConversion(const G2Data &data)
 {
     const Place place = placeOf(data);
-    const G2DataPosGeod &here = data.Position.Geodetic;
-    const PointWords words(m_host.Units());
-    const bool isDemo = Config.Profile.GNSSMode == InstrumentKind::GnssDemo;
-    if (place.result == PositionOutsideRange)
-        emit notified(CLoadStr(text::GnssPosition),
-            isDemo
-                ? CLoadStr(text::DemoOutsideSystem).arg(words.latitude(here.Latitude), words.longitude(here.Longitude))
-                : CLoadStr(text::OutsideCoordinateSystem),
-            G2Remedy::CoordinateSystem);
-    else if (place.result == PositionFailed)
-        emit notified(CLoadStr(text::GnssPosition), place.error, G2Remedy::CoordinateSystem);
+    if (place.result == PositionFailed)
+        emit notified(CLoadStr(text::GnssPosition), place.error);
 }
 
 /// False when the corrections come from another station than the profile asks for; once for each pair of stations.

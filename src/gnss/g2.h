@@ -36,9 +36,6 @@ enum class BaseWork {
     Sends
 };
 
-/// Where the surveyor is taken once he has read a notice.
-enum class G2Remedy { None, CoordinateSystem, CorrectionLink };
-
 /// The GNSS receiver for the rest of the program: connects it, hands every position on, shows its state in words,
 /// and records points by itself. Lives on the window's thread and never waits.
 class G2 : public QObject {
@@ -115,10 +112,12 @@ public:
     // Map
     void OnStatusButton();
     bool FollowsPosition() const { return m_followsPosition; }
+    /// The position lies outside the area that the project's coordinate system is made for.
+    bool IsOutsideSystem() const { return m_isOutsideSystem; }
 
 signals:
     void refreshed(); // buttons and status fields
-    void notified(const QString &title, const QString &text, G2Remedy remedy = G2Remedy::None);
+    void notified(const QString &title, const QString &text);
     void taskStarted(const QString &title, const QString &text);
     void taskProgressed(const QString &text);
     void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled
@@ -186,5 +185,6 @@ private:
     BaseWork m_baseWork = BaseWork::Silent;
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;
+    bool m_isOutsideSystem = false;
     std::optional<std::pair<PntXYZ, qint64>> m_lastTrackPoint; // metres, milliseconds
 };

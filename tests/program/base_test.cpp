@@ -80,7 +80,7 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
     rover.awaitPosition(SOLUTION_FIXED).tap("Measure").at("Measure").tap("Accept");
     rover.hand.at("New point").enter("Name", "7").tap("Store").at({});
     rover.hand.then([&] { rover.profile.Reference.ReferenceID = 999; });
-    rover.hand.at("Reference station").see("station 999").tap("Corrections").at("Correction link").tap("Done").at({});
+    rover.hand.at("Reference station").see("station 999").press(Qt::Key_Return).at({});
     ASSERT_TRUE(rover.program.run());
     rover.expectPoint("7",
         {baseOnSite.x + (roverGrid.y - baseGrid.y) * feet, baseOnSite.y - (roverGrid.x - baseGrid.x) * feet,
@@ -449,7 +449,6 @@ TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
     for (const quint32 model : {proMark, oem3}) {
         KnownBase base(std::make_shared<Site>(model, SimulatedLine::Pty));
         SurveyorHand &hand = base.hand;
-        base.profile.Antenna.LeavesOutPhaseCentre = true;
         base.start();
         base.seeBar("Base").then([&] { base.receiver.setBaud(300); });
         base.seeBar("No receiver").then([&] { base.raisePoint(1); });
@@ -543,8 +542,6 @@ TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
     base.start();
     base.hand.at({}).tap("Known base").at("Base position").tap("Averaged position").at({}).tap("Measure");
     base.hand.at("Base on an averaged position").see("is sending").tap("Go on").see("Epochs: ").tap("Cancel");
-    base.hand.at("GNSS base").see("no longer sends").picture("base-ended").tap("Start again");
-    base.hand.at("Correction link").tap("Done");
     base.seeBar("Not sending").picture("base-silent").then([&] { EXPECT_FALSE(base.receiver.world().broadcast); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
     base.startBase();
@@ -558,10 +555,10 @@ TEST(Base, SaysThatItIsSilentWhenAChangeHasClosedItsLink)
     base.profile.CorrectionMsg = 2; // RTCM 3
     base.start();
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").select("Format", "CMR");
-    base.hand.tap("Done").at("GNSS base").see("no longer sends").tap("Start again");
+    base.hand.tap("Done");
+    base.seeBar("Not sending").tap("Tasks").at("GNSS tasks").tap("Correction link");
+    base.startBase();
     base.seeBar("Base").then([&] { base.expectTrueAntenna(); });
-    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect").tap("Done");
-    base.seeBar("Not sending"); // it was meant, so nothing is asked
     ASSERT_TRUE(base.program.run());
 }
 

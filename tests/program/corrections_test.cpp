@@ -41,7 +41,6 @@ protected:
         gnss.Clock.hurryPauses(30);
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
         gnss.Config.Profile.Tolerance = 2; // RTK fixed
-        gnss.Config.Profile.Antenna.LeavesOutPhaseCentre = true;
     }
 
     void serve(ScriptedCaster::Caller &caller)

@@ -8,7 +8,6 @@
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "support/lostmedium.h"
-#include "survey/localization/sitefit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -175,56 +174,20 @@ TEST_P(GnssInUnits, TheAntennaHeightOfAStoredPointIsCorrectedForThatPoint)
 }
 
 // A new profile has no height yet, and two metres too much in every point would look right.
-TEST(Gnss, AsksOnceWhetherAnAntennaHeightOfZeroIsMeant)
+TEST(Gnss, ShowsOnceThatTheAntennaHeightIsZero)
 {
     Rover field;
     field.begin("Harbour");
     field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.AntHeight = 0; });
-    // Prepared indoors, it may wait.
-    field.hand.tap("Antenna height").at("Antenna").tap("Done").at({});
     // Who does not know it leaves without an answer.
     field.hand.tap("Measure").at("Antenna").enter("Antenna height", "1.7").tap("Cancel").at({});
-    field.hand.tap("Measure").at("Antenna").tap("Done").see("length of the pole").tap("Enter it").tap("Done");
-    field.hand.tap("It is 0").at("Measure").tap("Accept").at("New point").tap("Store").at({});
+    field.hand.tap("Measure").at("Antenna").tap("Done").at("Measure").picture("height-of-zero").tap("Accept");
+    field.hand.at("New point").tap("Store").at({});
     field.hand.until("the end", [&] { return !field.instruments().current().isMeasuring(); });
     field.measure();
     ASSERT_TRUE(field.program.run());
     for (const char *name : {"1", "2"})
         EXPECT_NEAR(field.point(name).z, mark.z + 2, 0.05) << name;
-}
-
-// A site's fit has taken it up, and goes along; its points stay where they are, but not where they were measured.
-TEST(Gnss, APhaseCentreThatIsFoundLaterHoldsForWhatWasMeasured)
-{
-    for (const bool isFitted : {false, true}) {
-        SCOPED_TRACE(isFitted);
-        Rover field;
-        field.begin("Harbour");
-        CQuillmarkDoc &project = field.program.bench().project;
-        field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.LeavesOutPhaseCentre = true; });
-        field.measure();
-        double before = 0;
-        field.hand.then([&] {
-            before = project.points().positionOf(*project.points().FindPoint("1"))->height;
-            if (!isFitted)
-                return;
-            field.program.addPoint("A", mark);
-            SiteFit fit(project);
-            EXPECT_FALSE(fit.storePair("A", field.point("1"), PairBoth));
-            EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
-            EXPECT_FALSE(fit.recordParameters());
-            EXPECT_FALSE(fit.apply(field.program.bench().positions));
-        });
-        field.hand.tap("Antenna height").at("Antenna").enter("Phase centre height", "300").tap("Done");
-        field.hand.at("Antenna height").see("differs by 300.0").see(isFitted ? "goes along" : "Point 1 moves");
-        field.hand.tap("Correct it").at({});
-        field.measure();
-        ASSERT_TRUE(field.program.run());
-        for (const char *name : {"1", "2"})
-            EXPECT_NEAR(field.point(name).z, mark.z - (isFitted ? 0 : 0.3), 0.05) << name;
-        EXPECT_NEAR(project.points().positionOf(*project.points().FindPoint("1"))->height, before - 0.3, 1e-3);
-        field.expectTheSameRecomputed({"1", "2"});
-    }
 }
 
 TEST(Gnss, TheLastEpochTakesNoFocusAway)
@@ -299,29 +262,6 @@ TEST(Gnss, RecordsNothingByItselfWhileCorrectionsAreOld)
     });
     field.hand.until("a point", [&] { return points.GetCount() == 1; });
     ASSERT_TRUE(field.program.run());
-}
-
-TEST(Gnss, AsksWhichPlaceIsMeantAfterThePoleHasMoved)
-{
-    Rover field{.settings = {.rate = 20, .noiseFactor = 0}};
-    SurveyorHand &hand = field.hand;
-    field.begin("Kerb");
-    const auto moveOn = [&](double latitude) {
-        const auto isThere = [&field, latitude] {
-            const auto live = field.instruments().current().live();
-            return live && std::abs(live->gnss->latitude - latitude) < 1e-7;
-        };
-        hand.tap("Cancel").at("Measure").then([&field, latitude] { field.rover.moveTo(latitude, -115.359); });
-        hand.until("the new position", isThere).tap("Accept").at("The pole has moved");
-    };
-    hand.at({}).tap("Measure").at("Measure").tap("Accept").at("New point");
-    moveOn(51.0891);
-    hand.tap("Keep").at("New point").tap("Store").at({}).tap("Measure").at("Measure").tap("Accept").at("New point");
-    moveOn(51.0895);
-    hand.tap("Again").at("Measure").tap("Accept").at("New point").tap("Store").at({});
-    ASSERT_TRUE(field.program.run());
-    EXPECT_TRUE(field.point("1").IsNear(mark, 0.01));
-    EXPECT_NEAR(field.point("2").y - mark.y, 0.0005 * 111250, 0.1);
 }
 
 TEST(Gnss, APointWaitsUntilTheMemoryCardIsBack)
@@ -495,12 +435,8 @@ TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
     EXPECT_FALSE(field.rover.gnss().IsRecording());
     EXPECT_EQ(field.instruments().mode(), MeasureMode::GnssTopo);
     field.rover.useSystem("UTM83-17");
-    QStringList notices;
-    QObject::disconnect(&field.rover.gnss(), &G2::notified, nullptr, nullptr);
-    QObject::connect(
-        &field.rover.gnss(), &G2::notified, [&](const QString &, const QString &text) { notices += text; });
     emit field.program.bench().frame.workBegins(true);
-    field.hand.until("the warning", [&] { return !notices.isEmpty(); });
+    field.hand.until("the warning", [&] { return field.rover.gnss().IsOutsideSystem(); }).picture("outside-system");
     ASSERT_TRUE(field.program.run());
     EXPECT_EQ(field.program.bench().points.GetCount(), 0);
 }
@@ -537,7 +473,7 @@ TEST(Gnss, ANewProfileBeginsAsACopyOfTheChosenOne)
     field.hand.until("a fix", [&] { return field.rover.gnss().GetSolutionStatus() == SOLUTION_FIXED; });
     ASSERT_TRUE(field.program.run());
     EXPECT_EQ(config.Profile.GNSSProfile, "Second");
-    EXPECT_TRUE(config.Profile.Antenna.LeavesOutPhaseCentre);
+    EXPECT_EQ(config.Profile.Antenna.AntHeight, 2);
 }
 
 TEST(Gnss, TheDeviceOfOneProfileLeavesTheOthersAlone)
@@ -578,8 +514,9 @@ TEST(Gnss, HasTheDebugEntryOfTheSettingsAndTheMakersUtility)
     field.begin("A", Trial::Plain);
     const auto task
         = [&](const QString &name) -> SurveyorHand & { return hand.at({}).tap("Tasks").at("GNSS tasks").tap(name); };
-    task("Receiver utility").at("Receiver utility").see("Enter the path").type(utility).press(Qt::Key_Return);
-    hand.see("could not be started").tap("Continue").at({}).then([&] {
+    task("GNSS profile").at("GNSS configuration").tap("Receiver").at("Receiver and port");
+    hand.enter("Receiver utility", utility).tap("Done").at("GNSS configuration").tap("Back");
+    task("Receiver utility").see("could not be started").tap("Continue").at({}).then([&] {
         QFile script(utility);
         ASSERT_TRUE(script.open(QIODevice::WriteOnly));
         script.write("#!/bin/sh\ntouch \"$0 ran\"\nexec sleep 600\n");

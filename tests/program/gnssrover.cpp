@@ -21,7 +21,6 @@ GnssRover::GnssRover(Program &program, const NmeaSource::Settings &settings)
     config.Profile.Tolerance = rtkFixedSet;
     config.NormaliseProfile(InstrumentKind::GnssRover);
     config.Profile.Antenna.AntHeight = 2;
-    config.Profile.Antenna.LeavesOutPhaseCentre = true;
     config.StoreCurrentProfile();
     gnss().SetPlaces([name = m_port.name()](int) { return name; }, program.bench().folders.data, [] { return false; });
 }

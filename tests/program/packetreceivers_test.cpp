@@ -40,7 +40,6 @@ struct Crew {
         profile.CorrectionMsg = 4; // CMR
         gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
         profile.Antenna.AntHeight = 2;
-        profile.Antenna.LeavesOutPhaseCentre = true;
     }
 
     /// Ends on the page of the correction link.

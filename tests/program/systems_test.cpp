@@ -6,7 +6,6 @@
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
-#include "uikit/ui/controls/passingnotice.h"
 
 #include <cmath>
 
@@ -53,11 +52,7 @@ TEST_F(Systems, AnOldDatumIsSettledBeforeAnyCoordinateIsShown)
     rover.useSystem("ED50.UTM-29N");
     connectNearABorder();
     hand.picture("datum-shift").tap("Cancel");
-    hand.at({}).until("the notice", [this] {
-        const auto *notice = bench.frame.findChild<PassingNotice *>();
-        return notice && notice->accessibleName().contains("until you choose");
-    });
-    hand.then([this] { EXPECT_FALSE(instrument().live()) << "nobody knows where"; });
+    hand.at({}).picture("no-system").then([this] { EXPECT_FALSE(instrument().live()) << "nobody knows where"; });
     hand.tap("Measure")
         .at(countryQuestion)
         .row("Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).");

@@ -104,7 +104,6 @@ void GnssMeasure::take(const G2Data &data)
     terms.isStartedByHand = m_isStartedByHand;
     m_isOccupied = m_occupation.UpdateOccupation(data, terms, m_gnss.Conversion());
     m_endTime = data.Position.Time;
-    m_view.hasPoleMoved = m_occupation.hasMoved(data);
     const bool isLogging = m_gnss.DriverState().LoggingState == 2;
     if (m_tolerance.RealTime && !m_isLoggingMarked && isLogging)
         markStart();

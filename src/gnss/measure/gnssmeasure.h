@@ -36,7 +36,6 @@ public:
         bool hasLogging = false; // timed raw data
         bool hasStartButton = false;
         bool isComplete = false; // the point can be stored
-        bool hasPoleMoved = false; // away from the averaged place
         bool isRough = false; // without corrections that bring it below a metre, whatever its deviations say
         int epochs = 0; // averaged so far
         int epochsNeeded = 0;

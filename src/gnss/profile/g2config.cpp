@@ -324,27 +324,12 @@ void CGPSConfig::ChangeRoverHeight(double before, double now)
     std::ranges::for_each(m_profiles, change);
 }
 
-bool CGPSConfig::NeedsAntennaDimensions() const
-{
-    const auto antenna = CurrentAntenna();
-    const structAntennaSetupG2 &own = Profile.Antenna;
-    if (!(own.AntHeight >= antennaRadius(antenna, own) && own.AntHeight <= highestAntennaMetres))
-        return true;
-    return LacksPhaseCentre();
-}
-
-bool CGPSConfig::LacksPhaseCentre() const
-{
-    const auto antenna = CurrentAntenna();
-    return antenna && antenna->TakesUserValues() && !antenna->FromReceiver && antenna->PhaseCentreL1 == 0
-        && !Profile.Antenna.LeavesOutPhaseCentre && Profile.GNSSMode != InstrumentKind::GnssDemo
-        && !Model.has(Trait::HiddenAntenna); // which the receiver takes into account itself
-}
-
 bool CGPSConfig::LacksAntenna() const
 {
-    return NeedsAntennaDimensions()
-        || (Profile.Antenna.AntHeight == 0 && std::pair(Profile.GNSSMode, Profile.GNSSProfile) != m_profileWithAntenna);
+    const structAntennaSetupG2 &own = Profile.Antenna;
+    if (own.AntHeight == 0 && std::pair(Profile.GNSSMode, Profile.GNSSProfile) != m_profileWithAntenna)
+        return true;
+    return !(own.AntHeight >= antennaRadius(CurrentAntenna(), own) && own.AntHeight <= highestAntennaMetres);
 }
 
 QStringList CGPSConfig::GetToleranceText(const CSurveyUtility &units) const

@@ -71,14 +71,10 @@ public:
     std::optional<G2Antenna> CurrentAntenna() const;
     /// Refuses a measured height that is negative, absurd, or a slant shorter than the antenna's radius.
     [[nodiscard]] std::optional<Failure> CheckAntennaHeight(double metres, const CSurveyUtility &units) const;
-    /// The surveyor has to enter the antenna's dimensions, or a possible height, before the first point.
-    bool NeedsAntennaDimensions() const;
-    /// Dimensions are missing, or the height is 0, which is the rule in a new profile and the exception in the field:
-    /// the surveyor is to see it once.
+    /// The height is impossible, or 0, which is the rule in a new profile and the exception in the field: the surveyor
+    /// is to see it once.
     bool LacksAntenna() const;
     void NoteAntennaSeen() { m_profileWithAntenna = {Profile.GNSSMode, Profile.GNSSProfile}; }
-    /// Elevations will be off by the phase centre's height: nobody has entered it, or said that it can stay out.
-    bool LacksPhaseCentre() const;
     /// Metres, as measured. One pole may serve several rovers, and another instrument may be in use.
     bool HasRoverHeight(double metres) const;
     void ChangeRoverHeight(double before, double now);

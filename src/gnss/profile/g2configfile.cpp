@@ -11,7 +11,6 @@ namespace {
 const QString instrumentGroup = QStringLiteral("INSTRUMENT");
 const QString servicesGroup = QStringLiteral("GNSSSERVICES");
 const QString otherDimensionsKey = QStringLiteral("AntUserOthers");
-const QString withoutCentreKey = QStringLiteral("AntUserWithoutPhaseCentre");
 const QString devicesKey = QStringLiteral("Devices");
 constexpr int mostProfiles = 999;
 constexpr InstrumentKind deletedMode{0};
@@ -44,8 +43,7 @@ QString dimensionsText(const QList<OwnAntennaDimensions> &list)
     for (const OwnAntennaDimensions &own : list)
         entries += QString::asprintf(
                        "%u,%d,%.3f,%.3f,%.3f,", own.model, own.antenna, own.phaseCentre, own.horizontal, own.vertical)
-            + QString::fromLatin1(own.description.toUtf8().toPercentEncoding())
-            + (own.leavesOutPhaseCentre ? QStringLiteral(",1") : QString());
+            + QString::fromLatin1(own.description.toUtf8().toPercentEncoding());
     return entries.join(u'|');
 }
 
@@ -55,7 +53,7 @@ QList<OwnAntennaDimensions> dimensionsOf(const QString &text)
     for (const QString &entry : text.split(u'|')) {
         if (const QStringList v = entry.split(u','); v.size() >= 6)
             list.append({v[0].toUInt(), v[1].toInt(), v[2].toDouble(), v[3].toDouble(), v[4].toDouble(),
-                QString::fromUtf8(QByteArray::fromPercentEncoding(v[5].toLatin1())), v.size() > 6});
+                QString::fromUtf8(QByteArray::fromPercentEncoding(v[5].toLatin1()))});
     }
     return list;
 }
@@ -129,7 +127,6 @@ void writeProfile(const Writer &write, const structProfileG2 &profile)
             write(key, value);
     };
     replace(otherDimensionsKey, dimensionsText(profile.Antenna.OtherDimensions));
-    replace(withoutCentreKey, profile.Antenna.LeavesOutPhaseCentre ? QStringLiteral("YES") : QString());
     replace(devicesKey, profile.Devices.text());
     // The access point of older files has moved to its new keys, and its password must not stay behind in the clear.
     for (const char *key : {"InternetAPN", "InternetUsername", "InternetPassword"})
@@ -142,7 +139,6 @@ void readProfile(const Reader &read, const G2AntennaList &antennas, structProfil
     if (profile.GNSSModel == 0)
         profile.GNSSModel = receiver::BasicNmea;
     keepOwnDimensions(antennas, profile.Antenna);
-    profile.Antenna.LeavesOutPhaseCentre = !read.settings.config_getItemValue(read.group, withoutCentreKey).isEmpty();
     profile.Antenna.FollowAntenna(profile.GNSSModel);
     profile.Antenna.OtherDimensions = dimensionsOf(read.settings.config_getItemValue(read.group, otherDimensionsKey));
     profile.Antenna.OtherDimensions.removeIf([&antennas](const OwnAntennaDimensions &own) {

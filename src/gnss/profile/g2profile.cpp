@@ -4,8 +4,8 @@
 
 void structAntennaSetupG2::FollowAntenna(quint32 model)
 {
-    const OwnAntennaDimensions before{DimensionsModel, DimensionsAntenna, AntUser0APCL1, AntUser0OffsetHorz,
-        AntUser0OffsetVert, AntUser0OffsetDesc, LeavesOutPhaseCentre};
+    const OwnAntennaDimensions before{
+        DimensionsModel, DimensionsAntenna, AntUser0APCL1, AntUser0OffsetHorz, AntUser0OffsetVert, AntUser0OffsetDesc};
     DimensionsModel = model;
     DimensionsAntenna = AntModel;
     const auto isCurrent
@@ -21,5 +21,4 @@ void structAntennaSetupG2::FollowAntenna(quint32 model)
     AntUser0OffsetHorz = now.horizontal;
     AntUser0OffsetVert = now.vertical;
     AntUser0OffsetDesc = now.description;
-    LeavesOutPhaseCentre = now.leavesOutPhaseCentre;
 }

@@ -58,7 +58,6 @@ struct OwnAntennaDimensions {
     double horizontal = 0;
     double vertical = 0;
     QString description = {};
-    bool leavesOutPhaseCentre = false;
 
     bool operator==(const OwnAntennaDimensions &) const = default;
 };
@@ -71,7 +70,6 @@ struct structAntennaSetupG2 {
     QString AntUser0OffsetDesc;
     double AntUser0OffsetHorz = 0;
     double AntUser0OffsetVert = 0;
-    bool LeavesOutPhaseCentre = false; // 0 is what the surveyor wants, knowing what it does to elevations
 
     // The surveyor's dimensions above belong to this model and antenna; 0 until the profile has both.
     quint32 DimensionsModel = 0;

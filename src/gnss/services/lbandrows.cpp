@@ -18,6 +18,7 @@ constexpr int automatic = 0, userDefined = 1; // in the place of a satellite or 
 constexpr int lowestSatellite = 320, highestSatellite = 680;
 constexpr int lowestFrequency = 15000000, highestFrequency = 16000000;
 constexpr int omniStarStations = 6;
+const QString overIp = QStringLiteral("StarFire Over IP");
 
 /// The factor leads from the profile's value to the one shown; the two datums are given as shown.
 constexpr struct {
@@ -47,9 +48,20 @@ ReceiverSettingRow yesOrNo(const QString &label, int &setting)
     return list(label, {{CLoadStr(text::LBandYes), 1}, {CLoadStr(text::LBandNo), 0}}, setting);
 }
 
-ReceiverSettingRow caster(int label, int isAvailable)
+/// HOST or HOST:PORT.
+ReceiverSettingRow caster(int label, QString &address)
 {
-    return {CLoadStr(label), CLoadStr(isAvailable == 1 ? text::LBandCasterAvailable : text::LBandCasterUnavailable)};
+    const auto take = [&address](const QString &typed) {
+        address = typed.trimmed();
+        return std::nullopt;
+    };
+    return {.label = CLoadStr(label), .text = address, .enter = take};
+}
+
+ReceiverSettingRow casterState(int isAvailable)
+{
+    return {CLoadStr(text::LBandCasterState),
+        CLoadStr(isAvailable == 1 ? text::LBandCasterAvailable : text::LBandCasterUnavailable)};
 }
 
 } // namespace
@@ -97,13 +109,6 @@ SettingGroups LBandPage::starFireRows()
 {
     using enum G2DataLBandConfig::Option;
     structLBandG2 &own = m_profile.LBand;
-    const QString overIp = QStringLiteral("StarFire Over IP");
-    ReceiverSettingRow mountpoint = list(CLoadStr(text::LBandMountpoint),
-        {{QStringLiteral("SFGNSSCOMPACT.1"), 0}, {QStringLiteral("SFGNSS.1"), 2}, {QStringLiteral("SFGNSS.15"), 4},
-            {QStringLiteral("SFGNSS.60"), 6}},
-        own.LBandSourceMP);
-    if (mountpoint.choices.selected < 0)
-        mountpoint.choices.selected = own.LBandSourceMP = 0;
     const SettingGroup general{CLoadStr(text::LBandGeneralGroup),
         {serviceSwitch(),
             list(CLoadStr(text::LBandSource), {{QStringLiteral("StarFire"), 0}, {overIp, 1}}, settings.ServiceSource),
@@ -112,10 +117,24 @@ SettingGroups LBandPage::starFireRows()
             yesOrNo(CLoadStr(text::LBandRapidRecovery), settings.Options[RapidRecovery]),
             list(CLoadStr(text::LBandRapidRecoveryMerit), numbers(1, 255), settings.Options[RapidRecoveryMerit])
                 .shownIf(settings.Options[RapidRecovery])}};
-    const SettingGroup casters{overIp,
-        {caster(text::LBandPrimaryCaster, settings.Options[PrimaryCasterAvailable]),
-            caster(text::LBandBackupCaster, settings.Options[BackupCasterAvailable]), mountpoint}};
-    return {general, satelliteRows(), casters, datumRows()};
+    return {general, satelliteRows(), casterRows(), datumRows()};
+}
+
+SettingGroup LBandPage::casterRows()
+{
+    using enum G2DataLBandConfig::Option;
+    int &chosen = m_profile.LBand.LBandSourceMP;
+    ReceiverSettingRow mountpoint = list(CLoadStr(text::LBandMountpoint),
+        {{QStringLiteral("SFGNSSCOMPACT.1"), 0}, {QStringLiteral("SFGNSS.1"), 2}, {QStringLiteral("SFGNSS.15"), 4},
+            {QStringLiteral("SFGNSS.60"), 6}},
+        chosen);
+    if (mountpoint.choices.selected < 0)
+        mountpoint.choices.selected = chosen = 0;
+    return {overIp,
+        {caster(text::LBandPrimaryCaster, m_services.StarFirePrimaryCaster),
+            casterState(settings.Options[PrimaryCasterAvailable]),
+            caster(text::LBandBackupCaster, m_services.StarFireBackupCaster),
+            casterState(settings.Options[BackupCasterAvailable]), mountpoint}};
 }
 
 SettingGroup LBandPage::satelliteRows()

@@ -9,8 +9,13 @@ class CSurveyUtility;
 /// The settings of a receiver's satellite correction service. Some are the receiver's, the others the profile's.
 class LBandPage {
 public:
-    /// Both are borrowed.
-    LBandPage(structProfileG2 &profile, const CSurveyUtility &units) : m_profile(profile), m_units(units) { }
+    /// All are borrowed.
+    LBandPage(structProfileG2 &profile, CorrectionServices &services, const CSurveyUtility &units)
+        : m_profile(profile),
+          m_services(services),
+          m_units(units)
+    {
+    }
 
     enum Family { None, StarFire, OmniStar, Precise };
     Family family() const;
@@ -31,6 +36,7 @@ private:
     ReceiverSettingRow serviceSwitch();
     SettingGroups starFireRows();
     SettingGroup satelliteRows();
+    SettingGroup casterRows();
     SettingGroup datumRows();
     SettingGroups omniStarRows();
     ReceiverSettingRow omniStarBeams();
@@ -39,5 +45,6 @@ private:
     ReceiverSettingRow offset(int label, double &metres);
 
     structProfileG2 &m_profile;
+    CorrectionServices &m_services;
     const CSurveyUtility &m_units;
 };

@@ -134,24 +134,20 @@ TEST(Antennas, SlantHeightsAreReduced)
     EXPECT_EQ(config.GetAntennaHeight(HeightAsMeasured), 0);
 }
 
-TEST(Antennas, UnknownDimensionsMustBeEntered)
+TEST(Antennas, AHeightOfZeroIsSeenOnceForEachProfile)
 {
     CGPSConfig config;
-    config.Profile.Antenna.AntModel = 144;
-    EXPECT_TRUE(config.NeedsAntennaDimensions());
-    config.Profile.Antenna.AntUser0APCL1 = 120;
-    EXPECT_FALSE(config.NeedsAntennaDimensions());
-    config.Profile.Antenna.AntHeight = 2;
-    EXPECT_NEAR(config.GetAntennaHeight(HeightToPhaseCentre), 2.12, 1e-12);
-    config.Profile.Antenna.AntUser0APCL1 = 0;
-    config.Profile.Antenna.AntModel = 101;
-    EXPECT_FALSE(config.NeedsAntennaDimensions());
-
-    // A Zenith10/20 works with the calibration of its own antenna.
-    config.Profile.Antenna.AntModel = 175;
-    EXPECT_TRUE(config.NeedsAntennaDimensions());
-    ASSERT_TRUE(config.SetModel(0x80010001));
-    EXPECT_FALSE(config.NeedsAntennaDimensions());
+    structProfileG2 &profile = config.Profile;
+    profile.Antenna.AntModel = 144;
+    EXPECT_TRUE(config.LacksAntenna());
+    config.NoteAntennaSeen();
+    EXPECT_FALSE(config.LacksAntenna());
+    profile.GNSSProfile = "Second";
+    EXPECT_TRUE(config.LacksAntenna());
+    profile.Antenna.AntHeight = 2;
+    EXPECT_FALSE(config.LacksAntenna());
+    profile.Antenna.AntHeight = -2;
+    EXPECT_TRUE(config.LacksAntenna());
 }
 
 // What the surveyor entered, and the point that he measures to, hold on when the catalogue learns his antenna.
@@ -509,7 +505,7 @@ TEST(Profiles, KeepOwnDimensionsByAntenna)
     EXPECT_TRUE(config.CheckAntennaHeight(0.09, units)); // shorter than the radius
     EXPECT_FALSE(config.CheckAntennaHeight(1.8, units));
     useModel(config, 0x10002);
-    EXPECT_TRUE(config.NeedsAntennaDimensions());
+    EXPECT_EQ(config.Profile.Antenna.AntUser0APCL1, 0);
 
     IniStore settings;
     config.SaveProfiles(settings, InstrumentKind::GnssRover);

@@ -72,6 +72,37 @@ TEST(ModemPage, AModemThatSpeaksOnlyNtripGetsNoNetworkServer)
     }
 }
 
+// They are agreed once with a maker or a service, for all profiles.
+TEST(ModemPage, HasWhatMakersAndNetworksGaveTheSurveyor)
+{
+    constexpr quint32 s82 = 0x30004, gs14 = 0x100100, aps3 = 0x10001;
+    const struct {
+        quint32 model;
+        InstrumentKind mode;
+        int link, source;
+        QString CorrectionServices::*value;
+    } rows[] = {
+        {s82, InstrumentKind::GnssRover, LinkModem, SourceNtripClient, &CorrectionServices::SouthModemCode},
+        {gs14, InstrumentKind::GnssRover, LinkInternet, SourceNtripClient, &CorrectionServices::DataSocketAddress},
+        {aps3, InstrumentKind::GnssRover, LinkModem, SourcePentax, &CorrectionServices::ServiceUsername},
+        {aps3, InstrumentKind::GnssRover, LinkModem, SourcePentax, &CorrectionServices::ServicePassword},
+        {aps3, InstrumentKind::GnssReference, LinkModem, SourcePentax, &CorrectionServices::ServiceCasterPassword},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.model);
+        CGPSConfig config;
+        use(config, row.model, row.mode, row.link);
+        config.Model.MobileModes |= row.source;
+        config.Profile.Modem.MobileMode = row.source;
+        int found = 0;
+        for (const ModemPage::Group &group : ModemPage(config).BuildTree())
+            found += group.isEditable
+                && std::ranges::count(
+                    group.rows, ModemPage::Value(&(config.Services.*row.value)), &ModemPage::Row::value);
+        EXPECT_EQ(found, 1);
+    }
+}
+
 TEST(ModemPage, AnotherCasterHasOtherMountpoints)
 {
     CGPSConfig config;

@@ -102,7 +102,6 @@ struct Manager : testing::Test {
         gnss.Config.AddProfile("Rover", InstrumentKind::GnssRover);
         gnss.Config.Profile.Antenna.AntHeight = 2;
         gnss.Config.Profile.Antenna.AntModel = 100;
-        gnss.Config.Profile.Antenna.LeavesOutPhaseCentre = true;
         gnss.SetPlaces([this](int) { return port.name(); }, project.folder.path(), [] { return false; });
         QObject::connect(&gnss, &G2::notified, [this](const QString &, const QString &text) { notices += text; });
     }
@@ -338,7 +337,6 @@ TEST_F(Manager, PlaysTheDemoThatShipsWithTheProgram)
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Position.SolutionType == SOLUTION_FIXED; }));
     EXPECT_EQ(gnss.FormatSatelliteCount(), "21");
-    EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions()); // there is no antenna to measure
 }
 
 TEST_F(Manager, ReachesTheReceiverOfTheChosenProfile)
@@ -460,14 +458,6 @@ TEST_F(Manager, EditsItsProfile)
     EXPECT_TRUE(antenna.SetHeight("2,00")->text.contains("as in 1.5")) << "the key pad has a comma, too";
     EXPECT_NEAR(gnss.Config.GetAntennaHeight(HeightToPhaseCentre), 1.8855, 1e-9);
     EXPECT_EQ(antenna.GetView().phaseCentre, "85.5");
-    antenna.SetAntenna(126);
-    EXPECT_TRUE(gnss.Config.NeedsAntennaDimensions());
-    antenna.LeaveOutPhaseCentre();
-    EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions());
-    antenna.SetAntenna(121); // another one
-    EXPECT_TRUE(gnss.Config.NeedsAntennaDimensions());
-    antenna.SetAntenna(127);
-    EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions());
 
     AutoRecordPage record(gnss.Config, project.job.units);
     EXPECT_TRUE(record.SetTime("10s"));

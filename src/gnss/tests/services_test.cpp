@@ -65,8 +65,9 @@ TEST(LBandPage, ABeamCarriesItsRateAndAnUnlistedOneIsKept)
 {
     structProfileG2 profile;
     profile.GNSSModel = 0x800008;
+    CorrectionServices services;
     const CSurveyUtility units;
-    LBandPage page(profile, units);
+    LBandPage page(profile, services, units);
     page.settings.AddBeam("PORL", 1539952500, 600, {});
     page.settings.SelectedBeam = 1535125000;
     page.settings.AssignValues[0] = 1200;
@@ -82,8 +83,9 @@ TEST(LBandPage, AFixedDatumLeavesTheSurveyorsOwnAlone)
 {
     structProfileG2 profile;
     profile.GNSSModel = 0x20000001;
+    CorrectionServices services;
     const CSurveyUtility units;
-    LBandPage page(profile, units);
+    LBandPage page(profile, services, units);
     const auto shift = [&] { return rowOf(page.rows(), "Shift X (mm)"); };
     EXPECT_FALSE(shift().isShown);
     rowOf(page.rows(), "Datum").choose(2);
@@ -95,6 +97,8 @@ TEST(LBandPage, AFixedDatumLeavesTheSurveyorsOwnAlone)
     profile.LBand.LBandChannelSelection = 1;
     profile.LBand.LBandUserDefSatID = 700;
     EXPECT_TRUE(page.check());
+    EXPECT_FALSE(rowOf(page.rows(), "Primary Caster").enter(" caster.example:2101 "));
+    EXPECT_EQ(services.StarFirePrimaryCaster, "caster.example:2101");
 }
 
 TEST(BasePosition, TheMeanHoldsAtTheDateLineAndTakesNoPoorEpoch)

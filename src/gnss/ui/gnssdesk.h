@@ -19,13 +19,13 @@ struct GnssDesk {
     std::function<void(int linkType)> showRadioSettings = {};
     /// Raw data logging in the receiver. Without it that is not offered after connecting.
     std::function<void()> showRawLogging = {};
+    /// Another coordinate system for the project.
+    std::function<void()> chooseSystem = [] {};
     /// Measured heights are no elevations, as nothing leads from them to those of the site.
     std::function<bool()> hasEllipsoidalHeights = [] { return false; };
     /// The check of a known point, for whoever looks for it among the receiver's tasks.
     std::function<bool()> offersPointCheck = [] { return false; };
     std::function<void()> beginPointCheck = [] {};
-    /// The rover has measured with a phase centre that was lower by so much.
-    std::function<void(double metres)> offerPhaseCentreCorrection = [](double) {};
     /// The surveyor no longer wants to be told that a base needs its position.
     std::function<void()> stopBaseNotice = [] {};
     /// Makes a known point and the position of a base over it the project's local transformation.

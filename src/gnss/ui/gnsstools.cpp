@@ -76,13 +76,12 @@ void GnssTools::buildDesk()
             m_bench.questions.tell(CLoadStr(text::GnssConfiguration), CLoadStr(text::AdministratorOnly));
         return m_tools.isAdministrator();
     };
+    m_desk.chooseSystem = [this] { m_bench.coordSys.choose({}); };
     m_desk.hasEllipsoidalHeights = [this] { return hasEllipsoidalHeights(); };
     m_desk.stopBaseNotice = [this] {
         m_bench.settings->program.showGpsRefSetup = false;
         SaveSettings();
     };
-    m_desk.offerPhaseCentreCorrection
-        = [this](double metres) { emit m_tools.instruments().phaseCentreCorrected(m_instrument, metres); };
     m_desk.offersPointCheck = [this] { return offersPointCheck(m_bench); };
     m_desk.beginPointCheck = [this] { beginPointCheck(m_bench); };
     m_desk.namePoint = [this](Pnt &point) { return enterName(point); };
@@ -211,8 +210,6 @@ void GnssTools::joinProject(bool isNew)
 {
     m_settledSystem.clear();
     const bool isPutOff = isNew && !m_bench.coordSys.hasSystem();
-    if (isPutOff)
-        PassingNotice::say(CLoadStr(text::SystemPutOff), PassingNotice::Caution);
     if (isPutOff || ApplyProjectSystem())
         m_gnss.BeginProject();
     else
@@ -232,11 +229,8 @@ void GnssTools::settlePlace(const G2Data &data)
         return;
     m_settledSystem = system;
     const G2DataPosGeod here = data.Position.Geodetic;
-    const auto settle = [this, here] {
-        if (!ConfirmPlace(here.Latitude, here.Longitude))
-            PassingNotice::say(CLoadStr(text::PlaceNotSettled), PassingNotice::Caution);
-    };
-    QMetaObject::invokeMethod(this, settle, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        this, [this, here] { ConfirmPlace(here.Latitude, here.Longitude); }, Qt::QueuedConnection);
 }
 
 // ---- What is seen of the receiver
@@ -267,9 +261,9 @@ std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const
 }
 
 /// Not at once: the receiver's news come while it is being handled, and a window would hold that up.
-void GnssTools::tell(const QString &title, const QString &text, G2Remedy remedy)
+void GnssTools::tell(const QString &title, const QString &text)
 {
-    const Notice notice{title, text, remedy};
+    const std::pair notice(title, text);
     if (m_notices.contains(notice))
         return;
     m_notices.append(notice);
@@ -280,19 +274,8 @@ void GnssTools::tell(const QString &title, const QString &text, G2Remedy remedy)
 void GnssTools::tellNotices()
 {
     for (; !m_notices.isEmpty(); m_notices.removeFirst()) {
-        const Notice next = m_notices.first();
-        const auto wants = [&](int remedy) {
-            return m_bench.questions.askToDo(next.title, next.text, {remedy, text::AnswerNotNow});
-        };
-        if (next.remedy == G2Remedy::CoordinateSystem) {
-            if (wants(text::CheckSystem))
-                m_bench.coordSys.choose({});
-        } else if (next.remedy == G2Remedy::CorrectionLink && m_gnss.IsReceiverResponding()) {
-            if (wants(text::CorrectionsTitle))
-                ShowLinkPage(m_desk);
-        } else {
-            m_bench.questions.tell(next.title, next.text);
-        }
+        const auto [title, text] = m_notices.first();
+        m_bench.questions.tell(title, text);
     }
 }
 

@@ -49,7 +49,7 @@ private:
     void settlePlace(const G2Data &data);
     bool hasEllipsoidalHeights() const;
     std::vector<CObservationToolbar::Page> readoutPages() const;
-    void tell(const QString &title, const QString &text, G2Remedy remedy);
+    void tell(const QString &title, const QString &text);
     void tellNotices();
     bool enterName(Pnt &point);
 
@@ -63,12 +63,7 @@ private:
     GnssModes m_modes;
     std::vector<InstrumentKind> m_kinds;
 
-    struct Notice {
-        QString title, text;
-        G2Remedy remedy = G2Remedy::None;
-        bool operator==(const Notice &) const = default;
-    };
-    QList<Notice> m_notices; // to be told one after the other
+    QList<std::pair<QString, QString>> m_notices; // titles and texts, to be told one after the other
     QString m_settledSystem; // for which the place was settled since connecting, or the surveyor declined
 };
 

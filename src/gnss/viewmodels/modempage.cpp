@@ -77,8 +77,8 @@ std::vector<ModemPage::Group> ModemPage::BuildTree()
         takeFirstUnlessOffered(subModels(m_model), m_profile.Modem.MobileModelSubType);
     if (usesModem())
         groups.push_back({CLoadStr(text::ModemGroup), modemRows()});
-    else if (m_model.InternetDataRoutes & OverDataPort)
-        groups.push_back({CLoadStr(text::SourcePortOptions), {dataPortRow()}});
+    else
+        groups.push_back({CLoadStr(text::SourcePortOptions), portRows()});
     const Choices offered = sources();
     TakeOfferedSource();
     groups.push_back({CLoadStr(text::SourceGroup), {{CLoadStr(text::SourceType), &source(), offered}}});
@@ -87,15 +87,12 @@ std::vector<ModemPage::Group> ModemPage::BuildTree()
         if (std::any_of(offered.begin(), offered.end(), [codes](const auto &choice) { return choice.data & codes; }))
             groups.push_back({CLoadStr(title), std::move(rows), (source() & codes) != 0});
     };
-    const QString address = CLoadStr(text::SourceAddress);
-    structPentaxNetG2 &pentax = m_profile.PentaxNet;
-    addSource(SourcePpp, text::SourceOfPpp, {{address, &m_profile.Ppp.PPPIPAddress}, portRow(m_profile.Ppp.PPPPort)});
+    addSource(SourcePpp, text::SourceOfPpp,
+        {{CLoadStr(text::SourceAddress), &m_profile.Ppp.PPPIPAddress}, portRow(m_profile.Ppp.PPPPort)});
     addSource(SourceDialUp, text::SourceOfDialUp, dialRows());
     addSource(SourceNetworkClient, text::SourceOfNetwork, networkRows());
     addSource(SourceNtripClient | SourceNtripServer, text::SourceOfNtrip, casterRows());
-    addSource(SourcePentax, text::SourceOfPentax,
-        {{address, &pentax.PentaxNetIPAddress}, portRow(pentax.PentaxNetPort),
-            {CLoadStr(text::SourceBaseId), &pentax.PentaxNetBaseID}});
+    addSource(SourcePentax, text::SourceOfPentax, builtInRows());
 
     std::erase_if(groups, [](const Group &group) { return group.rows.empty(); });
     for (const Group &group : groups) {
@@ -145,6 +142,8 @@ std::vector<Row> ModemPage::modemRows() const
             rows.push_back(secret(text::ModemPuk, gsm.GSMPUK, true));
     }
     std::ranges::copy(loginRows(), std::back_inserter(rows));
+    if (m_model.has(Trait::ModemCode))
+        rows.push_back(secret(text::ModemCode, m_services.SouthModemCode, true));
     return rows;
 }
 
@@ -161,6 +160,16 @@ std::vector<Row> ModemPage::loginRows() const
     if (modem.MobileModel == gsmModem || isPhoneOf(phonesWithAccessPoint))
         return {{CLoadStr(text::ModemAccessPoint), &gsm.GSMAPN}, user, password};
     return isPhoneOf(phonesWithLoginOnly) ? std::vector{user, password} : std::vector<Row>();
+}
+
+std::vector<Row> ModemPage::portRows() const
+{
+    std::vector<Row> rows;
+    if (m_model.InternetDataRoutes & OverDataPort)
+        rows.push_back(dataPortRow());
+    if (m_model.has(Trait::DataSocket))
+        rows.push_back({CLoadStr(text::ReceiverAddress), &m_services.DataSocketAddress});
+    return rows;
 }
 
 Row ModemPage::dataPortRow() const
@@ -215,6 +224,19 @@ std::vector<Row> ModemPage::casterRows() const
         secret(text::SourcePassword, caster.NTRIPPassword)};
     if (m_model.has(Trait::NetworkTypes))
         rows.insert(rows.begin(), networkTypeRow(caster.NTRIPNetworkType));
+    return rows;
+}
+
+std::vector<Row> ModemPage::builtInRows() const
+{
+    structPentaxNetG2 &network = m_profile.PentaxNet;
+    std::vector<Row> rows{{CLoadStr(text::SourceAddress), &network.PentaxNetIPAddress}, portRow(network.PentaxNetPort),
+        {CLoadStr(text::SourceBaseId), &network.PentaxNetBaseID}};
+    const bool isBase = m_profile.GNSSMode == InstrumentKind::GnssReference;
+    if (!isBase)
+        rows.push_back({CLoadStr(text::SourceUser), &m_services.ServiceUsername});
+    rows.push_back(
+        secret(text::SourcePassword, isBase ? m_services.ServiceCasterPassword : m_services.ServicePassword));
     return rows;
 }
 

@@ -7,7 +7,12 @@
 /// point into the working profile.
 class ModemPage {
 public:
-    explicit ModemPage(CGPSConfig &config) : m_model(config.Model), m_profile(config.Profile) { }
+    explicit ModemPage(CGPSConfig &config)
+        : m_model(config.Model),
+          m_profile(config.Profile),
+          m_services(config.Services)
+    {
+    }
 
     using Value = std::variant<QString *, quint16 *, int *, bool *>; // a text, a TCP port, a choice, a switch
     struct Row {
@@ -47,11 +52,14 @@ private:
     std::vector<ChoiceList::Choice> sources() const;
     std::vector<Row> modemRows() const;
     std::vector<Row> loginRows() const;
+    std::vector<Row> portRows() const;
     Row dataPortRow() const;
     std::vector<Row> dialRows() const;
     std::vector<Row> networkRows() const;
     std::vector<Row> casterRows() const;
+    std::vector<Row> builtInRows() const;
 
     const ReceiverModelRecord &m_model;
     structProfileG2 &m_profile;
+    CorrectionServices &m_services;
 };

@@ -89,9 +89,6 @@ public:
     }
     void SetDescription(const QString &text) { m_gnss.Config.Profile.Antenna.AntUser0OffsetDesc = text.left(99); }
 
-    /// To be asked before the page closes; once the surveyor knows, it is not asked again.
-    bool LacksPhaseCentre() const { return m_gnss.Config.LacksPhaseCentre(); }
-    void LeaveOutPhaseCentre() { m_gnss.Config.Profile.Antenna.LeavesOutPhaseCentre = true; }
     /// Sends the antenna to a connected receiver; twice when it refuses. taskFinished() of the manager tells.
     void ApplyToReceiver() { m_gnss.SendAntenna(); }
 

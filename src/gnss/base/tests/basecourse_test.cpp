@@ -1056,7 +1056,6 @@ TEST(BaseCourse, SwitchedOffAndOnIsSilentOrCannotTell)
     for (const quint32 model : {proMark, oem3}) {
         SCOPED_TRACE(model);
         Crew crew(model, SimulatedLine::Pty);
-        crew.profile.Antenna.LeavesOutPhaseCentre = true;
         crew.startOnPoint();
         crew.receiver.setBaud(300);
         crew.expectPhase(BaseCourse::OutOfReach);
@@ -1286,7 +1285,6 @@ TEST(BaseCourse, IsEndedWhenItsReceiverLacksTheLinkOrStandsElsewhere)
 TEST(BaseCourse, TellsItsTrueHeightWhenItsReceiverWasSwitchedOffBeforeItWasSetUp)
 {
     Crew crew(oem3, SimulatedLine::Pty);
-    crew.profile.Antenna.LeavesOutPhaseCentre = true;
     crew.connect();
     crew.receiver.setBaud(300);
     EXPECT_TRUE(crew.wait([&] { return !crew.gnss.IsReceiverResponding(); }));

@@ -131,8 +131,7 @@ void BaseDialogs::tell(News news, double metres)
     case SendsOldHeight:
         return say(CLoadStr(text::BaseLeftWithOldAntenna).arg(length(metres)));
     case IsSilent: // not at once: it comes while the receiver is being handled
-        return emit m_desk.gnss.notified(
-            CLoadStr(text::KindBase), CLoadStr(text::BaseWasSilent), G2Remedy::CorrectionLink);
+        return emit m_desk.gnss.notified(CLoadStr(text::KindBase), CLoadStr(text::BaseWasSilent));
     case FitsNoFit:
         return say(CLoadStr(text::BaseFitsNoTransformation));
     case IsOfOtherProject:
@@ -147,10 +146,3 @@ void BaseDialogs::tellOfCorrection(const BaseEffect &along)
 }
 
 void BaseDialogs::tellFailure(const Failure &failure) { CPrompt(title()).ShowMessage(failure.text); }
-
-bool AskToStartAgain()
-{
-    return CPrompt(CLoadStr(text::KindBase))
-        .AskYesNo(
-            CLoadStr(text::BaseMustBeStarted), 1, {}, CLoadStr(text::BaseStartAgain), CLoadStr(text::BaseStartLater));
-}

@@ -32,6 +32,3 @@ private:
     Workbench &m_bench;
     GnssDesk &m_desk;
 };
-
-/// For a window that has ended a base and is left without another.
-bool AskToStartAgain();

@@ -56,8 +56,7 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
         && !CPrompt(title()).AskYesNo(
             CLoadStr(question), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
         return false;
-    m_wasRunning = m_setup.desk.base.isRunning();
-    if (m_wasRunning
+    if (m_setup.desk.base.isRunning()
         && !CPrompt(title()).AskYesNo(
             CLoadStr(text::BaseAverageEndsSending), 0, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
         return false;
@@ -125,13 +124,6 @@ void CGPSDlgRefAuto::OnOK()
     m_status->setText(CLoadStr(text::BaseAverageDone));
     ShowLinkPage(m_setup.desk);
     CXGDialog::OnOK();
-}
-
-void CGPSDlgRefAuto::OnCancel()
-{
-    CXGDialog::OnCancel();
-    if (m_wasRunning && !m_setup.desk.base.isRunning() && AskToStartAgain())
-        ShowLinkPage(m_setup.desk);
 }
 
 bool CGPSDlgRefAuto::takeKnownPoint(BasePlace &place)

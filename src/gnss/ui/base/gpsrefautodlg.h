@@ -19,7 +19,6 @@ public:
 
 protected:
     void OnOK() override;
-    void OnCancel() override;
     void OnCommand(int command) override;
 
 private:
@@ -33,7 +32,6 @@ private:
     BaseAverage m_average;
     QElapsedTimer m_sinceStart;
     bool m_isAveraging = false;
-    bool m_wasRunning = false; // a base, when this was opened
     bool m_hasKnownPoint = false;
     QLabel *m_status;
     ValueCard *m_mean;

@@ -46,9 +46,8 @@ CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
 
 void CGPSDlgRefKnown::LoadConfiguredPosition()
 {
-    m_wasRunning = m_setup.desk.base.isRunning();
     // As a base it would go on telling what it was told. One that sends is left alone until there is a new position.
-    if (!m_wasRunning && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
+    if (!m_setup.desk.base.isRunning() && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
         RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     const structReferenceG2 &last = m_gnss.Config.Profile.Reference;
     const GeodeticPosition said = geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight);
@@ -126,11 +125,4 @@ void CGPSDlgRefKnown::OnOK()
         return;
     ShowLinkPage(m_setup.desk);
     CXGDialog::OnOK();
-}
-
-void CGPSDlgRefKnown::OnCancel()
-{
-    CXGDialog::OnCancel();
-    if (m_wasRunning && !m_setup.desk.base.isRunning() && AskToStartAgain())
-        ShowLinkPage(m_setup.desk);
 }

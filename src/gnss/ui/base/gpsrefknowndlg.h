@@ -17,7 +17,6 @@ public:
 
 protected:
     void OnOK() override;
-    void OnCancel() override;
 
 private:
     void pickPoint();
@@ -30,5 +29,4 @@ private:
     ValueCard *m_check;
     PositionFields m_fields;
     QString m_pickedPoint;
-    bool m_wasRunning = false; // a base, when this was opened
 };

@@ -4,7 +4,6 @@
 #include "gnss/ui/base/basedialogs.h"
 #include "gnss/ui/corrections/gpsmodempage.h"
 #include "gnss/ui/corrections/gpsntripdlg.h"
-#include "gnss/ui/missingvaluesprompt.h"
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
 #include "text_gnss.h"
@@ -20,11 +19,7 @@
 
 #include <QScopedValueRollback>
 
-CPageGPSCfgLnk::CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent)
-    : CXGDialog(parent),
-      m_desk(desk),
-      m_page(desk.gnss),
-      m_wasBaseRunning(desk.base.isRunning())
+CPageGPSCfgLnk::CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss)
 {
     SetTitle(CLoadStr(text::LinkPageTitle));
     SetHelpPage(QStringLiteral("gps_correction_link.htm"));
@@ -100,12 +95,8 @@ void CPageGPSCfgLnk::CloseLinkIfOpen()
 
 bool CPageGPSCfgLnk::StartLinkTask()
 {
-    CGPSConfig &config = m_desk.gnss.Config;
-    if (!askForValues(missingForLink(config, m_hasFailed)))
-        return false;
     save();
-    m_hasFailed = !RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(config.Profile)));
-    return !m_hasFailed;
+    return RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(m_desk.gnss.Config.Profile)));
 }
 
 /// Returns true when the page has done its work.
@@ -135,7 +126,6 @@ void CPageGPSCfgLnk::OnOK()
 {
     bool isDone = false;
     if (m_page.IsLinkOpen()) {
-        m_wasBaseRunning = false; // its end is meant
         CloseLinkIfOpen();
     } else if (m_desk.base.lacksPlace()) {
         CPrompt(title()).ShowNotice(CLoadStr(text::SetUpBase));
@@ -154,9 +144,6 @@ void CPageGPSCfgLnk::OnOK()
 void CPageGPSCfgLnk::OnCancel()
 {
     save();
-    const bool hasEndedBase = std::exchange(m_wasBaseRunning, false) && !m_desk.base.isRunning();
-    if (hasEndedBase && AskToStartAgain()) // by a change of its link
-        return OnOK();
     CXGDialog::OnCancel();
 }
 

@@ -28,10 +28,8 @@ private:
 
     GnssDesk &m_desk;
     LinkPage m_page;
-    bool m_hasFailed = false; // the last attempt to set the link up
     std::array<CComboEx *, LinkPage::RowCount> m_rows;
     CBtn *m_settings = nullptr;
-    bool m_wasBaseRunning;
 };
 
 /// Opens the page, unless it is open already.

@@ -45,6 +45,8 @@ GnssCells::GnssCells(GnssDesk &desk, QWidget *parent) : QWidget(parent), m_desk(
 {
     m_solution = new BarCell({}, [this] { m_gnss.OnStatusButton(); });
     m_solution->setAccessibleName(CLoadStr(text::BarStatus));
+    m_system = new BarCell({}, [this] { m_desk.chooseSystem(); });
+    m_system->setAccessibleName(CLoadStr(text::BarSystem));
     m_dop = new BarCell(CLoadStr(text::BarDop), [this] {
         m_gnss.NextDopKind();
         refresh();
@@ -60,7 +62,7 @@ GnssCells::GnssCells(GnssDesk &desk, QWidget *parent) : QWidget(parent), m_desk(
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(Theme::gap);
-    for (BarCell *cell : {m_solution, m_dop, m_satellites})
+    for (BarCell *cell : {m_solution, m_system, m_dop, m_satellites})
         column->addWidget(cell);
     column->addWidget(m_antenna);
     connect(&m_gnss, &G2::refreshed, this, &GnssCells::refresh);
@@ -70,6 +72,7 @@ GnssCells::GnssCells(GnssDesk &desk, QWidget *parent) : QWidget(parent), m_desk(
 void GnssCells::refresh()
 {
     showSolution();
+    showSystem();
     const QStringList dop = m_gnss.GetDopText().split(u'\n');
     m_dop->setLabel(dop.value(0));
     m_dop->setValue(dop.value(1));
@@ -99,15 +102,21 @@ bool GnssCells::eventFilter(QObject *bar, QEvent *event)
 /// Where a tool or large figures leave the bar too low, the button that measures needs the room.
 void GnssCells::showAntenna()
 {
-    constexpr int cellsInBar = 9; // with the two buttons below, and three for the large one
+    const int cellsInBar = m_system->isHidden() ? 9 : 10; // with the two buttons below, and three for the large one
     const bool hasRoom = parentWidget() && parentWidget()->height() >= cellsInBar * m_solution->sizeHint().height();
     m_antenna->setVisible(hasRoom && m_gnss.Config.Profile.GNSSMode != InstrumentKind::GnssReference);
     const double metres = m_gnss.Config.Profile.Antenna.AntHeight;
-    const QString height = m_gnss.Config.LacksAntenna()
-        ? CLoadStr(text::BarNoHeight) // 0.000 would be one that somebody gave
-        : withSpacedUnits(m_desk.host.Units().FormatDistance(metres, false, unit::Metre));
-    m_antenna->setText(height + u'\n' + CLoadStr(text::AntennaTitle));
+    m_antenna->setRole(metres == 0 ? CBtn::Warning : CBtn::Plain);
+    m_antenna->setText(withSpacedUnits(m_desk.host.Units().FormatDistance(metres, false, unit::Metre)) + u'\n'
+        + CLoadStr(text::AntennaTitle));
     m_antenna->setFixedHeight(m_solution->sizeHint().height() + Theme::gap);
+}
+
+void GnssCells::showSystem()
+{
+    const bool isMissing = !m_desk.host.Converter();
+    m_system->setValue(CLoadStr(isMissing ? text::BarNoSystem : text::BarOutsideSystem), StatusCell::Bad);
+    m_system->setVisible(m_gnss.GetSolutionStatus() > SOLUTION_NONE && (isMissing || m_gnss.IsOutsideSystem()));
 }
 
 void GnssCells::showSolution()

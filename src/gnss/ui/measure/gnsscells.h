@@ -22,11 +22,13 @@ protected:
 private:
     void refresh();
     void showSolution();
+    void showSystem();
     void showAntenna();
 
     GnssDesk &m_desk;
     G2 &m_gnss;
     BarCell *m_solution;
+    BarCell *m_system; // while there are no good coordinates for want of another
     BarCell *m_dop;
     BarCell *m_satellites;
     CBtn *m_antenna;

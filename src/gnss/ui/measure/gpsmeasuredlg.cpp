@@ -94,7 +94,6 @@ void CGPSMeasureDlg::OnInitDialog()
 void CGPSMeasureDlg::begin()
 {
     okButton()->setEnabled(false);
-    m_wasRefused = false;
     m_measure->Begin();
     const GnssMeasure::View &view = m_measure->GetView();
     SetHeaderStyle(view.hasStartButton ? OkExtraCancel : OkCancel);
@@ -166,10 +165,8 @@ void CGPSMeasureDlg::OnOK()
     if (m_isBusy || !m_measure->GetView().isComplete)
         return;
     m_isBusy = true;
-    const bool isOld = m_wasRefused && m_measure->GetView().hasPoleMoved && wantsToMeasureAgain();
-    const bool isUsed = !isOld && !m_isAbandoned && handOn();
+    const bool isUsed = !m_isAbandoned && handOn();
     m_isBusy = false;
-    m_wasRefused = !isUsed;
     // The measured position stays until it is stored or given up. A stake that is refused was given up: the pole moves
     // next, and is guided there.
     if (isUsed) {
@@ -177,20 +174,7 @@ void CGPSMeasureDlg::OnOK()
         CXGDialog::OnOK();
     } else if (m_isAbandoned || m_want.isForStaking) {
         abandon();
-    } else if (isOld) {
-        m_measure->Cancel();
-        begin();
-        content()->setFocus(); // Enter presses nothing, as at first
     }
-}
-
-/// Whoever went back from the point's page may have done so to put the pole elsewhere.
-bool CGPSMeasureDlg::wantsToMeasureAgain()
-{
-    return CPrompt(CLoadStr(text::PoleHasMoved))
-               .AskYesNo(CLoadStr(text::MeasureWhereItStands), 1, {}, CLoadStr(text::MeasureAgain),
-                   CLoadStr(text::AnswerKeep))
-        == 1;
 }
 
 bool CGPSMeasureDlg::handOn()

@@ -32,7 +32,6 @@ protected:
 private:
     void checkLogging();
     void begin();
-    bool wantsToMeasureAgain();
     void show();
     void showPlace(const GnssMeasure::View &view);
     void showProgress(const GnssMeasure::View &view);
@@ -46,7 +45,6 @@ private:
     Pnt m_point;
     bool m_isAbandoned = false;
     bool m_isBusy = false; // a question about the point is open
-    bool m_wasRefused = false; // the measured position, which may still be stored
     ProgressCard *m_progress;
     ProgressCard *m_logging;
     LimitsList *m_limits;

@@ -35,6 +35,7 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     m_dimensions
         = form()->addValues({{names[0], {}, millimetres}, {names[1], {}, millimetres}, {names[2], {}, millimetres}});
     m_phaseCentre = form()->addNumber(names[0], {}, millimetres);
+    m_phaseCentreNote = form()->addNote(CLoadStr(text::PhaseCentreNote));
     m_otherPoint = form()->addButtons({{CLoadStr(text::MeasuredToOtherPoint), "three-dots"}}).first();
     m_description = form()->addText(CLoadStr(text::MeasuredTo));
     m_description->setMaxLength(99);
@@ -55,7 +56,6 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
 
 void CPageGPSCfgAnt::setNeeded()
 {
-    m_isNeeded = true;
     if (m_desk.base.hasFormerHeight())
         SetSubtitle(CLoadStr(text::AntennaFormerHeight));
     SetHeaderStyle(OkCancel);
@@ -87,6 +87,7 @@ void CPageGPSCfgAnt::FillControls()
     form()->setShown(m_point, !view.takesOwnValues);
     form()->setShown(m_dimensions, !view.takesOwnValues && !view.hidesDimensions);
     form()->setShown(m_phaseCentre, view.takesOwnValues);
+    form()->setShown(m_phaseCentreNote, view.takesOwnValues);
     const structAntennaSetupG2 &own = m_desk.gnss.Config.Profile.Antenna;
     showOwnPoint(!own.AntUser0OffsetDesc.isEmpty() || own.AntUser0OffsetVert != 0 || own.AntUser0OffsetHorz != 0);
 }
@@ -136,61 +137,18 @@ bool CPageGPSCfgAnt::takeDimensions()
         && isTaken(m_horizontal, m_page.SetHorizontal(m_horizontal->text()));
 }
 
-/// A new profile has 0, which is right for an antenna without a pole only. False: the surveyor wants to enter it.
-bool CPageGPSCfgAnt::settleHeight()
-{
-    CGPSConfig &config = m_desk.gnss.Config;
-    if (!config.LacksAntenna() || config.Profile.Antenna.AntHeight != 0)
-        return true;
-    if (CPrompt(title()).AskYesNo(
-            CLoadStr(text::NoHeightQuestion), 1, {}, CLoadStr(text::EnterPhaseCentre), CLoadStr(text::HeightIsZero))) {
-        m_height->setFocus();
-        m_height->selectAll();
-        return false;
-    }
-    config.NoteAntennaSeen();
-    return true;
-}
-
-/// Without the phase centre elevations are off. False: the surveyor wants to enter it.
-bool CPageGPSCfgAnt::settlePhaseCentre()
-{
-    if (!m_page.LacksPhaseCentre())
-        return true;
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::PhaseCentreQuestion), 1, {}, CLoadStr(text::EnterPhaseCentre),
-            CLoadStr(text::LeaveOutPhaseCentre))) {
-        m_phaseCentre->setFocus();
-        m_phaseCentre->selectAll();
-        return false;
-    }
-    m_page.LeaveOutPhaseCentre();
-    return true;
-}
-
 void CPageGPSCfgAnt::OnOK()
 {
-    if (!take() || ((m_isNeeded || m_desk.base.isRunning()) && !(settleHeight() && settlePhaseCentre())))
+    if (!take())
         return;
     ApplyToReceiver();
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
+    config.NoteAntennaSeen();
     m_desk.host.SaveSettings();
     m_desk.base.noteHeightSeen();
     m_desk.base.follow();
-    if (const double higher = correctedPhaseCentre(); higher != 0)
-        m_desk.offerPhaseCentreCorrection(higher / 1000);
     CXGDialog::OnOK();
-}
-
-/// By how many millimetres the rover's lies higher than it was used until now; 0 for another antenna.
-double CPageGPSCfgAnt::correctedPhaseCentre() const
-{
-    const structProfileG2 &profile = m_desk.gnss.Config.Profile;
-    const bool wasUsed = m_before.AntUser0APCL1 != 0 || m_before.LeavesOutPhaseCentre;
-    return profile.GNSSMode == InstrumentKind::GnssRover && wasUsed && m_page.GetView().takesOwnValues
-            && profile.Antenna.AntModel == m_before.AntModel
-        ? profile.Antenna.AntUser0APCL1 - m_before.AntUser0APCL1
-        : 0;
 }
 
 void CPageGPSCfgAnt::OnCancel()

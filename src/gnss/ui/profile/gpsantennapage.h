@@ -15,8 +15,7 @@ class CPageGPSCfgAnt : public CXGDialog {
     Q_OBJECT
 public:
     explicit CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent = nullptr);
-    /// The antenna is used next, or nothing is measured. Else it may wait: whoever prepares the receiver indoors does
-    /// not know its height yet.
+    /// The antenna is used next, or nothing is measured.
     void setNeeded();
 
 protected:
@@ -29,20 +28,17 @@ private:
     void ApplyToReceiver();
     void change(const std::function<void()> &choose);
     bool take();
-    bool settleHeight();
-    bool settlePhaseCentre();
-    double correctedPhaseCentre() const;
     bool takeDimensions();
 
     GnssDesk &m_desk;
     const structAntennaSetupG2 m_before;
-    bool m_isNeeded = false;
     AntennaPage m_page;
     CEditEx *m_height;
     CComboEx *m_antenna;
     CComboEx *m_point;
     ValueCard *m_dimensions; // of a known antenna
     CEditEx *m_phaseCentre; // and those that the surveyor enters
+    QLabel *m_phaseCentreNote;
     CBtn *m_otherPoint;
     CEditEx *m_description;
     CEditEx *m_vertical;
@@ -50,5 +46,5 @@ private:
     QLabel *m_note;
 };
 
-/// The page as the question that comes before measuring. Only then can the surveyor say that a height of 0 is meant.
+/// The page as it comes before measuring.
 bool AskForAntenna(GnssDesk &desk);

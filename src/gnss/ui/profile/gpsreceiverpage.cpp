@@ -40,6 +40,7 @@ CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(pare
     m_parity = addChoice(text::PortParity, &ReceiverPage::SetParity);
     m_dataBits = addChoice(text::PortDataBits, &ReceiverPage::SetDataBits);
     m_stopBits = addChoice(text::PortStopBits, &ReceiverPage::SetStopBits);
+    m_utility = form()->addText(CLoadStr(text::ReceiverUtility), desk.gnss.Config.Services.ReceiverUtility);
     setFirstField(m_model);
     connect(&desk.gnss, &G2::refreshed, this, &CPageGPSCfgSen::FillControls, Qt::QueuedConnection);
     FillControls();
@@ -84,6 +85,7 @@ void CPageGPSCfgSen::FillControls()
     form()->setShown(m_search, lists.isBluetooth);
     form()->setShown(m_address, !lists.isBluetooth);
     form()->setShown(m_addressNote, !lists.isBluetooth);
+    form()->setShown(m_utility, m_desk.gnss.Config.Model.has(Trait::MakersUtility));
 }
 
 void CPageGPSCfgSen::searchDevice()
@@ -110,6 +112,7 @@ bool CPageGPSCfgSen::takeAddress()
 void CPageGPSCfgSen::save()
 {
     CGPSConfig &config = m_desk.gnss.Config;
+    config.Services.ReceiverUtility = m_utility->text().trimmed();
     config.NormaliseProfile(config.Profile.GNSSMode);
     m_desk.host.SaveSettings();
 }

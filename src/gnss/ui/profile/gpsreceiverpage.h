@@ -42,4 +42,5 @@ private:
     CComboEx *m_parity;
     CComboEx *m_dataBits;
     CComboEx *m_stopBits;
+    CEditEx *m_utility; // the path of the maker's program
 };

@@ -3,7 +3,6 @@
 #include "foundation/text.h"
 #include "gnss/services/lbandrows.h"
 #include "gnss/services/radiorows.h"
-#include "gnss/ui/missingvaluesprompt.h"
 #include "gnss/ui/receiverwait.h"
 #include "gnss/ui/services/settingrowsdlg.h"
 #include "text_answers.h"
@@ -80,7 +79,9 @@ private:
 
 class CGPSDlgLBand : public SettingRowsDlg {
 public:
-    explicit CGPSDlgLBand(GnssDesk &desk) : m_gnss(desk.gnss), m_page(desk.gnss.Config.Profile, desk.host.Units())
+    explicit CGPSDlgLBand(GnssDesk &desk)
+        : m_gnss(desk.gnss),
+          m_page(desk.gnss.Config.Profile, desk.gnss.Config.Services, desk.host.Units())
     {
         SetTitle(m_page.title());
         if (m_page.family() == LBandPage::StarFire)
@@ -106,20 +107,16 @@ private:
             refuse(doubt->label);
             return false;
         }
-        if (!askForValues(missingForService(m_gnss.Config, m_page.settings, m_hasFailed)))
-            return false;
         m_gnss.ProfileChanged();
         m_gnss.Request([settings = m_page.settings](G2Base &driver) {
             driver.SetLBandConfig(settings);
             return G2Verdict::Accepted;
         });
-        m_hasFailed = !RunReceiverTask(m_gnss, g2tasks::configureLBand(title()));
-        return !m_hasFailed;
+        return RunReceiverTask(m_gnss, g2tasks::configureLBand(title()));
     }
 
     G2 &m_gnss;
     LBandPage m_page;
-    bool m_hasFailed = false;
 };
 
 } // namespace

@@ -1,7 +1,6 @@
 #include "gnss/ui/services/servicetasks.h"
 
 #include "foundation/text.h"
-#include "gnss/ui/missingvaluesprompt.h"
 #include "gnss/ui/receiverwait.h"
 #include "gnss/ui/services/gpslogdlg.h"
 #include "gnss/ui/services/gpsradiodlg.h"
@@ -106,10 +105,7 @@ bool runServiceTask(GnssDesk &desk, int command)
         CGPSDlgTerminal(gnss, desk.terminal).DoModal();
         break;
     case gnssmenus::Utility:
-        if (askForValues(missingForUtility(gnss.Config))) {
-            desk.host.SaveSettings();
-            runUtility(gnss.Config.Services.ReceiverUtility);
-        }
+        runUtility(gnss.Config.Services.ReceiverUtility);
         break;
     case gnssmenus::LBandService:
         ShowLBandSettings(desk);

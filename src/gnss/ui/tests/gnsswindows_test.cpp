@@ -86,7 +86,6 @@ struct GnssWindows : testing::Test {
         gnss.Config.CreateDefaultProfiles(0);
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
         gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
-        gnss.Config.Profile.Antenna.LeavesOutPhaseCentre = true;
         gnss.Config.Profile.Antenna.AntHeight = 2;
         gnss.SetPlaces([this](int) { return port.name(); }, host.folder.path(), [] { return false; });
         instruments.setCurrent(&rover);

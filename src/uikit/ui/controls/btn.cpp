@@ -176,6 +176,9 @@ void CBtn::paintEvent(QPaintEvent *)
         fill = Tone::Accent;
         ink = Tone::OnAccent;
         edge.setColor(theme.colour(Tone::Accent));
+    } else if (m_role == Warning) {
+        fill = Tone::BadSoft;
+        edge.setColor(theme.colour(Tone::Bad));
     } else if (isOn || m_role == Tonal) {
         fill = Tone::AccentSoft;
         edge.setColor(theme.colour(Tone::Accent));

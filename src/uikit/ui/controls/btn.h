@@ -13,6 +13,7 @@ public:
         Plain,
         Primary, ///< the one filled button of a screen
         Tonal,
+        Warning, ///< what it shows is probably wrong
         Flat, ///< no border: icons of bars and headers
         Entry, ///< a large entry of a menu page: icon in a tile, caption, its key
         Key ///< a key of the key pad
