@@ -460,7 +460,7 @@ TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
         hand.at("GNSS base").see("did not answer for a while").picture("base-was-silent").then([&] {
             EXPECT_EQ(base.gnss.GetSolutionStatusText(), model == oem3 ? "Sending?" : "Not sending");
         });
-        hand.press(Qt::Key_Return);
+        hand.press(Qt::Key_Return).at({}).tap("Tasks").at("GNSS tasks").tap("Correction link");
         hand.at("Correction link").tap("Connect").see("on point 1 before").tap("Still there");
         base.seeMarkRaised(1 / feet);
         base.seeBar("Base");

@@ -84,9 +84,9 @@ protected:
         typeInTree(program, "Address", "localhost");
         typeInTree(program, "Port", QString::number(caster.port()));
         typeInTree(program, "User name", "anna");
+        typeInTree(program, "Password", password);
         hand.picture("source").tap("Done");
         hand.at("Correction link").tap("Connect");
-        hand.at("Password").type(password).press(Qt::Key_Return);
         hand.at("Mountpoint").tap("Choose from the caster's list");
         hand.at("Mountpoints").picture("mountpoints").enter("Search", "2017").row("BASE2017").tap("Use");
         return hand.see("(BASE2017)").picture("confirm").tap("Connect");

@@ -181,9 +181,9 @@ TEST(Gnss, ShowsOnceThatTheAntennaHeightIsZero)
     field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.AntHeight = 0; });
     // Who does not know it leaves without an answer.
     field.hand.tap("Measure").at("Antenna").enter("Antenna height", "1.7").tap("Cancel").at({});
-    field.hand.tap("Measure").at("Antenna").tap("Done").at("Measure").picture("height-of-zero").tap("Accept");
+    field.hand.tap("Measure").at("Antenna").tap("Done").at("Measure").tap("Accept");
     field.hand.at("New point").tap("Store").at({});
-    field.hand.until("the end", [&] { return !field.instruments().current().isMeasuring(); });
+    field.hand.until("the end", [&] { return !field.instruments().current().isMeasuring(); }).picture("height-of-zero");
     field.measure();
     ASSERT_TRUE(field.program.run());
     for (const char *name : {"1", "2"})
@@ -508,15 +508,13 @@ TEST(Gnss, HasTheDebugEntryOfTheSettingsAndTheMakersUtility)
     CGPSConfig &config = field.rover.gnss().Config;
     config.SetModel(config.Profile.GNSSModel = proMark100);
     config.StoreCurrentProfile();
-    const QString utility = bench.folders.data + "/a utility";
+    const QString utility = config.Services.ReceiverUtility = bench.folders.data + "/a utility";
     bench.settings->program.viewDebug = true;
     bench.settings.save();
     field.begin("A", Trial::Plain);
     const auto task
         = [&](const QString &name) -> SurveyorHand & { return hand.at({}).tap("Tasks").at("GNSS tasks").tap(name); };
-    task("GNSS profile").at("GNSS configuration").tap("Receiver").at("Receiver and port");
-    hand.enter("Receiver utility", utility).tap("Done").at("GNSS configuration").tap("Back");
-    task("Receiver utility").see("could not be started").tap("Continue").at({}).then([&] {
+    task("Receiver utility").at("Receiver utility").see("could not be started").tap("Continue").at({}).then([&] {
         QFile script(utility);
         ASSERT_TRUE(script.open(QIODevice::WriteOnly));
         script.write("#!/bin/sh\ntouch \"$0 ran\"\nexec sleep 600\n");

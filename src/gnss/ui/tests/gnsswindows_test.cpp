@@ -358,6 +358,21 @@ TEST_F(GnssWindows, EachPortKeepsTheDeviceThatWasTypedForIt)
     EXPECT_EQ(edit->text(), "/dev/ttyUSB2");
 }
 
+TEST_F(GnssWindows, TheReceiverPageHasThePathOfTheMakersProgram)
+{
+    Window window;
+    gnss.Config.SetModel(gnss.Config.Profile.GNSSModel = 0x200002);
+    CPageGPSCfgSen page(desk);
+    QTimer::singleShot(0, &page, [&] {
+        CEditEx *path = page.findChildren<CEditEx *>().last();
+        EXPECT_TRUE(path->isVisible());
+        path->setText(" /opt/utility ");
+        page.cancelButton()->click();
+    });
+    page.DoModal();
+    EXPECT_EQ(gnss.Config.Services.ReceiverUtility, "/opt/utility");
+}
+
 TEST(ObservationToolbar, HasOneMorePageWhileStaking)
 {
     CObservationToolbar bar(99);
