@@ -542,7 +542,6 @@ OccupationTerms G2::Terms() const
         terms.serviceStations.assign(profile.OmniStar.Omnistar.begin(), profile.OmniStar.Omnistar.end());
     terms.logFile = DriverState().CurrentLogFile;
     terms.nowMs = m_clock.elapsed();
-    terms.neverStands = profile.GNSSMode == InstrumentKind::GnssDemo;
     return terms;
 }
 

@@ -12,7 +12,6 @@
 namespace {
 
 constexpr size_t mostEpochs = 30;
-constexpr qint64 longestPause = 3000; // ms; longer ones are outages
 constexpr double degree = M_PI / 180;
 
 struct Vector3 {
@@ -246,19 +245,11 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     }
     if (s.AverageCount < 5)
         s.AverageCount = 0;
-    const bool isElsewhere = !terms.neverStands && hasMoved(data),
-               isOutage = terms.nowMs - m_lastEpochMs > longestPause;
-    m_lastEpochMs = terms.nowMs;
-    // Positions from two bases have neither a mean nor a baseline, and of two places the mean is none.
-    if (hasOtherBase(data) || (isElsewhere && (isOutage || m_wasElsewhere))) {
+    if (hasOtherBase(data)) { // positions from two bases have neither a mean nor a baseline
         m_realTimeEpochs.clear();
         m_realTimeMean = {};
         s.Obs = s.VectorValid = 0;
-    } else if (isElsewhere) { // a slip of the receiver, unless the next epoch lies elsewhere, too
-        m_wasElsewhere = true;
-        return;
     }
-    m_wasElsewhere = false;
     std::vector<G2DataPosGeod> epochs = m_realTimeEpochs;
     const auto average = AverageEpochs(data, epochs);
     if (!average) {
@@ -297,22 +288,6 @@ bool GnssOccupation::hasOtherBase(const G2Data &data) const
     const bool isOther
         = !before.ReferenceId.isEmpty() && !now.ReferenceId.isEmpty() && before.ReferenceId != now.ReferenceId;
     return m_statistics.Obs > 0 && isDifferential(data.Position.SolutionType) && (isOther || hasMoved);
-}
-
-/// The pole was moved, or the receiver holds another position for right now: no noise is so large.
-bool GnssOccupation::hasMoved(const G2Data &data) const
-{
-    constexpr double certainly = 10, least = 0.1; // times the claimed deviation; metres
-    if (m_statistics.Obs == 0)
-        return false;
-    G2DataStatistics before;
-    m_realTimeMean.describe(before);
-    const G2DataPosGeod &mean = before.Geodetic, &now = data.Position.Geodetic;
-    const LocalOffset offset = GeodeticToLocal(mean.Latitude, mean.Longitude, now);
-    const auto isFar
-        = [&](double metres, double sigma) { return std::abs(metres) > std::max(least, certainly * sigma); };
-    return isFar(offset.north, now.SigmaLatitude) || isFar(offset.east, now.SigmaLongitude)
-        || isFar(offset.up - mean.Height, now.SigmaHeight);
 }
 
 void GnssOccupation::takeEpoch(const G2Data &data)

@@ -29,7 +29,6 @@ struct OccupationTerms {
     bool isStartedByHand = false; // raw data logging that waits for the surveyor
     QString logFile; // of the receiver
     qint64 nowMs = 0; // of any clock that never goes back
-    bool neverStands = false; // the demo walks, and its points are measured all the same
 };
 
 /// Why an epoch must not be measured; empty when it may.
@@ -54,8 +53,6 @@ public:
     /// Takes one epoch; true when the occupation is complete.
     bool UpdateOccupation(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     const G2DataStatistics &Statistics() const { return m_statistics; }
-    /// Whether the pole has certainly left the averaged place.
-    bool hasMoved(const G2Data &data) const;
 
     /// The weighted mean of the epochs with this one, which joins them; nothing when it cannot be averaged.
     /// Old epochs are merged, so that the list stays short and none loses its weight.
@@ -77,8 +74,6 @@ private:
     OccupationMean m_realTimeMean;
     OccupationMean m_loggingMean;
     bool m_isLoggingTimed = false;
-    qint64 m_lastEpochMs = 0; // that passed
-    bool m_wasElsewhere = false; // that epoch
 };
 
 /// The number of a reference station as receivers write it: "0012" is 12. -1 is no number, which no station has.

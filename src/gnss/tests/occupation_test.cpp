@@ -151,43 +151,6 @@ TEST(Occupation, BeginsAgainWhenItsBaseIsCorrected)
     EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, corrected, 1e-10);
 }
 
-TEST(Occupation, BeginsAgainWhereThePoleStandsNow)
-{
-    constexpr double noise = 0.03, step = 0.5; // metres; an epoch claims 0.01
-    const struct {
-        const char *what;
-        std::vector<double> north, up; // of the epochs after three at the first place
-        qint64 silence; // ms before them
-        int epochs; // in the mean
-        double latitude, height; // of the mean, metres from the first place
-    } rows[] = {{"the pole was put elsewhere during an outage", {step}, {0}, 20000, 1, step, 0},
-        {"and drawn out", {0}, {step}, 20000, 1, 0, step},
-        {"it stayed", {noise}, {noise}, 20000, 4, noise / 4, noise / 4},
-        {"it was moved in sight", {step, step, step}, {0, 0, 0}, 1000, 2, step, 0},
-        {"carried along, then put down", {1, 2, 3, 3, 3}, {0, 0, 0, 0, 0}, 1000, 2, 3, 0},
-        {"the receiver slipped", {step, 0, -step, 0}, {0, 0, 0, 0}, 1000, 5, 0, 0}};
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.what);
-        GnssOccupation occupation;
-        occupation.SetAveragingParameters(fixedTolerance(9));
-        OccupationTerms terms;
-        for (const double error : {0.0, noise, -noise}) {
-            terms.nowMs += 1000;
-            EXPECT_FALSE(occupation.UpdateOccupation(epoch(48.1 + error / metresOfLatitude), terms, flatGrid));
-        }
-        terms.nowMs += row.silence - 1000;
-        for (size_t i = 0; i < row.north.size(); ++i) {
-            terms.nowMs += 1000;
-            occupation.UpdateOccupation(
-                epoch(48.1 + row.north[i] / metresOfLatitude, 500 + row.up[i]), terms, flatGrid);
-        }
-        const G2DataStatistics &s = occupation.Statistics();
-        EXPECT_EQ(s.Obs, row.epochs);
-        EXPECT_NEAR((s.Geodetic.Latitude - 48.1) * metresOfLatitude, row.latitude, 1e-4);
-        EXPECT_NEAR(s.Geodetic.Height - 500, row.height, 1e-4);
-    }
-}
-
 TEST(Occupation, ALongOneKeepsTheWeightOfEveryEpoch)
 {
     std::mt19937 random(3);

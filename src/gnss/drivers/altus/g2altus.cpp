@@ -132,7 +132,7 @@ G2Verdict G2Altus::sendAntennaHeight(const QString &type)
     return verdict;
 }
 
-G2Verdict G2Altus::sendElevationMask(int degrees)
+G2Verdict G2Altus::SetElevationMask(int degrees)
 {
     constexpr int highestForTracking = 5;
     return SendAll({{"setElevationMask, PVT,%d", degrees},

@@ -59,7 +59,7 @@ private:
     G2Verdict sendAntennaHeight(const QString &type);
     QString antennaType() const;
     QString antennaInLog() const;
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendConstellations(int systems) override;
     G2Verdict UpdateRoverModes(const QByteArray &add, const QByteArray &remove = {});
     Reply parseBlock(const QByteArray &block);

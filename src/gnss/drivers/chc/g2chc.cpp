@@ -111,7 +111,7 @@ G2Verdict G2CHC::SetAntenna()
     return BoardType == StxBoard ? sendRecords(stx::antennaRecord()) : G2Verdict::Accepted;
 }
 
-G2Verdict G2CHC::sendElevationMask(int degrees)
+G2Verdict G2CHC::SetElevationMask(int degrees)
 {
     if (BoardType != StxBoard)
         return sendTexts({{"ecutoff %d", degrees}, {"gloecutoff %d", degrees}, {"rtkelevmask user %d", degrees}});

@@ -41,7 +41,7 @@ private:
     G2Verdict sendRecords(const QByteArray &records);
     G2Verdict sendTexts(std::initializer_list<CommandText> commands);
     G2Verdict GetInStep() override { return SendControllerCommand("ST", bytesOf({0})); }
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict StartBoardOutput(int rate);
     void renewOutput();
 

@@ -85,7 +85,7 @@ G2Verdict G2Commanded::StartRover(int) { return say(m_speech.startRover, G2Verdi
 
 // ---- What a family completes
 
-G2Verdict G2Commanded::sendElevationMask(int) { return G2Verdict::NotSupported; }
+G2Verdict G2Commanded::SetElevationMask(int) { return G2Verdict::NotSupported; }
 G2Verdict G2Commanded::sendDynamics(bool) { return G2Verdict::Accepted; }
 G2Verdict G2Commanded::sendConstellations(int) { return G2Verdict::NotSupported; }
 G2Verdict G2Commanded::setUpLink(const G2LinkRequest &) { return G2Verdict::NotSupported; }
@@ -96,7 +96,7 @@ G2Verdict G2Commanded::connectByModem(const QString &, int, bool) { return G2Ver
 G2Verdict G2Commanded::SetPositionMode()
 {
     const int mask = Profile().activeTolerance().SVMask;
-    const G2Verdict verdict = sendElevationMask(mask);
+    const G2Verdict verdict = SetElevationMask(mask);
     if (isAccepted(verdict))
         m_state.ElevationMask = mask;
     return verdict;

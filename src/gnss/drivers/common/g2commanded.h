@@ -44,7 +44,7 @@ protected:
     G2Commanded(G2Setup setup, G2Speech speech);
 
     // The steps that only the family knows. What is noted of them and what comes around them is done here.
-    virtual G2Verdict sendElevationMask(int degrees);
+    virtual G2Verdict SetElevationMask(int degrees);
     virtual G2Verdict sendDynamics(bool kinematic);
     virtual G2Verdict sendConstellations(int systems);
     virtual G2Verdict setUpLink(const G2LinkRequest &request); // while the output rests

@@ -122,7 +122,7 @@ G2Verdict G2Geomax::SetAntenna()
     return verdict;
 }
 
-G2Verdict G2Geomax::sendElevationMask(int degrees)
+G2Verdict G2Geomax::SetElevationMask(int degrees)
 {
     SendWithoutWaiting({{"SET,GPS.ELE_MASK,%d", degrees}});
     return G2Verdict::Accepted;

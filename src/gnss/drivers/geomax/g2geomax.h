@@ -43,7 +43,7 @@ private:
     double antennaHeight() const;
     void SendWithoutWaiting(std::initializer_list<CommandText> commands);
     void tellOfEndedBase();
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendConstellations(int systems) override;
     G2Verdict awaitRecording();
 

@@ -76,7 +76,7 @@ G2Verdict G2Greis::Initialise()
     return steps;
 }
 
-G2Verdict G2Greis::sendElevationMask(int degrees)
+G2Verdict G2Greis::SetElevationMask(int degrees)
 {
     G2Steps steps;
     for (const char *parameter : {"pos/elm", "out/elm/cur/log", "out/elm/cur/term"})

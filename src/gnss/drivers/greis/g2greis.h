@@ -69,7 +69,7 @@ protected:
 
 private:
     G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendDynamics(bool kinematic) override { return Set("pos/pd/dyn,%d", int(kinematic)); }
     G2Verdict sendConstellations(int systems) override;
     G2Verdict readTableByModem(bool withDetails) override;

@@ -19,7 +19,7 @@ HemisphereCore::HemisphereCore(G2Setup setup, G2Speech own)
 {
 }
 
-G2Verdict HemisphereCore::sendElevationMask(int degrees)
+G2Verdict HemisphereCore::SetElevationMask(int degrees)
 {
     return degrees >= 0 && degrees <= 60 ? Send("$JMASK,%d", degrees) : G2Verdict::Refused;
 }

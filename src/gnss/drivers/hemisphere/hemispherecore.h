@@ -20,7 +20,7 @@ protected:
     Reply readCommonReply(const QByteArray &line, QByteArrayView command);
 
 private:
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     void readApplications(const MessageFields &fields);
 
     int m_currentApplication = -1;

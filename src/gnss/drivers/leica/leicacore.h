@@ -38,7 +38,7 @@ protected:
     std::optional<G2DataPosGeod> m_referencePosition; // of the last "RTK" reply
 
 private:
-    G2Verdict sendElevationMask(int degrees) override { return Send("$PLEIS,CUT,%d", degrees); }
+    G2Verdict SetElevationMask(int degrees) override { return Send("$PLEIS,CUT,%d", degrees); }
     G2Verdict sendConstellations(int systems) override;
     Reply readReply(const QByteArray &line, const MessageFields &fields);
     Reply readAcknowledgement(const MessageFields &fields, const QByteArray &asked);

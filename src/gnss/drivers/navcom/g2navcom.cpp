@@ -101,7 +101,7 @@ G2Verdict G2Navcom::SetAntenna()
     return verdict;
 }
 
-G2Verdict G2Navcom::sendElevationMask(int degrees)
+G2Verdict G2Navcom::SetElevationMask(int degrees)
 {
     return SendAll({{"[NAVELEVMASK]%d", degrees}, {"[TRACKELEVMASK]%d", std::max(degrees - 2, 0)}});
 }

@@ -56,7 +56,7 @@ private:
     bool hasOwnHousing() const { return Setup().is(receiver::Sf3040); } // with batteries and a radio
     bool usesInternalRadio() const;
     void selectProfile();
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendDynamics(bool kinematic) override;
     G2Verdict sendConstellations(int systems) override;
 

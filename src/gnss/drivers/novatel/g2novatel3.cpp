@@ -33,7 +33,7 @@ G2Verdict G2Novatel3::Initialise()
     return verdict;
 }
 
-G2Verdict G2Novatel3::sendElevationMask(int degrees)
+G2Verdict G2Novatel3::SetElevationMask(int degrees)
 {
     return SendAll({{"ecutoff %d", degrees}, {"rtkmode elev_mask %d", degrees}});
 }

@@ -17,7 +17,7 @@ public:
     Reply ParseMessage(const QByteArray &message) override;
 
 private:
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendDynamics(bool kinematic) override;
     G2Verdict setUpLink(const G2LinkRequest &request) override;
     G2Verdict closeLink() override;

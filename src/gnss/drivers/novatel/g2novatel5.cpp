@@ -107,7 +107,7 @@ G2Verdict G2Novatel5::SetAntenna()
     return G2Verdict::Accepted;
 }
 
-G2Verdict G2Novatel5::sendElevationMask(int degrees)
+G2Verdict G2Novatel5::SetElevationMask(int degrees)
 {
     const G2Verdict verdict = Send("ecutoff %d", degrees);
     // Boards without GLONASS or RTK refuse these two.

@@ -61,7 +61,7 @@ protected:
 
 private:
     static Path pathOf(const G2Setup &setup);
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendDynamics(bool kinematic) override;
     G2Verdict sendConstellations(int systems) override;
     void checkWorkMode();

@@ -96,7 +96,7 @@ G2Verdict G2TBD900::SetAntenna()
     return withCorrectionsHeld([this] { return SendPacket(Application, antennaRecord()); });
 }
 
-G2Verdict G2TBD900::sendElevationMask(int degrees)
+G2Verdict G2TBD900::SetElevationMask(int degrees)
 {
     return withCorrectionsHeld([&]() -> G2Verdict {
         const QByteArray kinematic = record(Motion, bytesOf({0}));

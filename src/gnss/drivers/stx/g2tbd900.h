@@ -36,7 +36,7 @@ private:
     G2Verdict SendPacket(int type, const QByteArray &data = {}, Patience patience = {.attempts = 3});
     G2Verdict Transmit(const MarkedBytes &packet, const Patience &patience) override;
     G2Verdict GetInStep() override { return SendPacket(stx::AskIdentity, {}, {}); }
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict stopMessages(int port);
     G2Verdict withCorrectionsHeld(const Operation &operation);
     G2Verdict askHousing();

@@ -62,7 +62,7 @@ G2Verdict G2Trimble::Shutdown(bool powerOff)
     return powerOff ? both(stopped, SendPacket(PowerOff, bytesOf({0}))) : stopped;
 }
 
-G2Verdict G2Trimble::sendElevationMask(int degrees)
+G2Verdict G2Trimble::SetElevationMask(int degrees)
 {
     return SendPacket(Application, record(General, bytesOf({degrees, 0, 0xFF, 0, 0, 0})));
 }

@@ -30,7 +30,7 @@ private:
     G2Verdict SendPacket(int type, const QByteArray &data = {}, int attempts = 3);
     G2Verdict Transmit(const MarkedBytes &packet, const Patience &patience) override;
     G2Verdict GetInStep() override { return SendPacket(stx::AskIdentity, {}, 1); }
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendDynamics(bool kinematic) override;
     G2Verdict setUpLink(const G2LinkRequest &request) override;
     G2Verdict closeLink() override;

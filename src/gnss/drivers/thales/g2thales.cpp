@@ -43,7 +43,7 @@ G2Verdict G2Thales::SetAntenna()
     return SendWhileAccepted({"$PASHS,ANR,OFF", {"$PASHS,ANH,%.3f,V", PhaseCentreHeight()}});
 }
 
-G2Verdict G2Thales::sendElevationMask(int degrees)
+G2Verdict G2Thales::SetElevationMask(int degrees)
 {
     return SendAll({{"$PASHS,ELM,%d", degrees}, {"$PASHS,PEM,%d", degrees}});
 }

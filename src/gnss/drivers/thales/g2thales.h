@@ -26,7 +26,7 @@ public:
     Reply ParseMessage(const QByteArray &message) override;
 
 private:
-    G2Verdict sendElevationMask(int degrees) override;
+    G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendDynamics(bool kinematic) override;
     G2Verdict sendConstellations(int systems) override;
     G2Verdict setUpLink(const G2LinkRequest &request) override;
