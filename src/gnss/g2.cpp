@@ -282,7 +282,6 @@ void G2::onResumed(const G2Result &result)
 void G2::onState(const G2DriverState &state)
 {
     if (state.PortLost && m_isConnected && !std::exchange(m_isLossTold, true)) {
-        m_gate.SetWayUnknown(m_isRecording);
         if (hasHandheldsLink() && state.LinkState != LinkIsClosed)
             m_interruptedProfile = Config.Profile.GNSSProfile;
         SetRecording(false);
@@ -518,11 +517,7 @@ void G2::SetRecording(bool on)
     emit refreshed();
 }
 
-void G2::SetMeasuring(bool on)
-{
-    m_isMeasuring = on;
-    m_gate.SetWayUnknown(false); // the surveyor decides from which point it goes on
-}
+void G2::SetMeasuring(bool on) { m_isMeasuring = on; }
 
 ToGrid G2::Conversion() const
 {
@@ -553,7 +548,7 @@ void G2::recordWhenDue(const G2Data &data)
     const OccupationTerms terms = Terms();
     const AutoRecordGate::Decision decision = m_gate.CheckAutoRecord(data, terms, Conversion());
     if (decision.records) {
-        emit recordDue(data, decision.isWayUnknown);
+        emit recordDue(data);
     } else if (decision.isHeld && (!m_heldToldMs || terms.nowMs - *m_heldToldMs >= heldAgainMs)) {
         m_heldToldMs = terms.nowMs;
         emit recordingHeld(decision.message);

@@ -123,7 +123,7 @@ signals:
     void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled
     void connected(bool isConnected, const G2ConnectionOffers &offers);
     void newData(const G2Data &data); // each position, speed and course completed
-    void recordDue(const G2Data &data, bool isWayUnknown); // the way from the last point to this one
+    void recordDue(const G2Data &data);
     void recordingHeld(const QString &reason); // once a second, while the position is not good enough
     void driverChanged(const G2DriverState &state); // also when the connection has ended
     void requestFinished(int request, G2Verdict verdict);

@@ -27,7 +27,6 @@ struct Reading {
     double speed = undefined; // metres a second
     double course = undefined;
     bool isCoarse = false; // a receiver's solution is poorer than its tolerances ask for, or old
-    bool isWayUnknown = false; // of a series: nobody knows how it came here from the reading before
 
     // Where the surveyor named the point before it was measured
     QString name = {};

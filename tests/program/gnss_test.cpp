@@ -323,36 +323,6 @@ TEST(Gnss, AProjectWhoseTableWasChangedElsewhereIsOpenedAgain)
     EXPECT_TRUE(field.point("2").IsDefined());
 }
 
-TEST(Gnss, EndsALineWhereTheFixWasLost)
-{
-    Rover field{.settings = {.rate = 20}};
-    const Workbench &bench = field.program.bench();
-    const auto &figures = bench.coding.figures().figures();
-    const G2 &gnss = field.rover.gnss();
-    field.begin("Kerb");
-    field.hand.then([&] { field.program.bench().coding.topo().SetSelectionMode(DrawLine); });
-    field.chooseMode("Point", "Auto-record");
-    field.hand.tap("Measure").until("a point", [&] { return bench.points.GetCount() == 1; });
-    field.rover.walkTo(51.0891, -115.359); // 11 m
-    field.hand.until("a line", [&] { return bench.points.GetCount() == 2; }).then([&] {
-        field.rover.setCorrectionAge(90);
-    });
-    field.hand.until("old corrections", [&] { return gnss.GetSolutionStatus() == SOLUTION_AGED; });
-    field.rover.walkTo(51.0895, -115.359);
-    field.hand.then([&] { field.rover.setCorrectionAge(1); });
-    field.hand.until("a notice", [&] {
-        return field.program.app.frame().findChild<PassingNotice *>()->accessibleName().contains("new line begins");
-    });
-    EXPECT_TRUE(field.program.run());
-    EXPECT_EQ(bench.points.GetCount(), 3);
-    field.rover.walkTo(51.0896, -115.359);
-    field.hand.until("a line", [&] { return bench.points.GetCount() == 4; });
-    ASSERT_TRUE(field.program.run());
-    ASSERT_EQ(figures.size(), 2u);
-    for (const auto &figure : figures)
-        EXPECT_EQ(figure->vertices.size(), 2u);
-}
-
 // ---- One project after another
 
 /// The project's files without what depends on the moment: times, and the receiver's noise.

@@ -263,38 +263,6 @@ TEST(AutoRecord, RecordsByDistanceOrTime)
     EXPECT_TRUE(gate.CheckAutoRecord(north(0), at(5000), flatGrid).records);
 }
 
-TEST(AutoRecord, KnowsAWayThatItDidNotSee)
-{
-    const struct {
-        const char *name;
-        double lostMetres, lostSeconds; // without a fix
-        bool byDistance, isWayUnknown;
-    } rows[] = {
-        {"a tree", 4, 3, true, false},
-        {"a wood", 52, 40, true, true},
-        {"a tree, by time", 4, 3, false, false},
-        {"a wood, by time", 52, 40, false, true},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        AutoRecordGate gate;
-        gate.SetAutoRecordParameters(
-            fixedTolerance(), {.AutoRecordMode = row.byDistance, .AutoRecordDistance = 5, .AutoRecordTime = 5});
-        const auto pass = [&](double metres, double seconds, int solution = SOLUTION_FIXED) {
-            return gate.CheckAutoRecord(
-                epoch(48 + metres / metresOfLatitude, 500, solution), {.nowMs = qint64(seconds * 1000)}, flatGrid);
-        };
-        EXPECT_FALSE(pass(0, 0).isWayUnknown);
-        pass(4, 4);
-        pass(5, 5, SOLUTION_FLOAT);
-        auto next = pass(4 + row.lostMetres, 4 + row.lostSeconds);
-        EXPECT_TRUE(next.records);
-        EXPECT_EQ(next.isWayUnknown, row.isWayUnknown);
-        next = pass(100, 100); // a fast car, but always in sight
-        EXPECT_TRUE(next.records && !next.isWayUnknown);
-    }
-}
-
 // A line of points that nobody looks at one by one needs the same care as an occupied point.
 TEST(AutoRecord, TakesNoEpochThatAnOccupationRefuses)
 {

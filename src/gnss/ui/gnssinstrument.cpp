@@ -178,7 +178,7 @@ bool GnssInstrument::handOver(Reading reading)
     return deliver(reading);
 }
 
-void GnssInstrument::record(const G2Data &data, bool isWayUnknown)
+void GnssInstrument::record(const G2Data &data)
 {
     if (!m_isRecording || m_isTakingEpoch) // epochs go on arriving while a question is open
         return;
@@ -189,7 +189,6 @@ void GnssInstrument::record(const G2Data &data, bool isWayUnknown)
     std::optional<Reading> reading = readingOf(data.ToStatistics(), m_gnss.Config, m_desk.host);
     if (!reading)
         return;
-    reading->isWayUnknown = isWayUnknown;
     if (handOver(*reading))
         m_desk.host.PlaySoundEvent(recordingSound);
     else

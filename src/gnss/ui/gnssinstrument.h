@@ -37,7 +37,7 @@ private:
     void ShowMeasureDialog();
     bool isReadyToMeasure();
     bool occupy();
-    void record(const G2Data &data, bool isWayUnknown);
+    void record(const G2Data &data);
     bool handOver(Reading reading);
     void followReceiver();
 

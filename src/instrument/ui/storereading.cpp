@@ -140,9 +140,6 @@ std::optional<StoredReading> storeReading(
 {
     TopoState &topo = desk.coding.topo();
     StoredReading stored{.point = proposedPoint(reading, options, topo), .reading = reading};
-    const bool beginsLine = reading.isWayUnknown && topo.currentVertex();
-    if (beginsLine) // a line to here would show a way that nobody went
-        topo.BeginNextFigure();
     if (!crds_xyDefined(reading.place)) {
         CPrompt(CLoadStr(text::ReadingNotStored)).ShowMessage(CLoadStr(text::ReadingWithoutPlace));
         return std::nullopt;
@@ -150,9 +147,7 @@ std::optional<StoredReading> storeReading(
     const bool isQuick = options.isQuick && storeQuickly(desk, stored, options);
     if (!isQuick && (options.isInSeries || !storeByDialog(desk, instrument, stored, options)))
         return std::nullopt;
-    if (isQuick && beginsLine)
-        PassingNotice::say(CLoadStr(text::StoredOnNewLine).arg(stored.point.name), PassingNotice::Caution);
-    else if (isQuick)
+    if (isQuick)
         sayStored(topo, stored.point.name);
     // A method's own height is not the pole's, and the pole may have another one since its shot was taken.
     const bool keepsHeight = (options.flags & PointEntry::HasFixedHeight)

@@ -86,7 +86,7 @@ G2Verdict G2CHC::Initialise()
     SendControllerCommand("SJ", bytesOf({0x60, 0}));
     G2Steps steps(BoardType == OemBoard ? sendTexts({"posave off"}) : G2Verdict::Accepted);
     steps.then([this] { return StartBoardOutput(m_state.OutputRate); }).then([this] { return SetAntenna(); });
-    SetPositionMode();
+    ApplyElevationMask();
     QueryReceiverInfo();
     return steps;
 }

@@ -93,7 +93,9 @@ G2Verdict G2Commanded::closeLink() { return G2Verdict::Accepted; }
 G2Verdict G2Commanded::readTableByModem(bool) { return G2Verdict::NotSupported; }
 G2Verdict G2Commanded::connectByModem(const QString &, int, bool) { return G2Verdict::NotSupported; }
 
-G2Verdict G2Commanded::SetPositionMode()
+G2Verdict G2Commanded::SetPositionMode() { return ApplyElevationMask(); }
+
+G2Verdict G2Commanded::ApplyElevationMask()
 {
     const int mask = Profile().activeTolerance().SVMask;
     const G2Verdict verdict = SetElevationMask(mask);

@@ -45,6 +45,7 @@ protected:
 
     // The steps that only the family knows. What is noted of them and what comes around them is done here.
     virtual G2Verdict SetElevationMask(int degrees);
+    G2Verdict ApplyElevationMask(); // of the tolerances in use
     virtual G2Verdict sendDynamics(bool kinematic);
     virtual G2Verdict sendConstellations(int systems);
     virtual G2Verdict setUpLink(const G2LinkRequest &request); // while the output rests

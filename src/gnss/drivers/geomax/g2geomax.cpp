@@ -86,7 +86,7 @@ G2Verdict G2Geomax::Initialise()
     Send("SET,NETWORK.RESET");
     QueryReceiverInfo();
     SetAntenna();
-    SetPositionMode();
+    ApplyElevationMask();
     if (IsBase())
         ReportModel([](ReceiverModelRecord &model) { model.CorrectionFormats &= ~FormatRtcm2; });
     return G2Verdict::Accepted;

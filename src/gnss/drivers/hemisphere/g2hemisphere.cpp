@@ -17,7 +17,7 @@ G2Verdict G2Hemisphere::Identify() { return SendCommand("$JOFF\r\n"); }
 
 G2Verdict G2Hemisphere::Initialise()
 {
-    SetPositionMode();
+    ApplyElevationMask();
     return Send("$JNP,7"); // with fewer decimals the positions would be centimetres off
 }
 

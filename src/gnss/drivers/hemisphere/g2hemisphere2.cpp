@@ -49,7 +49,7 @@ G2Verdict G2Hemisphere2::Initialise()
     }
     Send("$JSHOW,THISPORT");
     SetConstellations(m_state.SupportedConstellations);
-    SetPositionMode();
+    ApplyElevationMask();
     if (hasPortC()) {
         switchDevicesOff();
         Send("$JRELAY,PORTC,$GSM,MOUNTSELECT,MANUAL");

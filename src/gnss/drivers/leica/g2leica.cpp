@@ -34,7 +34,7 @@ G2Verdict G2Leica::Initialise()
         SendAll({"$PLEIS,SCC,1,QuillMrk,Quillmark Tarvesta,Quillmark", "$PLEIS,CNF,QuillMrk"});
     SendAll({"$PLEIS,PUR,4", "$PLEIS,CFG,16,0"});
     const G2Verdict antenna = requireAntenna();
-    SetPositionMode();
+    ApplyElevationMask();
     QueryReceiverInfo();
     SetConstellations(m_state.SupportedConstellations);
     return antenna;

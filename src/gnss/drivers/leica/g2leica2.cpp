@@ -51,7 +51,7 @@ G2Verdict G2Leica2::Initialise()
         return requireAntenna();
     });
     steps.then([&] {
-        SetPositionMode();
+        ApplyElevationMask();
         QueryReceiverInfo();
         QString logFile;
         GetCurrentLogFile(logFile);

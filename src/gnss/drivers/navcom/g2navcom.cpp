@@ -51,7 +51,7 @@ G2Verdict G2Navcom::Initialise()
     steps.count(SetAntenna());
     SendAll(
         {"[PDOPLIMIT]99.0", "[RTKFIXMODE]FIXED", "[RTKTIMEOUT]15", "[RTKFLOATTIMEOUT]300", "[RTKSYNCMODE]LOWLATENCY"});
-    SetPositionMode();
+    ApplyElevationMask();
     SendAll({"[PRDGPSMODE]RTCM1,OFF", "[PRDGPSMODE]WAASEGNOS,OFF"});
     if (!isAccepted(startServiceOverIp())) {
         Progress(CLoadStr(text::StarFireIpError));

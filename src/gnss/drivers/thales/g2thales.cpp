@@ -32,7 +32,7 @@ G2Verdict G2Thales::Initialise()
     SetDynamics(true, true);
     SetConstellations(m_state.SupportedConstellations);
     const G2Verdict antenna = SetAntenna();
-    SetPositionMode();
+    ApplyElevationMask();
     QueryReceiverInfo();
     return antenna;
 }
