@@ -144,7 +144,6 @@ void CPageGPSCfgAnt::OnOK()
     ApplyToReceiver();
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
-    config.NoteAntennaSeen();
     m_desk.host.SaveSettings();
     m_desk.base.noteHeightSeen();
     m_desk.base.follow();
@@ -163,5 +162,8 @@ bool AskForAntenna(GnssDesk &desk)
 {
     CPageGPSCfgAnt page(desk);
     page.setNeeded();
-    return page.DoModal() == CXGDialog::Ok;
+    if (page.DoModal() != CXGDialog::Ok)
+        return false;
+    desk.gnss.Config.NoteAntennaSeen();
+    return true;
 }
