@@ -179,7 +179,8 @@ TEST(Gnss, ShowsOnceThatTheAntennaHeightIsZero)
     Rover field;
     field.begin("Harbour");
     field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.AntHeight = 0; });
-    // Who does not know it leaves without an answer.
+    // Whoever prepares the receiver indoors does not know it yet.
+    field.hand.tap("Antenna height").at("Antenna").tap("Done").at({});
     field.hand.tap("Measure").at("Antenna").enter("Antenna height", "1.7").tap("Cancel").at({});
     field.hand.tap("Measure").at("Antenna").tap("Done").at("Measure").tap("Accept");
     field.hand.at("New point").tap("Store").at({});

@@ -156,5 +156,8 @@ bool AskForAntenna(GnssDesk &desk)
 {
     CPageGPSCfgAnt page(desk);
     page.setNeeded();
-    return page.DoModal() == CXGDialog::Ok;
+    if (page.DoModal() != CXGDialog::Ok)
+        return false;
+    desk.gnss.Config.NoteAntennaSeen();
+    return true;
 }
