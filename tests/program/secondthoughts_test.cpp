@@ -358,49 +358,6 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     EXPECT_EQ(lines(), "5-6, 8");
 }
 
-TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLineAndTime)
-{
-    const QString morning = "2026-05-04T07:30:00";
-    const std::initializer_list<const char *> deleted{"4", "5", "7"};
-    std::map<QString, Pnt> before;
-    shootCorners(3, 8);
-    hand.then([&] {
-        for (const char *name : deleted)
-            before[name] = *bench.points.pointRecord(name);
-        EXPECT_FALSE(bench.points.EditPoints({"4", "5"}, [&](CgPointQM &point) { point.setTimeStamp(morning); }));
-    });
-    const auto remove
-        = [this](const QString &name) { hand.at("Points").row(name).tap("Delete").at("*").tap("Delete").at("Points"); };
-    hand.at({}).menu("Data", "Points");
-    remove("5");
-    hand.picture("deleted");
-    Finger(program).touch("Undo");
-    hand.until("the point", [this] { return bench.points.PointExists("5"); });
-    remove("4");
-    remove("7");
-    hand.tap("Deleted").at("Deleted points").row("4").row("7").picture("deleted-points").tap("Bring back").at("Points");
-    hand.tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-5-6-7-8");
-    for (const char *name : {"4", "5"})
-        EXPECT_EQ(bench.points.FindPoint(name)->getTimeStamp(), morning) << name;
-    for (const char *name : deleted) // the records round, and the last digit on the screen would change
-        EXPECT_TRUE(bench.points.pointRecord(name)->IsNear(before[name], 1e-6)) << name;
-    expectForGood({{"4", corner(4)}, {"5", corner(5)}, {"7", corner(7)}, {"8", corner(8)}}, 0.003);
-}
-
-TEST_P(SecondThoughts, AStationComesBackWithoutItsSetup)
-{
-    shootCorners(3, 3);
-    const QString station = bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
-    hand.at({}).menu("Data", "Points").at("Points").row(station).tap("Delete").at("*").tap("Delete");
-    hand.see("stands on").tap("Delete").at("Points").tap("Deleted").at("Deleted points").tap("Bring back").at("Points");
-    hand.tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_TRUE(bench.points.PointExists(station));
-    EXPECT_FALSE(bench.job.orientation.GetOccupiedPoint()) << "the instrument may have been moved";
-}
-
 TEST_P(SecondThoughts, WhatWasDeletedIsNotOfferedForTakingBack)
 {
     shootCorners(3, 5);

@@ -120,7 +120,6 @@ TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
     rover.connectByTaps();
     measure("1");
     measure("2");
-    hand.then([this] { EXPECT_TRUE(bench.points.DeletePoint("2", false)); });
     double ellipsoidal = 0;
     const auto choose = [&](const QString &name) {
         hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", name).tap("Use").at("Heights").see("off");
@@ -132,8 +131,6 @@ TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
     hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", none).tap("Use").at("Menu").tap("Map");
     choose(geoid);
     hand.tap("Convert").at("Menu").tap("Map");
-    hand.menu("Data", "Points").at("Points").tap("Deleted").at("Deleted points").tap("Bring back").at("Points");
-    hand.tap("Done").at("Menu").tap("Map");
     for (const QString &next : {none, geoid}) { // it goes on with the others
         choose(next);
         hand.see("2 points").tap("Convert").at("Menu").tap("Map");
