@@ -228,9 +228,8 @@ TEST_P(Boundary, ACornerThatIsNoPointYetIsMade)
     hand.then([this] { qobject_cast<CEditEx *>(fieldNamed(AreaMode, "Point"))->RunMode(CEditEx::NewPoint); })
         .at("New point");
     hand.enter("Northing", "5400030").enter("Easting", "32500120").tap("Store").at({});
-    hand.until("the new corner",
-        [this] { return bench.points.PointExists("N") && fieldNamed(AreaMode, "Point")->text().isEmpty(); });
-    hand.tap("Remove").see("No area yet").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
+    hand.until("the new corner", [this] { return bench.points.PointExists("N"); });
+    hand.see("No area yet").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
 

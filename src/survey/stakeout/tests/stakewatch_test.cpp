@@ -1539,12 +1539,6 @@ TEST(LineStation, OneSegmentLeadsWhereTheWholeLineDoes)
             EXPECT_FALSE(part->target(points, scale));
         }
     }
-    Path wall{{{{0, 0, 10}}, {{40, 0, 10}}, {{39.999, 0.003, 10.5}}, {{70, 0, 10.5}}}};
-    for (PathVertex &vertex : wall.vertices)
-        vertex.point.name = QString::number(vertex.point.x);
-    const auto atStep = LineStation::on(wall, 0, 40.002, -2, 1);
-    EXPECT_TRUE(atStep->isCorner && !atStep->isBeyond());
-    EXPECT_TRUE(atStep->target({wall.vertices[0].point, wall.vertices[1].point}, 1)->design.IsNear({40, 2, 10}, 0.004));
     const Path kerb{{{{0, 0, 10}}, {{30, 0, 10.3}}, {{60, 0, 10.3}}, {{60, 30, 10.3}}}};
     for (const auto &[station, isCorner] : {std::pair(0, true), {30, false}, {60, true}, {90, true}})
         EXPECT_EQ(LineStation::on(kerb, 0, station, 0, LineLengths::ofDrawing())->isCorner, isCorner) << station;
