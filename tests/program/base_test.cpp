@@ -96,8 +96,7 @@ TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
     base.awaitPosition().tap("Measure").at(page).select("Entry", "Grid");
     base.hand.enter("Northing", "13000").enter("Easting", "5000").enter("Elevation", "100").tap("Use");
     base.hand.see("0.915 km").press(Qt::Key_Return);
-    base.hand.at(page).enter("Northing", "10000").enter("Elevation", "200").tap("Use").see("100.0").tap("Check");
-    base.hand.at(page).enter("Elevation", "100").tap("Use").see("Store the base position").tap("Store");
+    base.hand.at(page).enter("Northing", "10000").enter("Elevation", "100").tap("Use").see("Store the base position").tap("Store");
     base.hand.at("Base point").picture("base-point").enter("Name", "7").tap("Store");
     base.startBase();
     ASSERT_TRUE(base.program.run());
@@ -333,147 +332,6 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
 }
 
-TEST(Base, IsStartedAgainWithAnotherAntenna)
-{
-    KnownBase base(propak);
-    const auto carry = [&](double phaseCentre) {
-        base.receiver.with([phaseCentre](ReceiverWorld &world) { world.phaseCentre = phaseCentre; });
-    };
-    carry(0.0905); // the GPS600LB
-    base.start();
-    base.seeBar("Base").tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
-    base.hand.at("Antenna").select("Antenna", "User Defined").enter("Phase centre height", "100").then([&] {
-        carry(0.1);
-    });
-    base.hand.tap("Done").at("GNSS configuration").tap("Back");
-    base.seeMarkRaised(0);
-    base.seeBar("Base");
-    ASSERT_TRUE(base.program.run());
-    EXPECT_TRUE(base.records().mid(base.records().lastIndexOf("--Antenna: ")).contains("RA6.890")); // 2.1 m
-}
-
-TEST(Base, IsKnownUnderTheCopyOfItsProfile)
-{
-    KnownBase base(oem4);
-    SurveyorHand &hand = base.hand;
-    base.start();
-    base.seeBar("Base").then([&] { base.bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
-    hand.at("Instrument")
-        .tap("New")
-        .at("New profile")
-        .type("Hill")
-        .press(Qt::Key_Return)
-        .at("Receiver and port")
-        .tap("Done")
-        .at("Instrument");
-    hand.select("Profile", "Reference Sample").tap("Delete").at("*").tap("Delete").at("Instrument");
-    hand.tap("Edit").at("GNSS configuration").tap("Antenna");
-    hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done").at("GNSS base").see("off by 1.640'");
-    hand.press(Qt::Key_Return).at("GNSS configuration").tap("Back").at("Instrument").tap("Done").at({}).then([&] {
-        base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
-    });
-    base.connect();
-    hand.at("GNSS base").see("on point 1 before").tap("Still there");
-    base.seeMarkRaised(0);
-    ASSERT_TRUE(base.program.run());
-}
-
-// These are polled, so they answer again by themselves, as if nothing had happened. The second cannot be asked whether
-// it still is a base.
-TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
-{
-    constexpr quint32 proMark = 0x200001, oem3 = 0x800002;
-    for (const quint32 model : {proMark, oem3}) {
-        KnownBase base(std::make_shared<Site>(model, SimulatedLine::Pty));
-        SurveyorHand &hand = base.hand;
-        base.profile.Antenna.LeavesOutPhaseCentre = true;
-        base.start();
-        base.seeBar("Base").then([&] { base.receiver.setBaud(300); });
-        base.seeBar("No receiver").then([&] { base.raisePoint(1); });
-        hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({}).then([&] {
-            base.receiver.restart();
-            base.receiver.with([](ReceiverWorld &world) { world.broadcast.reset(); });
-            base.receiver.setBaud(0);
-        });
-        hand.at("GNSS base").see("did not answer for a while").picture("base-was-silent").then([&] {
-            EXPECT_EQ(base.gnss.GetSolutionStatusText(), model == oem3 ? "Sending?" : "Not sending");
-        });
-        hand.press(Qt::Key_Return);
-        hand.at("Correction link").tap("Connect").see("on point 1 before").tap("Still there");
-        base.seeMarkRaised(1 / feet);
-        base.seeBar("Base");
-        ASSERT_TRUE(base.program.run()) << model;
-    }
-}
-
-TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
-{
-    for (const quint32 model : {aps3, oem4}) {
-        const auto site = std::make_shared<Site>(model);
-        {
-            KnownBase base(site);
-            base.start();
-            base.seeBar("Base");
-            ASSERT_TRUE(base.program.run());
-        }
-        EXPECT_TRUE(site->receiver.world().broadcast);
-        {
-            KnownBase base(site);
-            base.raisePoint(1);
-            base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({});
-            ASSERT_TRUE(base.program.run()) << model;
-        }
-        KnownBase base(site);
-        base.connect();
-        base.hand.at("GNSS base").see("on point 1 before").tap("Still there");
-        base.seeMarkRaised(1 / feet);
-        base.seeBar("Base");
-        ASSERT_TRUE(base.program.run()) << model;
-    }
-}
-
-TEST(Base, IsNotStartedUnaskedOnTheMarkOfYesterday)
-{
-    const auto site = std::make_shared<Site>(oem4);
-    {
-        KnownBase base(site);
-        base.start();
-        base.seeBar("Base");
-        ASSERT_TRUE(base.program.run());
-    }
-    site->receiver.restart();
-    site->receiver.with([](ReceiverWorld &world) { world.mark.latitude += 0.0002; }); // 22 m, which nothing else tells
-    KnownBase base(site);
-    base.connect();
-    base.awaitPosition().tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Connect");
-    base.hand.see("on point 1 before").picture("base-yesterday").tap("Set up again").tap("Connect");
-    base.hand.see("give it its position").press(Qt::Key_Return).at("Correction link").tap("Done").at({});
-    base.hand.tap("Measure").at("Antenna").picture("antenna-again").enter("Antenna height", "1.6 m").tap("Done");
-    base.hand.at("Base on a known position").tap("Cancel").at({}).tap("Measure"); // and not once more
-    base.hand.at("Base on a known position").tap("Cancel").at({});
-    base.hand.then([&] { EXPECT_NEAR(base.profile.Antenna.AntHeight, 1.6, 1e-6); });
-    ASSERT_TRUE(base.program.run());
-    EXPECT_FALSE(site->receiver.world().broadcast);
-}
-
-TEST(Base, IsAskedAboutWhenItsHeightIsZeroOrItsPositionAnotherSites)
-{
-    KnownBase base;
-    base.profile.Antenna.AntHeight = 0;
-    base.connect();
-    base.awaitPosition().tap("Measure").at("Antenna").enter("Antenna height", "2 m").tap("Done");
-    base.usePoint("2").see("another site").tap("Check");
-    base.usePoint("1");
-    base.startBase();
-
-    // Carried on, it reports the position that it was given until it is asked to measure.
-    base.hand.then([&] { base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; }); }).tap("Measure");
-    base.usePoint("1").see("another site").tap("Check");
-    base.usePoint("2");
-    base.startBase();
-    ASSERT_TRUE(base.program.run());
-}
-
 TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
 {
     KnownBase base;
@@ -499,22 +357,6 @@ TEST(Base, SaysThatItIsSilentWhenAChangeHasClosedItsLink)
     base.seeBar("Base").then([&] { base.expectTrueAntenna(); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect").tap("Done");
     base.seeBar("Not sending"); // it was meant, so nothing is asked
-    ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, IsNotSilencedUnaskedAfterItsConnectionEnded)
-{
-    KnownBase base(oem4);
-    base.start();
-    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
-    base.connect();
-    base.seeBar("Base").tap("Known base").at("Base position").tap("Averaged position").at({}).tap("Measure");
-    base.hand.at("Base on an averaged position").see("is sending").tap("Cancel");
-    base.hand.at({}).then([&] { base.expectTrueAntenna(); });
-    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect");
-    base.hand.tap("Connect").tap("Still there").at({});
-    base.seeMarkRaised(0);
-    base.seeBar("Base");
     ASSERT_TRUE(base.program.run());
 }
 

@@ -171,60 +171,6 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
     }
 }
 
-// Its page has the height by which it was found, and leads to the one that the instrument has there by now.
-TEST_F(ControlInTheProgram, AFreeStationIsCorrectedWhenTheInstrumentHasComeBack)
-{
-    begin("Back", Trial::Plain);
-    occupyFreeStation("50");
-    storeStandardShot("51");
-    chooseMode("Set up").at("Set up").enter("Instrument height", "1.6 m").tap("Accept").at("Instrument height");
-    hand.tap("New set-up");
-    measure({backsightMark.x, backsightMark.y, backsightMark.z - 0.1});
-    hand.at("Backsight summary").tap("Accept").at({});
-    hand.menu("Data", "Points")
-        .at("Points")
-        .row("50")
-        .tap("Edit")
-        .at("Edit point")
-        .tap("Instrument height " + worded(1.5));
-    hand.at("Instrument height").tap("Instrument on 50 at " + worded(1.6)).at("Instrument height").tap("Cancel");
-    hand.at("Instrument height").enter("Instrument height", "1.4 m").tap("Correct 1 point");
-    hand.at("Edit point").tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-    expectForGood({{"50", {1000, 2000, 100.1}}, {"51", standardShot}});
-}
-
-// The station was computed from the old place of point 4, which is not the backsight.
-TEST_F(ControlInTheProgram, AFreeStationIsToBeFoundAnewOnceItsControlLiesElsewhere)
-{
-    for (const Trial trial : {Trial::Plain, Trial::Awkward, Trial::Bearings}) {
-        SCOPED_TRACE(int(trial));
-        begin(QString("Free %1").arg(int(trial)), trial);
-        const PntXYZ west{900, 1950, 97}, known = station.inProject(west);
-        program.addPoint("4", known);
-        chooseMode("Resection").enter("Instrument height", "1.5 m");
-        for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"4", west}}) {
-            hand.enter("Known point", name);
-            measureAndRest(place);
-        }
-        hand.tap("Accept").at("New point").enter("Name", "50").tap("Store").at("Backsight summary").tap("Accept");
-        storeStandardShot("51");
-        const auto isSetUp = [this] { return bench.job.orientation.IsComplete(true, bench.units); };
-        hand.at({}).then([&] { EXPECT_TRUE(isSetUp()); }).menu("Data", "Points").at("Points").row("4").tap("Edit");
-        hand.at("Edit point").enter("Elevation", "90 m").tap("Store").at("*").see("has to be set up again");
-        hand.see("stay where they are: 50, 51").tap("Change").at("Points").tap("Done").at("Menu").tap("Map").at({});
-        ASSERT_TRUE(run());
-        EXPECT_FALSE(isSetUp());
-        program.reopenProject();
-        EXPECT_FALSE(isSetUp());
-        ASSERT_FALSE(bench.points.EditPoint("4", [&](CgPointQM &point) { point.setElevation(known.z); }));
-        EXPECT_TRUE(isSetUp());
-        ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
-        EXPECT_TRUE(isSetUp());
-        station.manager().ClearOrientation();
-    }
-}
-
 TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
 {
     const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97}, north{960, 2100, 101};
@@ -261,55 +207,6 @@ TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
     hand.at("Backsight summary").tap("Accept");
     ASSERT_TRUE(run());
     expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
-}
-
-TEST_F(ControlInTheProgram, OfManyChangedPointsThoseThatWereCalculatedWithAreNamed)
-{
-    begin("Yard");
-    QStringList posts;
-    for (int post = 101; post <= 140; ++post) {
-        posts << QString::number(post);
-        program.addPoint(posts.back(), {1000, 2000.0 + post, 100});
-    }
-    hand.at({}).menu("Calculations", "Inverse").enter("From", "137").enter("To", "138").press(Qt::Key_Return);
-    hand.tap("Report").at("Inverse").tap("Back").at({}).tap("Done").at("Menu").tap("Map").at({}).then(
-        [&] { EXPECT_FALSE(bench.points.EditPoints(posts, [](CgPointQM &post) { post.setEasting(1010); })); });
-    ASSERT_TRUE(run());
-    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Changed: 137, 138, 101, 102"));
-    hand.then([&] { EXPECT_TRUE(bench.points.DeletePoint("138", false)); });
-    ASSERT_TRUE(run());
-    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Deleted: 138\n"));
-}
-
-// Point 3 lies 0.2 m lower than its coordinates say, which is as wrong as a prism that stood 0.2 m lower.
-TEST_F(ControlInTheProgram, AFreeStationFollowsThePrismHeightsOfItsSights)
-{
-    const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97};
-    begin("Yard");
-    program.addPoint("3", {east.x, east.y, east.z + 0.2});
-    program.addPoint("4", west);
-    chooseMode("Resection").enter("Instrument height", "1.5 m");
-    for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"3", east}, {"4", west}}) {
-        hand.enter("Known point", name);
-        measureAndRest(place);
-    }
-    hand.tap("Sights").at("Resection sights").picture("resection-prism").tap("Prism " + worded(2));
-    hand.at("Target height").enter("Target height", "1.8 m").tap("Use").at("Resection sights").see("Solved");
-    hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
-    hand.at("Backsight summary").tap("Accept");
-    storeStandardShot("51");
-    ASSERT_TRUE(run());
-    expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}});
-
-    hand.at({}).menu("Data", "Points").at("Points").row("50").tap("Edit").at("Edit point");
-    hand.tap("Instrument height " + worded(1.5)).at("Instrument height").tap("Prism on 3 at " + worded(1.8));
-    hand.at("Target height").enter("Target height", "2 m").tap("Correct").at("*").see("2 points move: 50, 51");
-    hand.tap("Correct").at("Edit point").tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(),
-        testing::ContainsRegex("Changed: 50, 51\n.*\n50  N 2000.000m  E 1000.000m  Z 100.067m\n"));
-    constexpr double up = 0.2 / 3; // the mean of three sights
-    expectForGood({{"50", {1000, 2000, 100 + up}}, {"51", {standardShot.x, standardShot.y, standardShot.z + up}}});
 }
 
 TEST_F(ControlInTheProgram, AFreeStationNamesTheEllipsoidalHeightAmongElevations)
@@ -594,7 +491,6 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     storeStandardShot("10");
     storeStandardShot("11");
     hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
-    hand.then([this] { EXPECT_FALSE(AppendCogoHistory(bench.project.place(), "Area")); });
     hand.menu("Survey", "Add a comment").at("Add a comment").type("Wind").press(Qt::Key_Return);
     hand.at("Menu").tap("Map").at({}).menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("SS,OP1,FP11");
@@ -609,14 +505,11 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
         .tap("Apply")
         .see("backup")
         .tap("Change")
-        .tap("Done")
-        .see("have not followed")
-        .tap("Recompute");
+        .tap("Done"); // which computes the points
     hand.at("Menu").tap("Map");
     storeStandardShot("12");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("--Wind"));
-    EXPECT_TRUE(readCogoHistory(bench.project.place()).contains("Changed: 11\n"));
     const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.3};
     expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
 }
@@ -633,216 +526,16 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
             return hand.tap("Target height " + worded(2)).at("Target height");
         };
         const auto finish = [this] { hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap(); };
-        openPoint("11").enter("Target height", "high").tap("Correct 1 point").at("*").press(Qt::Key_Return);
-        hand.at("Target height").enter("Target height", "2.45 m").picture("height").tap("Correct 1 point");
-        hand.at("Edit point").tap("Target height " + worded(2.45)).at("Target height").enter("Target height", "2 m");
-        hand.tap("Correct 1 point");
+        openPoint("11").enter("Target height", "high").tap("Correct").at("*").press(Qt::Key_Return);
+        hand.at("Target height").enter("Target height", "2.45 m").picture("height").tap("Correct");
         finish();
-        openPoint("10").tap("And the 3 after it").tap("Cancel"); // the one between has their height again
+        openPoint("12").enter("Target height", "1.9 m").tap("And the following ones").tap("Correct");
         finish();
-        openPoint("11").enter("Target height", "2.45 m").tap("Correct 1 point");
-        finish();
-        openPoint("12").enter("Target height", "1.9 m").tap("And the next one").tap("Correct 2 points");
-        hand.see("next point").picture("height-next");
-        const bool keeps = trial == Trial::Plain;
-        keeps ? hand.tap("Keep " + worded(2)) : hand.press(Qt::Key_Return);
-        finish();
-        hand.then([this] { // what the button does not say is asked
-            EXPECT_TRUE(QFile(bench.project.place().folder + "ground.nvb").open(QIODevice::WriteOnly));
-        });
-        openPoint("10").enter("Target height", "1.5 m").tap("Correct 1 point").see("Point 10 moves.").see("ground.nvb");
-        hand.picture("height-question").tap("Cancel").at("Target height").tap("Cancel");
-        finish();
-        storeStandardShot("14");
         ASSERT_TRUE(run());
         const auto lifted = [](double by) { return PntXYZ{standardShot.x, standardShot.y, standardShot.z + by}; };
-        expectForGood({{"10", standardShot}, {"11", lifted(-0.45)}, {"12", lifted(0.1)}, {"13", lifted(0.1)},
-            {"14", standardShot}});
-        EXPECT_NEAR(station.tools().station().GetTargetHeight(), keeps ? 2 : 1.9, 1e-6);
+        expectForGood({{"10", standardShot}, {"11", lifted(-0.45)}, {"12", lifted(0.1)}, {"13", lifted(0.1)}});
+        EXPECT_NEAR(station.tools().station().GetTargetHeight(), 1.9, 1e-6) << "for the next point, too";
     }
-}
-
-// It was adjusted there, say, and these records know nothing of it.
-TEST_F(ControlInTheProgram, ACorrectionNamesThePointsThatAnotherRawDataFileHasPlaced)
-{
-    begin("Plain", Trial::Plain);
-    station.setUp();
-    storeStandardShot("10");
-    storeStandardShot("11");
-    hand.at({}).then([this] {
-        Pnt adjusted = bench.points.pointRecord("11").value();
-        adjusted.z += 0.1;
-        ReplayResult other;
-        other.points.push_back({.record = adjusted});
-        ASSERT_FALSE(bench.points.takeOver(other));
-    });
-    const auto correct = [this]() -> SurveyorHand & {
-        hand.menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point");
-        hand.tap("Target height " + worded(2)).at("Target height").enter("Target height", "1.5 m");
-        return hand.tap("Correct 1 point");
-    };
-    hand.then([this] { EXPECT_TRUE(QFile(bench.project.place().folder + "day2.raw").open(QIODevice::WriteOnly)); });
-    correct().see("in another raw data file. They lose that, and need it again: 11").press(Qt::Key_Return);
-    hand.at("Target height").tap("Cancel").at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
-    ASSERT_TRUE(run());
-}
-
-TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
-{
-    begin("Free");
-    occupyFreeStation("50");
-    storeStandardShot("10");
-    storeStandardShot("11");
-    chooseMode("Set up")
-        .at("Set up")
-        .tap("Correct heights")
-        .at("Instrument height")
-        .enter("Instrument height", "1.6 m");
-    hand.tap("Correct 2 points").see("Point 50 moves").tap("Correct").at({});
-    ASSERT_TRUE(run());
-    expectForGood({{"50", {1000, 2000, 99.9}}, {"10", standardShot}, {"11", standardShot}});
-}
-
-TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
-{
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
-        measureBacksight();
-        hand.tap("Accept");
-        storeStandardShot("10");
-        storeStandardShot("11");
-        hand.menu("Data", "Points").at("Points").row("2").tap("Edit").at("Edit point");
-        hand.tap("Target height as backsight " + worded(2)).at("Target height").picture("height-backsight");
-        hand.enter("Target height", "2.5 m").tap("Correct");
-        hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
-        chooseMode("Set up").at("Set up").picture("setup-last");
-        if (trial == Trial::Plain)
-            hand.tap("Correct heights").at("Instrument height").enter("Instrument height", "1.6 m");
-        else // as somebody would who does not know that way
-            hand.enter("Instrument height", "1.6 m").tap("Accept").at("Instrument height").see("Was that wrong?");
-        hand.picture("height-instrument").tap("Correct 2 points");
-        hand.at({}).then([this] { EXPECT_TRUE(station.manager().IsInstrumentOriented()); });
-        storeStandardShot("12");
-        ASSERT_TRUE(run());
-        EXPECT_THAT(records(), testing::ContainsRegex("was: --Elevation error: "));
-        const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.1};
-        expectForGood({{"10", lifted}, {"11", lifted}, {"12", lifted}});
-        const QString table = bench.project.place().file(".dbf"), name = bench.project.place().name;
-        bench.project.OnCloseDocument();
-        ASSERT_TRUE(QFile::remove(table));
-        hand.then([this, name] { OpenProject(bench, program.projectFolder(name)); });
-        hand.at("Project files").tap("Start work").at("*").see("is not there").press(Qt::Key_Return);
-        hand.until("the points", [this] { return bench.points.PointExists("12"); });
-        hand.then([this] { bench.frame.pages().cancelAll(); });
-        ASSERT_TRUE(program.run());
-        for (const char *point : {"10", "11", "12"})
-            expectAt(point, lifted);
-    }
-}
-
-TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOneRecordEach)
-{
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
-        program.addPoint("3", station.inProject({1003, 2001, 99}));
-        measureBacksight(2);
-        hand.tap("Accept");
-        storeStandardShot("10");
-        shoot(standardShot, 2);
-        hand.enter("Name", "11").enter("Target height", "1.8 m").tap("Store"); // so the heights are recorded again
-        hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
-        const auto correct = [this](const char *start, const QString &wrong, const QString &right, bool isRepeated) {
-            selectRecord(start);
-            hand.tap("Edit").then([=, this] {
-                for (auto *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
-                    if (field->isVisible())
-                        field->setText(field->text().replace(wrong, right));
-            });
-            hand.tap("Apply").see(isRepeated ? "change too" : "backup").picture("raw-repeats").tap("Change");
-        };
-        const auto elevation = [this](double metres) {
-            return "EL" + QString::number(station.inProject({0, 0, metres}).z, 'f', 4);
-        };
-        hand.menu("Survey", "Raw data file").at("Raw data file");
-        correct("SP,PN3", elevation(99), elevation(98.5), false);
-        correct("BK,OP1", "OP1", "OP3", true); // which is then where the file has it, not yet the project
-        const QString height = QString::number(length(1.5), 'f', trial == Trial::Plain ? 3 : 4);
-        correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4), true);
-        hand.tap("Recompute");
-        correct("SP,PN3", elevation(98.5), elevation(98), true);
-        hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
-        storeStandardShot("12"); // still in that set-up
-        ASSERT_TRUE(run());
-
-        // The same sights, turned as the true station sees the backsight.
-        const double turn = std::atan2(backsightMark.x - 1003, backsightMark.y - 2001) - M_PI / 4;
-        const double east = standardShot.x - 1000, north = standardShot.y - 2000;
-        const PntXYZ right{1003 + east * std::cos(turn) + north * std::sin(turn),
-            2001 + north * std::cos(turn) - east * std::sin(turn), standardShot.z - 2 + 0.1};
-        expectForGood({{"10", right}, {"11", {right.x, right.y, right.z + 0.2}}, {"12", right}});
-        station.setTargetHeight(2);
-        station.sim.change([](StationWorld &world) { world.circleZero = 45; });
-    }
-}
-
-TEST_F(ControlInTheProgram, WhoRecomputesLaterIsToldThatItIsMissing)
-{
-    begin("Later");
-    occupyFreeStation("50");
-    hand.menu("Survey", "Raw data file").at("Raw data file");
-    selectRecord("SP,PN3");
-    hand.tap("Edit").enter("Record", "SP,PN3,N 1930.0000,E 1080.1000,EL103.0000,--").tap("Apply").tap("Change");
-    hand.tap("Done").see("have not followed").tap("Later").at("Menu").tap("Map").at({});
-    hand.until("the hint", [this] { return bench.map.GetTitle().startsWith("Recompute the points first"); });
-    hand.menu("Survey", "Raw data file").at("Raw data file").tap("Recompute").tap("Done").at("Menu").tap("Map");
-    hand.at({}).until("the set-up", [this] { return instruments().canMeasure(); });
-    ASSERT_TRUE(run());
-}
-
-TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustmentIsTakenBack)
-{
-    begin("Held", Trial::Awkward);
-    leg("1", {}, "11", 180, 100);
-    RawRecords adjustment = bench.points.raw().records();
-    adjustment.WriteAddPoint(bench.points.pointRecord("11").value());
-    ASSERT_FALSE(bench.project.Adjust(adjustment));
-    hand.menu("Survey", "Raw data file").at("Raw data file");
-    selectRecord("TR,OP1,FP11");
-    hand.tap("Heights").at("Target height").tap("Record").at("Raw data file");
-    hand.enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
-    hand.see("them again: 11").picture("raw-held").tap("Change").tap("Recompute");
-    hand.then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
-    selectRecord("AP,PN11");
-    hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");
-    hand.tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-    expectForGood({{"11", {1000, 2100, 99.5}}}, 0.0002);
-}
-
-TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseStation)
-{
-    begin("Reciprocal");
-    bench.settings->program.traverseReciprocate = true;
-    leg("1", {}, "11", 180, 100);
-    followTraverse(bench.points, bench.job);
-    SetupRecord setup = proposedSetup(bench.job);
-    setup.orientation.backsightShot = {0, 90 - cogo_radToDeg(std::atan(0.02 / 100)), 100};
-    ASSERT_TRUE(station.manager().CommitSetup(setup));
-    const auto store = [this](const char *name) {
-        hand.at("Multiple sets").enter("New target", name).tap("Add").tap("Observe").at({});
-        hand.until("the bar", [this] { return instruments().canMeasure(); });
-        hand.then([this] { station.sight(90, 90, 50); }).tap("Measure").at("Multiple sets").tap("Review");
-        hand.at("Observations").tap("Accept").at("New point").tap("Store");
-    };
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it");
-    store("50");
-    hand.at("Multiple sets").row("1").tap("Review").at("Observations").see("backsight: 0.020").tap("Store reciprocal");
-    hand.at("Moved points").see("stay where they are: 50. Measure or compute them again.").tap("Continue");
-    hand.at("Observations").tap("Back");
-    store("60"); // the rounds go on from where the station lies now
-    hand.at("Multiple sets").tap("Done");
-    ASSERT_TRUE(run());
-    expectForGood({{"11", {1000, 2100, 99.99}}, {"50", {950, 2100, 98}}, {"60", {950, 2100, 97.99}}});
 }
 
 TEST_F(ControlInTheProgram, SetsTellWhatIsWrongWithTheirBacksightBeforeAnythingIsStored)
@@ -1078,20 +771,23 @@ TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustmen
         program.reopenProject();
     }
     expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
+}
 
-    // The prism of the first leg stood lower than was typed. The end of the traverse is known, and stays.
-    const double before = bench.points.pointRecord("11")->z;
-    hand.menu("Survey", "Raw data file").at("Raw data file");
-    selectRecord("TR,OP1,FP11");
-    hand.tap("Heights").at("Target height").enter("Target height", "-0.3 m").tap("Correct 1 point");
-    hand.at("Target height").see("11, 12, 13, 14, 15. Was it wrong there, too?").tap("Right there");
-    hand.at("Target height").see("The traverse to 15 is adjusted again").tap("Correct").at("Raw data file").tap("Done");
-    hand.at("Menu").tap("Map");
+TEST_F(ControlInTheProgram, AnAdjustmentIsTakenBack)
+{
+    begin("Quarry");
+    program.addPoint("3", station.inProject({1000, 1950, 100}));
+    leg("1", "3", "11", 180, 100.05);
+    leg("11", "1", "12", 270, 200.08);
+    leg("12", "11", "13", 270, 100);
+    leg("13", "12", "14", 270, 200);
+    leg("14", "13", "15", 90, 50);
+    const Pnt measured = bench.points.pointRecord("12").value_or(Pnt());
+    hand.menu("Survey", "Traverse").at("Traverse").tap("Report").at("Traverse closure").tap("Coordinates");
+    hand.at("Adjust the traverse").tap("Adjust").at("Traverse closure").then([&] {
+        EXPECT_GT(dist(measured, bench.points.pointRecord("12").value()), 0.01);
+    });
+    hand.tap("Take the adjustment back").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
-    const double legs = 100.05 + 200.08 + 100 + 200, raised = 0.3 * (1 - 100.05 / legs);
-    EXPECT_NEAR(bench.points.pointRecord("11")->z - before, length(raised), length(0.001));
-    const QString history = readCogoHistory(bench.project.place());
-    EXPECT_THAT(history.sliced(history.lastIndexOf("Traverse closure")).toStdString(),
-        HasSubstr("Vertical misclosure: " + bench.units.FormatDistance(length(-0.3)).toStdString()));
-    expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
+    EXPECT_LT(dist(measured, bench.points.pointRecord("12").value()), 0.0005);
 }

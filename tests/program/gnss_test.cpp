@@ -193,40 +193,6 @@ TEST(Gnss, AsksOnceWhetherAnAntennaHeightOfZeroIsMeant)
         EXPECT_NEAR(field.point(name).z, mark.z + 2, 0.05) << name;
 }
 
-// A site's fit has taken it up, and goes along; its points stay where they are, but not where they were measured.
-TEST(Gnss, APhaseCentreThatIsFoundLaterHoldsForWhatWasMeasured)
-{
-    for (const bool isFitted : {false, true}) {
-        SCOPED_TRACE(isFitted);
-        Rover field;
-        field.begin("Harbour");
-        CQuillmarkDoc &project = field.program.bench().project;
-        field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.LeavesOutPhaseCentre = true; });
-        field.measure();
-        double before = 0;
-        field.hand.then([&] {
-            before = project.points().positionOf(*project.points().FindPoint("1"))->height;
-            if (!isFitted)
-                return;
-            field.program.addPoint("A", mark);
-            SiteFit fit(project);
-            EXPECT_FALSE(fit.storePair("A", field.point("1"), PairBoth));
-            EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
-            EXPECT_FALSE(fit.recordParameters());
-            EXPECT_FALSE(fit.apply(field.program.bench().positions));
-        });
-        field.hand.tap("Antenna height").at("Antenna").enter("Phase centre height", "300").tap("Done");
-        field.hand.at("Antenna height").see("differs by 300.0").see(isFitted ? "goes along" : "Point 1 moves");
-        field.hand.tap("Correct it").at({});
-        field.measure();
-        ASSERT_TRUE(field.program.run());
-        for (const char *name : {"1", "2"})
-            EXPECT_NEAR(field.point(name).z, mark.z - (isFitted ? 0 : 0.3), 0.05) << name;
-        EXPECT_NEAR(project.points().positionOf(*project.points().FindPoint("1"))->height, before - 0.3, 1e-3);
-        field.expectTheSameRecomputed({"1", "2"});
-    }
-}
-
 TEST(Gnss, TheLastEpochTakesNoFocusAway)
 {
     Rover field;

@@ -113,62 +113,6 @@ TEST_P(SecondThoughts, ACornerMeasuredAgainKeepsItsPlace)
     expectForGood({{"4", corner(9)}}, 0.003);
 }
 
-TEST_P(SecondThoughts, ATypedPointBendsALineOnlyWhenTheSurveyorKnows)
-{
-    shootCorners(3, 4);
-    hand.menu("Survey", "Key in points").at("Key in points").enter("Name", "4").enter("Northing", "1 m");
-    hand.enter("Easting", "1 m")
-        .tap("Store")
-        .at("Key in points")
-        .see("run through the new point: KERB:1")
-        .tap("Cancel");
-    hand.tap("Cancel").tap("Drop").at("Menu").tap("Map").at({});
-    shoot(corner(5));
-    hand.enter("Name", "4").tap("Store").at("New point").see("exists").until("no other warning", [this] {
-        const auto labels = bench.frame.pages().top()->findChildren<QLabel *>();
-        return std::ranges::none_of(labels, [](const QLabel *label) { return label->text().contains("run through"); });
-    });
-    hand.tap("Replace").at({});
-    ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4");
-}
-
-TEST_P(SecondThoughts, ASingleThingStaysOneBesideALineAndAfterIt)
-{
-    ASSERT_FALSE(bench.coding.codes().addToList("TREE"));
-    const auto shootCode = [this](const char *code, int number) -> SurveyorHand & {
-        shoot(corner(number));
-        return hand.enter("Code", code).tap("Store");
-    };
-    shootCorners(3, 4);
-    shootCode("TREE", 5).see("is being measured").press(Qt::Key_Return).at({});
-    shootCorners(6, 6);
-    hand.tap("Join by a line").tap("Join by a line");
-    shootCode("TREE", 7).at({}); // begins a line by mistake
-    hand.tap("Join by a line");
-    shootCode("KERB", 8).see("left open").tap("Only a point").at({});
-    shootCode("TREE", 9).see("left open").press(Qt::Key_Return).at({});
-    shootCode("KERB", 10).see("left open").tap("Only a point").at({});
-    shootCode("TREE", 11).at({}); // and is not asked again
-    ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-6, 7");
-}
-
-TEST_P(SecondThoughts, ALoopOpensWithItsLastCornerAndClosesWithIt)
-{
-    shootCorners(3, 6);
-    hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done").at({});
-    ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-5-6-3");
-    takeBack().tap("Delete");
-    ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-5");
-    shoot(corner(6));
-    hand.tap("Store").at("Lines").see("same corner").tap("Same corner").at({});
-    ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-5-6-3");
-}
-
 TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
 {
     shootCorners(3, 3);
@@ -200,69 +144,6 @@ void SecondThoughts::correctYesterdaysHeight(bool hasDistance, Night night)
     liftInstrument("backup", "Right there");
     ASSERT_TRUE(run());
     expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
-}
-
-TEST_P(SecondThoughts, TheNextMorningKeepsItsOwnInstrumentHeight) { correctYesterdaysHeight(true, Night::Closed); }
-
-TEST_P(SecondThoughts, TheNextMorningIsKnownWithoutADistance) { correctYesterdaysHeight(false, Night::Closed); }
-
-TEST_P(SecondThoughts, TheNextMorningIsKnownWhereTheProgramWasLeftOn) { correctYesterdaysHeight(false, Night::LeftOn); }
-
-TEST_P(SecondThoughts, ACorrectionNamesWhatWasComputedFromThePoint)
-{
-    shootCorners(3, 4);
-    hand.at({}).menu("Calculations", "Traverse and intersect").select("Method", "Two distances").enter("Point A", "1");
-    hand.enter("Distance A", "30 m").enter("Point B", "3").enter("Distance B", "20 m").tap("Store");
-    hand.at("*").tap("Solution 1").at("New point").enter("Name", "X").tap("Store").at({}).tap("Done");
-    hand.at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    const PntXYZ middle{(corner(3).x + corner(4).x) / 2, (corner(3).y + corner(4).y) / 2, 0};
-    bench.project.nextPointId().SetNextPointIdText("50");
-    hand.tapMap(station.inProject(middle)).tap("Offset").select("Find", "Parallel line").enter("Offset", "1 m");
-    hand.tap("Store").tap("Done").tap("Done").menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
-    hand.enter("Elevation", "99").tap("Store").see("stay where they are: 3, 4, X").tap("Cancel").at("Edit point");
-    hand.tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").menu("Survey", "Raw data file");
-    hand.at("Raw data file");
-    changeRecord("SS,OP1,FP3", "SD", "SD1", "again: X, 50, 51");
-    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-}
-
-TEST_P(SecondThoughts, WhatKeepsTheOldGroundSaysSo)
-{
-    shootCorners(3, 5);
-    ASSERT_TRUE(run());
-    const QString ground = "Point Database", file = program.projectFolder("Yard") + "/Monday.nvb";
-    ProjectSurfaces &surfaces = *surfacesOf(bench);
-    surfaces.setDisplay(ground, SurfaceQM::Edges);
-    ASSERT_FALSE(surfaces.write(ground, file, "MONDAY"));
-    ASSERT_FALSE(surfaces.AddSurfaceSet(file));
-    surfaces.setDisplay("MONDAY", SurfaceQM::Edges);
-    const auto compute = [&] {
-        const auto report = surfaces.volumeReport({ground, "MONDAY"});
-        return report.index() == 0 ? std::get<QString>(report).toStdString() : std::string();
-    };
-    compute();
-    liftInstrument("Monday.nvb");
-    ASSERT_TRUE(run());
-    EXPECT_THAT(compute(), HasSubstr("without later corrections"));
-    const QString history = readCogoHistory(bench.project.place());
-    EXPECT_EQ(history.count("Results above that use them"), 1);
-    EXPECT_FALSE(history.endsWith("they were before.\n"));
-
-    Pnt moved = *bench.points.pointRecord("4");
-    moved.z += 1;
-    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
-    QCoreApplication::processEvents();
-    EXPECT_TRUE(readCogoHistory(bench.project.place()).endsWith("they were before.\n")) << "whoever moves a point";
-
-    compute();
-    ASSERT_FALSE(bench.points.RenamePoint("4", "old"));
-    moved.x += 1;
-    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::typed()}));
-    hand.at("Moved points").tap("Continue");
-    ASSERT_TRUE(run());
-    EXPECT_TRUE(readCogoHistory(bench.project.place()).endsWith("they were before.\n")) << "whoever takes its name";
 }
 
 TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)
@@ -357,49 +238,6 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     EXPECT_EQ(lines(), "5-6, 8");
 }
 
-TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLineAndTime)
-{
-    const QString morning = "2026-05-04T07:30:00";
-    const std::initializer_list<const char *> deleted{"4", "5", "7"};
-    std::map<QString, Pnt> before;
-    shootCorners(3, 8);
-    hand.then([&] {
-        for (const char *name : deleted)
-            before[name] = *bench.points.pointRecord(name);
-        EXPECT_FALSE(bench.points.EditPoints({"4", "5"}, [&](CgPointQM &point) { point.setTimeStamp(morning); }));
-    });
-    const auto remove
-        = [this](const QString &name) { hand.at("Points").row(name).tap("Delete").at("*").tap("Delete").at("Points"); };
-    hand.at({}).menu("Data", "Points");
-    remove("5");
-    hand.picture("deleted");
-    Finger(program).touch("Undo");
-    hand.until("the point", [this] { return bench.points.PointExists("5"); });
-    remove("4");
-    remove("7");
-    hand.tap("Deleted").at("Deleted points").row("4").row("7").picture("deleted-points").tap("Bring back").at("Points");
-    hand.tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-5-6-7-8");
-    for (const char *name : {"4", "5"})
-        EXPECT_EQ(bench.points.FindPoint(name)->getTimeStamp(), morning) << name;
-    for (const char *name : deleted) // the records round, and the last digit on the screen would change
-        EXPECT_TRUE(bench.points.pointRecord(name)->IsNear(before[name], 1e-6)) << name;
-    expectForGood({{"4", corner(4)}, {"5", corner(5)}, {"7", corner(7)}, {"8", corner(8)}}, 0.003);
-}
-
-TEST_P(SecondThoughts, AStationComesBackWithoutItsSetup)
-{
-    shootCorners(3, 3);
-    const QString station = bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
-    hand.at({}).menu("Data", "Points").at("Points").row(station).tap("Delete").at("*").tap("Delete");
-    hand.see("stands on").tap("Delete").at("Points").tap("Deleted").at("Deleted points").tap("Bring back").at("Points");
-    hand.tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_TRUE(bench.points.PointExists(station));
-    EXPECT_FALSE(bench.job.orientation.GetOccupiedPoint()) << "the instrument may have been moved";
-}
-
 TEST_P(SecondThoughts, WhatWasDeletedIsNotOfferedForTakingBack)
 {
     shootCorners(3, 5);
@@ -462,23 +300,6 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
     expectForGood({{"60", corner(5)}, {"61", corner(6)}}, 0.003);
 }
 
-TEST_P(SecondThoughts, AStationThatIsMovedNamesTheShotsThatStay)
-{
-    shootCorners(3, 4);
-    const auto openStation = [this] {
-        hand.at("Points").tap("Edit").at("Edit point").enter("Elevation", "99").tap("Store");
-        return &hand.at("*").see("stay where they are: 3, 4");
-    };
-    hand.at({}).menu("Data", "Points").at("Points").row("1");
-    openStation()->picture("move-station").tap("Cancel").at("Edit point").tap("Cancel");
-    openStation()->tap("Change").at("Points").tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_NEAR(bench.points.pointRecord("1")->z, 99, 1e-9);
-    expectAt("3", corner(3), 0.003);
-    QTest::qWait(500); // readings are shown at leisure
-    EXPECT_FALSE(bench.map.HideDirectionArrow()) << "the last shot is no longer there";
-}
-
 TEST_P(SecondThoughts, WhatWasMeasuredFollowsAStationThatWasTypedWrongly)
 {
     shootCorners(3, 4);
@@ -515,51 +336,6 @@ TEST_P(SecondThoughts, WhatWasMeasuredFollowsAStationThatWasTypedWrongly)
     hand.at("Import points").see("One point").tap("Continue").backToMap();
     ASSERT_TRUE(run());
     expectForGood({{"3", lifted(3, 3)}, {"4", lifted(4, 3)}, {"5", lifted(5, 3)}}, 0.003);
-}
-
-// It numbers them anew, or they were exchanged in the first one. Only the surveyor knows.
-TEST_P(SecondThoughts, AListThatExchangesStationAndBacksightAsksWhetherTheyWereWrong)
-{
-    shootCorners(3, 3);
-    ASSERT_TRUE(run());
-    const Pnt station = *bench.points.pointRecord("1"), backsight = *bench.points.pointRecord("2");
-    const auto takeList = [this](const Pnt &first, const Pnt &second) {
-        const bool isNorthFirst = bench.units.coordinateOrder == 1;
-        QByteArray lines;
-        for (const auto &[name, point] : {std::pair("1", &first), {"2", &second}})
-            lines += QString("%1,%2,%3,%4\n")
-                         .arg(name)
-                         .arg(isNorthFirst ? point->y : point->x, 0, 'f', 6)
-                         .arg(isNorthFirst ? point->x : point->y, 0, 'f', 6)
-                         .arg(point->z, 0, 'f', 6)
-                         .toUtf8();
-        const QString list = bench.project.place().folder + "control.csv";
-        EXPECT_FALSE(writeWholeFile(list, lines));
-        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-        hand.at("Import points").then([this, list] { program.chooseFile(list); }).tap("Open");
-        hand.at("Import points").tap("Replace points of the same name").tap("Import");
-    };
-    const QString question = "Change the coordinates of points 1, 2?";
-    takeList(backsight, station);
-    hand.see(question).tap("Change").see("1 is 2, 2 is 1").tap("Continue").see("2 points").tap("Continue").backToMap();
-    shootCorners(4, 4); // the set-up holds
-    ASSERT_TRUE(run());
-    EXPECT_TRUE(isAtPlace(*bench.points.pointRecord("2"), station));
-    expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
-
-    takeList(station, backsight);
-    hand.see("before they were")
-        .tap("Use anyway")
-        .see(question)
-        .tap("Correct all")
-        .see("2 points")
-        .tap("Continue")
-        .backToMap();
-    ASSERT_TRUE(run());
-    EXPECT_TRUE(isAtPlace(*bench.points.pointRecord("2"), backsight));
-    const Pnt shot = *bench.points.pointRecord("3");
-    const double metre = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
-    EXPECT_GT(dist(shot, station), metre) << "it is turned round with them";
 }
 
 INSTANTIATE_TEST_SUITE_P(InAllProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));

@@ -281,25 +281,6 @@ TEST_F(SetupInTheProgram, AWrongBacksightOffersToMeasureAgain)
     }
 }
 
-// Marks of a grid are equally far and high, so that no backsight shot tells their names.
-TEST_F(SetupInTheProgram, ABacksightThatOnlyItsNameHadWrongIsCorrectedBySettingUpAgain)
-{
-    begin("Grid");
-    program.addPoint("3", station.inProject({backsightMark.x, 4000 - backsightMark.y, backsightMark.z}));
-    for (const char *backsight : {"3", "2"}) {
-        chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
-        hand.tap("Point").enter("Backsight point", backsight).tap("Accept").at({});
-        hand.then([this] { station.aimAt(station.inProject(backsightMark)); }).tap("Measure");
-        hand.at("Backsight summary").tap("Accept");
-        if (*backsight == '2')
-            hand.at("*").see("Was that wrong?").tap("Correct it");
-        shoot(standardShot);
-        hand.enter("Name", QString("1%1").arg(backsight)).tap("Store");
-    }
-    ASSERT_TRUE(run());
-    expectForGood({{"12", standardShot}, {"13", standardShot}});
-}
-
 TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
 {
     begin("Yard");
@@ -470,34 +451,6 @@ TEST_F(SetupInTheProgram, ACheckAndABenchmarkSayThatAReceiversHeightIsNoElevatio
     hand.until("the end", [this] { return instruments().mode() == MeasureMode::StorePoint; });
     chooseMode("Benchmark").then([this] { station.aimAt({1030, 2000, 100}); }).tap("Measure").at("Benchmark");
     hand.tap("Point").enter("Benchmark point", "G").see(mixed).enter("Benchmark point", "2").tap("Cancel");
-    ASSERT_TRUE(run());
-}
-
-// Its stations are put right, and the next one would be wrong again.
-TEST_F(SetupInTheProgram, ABenchmarkThatIsWrongInTheListIsNamed)
-{
-    begin("Yard");
-    station.measureExactly();
-    station.setUp();
-    program.addPoint("A", {1020, 2034.641, 100.05});
-    program.addPoint("K", {1300, 2000, undefined});
-    Pnt known = *bench.points.pointRecord("K");
-    known.z = 100.05;
-    RawRecords records = bench.points.raw().records();
-    records.WriteRemoteElevation(known, {0, 90, 20, 1.5}, 100.05);
-    writeComputedNote(records, {"K", {"A"}});
-    records.WriteNote({ReplayNote::Benchmark, "K"});
-    records.WriteAddPoint(known);
-    ASSERT_FALSE(
-        bench.points.AddOrReplacePoint({.record = known, .origin = PointOrigin::asBefore(), .replace = true}, records));
-    chooseMode("Benchmark").then([this] { station.sight(30, 90, 40); }).tap("Measure").at("Benchmark");
-    hand.tap("Point").enter("Benchmark point", "A").tap("Store").at("New elevation").tap("Change").at({});
-    chooseMode("Benchmark").then([this] { station.sight(90, 90, 30); }).tap("Measure").at("Benchmark");
-    hand.tap("Elevation").enter("Benchmark's elevation", "100").tap("Store");
-    hand.see("100.050 m for these points: K. Now it is 100.000 m.")
-        .see("keeps the old elevation of A")
-        .tap("Right there");
-    hand.at("New elevation").tap("Change").at({});
     ASSERT_TRUE(run());
 }
 

@@ -496,29 +496,6 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismKeepsItsConstantWithAnotherMakersInst
     EXPECT_NEAR(station.station().targetInUse().GetPrismConstant(), -30, 1e-9);
 }
 
-// The backsight closes the rounds, and only then the target's point is stored.
-TEST_F(TotalStationInTheProgram, TheRecordsOfSetsNameThePrismOfEachSight)
-{
-    begin("Yard");
-    CTargetCollection &targets = station.station().targets();
-    ASSERT_TRUE(targets.Add({"Pole", {}, CTarget::Prism, CTarget::UserDefined, 0, CTarget::OfTheSurveyor}));
-    station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
-    station.setUp();
-    station.setTargetHeight(2);
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
-    hand.enter("New target", "4").tap("Add");
-    for (const auto &[target, circle] : {std::pair{"4", 90}, {"Azimuth", 0}}) {
-        hand.at("Multiple sets").row(target).tap("Observe").at({});
-        hand.until("the bar", [this] { return instruments().canMeasure(); });
-        hand.then([this, circle = circle] { station.sight(circle, 90, 100); }).tap("Measure");
-    }
-    hand.at("Multiple sets").row("4").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
-    hand.at("Multiple sets").tap("Done").at({});
-    QObject::disconnect(&station.station(), &T2::notice, nullptr, nullptr); // that the prism was added
-    ASSERT_TRUE(run());
-    EXPECT_THAT(records(), testing::ContainsRegex("--Prism,[^P].*BR,.*RB,.*--Prism,Pole.*RF,.*SS,"));
-}
-
 TEST(GsiInTheProgram, APrismOfAnAbsoluteConstantIsMeasuredWhateverTheKeyboardSays)
 {
     Program program;

@@ -152,7 +152,9 @@ std::optional<Failure> BaseCourse::findEarlier(BaseWord &word) const
 bool BaseCourse::setUp(BasePlace place)
 {
     G2 &gnss = m_desk.gnss;
-    const auto misfit = check().misfitOf(place.mark);
+    auto misfit = check().misfitOf(place.mark);
+    if (!misfit && gnss.IsConnected() && m_desk.run(g2tasks::measureOwnPosition()))
+        misfit = check().misfitOf(place.mark);
     if (place.origin != BasePlace::Averaged && misfit && misfit->isTooFar()) {
         m_desk.questions.tellTooFar(misfit->distance);
         return false;
