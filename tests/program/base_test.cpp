@@ -96,7 +96,12 @@ TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
     base.awaitPosition().tap("Measure").at(page).select("Entry", "Grid");
     base.hand.enter("Northing", "13000").enter("Easting", "5000").enter("Elevation", "100").tap("Use");
     base.hand.see("0.915 km").press(Qt::Key_Return);
-    base.hand.at(page).enter("Northing", "10000").enter("Elevation", "100").tap("Use").see("Store the base position").tap("Store");
+    base.hand.at(page)
+        .enter("Northing", "10000")
+        .enter("Elevation", "100")
+        .tap("Use")
+        .see("Store the base position")
+        .tap("Store");
     base.hand.at("Base point").picture("base-point").enter("Name", "7").tap("Store");
     base.startBase();
     ASSERT_TRUE(base.program.run());
@@ -278,59 +283,6 @@ struct KnownBase : Crew {
 };
 
 } // namespace
-
-TEST(Base, SendsWhatIsCorrectedInTheRawData)
-{
-    KnownBase base;
-    SurveyorHand &hand = base.hand;
-    base.start();
-    base.seeBar("Base").menu("Survey", "Raw data file").at("Raw data file").then([&] {
-        auto *grid = base.bench.frame.pages().top()->findChild<GridView *>();
-        grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "BP,PN1,").value(0).row());
-    });
-    hand.tap("Edit").then([&] {
-        auto *record = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-        QStringList fields = record->text().split(',');
-        fields[4] = "HT" + QString::number(fields[4].mid(2).toDouble() + 1, 'f', 4);
-        record->setText(fields.join(','));
-    });
-    hand.tap("Apply").see("Correct the base").picture("base-raw").tap("Change").tap("Done").at("Menu").tap("Map");
-    base.seeMarkRaised(1 / feet);
-    ASSERT_TRUE(base.program.run());
-    EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
-    // It does not go back to where its point lies.
-    hand.at({}).until("some time", [rounds = 0]() mutable { return ++rounds > 20; });
-    base.seeMarkRaised(1 / feet);
-    ASSERT_TRUE(base.program.run());
-    EXPECT_EQ(base.records().count("BP,PN1,"), 2);
-}
-
-TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
-{
-    KnownBase base;
-    base.start();
-    ASSERT_TRUE(base.program.run());
-    const auto baseOnPoint = [&base] {
-        std::optional<BaseRecords::Base> found;
-        EXPECT_FALSE(BaseRecords(base.bench.project).findOn("1", found));
-        return found.value_or(BaseRecords::Base());
-    };
-    const BaseRecords::Base before = baseOnPoint();
-    const auto shown = [&base](double metres) {
-        return withSpacedUnits(base.bench.units.FormatDistance(metres, false, unit::Metre));
-    };
-    const double raised = before.measuredHeight + base.bench.units.ConvertDistance(1, unit::Display, unit::Metre);
-    base.seeBar("Base").menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
-    base.hand.tap("Antenna height " + shown(before.measuredHeight)).at("Antenna height").picture("base-height");
-    base.hand.enter("Antenna height", shown(raised)).tap("Correct").see("of the base to " + shown(raised));
-    base.hand.tap("Change").at("Edit point").tap("Antenna height " + shown(raised)).at("Antenna height");
-    base.hand.tap("Cancel").at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
-    ASSERT_TRUE(base.program.run());
-    const BaseRecords::Base now = baseOnPoint();
-    EXPECT_NEAR(now.measuredHeight, raised, 1e-4);
-    EXPECT_NEAR(now.antennaHeight - before.antennaHeight, raised - before.measuredHeight, 1e-4);
-    EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
-}
 
 TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
 {

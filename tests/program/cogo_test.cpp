@@ -401,7 +401,6 @@ TEST_P(Cogo, TheLastCornerOfAHouseNeedsNoPrism)
     ASSERT_TRUE(program.run());
     EXPECT_EQ(lines(), "ACB1A");
     expectPoints({{"1", {500000, 5400400, 20}}});
-
 }
 
 TEST_P(Cogo, ALineGoesOnSquareToItsLastLegAsThatRunsNow)

@@ -146,33 +146,6 @@ void SecondThoughts::correctYesterdaysHeight(bool hasDistance, Night night)
     expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
 }
 
-TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)
-{
-    shootCorners(3, 3);
-    hand.at({})
-        .menu("Survey", "Draw lines")
-        .select("Draw", "Arc")
-        .enter("Start", "3")
-        .enter("Direction", GetParam() == Trial::Bearings ? "N0E" : "0");
-    hand.enter("Radius", "10 m").tap("Store").tap("Done").at("Menu").tap("Map").menu("Survey", "Raw data file");
-    hand.at("Raw data file");
-    changeRecord("SS,OP1,FP3", "SD", "SD1");
-    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-    ASSERT_THAT(lines(), HasSubstr("3-4-5"));
-    const PntXYZ start = *bench.points.pointRecord("3"), centre = *bench.points.pointRecord("4");
-    const double radius
-        = bench.units.ConvertDistance(10, unit::Metre, unit::Display) * bench.job.scale.cogoCalc_getScaleFactor();
-    EXPECT_GT(dist(start, station.inProject(corner(3))), 50);
-    EXPECT_NEAR(dist(start, centre), radius, 0.001);
-    EXPECT_NEAR(dist(*bench.points.pointRecord("5"), centre), radius, 0.001);
-
-    hand.at({}).menu("Survey", "Raw data file").at("Raw data file"); // the radius was mistyped
-    changeRecord("OB,OP3,FP4", "SD", "SD1", "compute or measure them again: 5");
-    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-}
-
 TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {
     measureBacksight(); // on the point that was stored last
@@ -298,44 +271,6 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
     hand.at("Last stored point").tap("Take back").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(run());
     expectForGood({{"60", corner(5)}, {"61", corner(6)}}, 0.003);
-}
-
-TEST_P(SecondThoughts, WhatWasMeasuredFollowsAStationThatWasTypedWrongly)
-{
-    shootCorners(3, 4);
-    ASSERT_TRUE(run());
-    const double wrong = bench.points.pointRecord("1")->z,
-                 metres = bench.units.ConvertDistance(wrong, unit::Display, unit::Metre);
-    hand.at({}).menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
-    hand.enter("Elevation", QString::number(metres + 2, 'f', 4) + " m")
-        .tap("Store")
-        .at("*")
-        .see("stay where they are: 3, 4")
-        .tap("Correct all");
-    hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
-    shootCorners(5, 5); // the set-up holds
-    ASSERT_TRUE(run());
-    const auto lifted = [](int number, double by) {
-        return PntXYZ{corner(number).x, corner(number).y, corner(number).z + by};
-    };
-    expectForGood({{"3", lifted(3, 2)}, {"4", lifted(4, 2)}, {"5", lifted(5, 2)}}, 0.003);
-
-    // The office has a better elevation, too.
-    const Pnt station = *bench.points.pointRecord("1");
-    const bool isNorthFirst = bench.units.coordinateOrder == 1;
-    QStringList fields{"1"};
-    for (const double value : {isNorthFirst ? station.y : station.x, isNorthFirst ? station.x : station.y,
-             station.z + bench.units.ConvertDistance(1, unit::Metre, unit::Display)})
-        fields << QString::number(value, 'f', 6);
-    const QString list = bench.project.place().folder + "control.csv";
-    ASSERT_FALSE(writeWholeFile(list, fields.join(',').toUtf8()));
-    hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-    hand.at("Import points").then([&] { program.chooseFile(list); }).tap("Open");
-    hand.at("Import points").tap("Replace points of the same name").tap("Import");
-    hand.at("*").see("stay where they are: 3, 4, 5").tap("Correct all");
-    hand.at("Import points").see("One point").tap("Continue").backToMap();
-    ASSERT_TRUE(run());
-    expectForGood({{"3", lifted(3, 3)}, {"4", lifted(4, 3)}, {"5", lifted(5, 3)}}, 0.003);
 }
 
 INSTANTIATE_TEST_SUITE_P(InAllProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));

@@ -62,7 +62,6 @@ TEST_P(Week, EveryPointIsTrueAndEveryExportAgrees)
     expectExportsAgree(site);
 }
 
-
 } // namespace
 
 int main(int argc, char **argv)
