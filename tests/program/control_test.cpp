@@ -768,3 +768,22 @@ TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustmen
     }
     expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
 }
+
+TEST_F(ControlInTheProgram, AnAdjustmentIsTakenBack)
+{
+    begin("Quarry");
+    program.addPoint("3", station.inProject({1000, 1950, 100}));
+    leg("1", "3", "11", 180, 100.05);
+    leg("11", "1", "12", 270, 200.08);
+    leg("12", "11", "13", 270, 100);
+    leg("13", "12", "14", 270, 200);
+    leg("14", "13", "15", 90, 50);
+    const Pnt measured = bench.points.pointRecord("12").value_or(Pnt());
+    hand.menu("Survey", "Traverse").at("Traverse").tap("Report").at("Traverse closure").tap("Coordinates");
+    hand.at("Adjust the traverse").tap("Adjust").at("Traverse closure").then([&] {
+        EXPECT_GT(dist(measured, bench.points.pointRecord("12").value()), 0.01);
+    });
+    hand.tap("Take the adjustment back").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_LT(dist(measured, bench.points.pointRecord("12").value()), 0.0005);
+}
