@@ -348,7 +348,7 @@ public:
             fields[4] = "HT" + QString::number(fields[4].mid(2).toDouble() + 1, 'f', 4);
             record->setText(fields.join(','));
         });
-        time("ask to correct the base").tap("Apply").see("Correct the base");
+        m_hand.tap("Apply").see("Change the raw data file");
         time("correct it").tap("Change");
         passMessages("Raw data file");
         leave("Done");
