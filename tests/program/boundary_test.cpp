@@ -516,10 +516,10 @@ TEST_P(Boundary, APatternIsLaidOutToWhereItsDirectionLeadsNow)
     hand.tap("Open").at({}).enter("Base point", "A").press(Qt::Key_Return).tapMap(at(100, 0)).tap("Store").tap("Done");
     hand.at("Menu").tap("Map").at({});
     correct("E", at(80, 60));
-    hand.at("Moved points").tap("Continue").menu("Survey", "Point pattern").tap("Store").tap("Done").at("Menu");
+    hand.at({}).menu("Survey", "Point pattern").tap("Store").tap("Done").at("Menu");
     hand.tap("Map").at({});
     correct("A", at(20, 60));
-    hand.at("Moved points").tap("Continue").menu("Survey", "Point pattern").tap("Store").tap("Done").at("Menu");
+    hand.at({}).menu("Survey", "Point pattern").tap("Store").tap("Done").at("Menu");
     hand.tap("Map");
     ASSERT_TRUE(program.run());
     expectPoints({{"1", at(20, 0)}, {"2", at(16, 12)}, {"3", at(40, 60)}});

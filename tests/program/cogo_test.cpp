@@ -401,14 +401,6 @@ TEST_P(Cogo, TheLastCornerOfAHouseNeedsNoPrism)
     ASSERT_TRUE(program.run());
     EXPECT_EQ(lines(), "ACB1A");
     expectPoints({{"1", {500000, 5400400, 20}}});
-
-    // The other end of the wall lies elsewhere, so what was taped square to it turns.
-    QStringList records;
-    ASSERT_FALSE(readRawLines(bench.points.raw(), records));
-    const qsizetype wall = records.indexOf(QRegularExpression("^SP,PNC,.*"));
-    const QString right = QString(records.value(wall)).replace("E 500300", "E 500000");
-    ASSERT_FALSE(bench.project.correct({.changed = {{wall, right}}}));
-    expectPoints({{"1", {500060, 5400580, 20}}});
 }
 
 TEST_P(Cogo, ALineGoesOnSquareToItsLastLegAsThatRunsNow)
@@ -422,7 +414,7 @@ TEST_P(Cogo, ALineGoesOnSquareToItsLastLegAsThatRunsNow)
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = corrected, .origin = PointOrigin::asBefore(), .replace = true}));
     });
-    hand.at("Moved points").tap("Continue").menu("Survey", "Draw lines").tap("Turn right");
+    hand.at({}).menu("Survey", "Draw lines").tap("Turn right");
     hand.enter("Distance", ground(100)).tap("Store");
     leaveTool();
     ASSERT_TRUE(program.run());

@@ -245,44 +245,6 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceNorth, 5661117.187, 1e-3);
 }
 
-TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
-{
-    Program program;
-    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
-    Workbench &bench = program.bench();
-    SurveyorHand &hand = program.hand;
-    program.newProject("Site");
-    rover.useSystem();
-    program.addPoint("A", {1000, 5000, 50});
-    program.addPoint("D", {1040, 5000, 50}, "PEG");
-    rover.connectByTaps();
-    fitToA(hand);
-    hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
-    hand.until("the point", [&] { return bench.points.PointExists("7"); });
-    const struct {
-        const char *list;
-        bool isAsked;
-        PntXYZ measured;
-    } rows[] = {{"A,5000,1000,50\nD,5000,1041,50\n", false, {1000, 5000, 50}},
-        {"A,5000.02,1000.03,50\nD,5000,1041,50\n", true, {1000.03, 5000.02, 50}},
-        // The office sends all it has: point 7 as it got it.
-        {"7,5000.02,1000.03,50\nA,5000.05,1000.07,50.02\nD,5000,1041,50\n", true, {1000.07, 5000.05, 50.02}},
-        {"7,5000.05,1000.07,50.02\nA,5000.06,1000.09,50.02\nD,5000,1041,50\n", true, {1000.09, 5000.06, 50.02}}};
-    for (const auto &[list, isAsked, measured] : rows) {
-        const QString path = bench.project.place().folder + "control.csv";
-        ASSERT_FALSE(writeWholeFile(path, list));
-        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-        hand.at("Import points").then([&] { program.chooseFile(path); }).tap("Open");
-        hand.at("Import points").tap("Replace points of the same name").tap("Import");
-        if (isAsked)
-            hand.see("Change the coordinates of point A?").tap("Correct all");
-        hand.see("points were imported").tap("8").backToMap();
-        ASSERT_TRUE(program.run());
-        expectAt(program, "7", measured);
-        EXPECT_EQ(bench.points.FindPoint("7")->getRole(), EnumSurveyRoleType::measured);
-    }
-}
-
 TEST(Grid, PairsAreCollectedWithoutAWordAboutComputing)
 {
     Program program;
@@ -324,42 +286,6 @@ TEST(Grid, TheChosenPointsAreTransformed)
     ASSERT_TRUE(program.run());
     expectAt(program, "7", {614924.5794 + 0.5, 5661002.8674, 1308});
     expectAt(program, "GRID", {614900.25, 5661000, 1308});
-}
-
-TEST(Grid, ControlThatLeavesItsPlaceIsToldButNotWhenItComesBack)
-{
-    Program program;
-    Workbench &bench = program.bench();
-    SurveyorHand &hand = program.hand;
-    program.newProject("Site");
-    program.addPoint("C", {1000, 2000, 10});
-    const auto fit = [&bench] {
-        SiteFit fit(bench.project);
-        EXPECT_FALSE(fit.storePair("C", {1005, 2000, 10}, PairBoth));
-        EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
-        EXPECT_FALSE(fit.recordParameters());
-    };
-    fit();
-    const auto move = [&](double east) {
-        hand.at({}).then([&bench, east] {
-            EXPECT_FALSE(bench.points.EditPoint("C", [east](CgPointQM &point) { point.setEasting(east); }));
-        });
-    };
-    const auto seeItTold = [&] {
-        hand.at("Moved points").see("another place: point C.").see("local transformation was computed").tap("Continue");
-    };
-    move(1001);
-    seeItTold();
-    move(1000); // the move was a mistake
-    hand.at({}).then([&] {
-        EXPECT_TRUE(bench.points.DeletePoint("C", false));
-        program.addPoint("C", {1002, 2000, 10});
-    });
-    seeItTold();
-    hand.at({}).then(fit); // computed anew
-    move(1000);
-    seeItTold();
-    ASSERT_TRUE(program.run());
 }
 
 TEST(Grid, AHeightSaysThatItIsEllipsoidalUntilItIsTiedToTheSite)

@@ -533,35 +533,6 @@ TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)
     EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1000, 2030}), 1e-6);
 }
 
-TEST_F(RoadTools, AStartPointThatIsTypedAnewElsewhereCarriesTheRoad)
-{
-    program.newProject("Plain");
-    program.addPoint("1", {1000, 2000});
-    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "1");
-    hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Length", "100").tap("Use");
-    hand.at(centreLine).tap("Save").at(settings).tap("Save").at("Roads").tap("Done");
-    ASSERT_TRUE(program.run());
-    ASSERT_TRUE(bench.points.DeletePoint("1", false));
-    program.addPoint("1", {1003, 2000}); // mistyped
-    hand.at({}).then([this] { bench.points.UndoLastPoint(); }).at("Last stored point").tap("Delete").at({});
-    ASSERT_TRUE(program.run());
-    program.addPoint("1", {1000.3, 2000.1});
-    EXPECT_NEAR(road().getLength(), 100, 1e-6);
-    EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1000.3, 2050.1}), 1e-6);
-
-    hand.at({}).then([this] {
-        EXPECT_FALSE(bench.points.RenamePoint("1", "wrong"));
-        program.addPoint("1", {1000.5, 2000.1});
-    });
-    hand.at("Moved points").see("still run through the old place: Road 1 (point wrong).").tap("Continue");
-    hand.at({}).then([this] {
-        EXPECT_TRUE(bench.points.DeletePoint("wrong", false));
-        program.addPoint("wrong", {1020, 2030});
-    });
-    hand.at("Roads").see("far from the one that had its name: Road 1 (point wrong).").tap("Continue");
-    ASSERT_TRUE(program.run());
-}
-
 // First the start, then the length up to the bend: in between the whole road lies elsewhere.
 TEST_F(RoadTools, AfterANewStartTheSurveyorSaysWhetherHeightsKeepTheirPlaces)
 {

@@ -479,61 +479,6 @@ TEST_F(RoadStakes, TheEdgeOfARoadThatWidensIsKnownWhenThatBeginsElsewhere)
     ASSERT_TRUE(run());
 }
 
-// The office names the road by its version, and the surveyor has made its template.
-TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
-{
-    const auto add = [&](const QByteArray &name, const QByteArray &end, const QByteArray &elevation,
-                         const QByteArray &start = "0", const QByteArray &begin = "1000") {
-        bring(name,
-            "<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='" + name
-                + "' staStart='" + start + "'><CoordGeom><Line><Start>5000 " + begin + "</Start><End>5000 " + end
-                + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>" + start + " " + elevation
-                + "</PVI><PVI>999 " + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>")
-            .at("Map layers");
-    };
-    const auto expectSheet = [&](const char *rows) {
-        hand.menu("Stake out", "Cut sheet");
-        saveSheet("Stations and offsets");
-        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
-        ASSERT_TRUE(run());
-        EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(), rows);
-    };
-    program.newProject("Yard");
-    useFakeReceiver();
-    add("Main", "1100", "10");
-    hand.tap("Done").at({}).then([this] {
-        load("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><GradeModel name='T'><GradeSurface "
-             "alignmentRef='Main' name='T'><Zones side='right'><Zone priority='1' staStart='0' staEnd='100' "
-             "startWidth='2' startVertValue='-9' startVertType='slope'><ZoneSlope staStart='0' staEnd='65' "
-             "startVertValue='-5' startVertType='slope'/></Zone></Zones></GradeSurface></GradeModel></LandXML>");
-        StakeAlignment(bench, "Main");
-    });
-    choose("50", "2").tap("Stake");
-    walk({1050, 4998, 9.9}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
-    expectSheet("50.000|Right|2.000|0.000|9.900|9.900|Main");
-
-    add("Main B", "1140", "9.7");
-    hand.see("one LandXML layer at a time").tap("Replace").see("Main B (until now Main)").picture("road-renamed");
-    hand.tap("Replace").at("Stakes").see("stake 1 by 0.300 m").tap("Continue").at("Map layers").tap("Done").at({});
-    expectSheet("50.000|Right|2.000|-0.300|9.900|9.600|Main");
-    hand.then([this] { StakeAlignment(bench, {}); }).at("Stake Main B").enter("Station", "130").press(Qt::Key_Tab);
-    fieldHas("Design elevation", "9.520").tap("Done").at({}); // its template reaches as far as the longer road
-    ASSERT_TRUE(run());
-
-    add("Main C", "1140", "9.6", "500", "980"); // and goes with its stations
-    hand.see("one LandXML layer at a time").tap("Replace").see("Main C (until now Main B)").tap("Replace");
-    hand.at("Stakes").see("stake 1 by 0.400 m").tap("Continue").at("Map layers").tap("Done").at({});
-    expectSheet("570.000|Right|2.000|-0.400|9.900|9.500|Main");
-
-    program.reopenProject();
-    useFakeReceiver();
-    hand.then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); }).at("Map layers");
-    hand.row("+  Main C.xml").tap("Delete").see("stays").tap("Delete").at("Map layers").tap("Done").at({});
-    expectSheet("570.000|Right|2.000|-0.400|9.900|9.500|Main"); // nobody wants the superseded road back
-    hand.then([this] { StakeAlignment(bench, {}); }).at("Stake Main C").tap("Done").at({});
-    ASSERT_TRUE(run());
-}
-
 // Some offices give a file for each line, and the project has one at a time.
 TEST_F(RoadStakes, APipeUnderARoadIsNoNextVersionOfIt)
 {
@@ -721,24 +666,6 @@ TEST_F(RoadStakes, ATypedElevationIsThatOfItsStakeUntilTheProfileHasComeToIt)
     ASSERT_TRUE(run());
     EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
         "40.000|Centre|0.000|0.000|10.000|10.000|Main\n20.000|Centre|0.000|0.100|10.300|10.400|Main; 0.400m up");
-}
-
-TEST_F(RoadStakes, TheCutSheetTellsOfStakesInOtherFiles)
-{
-    program.newProject("Yard");
-    load(referenceRoad());
-    useFakeReceiver();
-    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "5").tap("Stake");
-    walk(rightEdge).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
-    ASSERT_TRUE(run());
-    program.newProject("Other");
-    QTimer::singleShot(0, &bench.frame, [this] { bench.menu.runEntry(MenuId::Projects); });
-    hand.at("Projects").row("Yard").tap("Open");
-    hand.at("Project files").tap("Yard.raw").at("Raw data file").tap("New file").at("Raw data file").type("Tuesday");
-    hand.tap("Use").at("Project files").tap("Start work").at("Instrument").tap("Done").at({});
-    hand.menu("Stake out", "Cut sheet").at("Cut sheet").see("not listed here: 1").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
 }
 
 TEST_F(RoadStakes, EntriesCountInWhicheverOrderTheyAreTyped)

@@ -492,7 +492,7 @@ TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
             EXPECT_FALSE(bench.points.EditPoint(
                 name, [by = by](CgPointQM &point) { point.setNorthing(point.getNorthing() + by); }));
     });
-    hand.at("Moved points").see("2, 3, 4").tap("Continue").at({});
+    hand.at({});
     addDrawing("/revised again", "998", "2010.2", "100", "2010.5");
     hand.see("another plan.dxf").tap("Replace");
     hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4.").tap("Continue");
@@ -665,7 +665,7 @@ TEST_F(StakeLines, StakesOnASurfaceFileFollowItOnceItIsSavedAgain)
         save();
     });
     hand.at("Stakes").see("marked wrong on these stakes: stake 4 by 0.084 m").tap("Continue");
-    hand.at("Moved points").see("Paving.nvb").tap("Continue").at({});
+    hand.at({});
     ASSERT_TRUE(run());
 }
 

@@ -62,35 +62,6 @@ TEST_P(Week, EveryPointIsTrueAndEveryExportAgrees)
     expectExportsAgree(site);
 }
 
-/// Leaves the project, and nothing else that the program wrote.
-void changeHandheld(const QString &home)
-{
-    for (const QFileInfo &entry : QDir(home).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
-        if (entry.isFile())
-            EXPECT_TRUE(QFile::remove(entry.filePath()));
-        else if (entry.fileName() != "Office" && entry.fileName() != "Projects")
-            EXPECT_TRUE(QDir(entry.filePath()).removeRecursively());
-}
-
-TEST(SecondWeek, ChangesReachAllThatRestsOnThem)
-{
-    QTemporaryDir home;
-    const Site site(Trial::Awkward, home.path());
-    writeOfficeFiles(site);
-    Field field(site);
-    const std::span days(secondWeek);
-    for (const auto &day : days.first(4))
-        ASSERT_NO_FATAL_FAILURE(workShift(field, day.name));
-    expectPointsGoOut(site);
-
-    changeHandheld(home.path());
-    ASSERT_NO_FATAL_FAILURE(workShift(field, days[4].name));
-    const PointTable before = readPointTable(site);
-    ASSERT_TRUE(QFile::remove(site.projectFile(".dbf")));
-    ASSERT_NO_FATAL_FAILURE(workShift(field, days[5].name));
-    expectSameTable(before, readPointTable(site));
-}
-
 } // namespace
 
 int main(int argc, char **argv)

@@ -94,7 +94,6 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         return;
     const RawFields fields(record);
     QString name;
-    double distance = 0;
     if (fields.is("LS")) {
         m_target = record.toByteArray();
     } else if (fields.is("AH")) {
@@ -105,8 +104,6 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         note(stoodOn, name.trimmed(), MeasuredHeight::Base, m_baseAntenna, line);
     } else if (fields.is("BK") && fields.text(1, "OP", name)) {
         note(stoodOn, name.trimmed(), MeasuredHeight::Instrument, m_target, line);
-    } else if (fields.is("BR") && fields.text(2, "BP", name) && fields.number(5, "SD", distance) && distance > 0) {
-        note(stoodOn, name.trimmed(), MeasuredHeight::Backsight, m_target, line);
     } else {
         readPoint(line, fields);
         if (!fields.is("BL") && !fields.is("CV") && !fields.is("GO"))

@@ -13,7 +13,6 @@ struct MeasuredHeight {
         Target, ///< on the pole over it
         Antenna, ///< of the receiver, as it is measured
         Instrument, ///< that stood on it last
-        Backsight, ///< of the prism that stood on it, when an instrument was last oriented to it
         Base, ///< of the GNSS base that stood on it last; it may have been corrected since, which BaseRecords know
     };
     Of of = Target;
@@ -21,6 +20,6 @@ struct MeasuredHeight {
     qint64 line = 0; ///< of the shot, the position or the set-up, counted from 1
 };
 
-/// By name: what each point was measured with; else that of the instrument, the prism or the base that stood on it. The
+/// By name: what each point was measured with; else that of the instrument or the base that stood on it. The
 /// others are left out.
 QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points);

@@ -46,8 +46,6 @@ int labelOf(MeasuredHeight::Of of)
         return text::FieldAntennaHeight;
     case MeasuredHeight::Instrument:
         return text::FieldInstrumentHeight;
-    case MeasuredHeight::Backsight:
-        return text::FieldBacksightHeight;
     case MeasuredHeight::Target:
         break;
     }

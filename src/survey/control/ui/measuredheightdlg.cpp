@@ -145,9 +145,8 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
     MeasuredRun chosen;
     for (const QString &point : points) {
-        const MeasuredHeight height = found.value(point);
-        const bool hasOwn = height.line > 0 && height.of != MeasuredHeight::Backsight;
-        const MeasuredRun run = hasOwn ? measuredIn(lines, height.line - 1) : MeasuredRun();
+        const qint64 line = found.value(point).line;
+        const MeasuredRun run = line > 0 ? measuredIn(lines, line - 1) : MeasuredRun();
         const bool isMeasured = !run.lines.empty() && (isOne || run.of != MeasuredHeight::Instrument)
             && (measured.isEmpty() || run.of == chosen.of);
         (isMeasured ? measured : others) << point;

@@ -12,7 +12,9 @@
 #include "text_answers.h"
 #include "text_control.h"
 #include "text_job.h"
+#include "text_project_records.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
@@ -53,8 +55,8 @@ CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, c
     for (CBtn *button : buttons)
         button->setEnabled(traverse().hasClosingPoint());
     buttons[0]->setEnabled(isDefined(traverse().angularMisclosure()));
-    m_takeBack = form()->addButtons({{CLoadStr(text::TravTakeBack), "arrow-counterclockwise"}}).first();
-    connect(m_takeBack, &CBtn::clicked, this, &CTravCloseDlg::takeAdjustmentBack);
+    auto *takeBack = form()->addButtons({{CLoadStr(text::TravTakeBack), "arrow-counterclockwise"}}).first();
+    connect(takeBack, &CBtn::clicked, this, &CTravCloseDlg::takeAdjustmentBack);
     ComputeReport();
 }
 
@@ -79,7 +81,6 @@ void CTravCloseDlg::ComputeReport()
     m_values->setRows(rows);
     m_hint->setText(hint(now));
     form()->setShown(m_hint, !m_hint->text().isEmpty());
-    form()->setShown(m_takeBack, isAdjusted());
 }
 
 /// What is missing of the closure, and where it comes from.
@@ -151,7 +152,10 @@ void CTravCloseDlg::takeAdjustmentBack()
 {
     QStringList lines;
     auto failure = readRawLines(m_bench.project.rawFile(), lines);
-    failure = failure ? failure : m_bench.project.correct(withoutAdjustments(lines, m_traverse));
+    const RecordEdits edits = withoutAdjustments(lines, m_traverse);
+    if (!failure && edits.isEmpty())
+        return PassingNotice::say(CLoadStr(text::NoPointHasMoved));
+    failure = failure ? failure : m_bench.project.correct(edits);
     tellRecomputed(m_bench.project, CLoadStr(text::TravAdjustCaption), failure);
     m_sights = readSights(m_bench);
     ComputeReport();

@@ -42,5 +42,4 @@ private:
     std::optional<ClosureReport> m_report;
     ValueCard *m_values;
     QLabel *m_hint;
-    CBtn *m_takeBack;
 };
