@@ -422,13 +422,13 @@ QString ProjectCoordSys::warningAbout(const scene::Box &area) const
     return doubt.isEmpty() ? QString() : doubt + CLoadStr(way);
 }
 
-bool ProjectCoordSys::confirmSystem(const QString &title, const scene::Box &area, const QByteArray &stated)
+QString ProjectCoordSys::remarkOnSystem(const scene::Box &area, const QByteArray &stated) const
 {
     constexpr double closeMetres = 0.05, tenth = 10;
     const auto present = converter();
     const auto system = geodesy::SystemTable::predefined().find(GetProjectSystem().systemKey);
     if (stated.isEmpty() || area.isEmpty() || !present || !system || present->system().isSouthOriented())
-        return true;
+        return {};
     const auto inMetres = [this](double low, double high) {
         return m_project.job().units.ConvertDistance((low + high) / 2, unit::Display, unit::Metre);
     };
@@ -438,17 +438,14 @@ bool ProjectCoordSys::confirmSystem(const QString &title, const scene::Box &area
         ? geodesy::compareSystems(stated, system->epsg, middle)
         : std::nullopt;
     if (!other || other->metresAway < closeMetres)
-        return true;
+        return {};
     const QString away = other->metresAway < tenth ? QString::number(other->metresAway, 'f', 1)
                                                    : withThousands(std::llround(other->metresAway));
-    return AskYesNo(title, CLoadStr(text::AreaInOtherSystem).arg(other->name, systemNumbers(*system), away),
-        text::AnswerUseAnyway, text::AnswerCancel);
+    return CLoadStr(text::AreaInOtherSystem).arg(other->name, systemNumbers(*system), away);
 }
 
-bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area, const QByteArray &statedSystem)
+bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
 {
-    if (!confirmSystem(title, area, statedSystem))
-        return false;
     const QString warning = warningAbout(area);
     return warning.isEmpty() || AskYesNo(title, warning, text::AnswerUseAnyway, text::AnswerCancel);
 }

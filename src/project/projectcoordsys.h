@@ -72,10 +72,11 @@ public:
     bool fitsWithOtherSigns(const scene::Box &area) const;
     /// The doubt, and what to look at.
     QString warningAbout(const scene::Box &area) const;
-    /// Whether it may go into the project all the same. Asks only in doubt, as when the file that it is from names
-    /// another coordinate system: see geodesy::compareSystems.
-    bool confirmArea(const QString &title, const scene::Box &area, const QByteArray &statedSystem = {});
-    bool confirmSystem(const QString &title, const scene::Box &area, const QByteArray &stated);
+    /// Whether it may go into the project all the same. Asks only in doubt.
+    bool confirmArea(const QString &title, const scene::Box &area);
+    /// What lies there is from a file that names a coordinate system: what the surveyor reads when that is not the
+    /// project's. See geodesy::compareSystems.
+    QString remarkOnSystem(const scene::Box &area, const QByteArray &stated) const;
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
     bool hasEllipsoidalHeights() const;
 

@@ -180,13 +180,8 @@ public:
 signals:
     void opened();
     void closing();
-    /// Files brought roads under other names: each former one with the new one, in this order. designChanged follows.
-    void roadsRenamed(const std::vector<std::pair<QString, QString>> &names);
     /// A file brought alignments, surfaces or other objects into the design, or took them away again.
     void designChanged();
-    /// A drawing, a design or one of its roads is another one now, or gone: by a file or by hand. What was computed
-    /// with it stands in the history of calculations.
-    void designRevised(const QString &name);
     /// The surveyor has said which kinds of points are ground. That of a single point is in the point.
     void groundChosen();
     /// In percent, while long work runs on the window's thread, from 0. Each such work ends with 100.

@@ -63,8 +63,6 @@ public:
 signals:
     /// The surveyor has deleted these points.
     void pointsDeleted(const QStringList &names);
-    /// The next version of a list has come, in which some of its points have other names, or are missing.
-    void listRevised();
 
 private:
     CQuillmarkDoc &m_project;

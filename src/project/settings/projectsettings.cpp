@@ -217,11 +217,6 @@ std::optional<Failure> loadProjectSettings(
     settings.typedLines = numbersIn(lines);
     reader.field("DrawnLine", settings.drawnLine);
     reader.field("LastOpened", settings.lastOpened);
-    reader.field("ListOrderIn", settings.pointLists.orderIn);
-    reader.field("ListOrderOut", settings.pointLists.orderOut);
-    reader.field("ListDecimals", settings.pointLists.decimals);
-    if (!settings.pointLists.isPossible())
-        settings.pointLists = {};
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -248,9 +243,6 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("TypedLines", textOf(settings.typedLines));
     writer.field("DrawnLine", settings.drawnLine);
     writer.field("LastOpened", settings.lastOpened);
-    writer.field("ListOrderIn", settings.pointLists.orderIn);
-    writer.field("ListOrderOut", settings.pointLists.orderOut);
-    writer.field("ListDecimals", settings.pointLists.decimals);
     writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("StakesAsGiven", settings.stakesAsGiven);
     writer.field("ToldStakes", settings.toldStakes);

@@ -21,21 +21,6 @@ struct ProjectLayer {
     bool isSurfaceSet() const { return file.endsWith(QLatin1String(".nvb"), Qt::CaseInsensitive); }
 };
 
-/// How its last point lists were. An order is 0 for the northing first, 1 for the easting. What somebody sends does not
-/// say what he, or somebody else, wants to get.
-struct ProjectLists {
-    std::optional<int> orderIn = {};
-    std::optional<int> orderOut = {}; // none while it is the project's own
-    int decimals = 3;
-
-    bool isPossible() const
-    {
-        const auto isOrder = [](std::optional<int> order) { return !order || *order == 0 || *order == 1; };
-        return isOrder(orderIn) && isOrder(orderOut) && decimals >= 0 && decimals <= 6;
-    }
-    bool operator==(const ProjectLists &) const = default;
-};
-
 /// What a project remembers beside its points: the file named after it in its folder.
 struct ProjectSettings {
     struct Grid { // the map's grid; undefined where not set
@@ -91,7 +76,6 @@ struct ProjectSettings {
     QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
     QString stakesAsGiven; // their order before the staking list was sorted; likewise
     QString toldStakes; // that stand off, as the surveyor was told; written by StakeWatch
-    ProjectLists pointLists;
     QString lastOpened; // when, by the clock of that handheld
     std::vector<ProjectLayer> layers;
 };

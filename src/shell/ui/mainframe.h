@@ -92,12 +92,8 @@ public:
     const PntXYZ &tappedPlace() const { return m_tapped; }
     /// Whether a tap on open ground means something.
     std::function<bool()> offersPlaces = [] { return false; };
-    enum HeightUse { NeedsHeights, WorksInPlan };
     /// Until the receiver has enough, or the tool changes.
-    void pick(PickMode mode, const QString &title, PickReceiver receiver, HeightUse use = NeedsHeights);
-    /// Asks the surveyor, once for each drawing. To be called where the heights of a tapped thing are used; a tool
-    /// gets its picks settled, unless it works in plan.
-    std::function<void(MapPick &)> settleHeights = [](MapPick &) {};
+    void pick(PickMode mode, const QString &title, PickReceiver receiver);
     /// For a tool that also knows what to do with a tap between the things that it asked for; false when it does not.
     /// To be said after each pick(). A tap for nothing repeats the title. `isMeant` is asked where one of those things
     /// lies within the finger's reach, the nearest so far away.
@@ -199,7 +195,6 @@ private:
     PickReceiver m_receiver;
     std::function<bool(const PntXYZ &)> m_receiverBetween;
     std::function<bool(const PntXYZ &, double)> m_isBetweenMeant;
-    HeightUse m_heightUse = NeedsHeights;
     int m_pickNumber = 0; // changes with the receiver
     PntXYZ m_tapped;
     QString m_pickedPointName;

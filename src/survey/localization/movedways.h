@@ -1,6 +1,6 @@
 #pragma once
 
-#include "exchange/pointcells.h"
+#include "survey/localization/pointcells.h"
 #include "survey/localization/pointmove.h"
 
 #include <QHash>

@@ -1,7 +1,5 @@
 #include "survey/localization/pointmover.h"
 
-#include "exchange/points/revisedlist.h"
-#include "exchange/points/siteedits.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
@@ -484,44 +482,20 @@ SiteMove PointMover::ofSite(const PointMove &move, const std::vector<Pnt> &befor
     return ofSite;
 }
 
-/// Those that never lay here, nor near enough for their import to compare them with what does.
-QStringList PointMover::comeFromPlan(const std::vector<Pnt> &before, const std::vector<Pnt> &after) const
+/// The point comes to rest on the marks onto which others were moved before, unless they lie elsewhere by now, or go
+/// along themselves.
+static void writeMarks(
+    RawWriter &records, const QString &point, ComputedNote marks, const PointSource &points, const QSet<QString> &along)
 {
-    const double near = m_project.job().units.ConvertDistance(10, unit::Metre, unit::Display);
-    QStringList come;
-    if (!(dist(before.front(), after.front()) > near))
-        return come;
-    const MovedWays ways(m_project.points());
-    for (const Pnt &point : before) {
-        if (!ways.hasEverMoved(point.name) && isNewInPlan(m_project.points(), ways, point.name))
-            come << point.name;
-    }
-    return come;
-}
-
-/// Whoever has staked points of the earlier version is to hear of those that have other names now. What it lacks, its
-/// import has told.
-bool PointMover::noteRevised(const QStringList &come, const std::vector<Pnt> &moved)
-{
-    if (come.isEmpty())
-        return false;
-    RevisedList earlier(m_project.points(), come);
-    for (const Pnt &point : moved)
-        earlier.take(*m_project.points().FindPoint(point.name), true);
-    const double same = m_project.job().units.ConvertDistance(0.005, unit::Metre, unit::Display);
-    const auto isSamePlace = [same](const PntXYZ &one, const PntXYZ &other, int) {
-        return dist(one, other) <= same && !(std::abs(one.z - other.z) > same);
+    const auto isElsewhere = [&](const QString &mark) {
+        const Pnt now = points.pointRecord(points.nameInRecords(mark)).value_or(Pnt());
+        return along.contains(now.name) || !(dist(now, marks.places.value(mark)) <= recordedPrecision);
     };
-    RawRecords records = m_project.rawFile().records();
-    bool isRevision = false;
-    for (const DesignNote &note : earlier.compare(m_project.job().units, isSamePlace)) {
-        const auto now = PointRecipe::read(note.recipe);
-        if (!now || now->isLeftOut() || now->isBeside) // which may be another thing
-            continue;
-        records.WriteComment(note.comment());
-        isRevision = true;
-    }
-    return isRevision && !m_project.rawFile().Append(records);
+    marks.point = point;
+    marks.bases.removeIf(isElsewhere);
+    marks.backsights.removeIf(isElsewhere);
+    marks.backsights.removeDuplicates();
+    writeComputedNote(records, marks);
 }
 
 /// Of those that go on with others.
@@ -566,14 +540,14 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
         records.WriteNote({ReplayNote::Remember, point.name, text});
         records.WriteAddPoint(point);
     }
-    const QStringList come = comeFromPlan(before, after), raisedOnto = move.raisedOnto(m_project.points());
+    const QStringList raisedOnto = move.raisedOnto(m_project.points());
     QStringList inPlan = move.points();
     inPlan.removeIf([&raisedOnto](const QString &point) { return raisedOnto.contains(point); });
     if (const auto failure = m_project.points().MovePoints(after, records, false, raisedOnto, inPlan))
         return {.failure = failure};
     m_before = std::move(before);
     m_after = std::move(after);
-    return {.count = int(m_after.size()), .isRevision = noteRevised(come, m_after)};
+    return {.count = int(m_after.size())};
 }
 
 /// The records tell where the points would be without the move.

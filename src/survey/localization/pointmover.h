@@ -22,7 +22,6 @@ public:
         std::optional<Failure> failure = {}; // then nothing has changed
         int count = 0;
         QStringList left = {}; // not put back, because they were moved, renamed or deleted since
-        bool isRevision = false; // of a plan that was brought here before, where its points have other names
     };
 
     /// The project's points that a typed list such as "1-20, 35" names.
@@ -76,8 +75,6 @@ public:
     Outcome undo();
 
 private:
-    QStringList comeFromPlan(const std::vector<Pnt> &before, const std::vector<Pnt> &after) const;
-    bool noteRevised(const QStringList &come, const std::vector<Pnt> &moved);
     OthersWay wayOn(
         const PointMove &move, const std::vector<Pnt> &before, const QStringList &names, const MovedWays &ways) const;
     void noteMarks(RawRecords &records, const FurtherWays &further, const QStringList &moved) const;

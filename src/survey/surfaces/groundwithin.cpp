@@ -1,6 +1,5 @@
 // What a surface has within a boundary, such as the foot of a heap, and on it.
 
-#include "exchange/backgrounds/drawndesign.h"
 #include "foundation/geometry/segmentdistance.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
@@ -277,17 +276,6 @@ static bool hasBuildingAlong(const Inside &edge, std::vector<PntXYZ> corners, do
         && built.east > all.east - beside && built.north > all.north - beside;
 }
 
-static bool hasDrawnAlong(const Inside &edge, const DrawnDesign &drawn, double metre)
-{
-    return std::ranges::any_of(drawn.linesNear(edge.sides().front(), besideWall * metre), [&](const auto &near) {
-        const Path line = near.read();
-        std::vector<PntXYZ> corners;
-        for (std::size_t i = 0; line.isClosed() && i < line.pointCount(); ++i)
-            corners.push_back(line.vertices[i].point);
-        return hasBuildingAlong(edge, std::move(corners), metre);
-    });
-}
-
 /// That of the layer below runs where the present one has its own edge, or ends.
 static bool isEdgeOfLayer(const Inside &line, const std::vector<GroundEdge> &edges,
     const std::function<double(const PntXYZ &)> &heightAt, double metre)
@@ -304,7 +292,7 @@ static bool isEdgeOfLayer(const Inside &line, const std::vector<GroundEdge> &edg
 }
 
 std::vector<Path> SurfaceQM::linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea,
-    const std::function<bool(const QString &)> &isOfOtherGround, const std::function<DrawnDesign()> &drawnNow) const
+    const std::function<bool(const QString &)> &isOfOtherGround) const
 {
     const GroundRule rule(m_sources.project, m_sources.coding);
     const double metre = m_sources.project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
@@ -384,8 +372,7 @@ std::vector<Path> SurfaceQM::linesGoneRound(const std::vector<PntXYZ> &boundary,
             continue;
         const std::vector<const CgPointQM *> corners = cornersOf(*edge.line);
         if (std::ranges::all_of(corners, isCorner) && isGoneRound(corners, edge.ring, ground, metre)
-            && (hasBuildingAlong(edge.ring, single, metre)
-                || (drawnNow && hasDrawnAlong(edge.ring, drawnNow(), metre)))) {
+            && hasBuildingAlong(edge.ring, single, metre)) {
             buildings.push_back(edge.ring);
             lines.push_back(Path::of(*edge.line));
         }

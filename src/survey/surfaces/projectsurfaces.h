@@ -17,7 +17,6 @@
 #include <span>
 #include <variant>
 
-class DrawnDesign;
 class EarlierGround;
 class VolumeGround;
 struct GroundCounted;
@@ -85,7 +84,6 @@ public:
     using Progress = std::function<bool(double done)>;
     /// Gives the length in coordinates of one unit on the ground, where the project counts with another one.
     void setOtherScale(std::function<double(const PntXYZ &)> otherScaleAt) { m_otherScaleAt = std::move(otherScaleAt); }
-    void setDrawings(std::function<DrawnDesign()> drawnNow) { m_drawnNow = std::move(drawnNow); }
     /// One is made for each piece of work that the surveyor asks for, and dies at its end.
     void setProgress(std::function<Progress()> make);
     /// With a combination of SurfaceQM::Display. The surveyor is told what was left out, or why it failed.
@@ -264,7 +262,6 @@ private:
     std::map<std::size_t, EarlierSurface> m_earlierSurfaces; // in the order of the settings
     HeightWatch m_heights;
     std::function<double(const PntXYZ &)> m_otherScaleAt = [](const PntXYZ &) { return undefined; };
-    std::function<DrawnDesign()> m_drawnNow;
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface

@@ -1,7 +1,6 @@
 // The volumes that the surveyor asks of the project's surfaces, and their reports.
 #include "survey/surfaces/surfaceswork.h"
 
-#include "exchange/backgrounds/drawndesign.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/raw/projectfiles.h"
@@ -58,8 +57,6 @@ void ProjectSurfaces::setBoundary(VolumeQuestion &question, const Path &corners)
 {
     question.boundary = corners;
     question.hasGroundCorners = false;
-    if (m_drawnNow)
-        question.drawn.note(corners, m_drawnNow());
 }
 
 QString ProjectSurfaces::topOfVolume() const
@@ -95,8 +92,6 @@ ProjectSurfaces::Doubts ProjectSurfaces::doubtsOf(const VolumeQuestion &question
     const JobState &job = m_sources.project.job();
     Doubts found{.faults = heightKinds(question).remarks(job)};
     QStringList &faults = found.faults;
-    if (question.boundary && m_drawnNow && question.drawn.isRevised(m_drawnNow()))
-        faults << CLoadStr(text::VolumeDrawingRevised);
     // Points that were tapped one by one are no closed outline.
     if (question.boundary && question.boundary->isClosed()
         && hasLostLine(*question.boundary, m_sources.coding.figures()))
@@ -470,7 +465,7 @@ QString ProjectSurfaces::volumeWithoutBuildings(const VolumeQuestion &question, 
     };
     Volumes inside, rest = shown;
     QStringList corners;
-    for (const Path &line : latest.linesGoneRound(boundary, leastPart * shown.area, isSaved, m_drawnNow)) {
+    for (const Path &line : latest.linesGoneRound(boundary, leastPart * shown.area, isSaved)) {
         const auto result = ground.volumes(question.elevation, ringOf(line));
         const auto *volumes = std::get_if<Volumes>(&result);
         if (!volumes)

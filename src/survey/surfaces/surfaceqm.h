@@ -20,7 +20,6 @@ class CQuillmarkDoc;
 class CEdFcfDoc;
 class CSurfaceXmlLogic;
 class Definition;
-class DrawnDesign;
 class FormerLines;
 class GroundRule;
 class JobQuestions;
@@ -163,8 +162,7 @@ public:
     /// for it, as it does for a building that is only drawn or has only single corners. They are larger than this area,
     /// and none is of other ground.
     std::vector<Path> linesGoneRound(const std::vector<PntXYZ> &boundary, double leastArea,
-        const std::function<bool(const QString &)> &isOfOtherGround,
-        const std::function<DrawnDesign()> &drawnNow) const;
+        const std::function<bool(const QString &)> &isOfOtherGround) const;
     /// Where the ground was measured again later, only that counts. With a boundary, the rest is of no matter. Beside
     /// an earlier file, what was left out before that was saved stays so.
     OtherGround laterGround(

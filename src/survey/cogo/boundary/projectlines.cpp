@@ -178,31 +178,6 @@ QStringList cornersBeside(const Path &line, const PntXYZ &place)
     return names;
 }
 
-SidesRecipe sidesBeside(const Path &line, const PntXYZ &point, const DrawnLevels &levelOf)
-{
-    SidesRecipe recipe{{}, line.isEmpty() ? QString() : line.vertices.front().point.code};
-    for (const auto &[start, end, distance] : nearestSegments(line, point)) {
-        std::vector<PntXYZ> &side = recipe.sides.emplace_back();
-        for (std::size_t i = start; i <= end; ++i)
-            side.push_back(line.vertices[i].point);
-    }
-    if (!recipe.sides.empty())
-        recipe.level = levelOf(recipe.sides.front(), recipe.layer);
-    return recipe;
-}
-
-std::optional<Failure> noteDrawnLine(
-    CSvPnts &points, const Path &line, const std::vector<Pnt> &computed, const DrawnLevels &levelOf)
-{
-    const auto hasName = [](const PathVertex &vertex) { return !vertex.point.name.isEmpty(); };
-    if (line.isEmpty() || std::ranges::any_of(line.vertices, hasName))
-        return std::nullopt;
-    RawRecords records = points.raw().records();
-    for (const Pnt &point : computed)
-        records.WriteComment(DesignNote{point.name, point, sidesBeside(line, point, levelOf).text()}.comment());
-    return points.raw().Append(records);
-}
-
 /// Those beside the place, and all before them: its station counts from the first.
 static QStringList cornersUpTo(const Path &line, const PntXYZ &place)
 {
@@ -353,8 +328,5 @@ std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
             points.add(std::move(figure));
     }
     stored = points.names();
-    if (auto failure = points.store(&coding.figures()))
-        return failure;
-    std::erase_if(made, [](const Pnt &point) { return point.id != 0; }); // was there before
-    return noteDrawnLine(project.points(), how.besideLine, made, how.levelOf);
+    return points.store(&coding.figures());
 }

@@ -2,7 +2,6 @@
 
 #include "coding/path.h"
 #include "foundation/failure.h"
-#include "job/notes/designnote.h"
 
 #include <QStringList>
 
@@ -28,13 +27,6 @@ QStringList cornersBeside(const Path &line, const PntXYZ &place);
 /// alone.
 QStringList cornersOfPoint(const Path &line, const PntXYZ &onLine, const PntXYZ &point, bool isByStation);
 
-/// The sides of a line of a drawing or a design that a point beside it belongs to.
-SidesRecipe sidesBeside(const Path &line, const PntXYZ &point, const DrawnLevels &levelOf);
-/// These new points were computed beside a line. That of a drawing or a design has no points of the project, so their
-/// records tell where it ran: they stay there when it is revised.
-[[nodiscard]] std::optional<Failure> noteDrawnLine(
-    CSvPnts &points, const Path &line, const std::vector<Pnt> &computed, const DrawnLevels &levelOf);
-
 struct ReroutedCourse;
 /// A closed outline that was taken from a line goes on along it: a corner was forgotten there, or is none. Where a
 /// former corner was deleted it stays as it was, as its user has to hear of that. To be called when the lines have
@@ -55,7 +47,6 @@ struct LineStoring {
     bool isFinished = false;
     bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
     Path besideLine = {}; // of the project, from which they were computed; without one they are those of a design
-    DrawnLevels levelOf = {}; // needed with that
     QStringList givers = {}; // points between which the distance from it was taken
 };
 /// Each vertex without a name becomes a new point, and each path a figure: all or nothing. A place that comes again,

@@ -167,7 +167,6 @@ QString CogoBar::entryProblem() const
     return {};
 }
 
-DrawnDesign CogoBar::drawnNow() const { return m_bench.subjects.get<BackgroundLayers>().drawn(); }
 
 void CogoBar::markKnown(scene::Key sketch, const PntXYZ &place)
 {

@@ -31,7 +31,6 @@ static qsizetype putUsedFirst(QStringList &points, const QString &history)
 HistoryWatch::HistoryWatch(Workbench &bench) : m_bench(bench), m_taken(bench.points, bench.job)
 {
     connect(&bench.points, &CSvPnts::pointsChanged, this, &HistoryWatch::note);
-    connect(&bench.project, &CQuillmarkDoc::designRevised, this, &HistoryWatch::noteRevised);
     connect(&bench.points, &CSvPnts::pointsReplaced, this, [this] {
         m_changed.clear();
         m_deleted.clear();
@@ -61,15 +60,6 @@ void HistoryWatch::note(const std::vector<PointNews> &news)
         writeSoon();
 }
 
-/// The area of a plot in a drawing, the volume up to a design or the cut of a stake beside a road stands there as it
-/// was.
-void HistoryWatch::noteRevised(const QString &design)
-{
-    if (!m_revised.contains(design))
-        m_revised << design;
-    writeSoon();
-}
-
 void HistoryWatch::writeSoon()
 {
     if (!std::exchange(m_isToWrite, true))
@@ -80,8 +70,7 @@ void HistoryWatch::write()
 {
     m_isToWrite = false;
     const QString history = isDue() ? readCogoHistory(m_bench.project.place()) : QString();
-    QStringList changed = std::exchange(m_changed, {}), deleted = std::exchange(m_deleted, {}),
-                revised = std::exchange(m_revised, {});
+    QStringList changed = std::exchange(m_changed, {}), deleted = std::exchange(m_deleted, {});
     const QSet<QString> names = std::exchange(m_names, {});
     if (history.isEmpty())
         return;
@@ -91,9 +80,6 @@ void HistoryWatch::write()
         return CLoadStr(wording).arg(shortList(points, std::max(used, mostListed)));
     };
     const auto isLast = [&history](const QString &note) { return history.endsWith(note.section(u'\n', 1) + u'\n'); };
-    if (const QString note = CLoadStr(text::HistoryBeforeRevision).arg(shortList(revised));
-        !revised.isEmpty() && !isLast(note))
-        AppendCogoHistory(m_bench, note);
     if (!deleted.isEmpty())
         AppendCogoHistory(m_bench, noteOf(text::HistoryOfDeleted, deleted));
     if (changed.isEmpty())

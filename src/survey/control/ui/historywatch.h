@@ -7,7 +7,7 @@
 
 struct Workbench;
 
-/// The history of calculations holds results of the points and the design as they were. It says which have changed
+/// The history of calculations holds results of the points as they were. It says which have changed
 /// since, by whatever door.
 class HistoryWatch : public QObject {
     Q_OBJECT
@@ -20,13 +20,11 @@ public:
 
 private:
     void note(const std::vector<PointNews> &news);
-    void noteRevised(const QString &design);
-    bool isDue() const { return !(m_changed.isEmpty() && m_deleted.isEmpty() && m_revised.isEmpty()); }
+    bool isDue() const { return !(m_changed.isEmpty() && m_deleted.isEmpty()); }
     void writeSoon();
 
     Workbench &m_bench;
     QStringList m_changed, m_deleted;
-    QStringList m_revised; // drawings, designs and roads
     bool m_isToWrite = false;
     TakenNames m_taken;
     QSet<QString> m_names; // theirs: a whole project may be moved at once

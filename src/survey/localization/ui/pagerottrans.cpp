@@ -315,8 +315,6 @@ void CPageRotTrans::OnOK()
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;
-    if (outcome.isRevision)
-        emit m_bench.pointDesk.listRevised();
     for (ValueSource &source : m_memory.sources)
         source.text.clear(); // what is moved next goes the same way, also where its points have just gone it
     tellOfDesign(names);

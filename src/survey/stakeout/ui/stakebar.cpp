@@ -396,8 +396,7 @@ void CStakeBar::askMap()
             if (m_course.isLeading() && !m_course.others().empty())
                 m_bench.commands.run(MapCommand::StakePoint, pick);
             return true;
-        },
-        CMainFrame::WorksInPlan);
+        });
 }
 
 void CStakeBar::zoom()

@@ -1,6 +1,5 @@
 #include "survey/stakeout/ui/stklinedlg.h"
 
-#include "exchange/backgrounds/backgroundlayers.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
@@ -31,7 +30,7 @@ QString nameOfLine(const Path &path)
 } // namespace
 
 std::optional<StakeTarget> targetOnLine(
-    const Path &path, const LineStations &stations, const LineLengths &lengths, const DrawnLevels &levelOf)
+    const Path &path, const LineStations &stations, const LineLengths &lengths)
 {
     const auto line = StakeLine::ofPath(path, stations.start, lengths);
     if (!line)
@@ -40,10 +39,8 @@ std::optional<StakeTarget> targetOnLine(
                                     : StakeTarget::onLine(*line, stations.station, stations.offset);
     if (!target)
         return target;
-    const auto recipeAt = [path, lengths, levelOf, begin = stations.start](double station, double offset) {
-        auto place = LineStation::on(path, begin, station, offset, lengths);
-        if (place && !place->drawn.empty() && levelOf)
-            place->level = levelOf(place->drawn, place->layer);
+    const auto recipeAt = [path, lengths, begin = stations.start](double station, double offset) {
+        const auto place = LineStation::on(path, begin, station, offset, lengths);
         return place ? place->recipe() : QString();
     };
     target->design.code = nameOfLine(path);
@@ -221,7 +218,7 @@ void CStkLineDlg::OnOK()
 {
     if (!readFields())
         return;
-    const auto target = targetOnLine(m_path, m_stations, m_lengths, m_bench.subjects.get<BackgroundLayers>().levels());
+    const auto target = targetOnLine(m_path, m_stations, m_lengths);
     if (!target || !isStationSettled(*target))
         return;
     m_target = *target;

@@ -113,7 +113,6 @@ struct StkManager::Memory : QObject {
           scale(bench.project, [this] { watch.checkDesigns(); })
     {
         connect(&bench.coding.figures(), &CFigures::linesRerouted, &watch, &StakeWatch::checkDesigns);
-        connect(&bench.pointDesk, &PointDesk::listRevised, &watch, &StakeWatch::checkDesigns);
         if (const ProjectSurfaces *surfaces = surfacesOf(bench)) {
             connect(surfaces, &ProjectSurfaces::fileRead, &watch, &StakeWatch::checkDesigns);
             connect(surfaces, &ProjectSurfaces::changed, &watch, &StakeWatch::goOn);
@@ -167,7 +166,6 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
       m_tools(tools),
       m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench); })
 {
-    bench.subjects.get<BackgroundLayers>().findStakes = std::bind_front(stakesWithoutLine, std::ref(bench));
     bindDoors();
     bindSettings(bench, [this](SettingsSheet &sheet) {
         sheet.row(text::SettingShowStakePoint).isEnabled
@@ -416,9 +414,7 @@ std::optional<Pnt> StkManager::pickedPoint(const MapPick &pick)
              .AskYesNo(
                  CLoadStr(text::StoreDrawingPointQuestion), 1, {}, CLoadStr(text::StkStore), CLoadStr(text::StkCancel)))
         return std::nullopt;
-    MapPick settled = pick;
-    m_bench.frame.settleHeights(settled);
-    Pnt corner(PntXYZ(settled.point));
+    Pnt corner(PntXYZ(pick.point));
     if (const auto failure = m_bench.points.StoreGeneratedPoint(corner, m_bench.project.nextPointId())) {
         CPrompt(CLoadStr(text::StkTitle)).ShowMessage(failure->text);
         return std::nullopt;
@@ -704,10 +700,9 @@ void StkManager::offerLine(const MapPick &chosen)
     if (result != CXGDialog::Ok)
         return;
     StakeTarget target = dialog.target();
-    target.renewed = [present, lengths, stations = m_memory->stations,
-                         levelOf = m_bench.subjects.get<BackgroundLayers>().levels()] {
+    target.renewed = [present, lengths, stations = m_memory->stations] {
         const auto path = present();
-        return path ? targetOnLine(*path, stations, lengths(), levelOf) : std::nullopt;
+        return path ? targetOnLine(*path, stations, lengths()) : std::nullopt;
     };
     stake(target, [this, line, lengths](StakeEnd end) {
         constexpr double pegMetres = 0.05;

@@ -29,7 +29,6 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
             CLoadStr(text::SurfaceWorking), steps, &bench.frame, bench.points.GetCount());
         return [window](double done) { return (*window)(int(done * steps)); };
     });
-    surfaces->setDrawings([&bench] { return bench.subjects.get<BackgroundLayers>().drawn(); });
     surfaces->setOtherScale([&bench](const PntXYZ &place) { return bench.coordSys.otherScaleAt(place); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::noticed, &bench.frame,

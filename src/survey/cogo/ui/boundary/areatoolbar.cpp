@@ -67,7 +67,6 @@ void CAreaToolbar::computeArea()
 {
     if (!m_dialog)
         m_dialog = new CAreaCalcDlg(m_bench, *this);
-    m_drawn.note(m_figure.path(), drawnNow());
     noteLines();
     m_dialog->ComputeArea();
 }
@@ -128,9 +127,7 @@ std::optional<Path> CAreaToolbar::presentFigure() const
 
 QString CAreaToolbar::whatIsGone() const
 {
-    return !withPresentPoints(m_figure.path(), m_bench.points) ? CLoadStr(text::AreaPointGone)
-        : m_drawn.isRevised(drawnNow())                        ? CLoadStr(text::AreaDrawingRevised)
-                                                               : QString();
+    return withPresentPoints(m_figure.path(), m_bench.points) ? QString() : CLoadStr(text::AreaPointGone);
 }
 
 QString CAreaToolbar::remark() const
@@ -182,7 +179,6 @@ void CAreaToolbar::DrawFigure(scene::Key sketch, bool hasClosingEdge)
 
 ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
 {
-    m_drawn.note(m_figure.path(), drawnNow());
     noteLines();
     DrawFigure(sketch, true);
     if (m_pending)
@@ -250,8 +246,7 @@ void CAreaToolbar::askMap()
             InputCallback(pick);
             refresh();
             return true;
-        },
-        CMainFrame::WorksInPlan);
+        });
     m_bench.frame.pickBetween([this](const PntXYZ &place) { return takePlotAround(place); },
         [this](const PntXYZ &place, double nearest) { return isAmidPlot(place, nearest); });
 }
@@ -403,8 +398,6 @@ void CAreaToolbar::InputCallback(MapPick pick)
     PassingNotice::withdrawOffer(); // it was about the tap before
     if (m_figure.path().isClosed()) // a corner more would be a spur
         return PassingNotice::say(CLoadStr(text::AreaClosed), PassingNotice::Caution);
-    if (pick.hasDoubtfulHeights) // an area has none
-        pick.dropZeroHeights();
     const bool isOwn = pick.origin == MapPick::Project;
     if (pick.kind == MapPick::Point)
         return takePoint(isOwn ? pick.point : Pnt(PntXYZ(pick.point)));

@@ -58,7 +58,6 @@ private:
     void showControls();
 
     AreaFigure m_figure;
-    DrawnOutline m_drawn;
     Path m_alongLines; // the outline, as long as the project's lines run along it, and as they did last
     CAreaCalcDlg *m_dialog = nullptr;
     int m_pickKind = Straight; // of the next point

@@ -91,8 +91,6 @@ void COffsetToolbar::chooseLine(const std::optional<MapPick> &point)
 void COffsetToolbar::Activate(const MapPick &line, const QString &point)
 {
     m_line = line.origin == MapPick::Project ? line.path : withoutNames(line.path);
-    m_drawn = {};
-    m_drawn.note(m_line, drawnNow());
     m_figure = line.figure;
     m_lineName = line.name;
     m_isOfDrawing = line.origin != MapPick::Project;
@@ -145,7 +143,7 @@ const figure_rec *COffsetToolbar::wholeFigure() const
 
 std::optional<Path> COffsetToolbar::presentLine() const
 {
-    if ((m_figure && !m_bench.coding.figures().FindFigureById(m_figure)) || m_drawn.isRevised(drawnNow()))
+    if (m_figure && !m_bench.coding.figures().FindFigureById(m_figure))
         return std::nullopt;
     return m_isWhole ? Path::of(*wholeFigure()) : withPresentPoints(m_line, m_bench.points);
 }
@@ -275,11 +273,7 @@ void COffsetToolbar::store()
         return StoreOffsetFigures();
     const Path line = presentLine().value_or(Path());
     const QStringList corners = cornersOfPoint(line, m_onLine, m_result, kind() == PointAtStation);
-    const auto name = storeComputedPoint(m_bench, PntXYZ(m_result), corners + givers());
-    const auto point = name ? m_bench.points.pointRecord(*name) : std::nullopt;
-    const DrawnLevels levels = m_bench.subjects.get<BackgroundLayers>().levels();
-    if (const auto failure = point ? noteDrawnLine(m_bench.points, line, {*point}, levels) : std::nullopt)
-        m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
+    storeComputedPoint(m_bench, PntXYZ(m_result), corners + givers());
 }
 
 void COffsetToolbar::StoreOffsetFigures()
@@ -289,7 +283,6 @@ void COffsetToolbar::StoreOffsetFigures()
     const figure_rec *line = m_bench.coding.figures().FindFigureById(m_figure);
     const LineStoring how{.code = line ? line->code : lineCodeFor(m_bench.coding, m_lineName),
         .besideLine = presentLine().value_or(Path()),
-        .levelOf = m_bench.subjects.get<BackgroundLayers>().levels(),
         .givers = giversOfValues()};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, stored))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);

@@ -54,7 +54,6 @@ private:
     void StoreOffsetFigures();
 
     Path m_line;
-    DrawnOutline m_drawn; // of the line
     int m_figure = 0; // that the line comes from
     QString m_lineName; // of a line from a drawing: its layer
     bool m_isWhole = false;
