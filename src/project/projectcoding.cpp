@@ -11,13 +11,14 @@
 #include "project/projectdesign.h"
 #include "text_notes.h"
 
+#include <QTimer>
+
 ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions)
     : m_project(project),
       m_model(model),
       m_questions(questions),
       m_codes(model),
       m_figures(project.points(), project.job(), m_codes, model, questions),
-      m_bentLines(project.points(), m_figures, project.job().units, questions),
       m_attributes(project.points(), questions),
       m_topo(project.points(), project.nextPointId(), m_codes, m_figures),
       m_stakingList(project.points(), project.job(), questions)
@@ -34,10 +35,6 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
         m_project.settings().stakesAsGiven = m_stakingList.keptOrder();
         m_project.SaveProjectIni();
     });
-    m_lineChange.setSingleShot(true);
-    connect(&m_lineChange, &QTimer::timeout, this, &ProjectCoding::rememberLines);
-    connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::takeInterruptedLines);
-    connect(&m_project, &CQuillmarkDoc::closing, this, &ProjectCoding::leaveLines);
     // Many codes may come at once, as in an import.
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
         if (!std::exchange(m_isRestylePending, true))
@@ -60,14 +57,10 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     takeTypedCode(point.record, QString(point.record.code));
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
     const CgPoint *replaced = points.FindPoint(name);
+    LineJoin join = point.line.value_or(point.origin.joinsLine() ? m_topo.joinWith(code) : LineJoin());
     // A benchmark or a corner that gets a better place says nothing of the trees that come next.
-    const bool isBeside = point.line ? point.line->isAgain()
-                                     : !point.origin.joinsLine() || m_topo.joinWith(code).command == NoLineCommand,
-               isAsBefore = replaced && isBeside && isSameCode(code, replaced->getCode());
-    if (isAsBefore)
-        m_topo.measureAgain(point.line.value_or(LineJoin()).figure);
-    const LineJoin entered = isAsBefore ? LineJoin() : m_topo.enterPoint(code, point.origin, point.line);
-    LineJoin join = entered;
+    if (join.command != NoLineCommand || !replaced || !isSameCode(code, replaced->getCode()))
+        join = m_topo.enterPoint(code, point.origin, point.line);
     const figure_rec *line = m_figures.FindFigureById(join.figure);
     if (line && line->hasPoint(name)) // measured again
         join.command = NoLineCommand;
@@ -83,9 +76,7 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     const auto failure = points.AddOrReplacePoint(point, records);
     if (failure)
         return failure;
-    if (point.origin.isTyped() && !isAsBefore && !entered.isAgain())
-        m_topo.goOnFromTyped(name, code, entered);
-    else if (join.command == DrawArcThrough)
+    if (join.command == DrawArcThrough)
         m_topo.SetSelectionMode(DrawLine); // also after the first point of a line
     if (const auto lost = points.takeNewVoiceNote(name))
         m_questions.tell(CLoadStr(text::VoiceTitle), lost->text);
@@ -205,34 +196,6 @@ void ProjectCoding::removeFormerCodes()
         used.insert(codeKey(figure->code));
     if (const auto failure = m_codes.automap().removeUnused(m_project.formerCodes(), used))
         m_questions.tell(m_project.place().name, failure->text);
-}
-
-void ProjectCoding::takeInterruptedLines()
-{
-    m_topo.takeInterruptedLines(m_project.settings().interruptedLines, m_project.settings().typedLines);
-    connect(&m_topo, &TopoState::changed, &m_lineChange, qOverload<>(&QTimer::start));
-}
-
-/// Also for after a power cut.
-void ProjectCoding::rememberLines()
-{
-    ProjectSettings &settings = m_project.settings();
-    const QList<int> lines = m_topo.linesToRemember(), typed = m_topo.typed().toRemember();
-    const bool isAsBefore = lines == settings.interruptedLines && typed == settings.typedLines;
-    if (isAsBefore || m_project.rawFile().findAgain())
-        return; // whoever stores the next point is told that the project is away
-    settings.interruptedLines = lines;
-    settings.typedLines = typed;
-    m_project.SaveProjectIni();
-}
-
-/// The project is about to save its settings and to close.
-void ProjectCoding::leaveLines()
-{
-    disconnect(&m_topo, nullptr, &m_lineChange, nullptr);
-    m_lineChange.stop();
-    m_project.settings().interruptedLines = m_topo.linesToRemember();
-    m_project.settings().typedLines = m_topo.typed().toRemember();
 }
 
 std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)

@@ -1,15 +1,12 @@
 #pragma once
 
 #include "coding/attributes/featuredb.h"
-#include "coding/bentlines.h"
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
 #include "coding/topostate.h"
 #include "job/points/pointentry.h"
 #include "project/projectsession.h"
-
-#include <QTimer>
 
 /// Everything that feature codes bring into a project: its code list, attributes, figures, staking list, and what the
 /// next point gets. To be made once, after the project's document; it opens and closes with each project.
@@ -50,19 +47,14 @@ private:
     void takeSettings();
     void restyle();
     void removeFormerCodes();
-    void takeInterruptedLines();
-    void rememberLines();
-    void leaveLines();
 
     CQuillmarkDoc &m_project;
     NDCModel &m_model;
     JobQuestions &m_questions;
     CEdFcfDoc m_codes;
     CFigures m_figures;
-    BentLines m_bentLines;
     CFeatureDB m_attributes;
     TopoState m_topo;
     StakingListQM m_stakingList;
     bool m_isRestylePending = false;
-    QTimer m_lineChange; // until all is done that belongs to a point
 };

@@ -10,8 +10,6 @@ class CQuillmarkDoc;
 class ProjectCoding;
 class ProjectCoordSys;
 class TopoState;
-struct FigureVertex;
-struct figure_rec;
 
 /// What storing a point needs the surveyor for. Without him nothing is replaced or moved.
 class StoreQuestions {
@@ -37,23 +35,6 @@ public:
     }
     /// The point has attributes of another code.
     virtual void settleAttributes(const QString & /*point*/, const QString & /*code*/) { }
-
-    /// A line was left open and may go on here.
-    struct OpenLine {
-        QString question;
-        bool isLikely; // else it may have begun by mistake
-        bool isJoining; // the point joins a line in any case
-    };
-    virtual bool goesOn(const OpenLine &) { return false; }
-    /// The line is back at its first point. Else that was only measured again.
-    virtual bool closesLine(const QString & /*question*/) { return false; }
-    /// This point of a line got a better place. Else another line runs through it, too.
-    virtual bool isOnlyAgain(const QString & /*question*/) { return true; }
-    enum WayOfLine { AsShown, RunsPast, RunsThrough, IsNewLine };
-    /// A line of another code is being drawn. Without an answer the point joins it as the line buttons show.
-    virtual WayOfLine wayOfLine(const QString & /*question*/, bool /*isLikelyNew*/) { return AsShown; }
-    /// Lines of their old code run through points that get this one. They move to another line, or only out of theirs.
-    virtual bool leavesLines(const QString & /*question*/, bool /*hasOther*/) { return false; }
 };
 
 /// What all ways of storing a point share. The program has one.
@@ -74,10 +55,6 @@ public:
 signals:
     /// The surveyor wants letters in point names from now on.
     void lettersAllowed();
-    /// He has named a point otherwise than the ones before, which would have gone on with this name.
-    void rowLeft(const QString &next);
-    /// He has typed a point with another code than this one, which the next point would have got.
-    void codeLeft(const QString &next);
 };
 
 /// The course of a single point, from where it is measured, computed or typed into the project, or of a stored one that
@@ -121,11 +98,11 @@ public:
 
     // How the point joins the line work
     int lineCommand() const { return m_line.command; }
-    /// A line button: its command, or none when that is on already.
+    /// A line button: its command for this point alone, or none when that is on already.
     void toggleLine(int command);
     bool canDrawArc() const;
-    /// What is not plain from the buttons: where an arc begins and ends, and which line runs through a point that has
-    /// not the code of the one being drawn.
+    /// What is not plain from the buttons: where an arc begins and ends, and which line runs through a point of another
+    /// code.
     QString wayOfLine() const;
 
     /// Asks what must be asked, and stores the point, or by its flags only takes what was entered. As a next station it
@@ -135,7 +112,6 @@ public:
 private:
     TopoState &topo() const;
     CFigures &figures() const;
-    bool isCodeMeantFor(const QString &stored) const;
     bool refuse(StoreQuestions::Field field, const QString &why);
     void settleOrigin(bool isNextStation);
     bool isNameSettled();
@@ -145,18 +121,6 @@ private:
     bool isPlaceSettled();
     bool isMoveSettled();
     LineJoin joinWith(const QString &code) const;
-    int lineToDraw() const;
-    FigureVertex lastCorner() const;
-    const figure_rec *lineMeasuredAgain();
-    int lineOfCornerAgain();
-    bool isBackAtStart();
-    void settleLine();
-    const figure_rec *lineLeftOpen() const;
-    void settleOpenLine();
-    bool isLineSettled() const;
-    bool isBetweenSettled();
-    void chooseLine(const LineJoin &line);
-    std::optional<LineJoin> chosenLine() const;
     bool storeNew();
     bool correct();
     bool rename();
@@ -168,14 +132,6 @@ private:
     QString m_name, m_typedCode, m_code;
     bool m_isCodeChosen = false;
     bool m_hasCodeOfStored = false; // of the point whose name was entered
-    LineJoin m_closing; // to the line that ends where it began
-    QString m_corner; // of its line, beside which it lies; empty where it doesn't lie between others
-    QString m_mark; // that is measured again, and gets another name for it
     LineJoin m_line;
-    int m_lineLeft = 0; // switched off here: switched on again, another one begins
-    std::optional<QString> m_codeOfLine; // with which the surveyor has chosen that; none: it follows from the code
+    bool m_isLineChosen = false; // else it follows from the code
 };
-
-/// These points are about to get this code. Where a line of their old one runs through them, the surveyor says whether
-/// they leave it when they are stored next. Those that were measured last go on as if they had had this code at once.
-void settleLinesOf(ProjectCoding &coding, StoreQuestions &questions, const QStringList &points, const QString &code);

@@ -65,23 +65,9 @@ CBtn *CTopoToolbar1::addMode(const QString &icon, int tip, int command, int mode
 
 void CTopoToolbar1::toggleMode(int mode)
 {
-    PassingNotice::withdrawOffer(); // it was about the line before
-    const figure_rec *interrupted = m_state.interruptedLine();
-    int drawn = interrupted ? interrupted->id : m_state.next().figure;
-    if (const figure_rec *open = drawn ? nullptr : m_state.openLineOf(m_state.code()))
-        drawn = open->id; // who had switched it off for a tree may want it again
-    const QString before = m_state.figureText({DrawLine, drawn});
     m_state.ToggleSelectionMode(mode);
-    const LineJoin next = m_state.next();
-    if (interrupted && next.figure)
-        return PassingNotice::offer(CLoadStr(text::LineOfCodeGoesOn).arg(m_state.figureText()),
-            CLoadStr(text::NewFigure), [this] { m_state.beginLine(); });
-    if (next.command == DrawArcThrough)
-        PassingNotice::say(CLoadStr(next.figure ? text::ArcThenItsEnd : text::ArcFromHere));
-    if (!drawn || next.figure || next.command == NoLineCommand)
-        return;
-    PassingNotice::offer(CLoadStr(text::CodeBeginsLine).arg(m_state.shownDescription()),
-        CLoadStr(text::KeepLine).arg(before), [this, drawn] { m_state.keepLine(drawn); });
+    if (m_state.selectionMode() == DrawArcThrough)
+        PassingNotice::say(CLoadStr(m_state.currentVertex() ? text::ArcThenItsEnd : text::ArcFromHere));
 }
 
 bool CTopoToolbar1::IsPointIdFocused() const { return m_pointId->hasFocus(); }
@@ -92,7 +78,7 @@ void CTopoToolbar1::show()
         m_pointId->setText(m_state.pointId());
     m_code->setText(m_state.shownDescription());
     m_figure->setText(m_state.figureText());
-    const int mode = m_state.next().command;
+    const int mode = m_state.selectionMode();
     m_line->setChecked(mode == DrawLine);
     m_curve->setChecked(mode == DrawSpline);
     m_arc->setChecked(mode == DrawArcThrough);

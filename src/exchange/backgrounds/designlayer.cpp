@@ -20,12 +20,10 @@
 #include <QCryptographicHash>
 #include <QFileInfo>
 
-
 namespace {
 
 constexpr double sameUnit = 1e-6; // metres; the two feet differ by less, and many programs name either unasked
 constexpr int chainColour = 64;
-constexpr double shortestGap = 0.1; // curves that meet overlap by the roundings of their file
 
 QStringList alignmentNames(const LXDocQM &design)
 {
@@ -104,40 +102,6 @@ QString remarkOnUnused(const LXDocQM &file)
     return unused.isEmpty() ? QString() : CLoadStr(text::DesignUnused).arg(shortList(unused));
 }
 
-/// Where a designed profile has no elevation that could be staked.
-QStringList profileGapsOf(const AlignmentQM &alignment)
-{
-    const StationNumbers stations = alignment.stations();
-    const auto station = [&](double distance) { return stationText(alignment, stations.DistanceToStation(distance)); };
-    QStringList profiles;
-    for (const auto &[name, design] : alignment.namedProfiles()) {
-        const ProfileGeometry profile = design->geometry();
-        std::vector<double> places; // between two of them there are elevations everywhere or nowhere
-        for (const ProfileGeometry::Vertex &vertex : profile.vertices())
-            for (const double place : {vertex.begin(), vertex.distance, vertex.end()})
-                if (isDefined(place))
-                    places.push_back(place);
-        std::ranges::sort(places);
-        std::vector<std::pair<double, double>> missing;
-        for (std::size_t i = 1; i < places.size(); ++i) {
-            const double from = places[i - 1], to = places[i];
-            if (isDefined(profile.ElevationAtDistance((from + to) / 2)))
-                continue;
-            if (!missing.empty() && missing.back().second == from)
-                missing.back().second = to;
-            else
-                missing.emplace_back(from, to);
-        }
-        QStringList gaps;
-        for (const auto &[from, to] : missing)
-            if (to - from > shortestGap)
-                gaps << CLoadStr(text::DesignGapStations).arg(station(from), station(to));
-        if (!gaps.isEmpty())
-            profiles << CLoadStr(text::DesignProfileGaps).arg(alignment.getName(), name, gaps.join(u", "));
-    }
-    return profiles;
-}
-
 /// Surfaces are shown when the surveyor asks for them: they would cover everything else.
 void hideSurfaces(const LXDocQM &file)
 {
@@ -176,23 +140,6 @@ DesignMarks readMarks(const QString &path)
     for (const QByteArray &line : contentOf(path).split('\n'))
         marks.insert(line.toULongLong(nullptr, 16));
     return marks;
-}
-
-/// A point that was stored from an earlier version is staked at its old place.
-void findMovedPoints(const Element &sets, const CSvPnts &points, QStringList &moved)
-{
-    constexpr double samePlace = 0.0005; // files have three decimals
-    const auto differ = [](double a, double b) { return std::abs(a - b) > samePlace; }; // not where one is missing
-    for (const CgPoints *set : sets.childList<CgPoints>()) {
-        findMovedPoints(*set, points, moved);
-        for (const CgPoint *point : set->points()) {
-            const auto ours = points.pointRecord(point->getName());
-            if (ours
-                && (differ(ours->x, point->getEasting()) || differ(ours->y, point->getNorthing())
-                    || differ(ours->z, point->getElevation())))
-                moved << ours->name;
-        }
-    }
 }
 
 double numberOf(const QString &text)
@@ -286,8 +233,6 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     design.adaptUnits(file);
     bindToOwnPoints(file, design);
     const QHash<QString, QString> newNames = leaveNamesTo(file, design);
-    QStringList movedPoints;
-    findMovedPoints(file.cgPoints(), m_project.points(), movedPoints);
     const DesignMarks before = marksOf(design);
     const QStringList sameNames = design.take(reader.takeDocument());
     const DesignMarks present = marksOf(design), brought = DesignMarks(present).subtract(before);
@@ -316,8 +261,6 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
         renamedPoints << CLoadStr(text::ExchangeNameChange).arg(name, newName);
     if (!renamedPoints.isEmpty())
         outcome.remarks << CLoadStr(text::DesignPointsRenamed).arg(shortList(renamedPoints));
-    if (!movedPoints.isEmpty())
-        outcome.remarks << CLoadStr(text::DesignPointsElsewhere).arg(shortList(movedPoints));
     if (!sameNames.isEmpty())
         outcome.remarks << CLoadStr(text::DesignSameNames).arg(shortList(sameNames));
     m_takenRoads.clear();
@@ -326,7 +269,6 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
             if (!sameNames.contains(name))
                 m_takenRoads << name;
             outcome.remark(gapsOf(*alignment));
-            outcome.remarks << profileGapsOf(*alignment);
             outcome.remark(remarkOnSections(*alignment, passedOver.value(name)));
             outcome.remark(remarkOnSkew(*alignment));
         }

@@ -22,15 +22,10 @@ void writeRecords(RawWriter &records, const JobState &job, const StoredReading &
         writeReading(records, job, stored.point, stored.reading, stored.isTraverse);
 }
 
-/// Without the page the surveyor is only asked about lines, and not even that while a series goes on. All else is
-/// settled on the page.
+/// Without the page the surveyor is asked nothing: that is settled on the page.
 class QuickQuestions : public StoreDialogs {
 public:
-    QuickQuestions(PointDesk &desk, bool isInSeries)
-        : StoreDialogs(desk, CLoadStr(text::NewPointTitle)),
-          m_isInSeries(isInSeries)
-    {
-    }
+    explicit QuickQuestions(PointDesk &desk) : StoreDialogs(desk, CLoadStr(text::NewPointTitle)) { }
 
     QString why; // it was not stored
     bool isForPage = false; // which leads to what has to be changed
@@ -52,20 +47,12 @@ public:
     }
     bool isCodeMeant(const QString &) override { return true; }
     void settleAttributes(const QString &, const QString &) override { }
-    bool goesOn(const OpenLine &line) override { return !m_isInSeries && StoreDialogs::goesOn(line); }
-    WayOfLine wayOfLine(const QString &question, bool isLikelyNew) override
-    {
-        return m_isInSeries ? AsShown : StoreDialogs::wayOfLine(question, isLikelyNew);
-    }
-
-private:
-    bool m_isInSeries;
 };
 
 /// False: it is left to the page. A series has none.
 bool storeQuickly(PointDesk &desk, StoredReading &stored, const StoreOptions &options)
 {
-    QuickQuestions questions(desk, options.isInSeries);
+    QuickQuestions questions(desk);
     StoreCourse course(desk, questions);
     course.measuredWith = stored.reading.shot ? InstrumentKind::TotalStation : InstrumentKind::GnssRover;
     course.writeRecords = [&](RawWriter &records, const Pnt &point) {

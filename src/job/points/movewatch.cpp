@@ -43,18 +43,15 @@ QStringList pairsTakenFrom(const JobState &job, const Pnt &point, const LocalTra
     return pairs;
 }
 
-MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions, FollowLines followLines)
+MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
     : m_points(points),
       m_job(job),
       m_questions(questions),
       m_taken(points, job)
 {
-    if (followLines)
-        alsoTell(std::move(followLines));
     connect(&points, &CSvPnts::pointsChanged, this, &MoveWatch::note);
     connect(&points, &CSvPnts::pointsReplaced, this, [this] {
         m_moved.clear();
-        m_anew.clear();
         m_pairs.clear();
         m_names.clear();
         m_inDoubt.clear();
@@ -82,11 +79,7 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
     else if (point.kind == PointNews::Deleted && isUnderFit(m_job, point.name))
         m_formerControl.insert(point.name);
     const auto taken = m_taken.taken(point);
-    if (!taken)
-        return false;
-    if (!point.isUndo)
-        m_anew.emplace_back(*taken.before).name = point.name;
-    if (taken.isAtPlace)
+    if (!taken || taken.isAtPlace)
         return false;
     m_isOfFit |= m_formerControl.contains(point.name);
     m_moved.emplace_back(*taken.before).name = point.name;
@@ -123,7 +116,7 @@ void MoveWatch::notePairs(const PointNews &corrected)
 // Not told at once: the message would hold up those who are still to hear of the change.
 void MoveWatch::note(const std::vector<PointNews> &news)
 {
-    const bool wasMoved = !m_moved.empty(), isDue = wasMoved || !m_anew.empty() || !m_pairs.isEmpty();
+    const bool wasMoved = !m_moved.empty(), isDue = wasMoved || !m_pairs.isEmpty();
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted && point.isUndo && m_names.remove(point.name))
             std::erase_if(m_moved, [&point](const Pnt &moved) { return moved.name == point.name; });
@@ -142,7 +135,7 @@ void MoveWatch::note(const std::vector<PointNews> &news)
     }
     if (!wasMoved && !m_moved.empty())
         m_since = m_points.lastStep();
-    if (!isDue && !(m_moved.empty() && m_anew.empty() && m_pairs.isEmpty()))
+    if (!isDue && !(m_moved.empty() && m_pairs.isEmpty()))
         QMetaObject::invokeMethod(this, &MoveWatch::tell, Qt::QueuedConnection);
 }
 
@@ -163,7 +156,6 @@ void MoveWatch::askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &i
         && m_questions.askToDo(CLoadStr(text::MovedTitle), CLoadStr(text::SameMarkQuestion).arg(namedPoints(names)),
             {text::SameMark, text::OtherMark}))
         return;
-    // Lines are still to run through the one beside it.
     const auto isBeside = [&](const Pnt &former) {
         const auto now = m_points.pointRecord(former.name);
         return now && dist(former, *now) < sameMarkWithin(m_job.units);
@@ -174,20 +166,6 @@ void MoveWatch::askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &i
         m_taken.forget(name);
 }
 
-/// One in doubt that is not among the moved is another mark.
-QStringList MoveWatch::followLines(const std::vector<Pnt> &moved, QSet<QString> inDoubt)
-{
-    std::vector<Pnt> anew = std::exchange(m_anew, {});
-    for (const Pnt &point : moved)
-        inDoubt.remove(point.name);
-    std::erase_if(
-        anew, [&](const Pnt &point) { return !m_points.PointExists(point.name) || inDoubt.contains(point.name); });
-    QStringList left;
-    for (const FollowLines &follow : anew.empty() ? std::vector<FollowLines>() : m_followLines)
-        left << follow(anew);
-    return left;
-}
-
 void MoveWatch::tell()
 {
     std::vector<Pnt> before = std::exchange(m_moved, {});
@@ -195,9 +173,8 @@ void MoveWatch::tell()
         const auto now = m_points.pointRecord(point.name);
         return now && isAtPlace(point, *now);
     });
-    const QSet<QString> inDoubt = std::exchange(m_inDoubt, {});
-    askForSameMarks(before, inDoubt);
-    QStringList parts = followLines(before, inDoubt);
+    askForSameMarks(before, std::exchange(m_inDoubt, {}));
+    QStringList parts;
     m_names.clear();
     const bool isOpen = m_isOpen;
     if (const QString text = consequencesOf(before); isOpen && !text.isEmpty())

@@ -3,8 +3,6 @@
 #include "foundation/geometry/transformrecords.h"
 #include "job/points/takennames.h"
 
-#include <functional>
-
 class COrientate;
 class CSvPnts;
 class JobQuestions;
@@ -28,14 +26,8 @@ class MoveWatch : public QObject {
     Q_OBJECT
 
 public:
-    /// Has lines run again through marks that were stored anew after they had lost them, and answers what is left to
-    /// do. The marks have their names, and lie where they lay before.
-    using FollowLines = std::function<QString(const std::vector<Pnt> &marks)>;
-
     /// All borrowed; they outlive this object.
-    MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions, FollowLines followLines = {});
-    /// Roads run through marks, too.
-    void alsoTell(FollowLines follow) { m_followLines.push_back(std::move(follow)); }
+    MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions);
 
 private:
     void note(const std::vector<PointNews> &news);
@@ -44,7 +36,6 @@ private:
     void tell();
     /// For the surveyor. Ends a set-up that rests on the old places.
     QString consequencesOf(const std::vector<Pnt> &before);
-    QStringList followLines(const std::vector<Pnt> &moved, QSet<QString> inDoubt);
     /// Without those that are other marks, and only have the names of the former ones.
     void noteDirection(const Pnt &before, const QString &name);
     void askForSameMarks(std::vector<Pnt> &before, const QSet<QString> &inDoubt);
@@ -53,9 +44,7 @@ private:
     CSvPnts &m_points;
     JobState &m_job;
     JobQuestions &m_questions;
-    std::vector<FollowLines> m_followLines;
     std::vector<Pnt> m_moved; // by the last step; where they lay before
-    std::vector<Pnt> m_anew; // had given up their names before, and may be back where they lay
     QSet<QString> m_names; // theirs: a whole project may be moved at once
     bool m_isOpen = false; // and nobody has told
     QSet<QString> m_inDoubt; // of them, those that may only have got the names of others

@@ -71,12 +71,10 @@ void PointCodesDlg::OnOK()
     StoreDialogs questions(m_desk, title());
     if (!questions.isCodeMeant(code))
         return form()->refuse(m_code);
-    settleLinesOf(m_desk.coding, questions, m_names, code);
     PrepareAttributes(m_desk.coding.attributes(), m_names, code);
     const auto failure = changeCodes(m_desk.points, m_names, typed, m_zone);
     // What was to go with the old codes is no matter of later changes.
     PrepareAttributes(m_desk.coding.attributes(), {});
-    m_desk.coding.figures().MoveWhenStored({});
     if (failure)
         return CPrompt(title()).ShowMessage(failure->text);
     const QString count = withThousands(m_names.size());

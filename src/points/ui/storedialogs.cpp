@@ -5,7 +5,6 @@
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "text_answers.h"
-#include "text_coding.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -69,39 +68,6 @@ StoreQuestions::PlaceChange askForPlaces(
 void StoreDialogs::settleAttributes(const QString &point, const QString &code)
 {
     PrepareAttributes(m_desk.coding.attributes(), point, code);
-}
-
-bool StoreDialogs::goesOn(const OpenLine &line)
-{
-    const QString no = CLoadStr(line.isJoining ? text::NewFigure : text::OnlyPoint);
-    return CPrompt(m_title).AskYesNo(line.question, line.isLikely, {}, CLoadStr(text::AnswerGoOn), no) == 1;
-}
-
-bool StoreDialogs::closesLine(const QString &question)
-{
-    return CPrompt(m_title).AskYesNo(question, 1, {}, CLoadStr(text::CloseLine), CLoadStr(text::OnlyAgain)) == 1;
-}
-
-bool StoreDialogs::isOnlyAgain(const QString &question)
-{
-    return CPrompt(m_title).AskYesNo(question, 1, {}, CLoadStr(text::OnlyAgain), CLoadStr(text::AnotherLine)) == 1;
-}
-
-StoreQuestions::WayOfLine StoreDialogs::wayOfLine(const QString &question, bool isLikelyNew)
-{
-    CPrompt box(m_title);
-    box.SetOkButton(CLoadStr(text::NewFigure));
-    box.SetExtraButton(CLoadStr(text::LineRunsThrough));
-    box.SetCancelButton(CLoadStr(text::LinePassesBy));
-    const int answer = box.PromptWithExtraButton(question, isLikelyNew);
-    return answer == CPrompt::Extra ? RunsThrough : answer == 1 ? IsNewLine : RunsPast;
-}
-
-bool StoreDialogs::leavesLines(const QString &question, bool hasOther)
-{
-    // Without another line for it, the point may be one of many that get a new code each.
-    const QString yes = CLoadStr(hasOther ? text::AnswerMove : text::AnswerTakeOut);
-    return CPrompt(m_title).AskYesNo(question, hasOther, {}, yes, CLoadStr(text::AnswerKeep)) == 1;
 }
 
 void sayStored(const TopoState &topo, const QString &name)

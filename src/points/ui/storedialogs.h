@@ -20,11 +20,6 @@ public:
     bool isCodeMeant(const QString &code) override;
     PlaceChange changesPlace(const QString &question, const Pnt &point, bool isTyped) override;
     void settleAttributes(const QString &point, const QString &code) override;
-    bool goesOn(const OpenLine &line) override;
-    bool closesLine(const QString &question) override;
-    bool isOnlyAgain(const QString &question) override;
-    WayOfLine wayOfLine(const QString &question, bool isLikelyNew) override;
-    bool leavesLines(const QString &question, bool hasOther) override;
 
 private:
     PointDesk &m_desk;

@@ -28,25 +28,6 @@ qsizetype lastSeparator(const QString &path)
 
 QString fileNameOf(const QString &path) { return path.mid(lastSeparator(path) + 1); }
 
-QList<int> numbersIn(const QString &text)
-{
-    QList<int> numbers;
-    for (const QString &word : text.split(QLatin1Char(' '))) {
-        bool isNumber = false;
-        if (const int number = word.toInt(&isNumber); isNumber && number >= 0)
-            numbers << number;
-    }
-    return numbers;
-}
-
-QString textOf(const QList<int> &numbers)
-{
-    QStringList words;
-    for (const int number : numbers)
-        words << QString::number(number);
-    return words.join(QLatin1Char(' '));
-}
-
 QString layerKey(const char *name, int number) { return QLatin1String(name) + QString::asprintf("%02d", number); }
 
 template <typename Fields, typename Grid> void gridFields(Fields &f, Grid &g)
@@ -210,11 +191,6 @@ std::optional<Failure> loadProjectSettings(
     reader.field("LeftOutStakes", settings.leftOutStakes);
     reader.field("StakesAsGiven", settings.stakesAsGiven);
     reader.field("ToldStakes", settings.toldStakes);
-    QString lines;
-    reader.field("InterruptedLine", lines);
-    settings.interruptedLines = numbersIn(lines);
-    reader.field("TypedLines", lines = QString());
-    settings.typedLines = numbersIn(lines);
     reader.field("DrawnLine", settings.drawnLine);
     reader.field("LastOpened", settings.lastOpened);
     readLayers(store, place, settings.layers);
@@ -239,8 +215,6 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
-    writer.field("InterruptedLine", textOf(settings.interruptedLines));
-    writer.field("TypedLines", textOf(settings.typedLines));
     writer.field("DrawnLine", settings.drawnLine);
     writer.field("LastOpened", settings.lastOpened);
     writer.field("LeftOutStakes", settings.leftOutStakes);

@@ -68,10 +68,6 @@ struct ProjectSettings {
     QString scaleSettledIn; // the coordinate system in which the surveyor has chosen between two scale factors
     bool fixesSiteScale = false; // when the local transformation is fitted to point pairs, as the next one
     bool shiftsSiteHeightsOnly = false;
-    /// Numbers of the lines that were open when the project was closed, first the one being measured, or 0 where the
-    /// surveyor had left it.
-    QList<int> interruptedLines;
-    QList<int> typedLines; // that typed points go on with; the next one with the first, unless that is 0
     int drawnLine = 0; // the number of the one that is being drawn by directions, distances and points; 0 for none
     QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
     QString stakesAsGiven; // their order before the staking list was sorted; likewise

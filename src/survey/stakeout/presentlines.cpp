@@ -148,9 +148,6 @@ PresentDesign PresentLines::designOf(
             found = Run{figure->id, run->first, run->second};
     if (!found)
         return {.isGone = !isSegmentThere};
-    if (const figure_rec *next = m_figures.drawnOver(*m_figures.FindFigureById(found->figure)))
-        if (const auto run = runPast(*next, segment, first, last))
-            found = Run{next->id, run->first, run->second};
     // A closed line has one point at both ends, so only the segment tells which way the stations go.
     const figure_rec &figure = *m_figures.FindFigureById(found->figure);
     const auto along = first == last ? placeOf(figure, segment) : std::nullopt;

@@ -92,10 +92,6 @@ ProjectSurfaces::Doubts ProjectSurfaces::doubtsOf(const VolumeQuestion &question
     const JobState &job = m_sources.project.job();
     Doubts found{.faults = heightKinds(question).remarks(job)};
     QStringList &faults = found.faults;
-    // Points that were tapped one by one are no closed outline.
-    if (question.boundary && question.boundary->isClosed()
-        && hasLostLine(*question.boundary, m_sources.coding.figures()))
-        found.perhaps << CLoadStr(text::VolumeLineGone);
     const QString &present = ofPoints().name();
     if (question.boundary && (question.top == present || question.second == present)
         && (question.isToFoot || question.boundary->isClosed()) && ofPoints().isOutgrown(*question.boundary))

@@ -1,6 +1,5 @@
 #include "shell/ui/subjects/topotools.h"
 
-#include "coding/linepoints.h"
 #include "coding/ui/figurelistdlg.h"
 #include "coding/ui/topotoolbar.h"
 #include "mapview/ndcview.h"
@@ -25,34 +24,11 @@
 
 namespace {
 
-void offerToGoOn(Workbench &bench, const figure_rec &line, PassingNotice::Stay stay = PassingNotice::ForAWhile)
-{
-    PassingNotice::offer(
-        CLoadStr(text::LineWasMeasured).arg(bench.coding.figures().GetFigureLabel(&line)), CLoadStr(text::LineGoesOn),
-        [&bench, id = line.id] {
-            if (const figure_rec *figure = bench.coding.figures().FindFigureById(id))
-                bench.coding.topo().goOnWith(*figure);
-        },
-        stay);
-}
-
 void chooseNextCode(Workbench &bench)
 {
     TopoState &topo = bench.coding.topo();
-    const auto code = bench.pointDesk.ShowAutomapListDlg(topo.code(), &bench.frame);
-    if (!code)
-        return;
-    const figure_rec *before = bench.coding.figures().activeFigure();
-    topo.chooseCode(*code);
-    const figure_rec *now = bench.coding.figures().activeFigure();
-    const figure_rec *open = topo.openLineOf(*code);
-    if (now && (now != before || topo.isWayOpen(*code))) {
-        const QString news = now != before ? CLoadStr(text::LineOfCodeGoesOn).arg(topo.figureText())
-                                           : CLoadStr(text::LineStaysOn).arg(topo.figureText(), *code);
-        PassingNotice::offer(news, CLoadStr(text::NewFigure), [&topo] { topo.beginLine(); });
-    } else if (!now && open) {
-        offerToGoOn(bench, *open);
-    }
+    if (const auto code = bench.pointDesk.ShowAutomapListDlg(topo.code(), &bench.frame))
+        topo.SetDescription(*code);
 }
 
 FigureDesk deskOf(Workbench &bench)
@@ -89,148 +65,6 @@ void chooseNextFigure(Workbench &bench)
 {
     if (const figure_rec *figure = chooseFigure(bench, FigureChoice::ToDrawOn))
         bench.coding.topo().SelectFigure(figure);
-}
-
-/// Stands until the surveyor has decided about the next point. Pages, tools and other notices only interrupt it.
-/// Returns what begins it, when the program is at rest.
-std::function<void()> standingOffer(
-    Workbench &bench, const std::function<bool()> &isOpen, const std::function<void()> &offer)
-{
-    constexpr int pauseMs = 500;
-    auto *offers = new QTimer(&bench.frame);
-    offers->setInterval(pauseMs);
-    const auto offerAtRest = [&bench, isOpen, offer] {
-        const auto *notice = bench.frame.findChild<PassingNotice *>();
-        if (isOpen() && bench.frame.isAtRest() && !(notice && notice->isVisible())) // what is told first has its time
-            offer();
-    };
-    const auto interrupt = [offers] {
-        if (offers->isActive())
-            PassingNotice::withdrawOffer();
-    };
-    QObject::connect(offers, &QTimer::timeout, offers, offerAtRest);
-    QObject::connect(&bench.frame, &CMainFrame::toolChanged, offers, interrupt);
-    QObject::connect(&bench.coding.topo(), &TopoState::changed, offers, [offers, isOpen, interrupt] {
-        if (isOpen())
-            return;
-        interrupt();
-        offers->stop();
-    });
-    return [offers, isOpen, offerAtRest] {
-        offerAtRest();
-        if (isOpen())
-            offers->start();
-    };
-}
-
-/// A project opens without a line, also after a power cut in the middle of a house. The next point would be stored
-/// without.
-void keepOfferingInterruptedLine(Workbench &bench)
-{
-    const TopoState &topo = bench.coding.topo();
-    const auto begin = standingOffer(
-        bench, [&topo] { return topo.interruptedLine() != nullptr; },
-        [&bench, &topo] { offerToGoOn(bench, *topo.interruptedLine(), PassingNotice::UntilWithdrawn); });
-    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &bench.frame, begin);
-}
-
-/// A forgotten point joins the line that is being measured at its end. What is told first has its time.
-void offerPlaceInLine(Workbench &bench, const QString &point)
-{
-    constexpr int pauseMs = 500;
-    CFigures &figures = bench.coding.figures();
-    const figure_rec *line = figures.activeFigure();
-    if (!bench.frame.isAtRest() || !line || !line->last() || line->last()->point.name != point || !runsBack(*line))
-        return;
-    if (const auto *notice = bench.frame.findChild<PassingNotice *>(); notice && notice->isPassing()) {
-        QTimer::singleShot(pauseMs, &bench.frame, [&bench, point] { offerPlaceInLine(bench, point); });
-        return;
-    }
-    PassingNotice::offer(CLoadStr(text::LineRunsBack).arg(figures.GetFigureLabel(line), point),
-        CLoadStr(text::LinePutBetween), [&figures, point, id = line->id] {
-            if (const figure_rec *figure = figures.FindFigureById(id))
-                figures.InsertPoint(*figure, point);
-        });
-}
-
-/// What the next point would have got, before others came between.
-struct FormerNext {
-    QString name; // empty: it still counts on
-    std::optional<QString> code;
-    // What it gets instead. Once that is another, the surveyor has decided.
-    QString nameNow = {}, codeNow = {};
-
-    bool isOpen(const TopoState &topo) const
-    {
-        return (!name.isEmpty() || code) && nameNow == topo.pointId() && codeNow == topo.code();
-    }
-};
-
-/// Without what is no other, or no longer possible.
-FormerNext settled(FormerNext former, const Workbench &bench)
-{
-    const TopoState &topo = bench.coding.topo();
-    std::tie(former.nameNow, former.codeNow) = std::pair(topo.pointId(), topo.code());
-    if (former.name == former.nameNow || bench.points.PointExists(former.name))
-        former.name.clear();
-    if (former.code == former.codeNow || topo.selectionMode() != NoLineCommand) // else it is that of the line
-        former.code.reset();
-    return former;
-}
-
-/// A benchmark or a typed station among the details need not end their row of names, nor change their code.
-void offerFormerNext(Workbench &bench, const FormerNext &former)
-{
-    constexpr auto stay = PassingNotice::AsButton; // the surveyor may be walking to the next point
-    TopoState &topo = bench.coding.topo();
-    if (!former.code)
-        return PassingNotice::offer(
-            CLoadStr(text::NextNameNotice).arg(topo.pointId()), CLoadStr(text::NextNameAsBefore).arg(former.name),
-            [&topo, former] { topo.SetPointId(former.name); }, stay);
-    constexpr qsizetype mostLetters = 9; // text and button stand side by side
-    QStringList names{former.name, former.code->isEmpty() ? CLoadStr(text::NextWithoutCode) : *former.code};
-    names.removeAll(QString());
-    const QString before = names.join(QStringLiteral(", "));
-    const QString whole = topo.code(), shown = whole.size() > mostLetters ? whole.left(mostLetters - 1) + u'…' : whole,
-                  code = whole.isEmpty() ? CLoadStr(text::NextWithoutCode) : CLoadStr(text::NextWithCode).arg(shown);
-    const QString now = former.name.isEmpty() ? CLoadStr(text::NextCodeNotice).arg(code)
-                                              : CLoadStr(text::NextNameAndCodeNotice).arg(topo.pointId(), code);
-    PassingNotice::offer(
-        now, before.size() > mostLetters ? CLoadStr(text::NextAllAsBefore) : CLoadStr(text::NextAsBefore).arg(before),
-        [&topo, former] {
-            topo.chooseCode(*former.code);
-            if (!former.name.isEmpty())
-                topo.SetPointId(former.name);
-        },
-        stay);
-}
-
-/// Of the points that are entered from one rest to the next.
-void keepOfferingFormerNext(Workbench &bench)
-{
-    const auto former = std::make_shared<FormerNext>(), offered = std::make_shared<FormerNext>();
-    const auto offer = [&bench, offered] { offerFormerNext(bench, *offered); };
-    const auto begin = standingOffer(
-        bench, [&bench, offered] { return offered->isOpen(bench.coding.topo()); }, offer);
-    QObject::connect(&bench.pointDesk, &PointDesk::rowLeft, &bench.frame, [&bench, former](const QString &next) {
-        const bool beginsNumbers = bench.points.GetCount() == 1 && bench.coding.topo().pointId().toInt() > 0;
-        if (!beginsNumbers && (former->name.isEmpty() || bench.points.PointExists(former->name)))
-            former->name = next;
-    });
-    QObject::connect(&bench.pointDesk, &PointDesk::codeLeft, &bench.frame, [former](const QString &next) {
-        if (!former->code)
-            former->code = next;
-    });
-    QObject::connect(
-        &bench.frame, &CMainFrame::workBegins, &bench.frame, [former, offered] { *former = *offered = {}; });
-    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &bench.frame, [&bench, former, offered, offer, begin] {
-        const FormerNext latest = settled(std::exchange(*former, {}), bench);
-        if (!latest.isOpen(bench.coding.topo()))
-            return;
-        *offered = latest;
-        offer();
-        begin();
-    });
 }
 
 /// The window goes with each stage, since a message may follow.
@@ -335,13 +169,5 @@ void installTopoTools(Workbench &bench)
     bench.coding.figures().showProgress = progressWindow(bench.frame);
     buildFullBar(bench);
     buildCompactBar(bench);
-    keepOfferingInterruptedLine(bench);
-    keepOfferingFormerNext(bench);
-    QObject::connect(&bench.points, &CSvPnts::pointsChanged, &bench.frame, [&bench](const auto &news) {
-        constexpr int untilStoredMs = 500; // and its page is gone
-        if (news.size() == 1 && news.front().kind == PointNews::Added && !news.front().isUndo)
-            QTimer::singleShot(
-                untilStoredMs, &bench.frame, [&bench, point = news.front().name] { offerPlaceInLine(bench, point); });
-    });
     bench.keys.bindAtRest(KeyId::MainMenu, [&bench] { bench.menu.ShowMainMenu(); });
 }

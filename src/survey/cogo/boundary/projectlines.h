@@ -27,19 +27,6 @@ QStringList cornersBeside(const Path &line, const PntXYZ &place);
 /// alone.
 QStringList cornersOfPoint(const Path &line, const PntXYZ &onLine, const PntXYZ &point, bool isByStation);
 
-struct ReroutedCourse;
-/// A closed outline that was taken from a line goes on along it: a corner was forgotten there, or is none. Where a
-/// former corner was deleted it stays as it was, as its user has to hear of that. To be called when the lines have
-/// their new courses.
-void followRerouted(
-    Path &outline, const std::vector<ReroutedCourse> &courses, const CFigures &figures, const CSvPnts &points);
-/// Whether a closed outline that was taken from lines has a side where none runs any more. An open line is closed by a
-/// straight.
-bool hasLostLine(const Path &outline, const CFigures &figures);
-/// What to tell once lines run elsewhere: points that were computed from their former segments stay where they are.
-/// Empty for none. Courses that differ by less than `least` count as one.
-QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least);
-
 struct LineStoring {
     bool hasFigures = true;
     /// Of the figures and their new points. Without one the figures get that of the next measured point.

@@ -232,27 +232,11 @@ void CDrawToolbar::run(int command)
     }
 }
 
-/// A line has the code of its points: a boundary is no ground because that was measured last. But another code may have
-/// been chosen for it.
+/// A line has the code that its points have in common: a boundary is no ground because that was measured last.
 const FEATURE_CONTROL *CDrawToolbar::featureOfNewLine(const Pnt &start, const Pnt &end)
 {
-    CEdFcfDoc &codes = m_bench.coding.codes();
-    const TopoState &topo = m_bench.coding.topo();
-    const FEATURE_CONTROL &next = topo.GetCurrentFeatureCode();
-    const QString &shared = start.code;
-    if (!m_steps.beginsLine(start) || !isSameCode(shared, end.code) || isSameCode(shared, next.code))
-        return &next;
-    const QString own = codes.shownCode(shared), other = codes.shownCode(next.code);
-    const QString question = shared.isEmpty()
-        ? CLoadStr(text::DrawLineNoCodeQuestion).arg(start.name, end.name, other)
-        : CLoadStr(text::DrawLineCodeQuestion).arg(start.name, end.name, own, other);
-    if (topo.isCodeFresh() && CPrompt(CLoadStr(text::DrawLineCodeTitle)).AskYesNo(question, 1, {}, own, other) != 1)
-        return &next;
-    if (!shared.isEmpty() && !codes.hasFeature(shared)) { // a line has no other code than those in the list
-        if (const auto failure = codes.addToList(shared))
-            CPrompt(CLoadStr(text::DrawLineCodeTitle)).ShowMessage(failure->text);
-    }
-    return &codes.featureOf(shared);
+    const bool hasOwn = !start.code.isEmpty() && m_steps.beginsLine(start) && isSameCode(start.code, end.code);
+    return hasOwn ? &m_bench.coding.codes().featureOf(start.code) : &m_bench.coding.topo().GetCurrentFeatureCode();
 }
 
 void CDrawToolbar::join()

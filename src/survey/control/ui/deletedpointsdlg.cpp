@@ -31,23 +31,15 @@ bool bringBackAndTell(Workbench &bench, std::vector<DeletedPoint> points)
         const auto was = std::ranges::find(before, point.number, &DeletedPoint::number);
         names << point.name;
         returned.push_back({point.name, was->name, was->later});
-        if (was->name != point.name) {
+        if (was->name != point.name)
             newNames << CLoadStr(text::DeletedNewName).arg(was->name, point.name);
-            bench.coding.figures().renameDeleted(was->name, bench.points.pointRecord(point.name).value_or(Pnt()));
-        }
     }
-    const QStringList lines = bench.coding.figures().RejoinPoints(names);
     if (const auto failure = bench.coding.attributes().rejoinPoints(returned))
         bench.questions.tell(CLoadStr(text::DeletedTitle), failure->text);
     PassingNotice::say(names.size() == 1 ? CLoadStr(text::DeletedIsBack).arg(names.first())
                                          : CLoadStr(text::DeletedAreBack).arg(withThousands(names.size())));
-    QStringList remarks;
     if (!newNames.isEmpty())
-        remarks << CLoadStr(text::DeletedAreBackAs).arg(shortList(newNames));
-    if (!lines.isEmpty())
-        remarks << CLoadStr(text::LinesLackPoint).arg(someNames(lines));
-    if (!remarks.isEmpty())
-        bench.questions.tell(CLoadStr(text::DeletedTitle), remarks.join(QStringLiteral("\n\n")));
+        bench.questions.tell(CLoadStr(text::DeletedTitle), CLoadStr(text::DeletedAreBackAs).arg(shortList(newNames)));
     return true;
 }
 

@@ -491,25 +491,14 @@ void CRawToolbar::recompute()
     showSelected();
 }
 
-/// Lines and attributes follow a code that was corrected here as one that was corrected on the page of its point.
-void CRawToolbar::settleCodes()
-{
-    StoreDialogs questions(m_bench.pointDesk, title());
-    for (const auto &[point, code] : m_newCodes.asKeyValueRange())
-        settleLinesOf(m_bench.coding, questions, {point}, code);
-    PrepareAttributes(m_bench.coding.attributes(), std::exchange(m_newCodes, {}));
-}
-
 void CRawToolbar::replay(bool recomputesPoints)
 {
     const double scaleOfFit = m_bench.job.station.localization.scale;
     if (recomputesPoints)
-        settleCodes();
+        PrepareAttributes(m_bench.coding.attributes(), std::exchange(m_newCodes, {}));
     replayRecords(m_manager, title(), recomputesPoints);
-    if (recomputesPoints) {
+    if (recomputesPoints)
         PrepareAttributes(m_bench.coding.attributes(), {});
-        m_bench.coding.figures().MoveWhenStored({});
-    }
     if (m_bench.job.station.localization.scale != scaleOfFit)
         m_hasOtherFit = !recomputesPoints;
     else if (recomputesPoints && std::exchange(m_hasOtherFit, false)) // the set-ups lay at their old places until now

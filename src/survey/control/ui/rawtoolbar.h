@@ -56,7 +56,6 @@ private:
     void endEdit();
     void recompute();
     void replay(bool recomputesPoints);
-    void settleCodes();
 
     CSetupManager &m_manager;
     Workbench &m_bench;

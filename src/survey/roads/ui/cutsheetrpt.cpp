@@ -91,79 +91,17 @@ void CCutSheetRpt::view(const QString &path, const QString &heading, const QStri
     viewer.DoModal();
 }
 
-/// Their rows say so in a column that few look at.
-static QString remarkOnDesigns(const QSet<QString> &staked, const std::vector<LeftPoint> &left, int remark)
-{
-    QStringList names;
-    for (const LeftPoint &point : left)
-        if (staked.contains(point.name))
-            names << point.name;
-    return names.isEmpty() ? QString() : CLoadStr(remark).arg(shortList(names, mostToDo));
-}
-
-/// Those that were right when they were set. Their rows compare them with the present design, or with the last one.
-QString CCutSheetRpt::remarkOnStakesOff() const
-{
-    std::vector<LastStake> stakes;
-    std::vector<LeftPoint> left, behind;
-    QSet<QString> fromElsewhere;
-    if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes)
-        || readLeftPoints(m_bench.points, stakeSourcesOf(m_bench), left)
-        || readLeftBehind(m_bench.points, m_bench.units, behind)
-        || readSetFromElsewhere(m_bench.points, m_bench.units, fromElsewhere))
-        return {};
-    const std::vector<LeftPoint> leftOut = takeOut(left, &LeftPoint::isLeftOut);
-    QSet<QString> besideNew;
-    for (const LeftPoint &point : takeOut(left, &LeftPoint::isBesideNew))
-        besideNew << point.name;
-    QStringList setFromElsewhere, standBesideNew, withoutDesign;
-    for (const LastStake &stake : stakes) {
-        if (fromElsewhere.contains(stake.name))
-            setFromElsewhere << stake.name;
-        if (designsOf({stake}).intersects(besideNew))
-            standBesideNew << stake.name;
-        if (stake.isDesignDeleted)
-            withoutDesign << stake.name;
-    }
-    const QSet<QString> staked = designsOf(stakes);
-    QStringList remarks{remarkOnDesigns(staked, left, text::StkLeftPoints),
-        remarkOnDesigns(staked, leftOut, text::StkUnlisted),
-        remarkOnDesigns(groundOf(stakes), leftOut, text::StkUnlistedGround),
-        remarkOnDesigns(staked, behind, text::StkLeftBehind), adviceOnSaved(stakes, m_bench.units)};
-    if (!setFromElsewhere.isEmpty())
-        remarks << CLoadStr(text::StkSetFromElsewhere).arg(shortList(setFromElsewhere, mostToDo));
-    if (!standBesideNew.isEmpty())
-        remarks << CLoadStr(text::ShapeBesideStaked).arg(shortList(standBesideNew, mostToDo));
-    if (!withoutDesign.isEmpty())
-        remarks << CLoadStr(text::StkDesignDeleted).arg(shortList(withoutDesign, mostToDo));
-    const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
-    std::erase_if(stakes, [tolerance](const LastStake &stake) {
-        return (!stake.isOff(tolerance) || stake.isCheckBesideLine) && !stake.isDesignGone;
-    });
-    for (LastStake &stake : stakes) // its row has the right cut or fill
-        stake.raisedBy = 0;
-    remarks << adviceOn(stakes, tolerance, m_bench.units);
-    remarks.removeAll(QString());
-    return remarks.join(u'\n');
-}
-
 /// Of the marked layout.
 void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
 {
     const auto type = StakeReportType(m_layouts->rowData(std::max(0, m_list->selectedRow())).toInt());
     if (const auto failure = WriteStakeReport(m_bench.points, type, m_bench.units, path, stakeSourcesOf(m_bench)))
         return CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
-    QStringList remarks
-        = mixedHeights(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), type).remarks(m_bench.job);
-    if (const QString off = remarkOnStakesOff(); !off.isEmpty())
-        remarks.prepend(off);
-    if (const QStringList names = stakedAtSeveralElevations(m_bench.points, m_bench.units, stakeSourcesOf(m_bench));
-        !names.isEmpty() && type != StakeReportType::Stations && type != StakeReportType::Slopes)
-        remarks << CLoadStr(text::CutSheetElevations).arg(shortList(names, mostToDo));
-    if (type == StakeReportType::Stations)
-        remarks.prepend(CLoadStr(text::CutSheetAlong).arg(CLoadStr(text::CutSheetBoth)));
+    QStringList remarks;
     if (type != StakeReportType::Slopes)
-        remarks.prepend(CLoadStr(text::CutSheetSigns)); // not in the header, which has room for long names of files
+        remarks << CLoadStr(text::CutSheetSigns); // not in the header, which has room for long names of files
+    if (type == StakeReportType::Stations)
+        remarks << CLoadStr(text::CutSheetAlong).arg(CLoadStr(text::CutSheetBoth));
     view(path, heading, remarks);
 }
 

@@ -8,7 +8,6 @@
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
-#include "survey/roads/roaddraft.h"
 #include "survey/roads/roadstake.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/roads/ui/alignstakedlg.h"
@@ -31,7 +30,6 @@ namespace {
 /// Where the surveyor stopped, also when the battery ended the work.
 struct LastRoadStake : QObject, RoadStake {
     explicit LastRoadStake(const QString &file) : RoadStake(readRoadStake(file)) { }
-    double knownGap = 0; // its width, when the surveyor stakes the road in spite of it
 };
 
 struct RoadStakingSubject {
@@ -56,46 +54,6 @@ bool CheckAlignmentUsable(const AlignmentQM &road)
         : CLoadStr(road.getLength() > 0 ? text::RoadHasOnlyCorners : text::RoadHasNoLength);
     CPrompt(CLoadStr(text::RoadNotStakeable)).ShowMessage(reason);
     return false;
-}
-
-std::optional<Failure> closeGaps(Workbench &bench, AlignmentQM &road)
-{
-    RoadDraft draft(road);
-    const auto &program = bench.settings->program;
-    draft.closeGaps({.turns = program.dynamicHorizontal, .smooths = program.forceTangential});
-    return roadsOf(bench)->store(road, draft);
-}
-
-/// A point that moved leaves a gap, and both sides of it would be staked as if the other were wrong. False: the
-/// surveyor wants to look at the road first.
-bool settleGap(Workbench &bench, AlignmentQM &road, double &knownGap)
-{
-    const auto gap = gapOf(road);
-    if (!gap || gap->width == knownGap)
-        return true;
-    const bool isClosable = RoadDraft(road).closeGaps({});
-    CPrompt question(CLoadStr(text::RoadHasGap));
-    question.SetOkButton(CLoadStr(isClosable ? text::RoadCloseGap : text::RoadStakeWithGap));
-    if (isClosable)
-        question.SetExtraButton(CLoadStr(text::RoadStakeWithGap));
-    question.SetCancelButton(CLoadStr(text::AnswerCancel));
-    const QString width = lengthText(road, gap->width);
-    const QString words
-        = (gap->element == 0
-                  ? CLoadStr(text::RoadStartGapText).arg(road.getStart()->getPntRef(), width)
-                  : CLoadStr(text::RoadGapText).arg(stationText(road, road.DistanceToStation(gap->distance)), width))
-        + u'\n' + CLoadStr(isClosable ? text::RoadGapClosable : text::RoadGapTied);
-    const int answer = isClosable   ? question.PromptWithExtraButton(words)
-        : question.Prompt(words, 0) ? int(CPrompt::Extra)
-                                    : int(CPrompt::Cancel);
-    if (answer == CPrompt::Extra)
-        knownGap = gap->width;
-    if (answer != CPrompt::Ok)
-        return answer == CPrompt::Extra;
-    const auto failure = closeGaps(bench, road);
-    if (failure)
-        CPrompt(CLoadStr(text::RoadHasGap)).ShowMessage(failure->text);
-    return !failure;
 }
 
 /// A surface that is switched off is built now.
@@ -138,8 +96,8 @@ std::optional<StakeTarget> targetOf(const RoadStaking &staking, bool isSlope, co
 }
 
 /// What `use` makes of the road as it is now; nothing where it is gone, or cannot be staked.
-template <class Use>
-auto ofPresentRoad(Workbench &bench, const RoadStake &stake, const Use &use) -> decltype(use(std::declval<RoadStaking &>()))
+template <class Use> auto ofPresentRoad(Workbench &bench, const RoadStake &stake, const Use &use)
+    -> decltype(use(std::declval<RoadStaking &>()))
 {
     const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
     if (!road || !lostPointOf(*road).isEmpty() || !(road->geometry().length() > 0))
@@ -196,10 +154,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     if (isOther || from == StakeFrom::Start) {
         last->choice.reset();
         last->isSlope = false;
-        last->knownGap = 0;
     }
-    if (!settleGap(bench, *road, last->knownGap))
-        return ChooseAlignment(bench, name);
 
     const RoadChoices choices = roadsOf(bench)->choicesOf(*road);
     std::optional<StakeTarget> target;

@@ -130,8 +130,7 @@ void OfferLastSetup(CSetupManager &manager)
 CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
 {
     CSetupManager &manager = bench.subjects.make<CSetupManager>(bench, station);
-    bench.subjects.make<MoveWatch>(bench.points, bench.job, bench.questions,
-        [&lines = bench.coding.figures()](const std::vector<Pnt> &marks) { return lines.followAnew(marks); });
+    bench.subjects.make<MoveWatch>(bench.points, bench.job, bench.questions);
     bench.subjects.make<SetupModes>(manager);
     installScanTool(manager);
     bindKeys(manager);

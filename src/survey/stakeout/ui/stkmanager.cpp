@@ -112,7 +112,7 @@ struct StkManager::Memory : QObject {
               .isBeingBuilt = [&bench] { return surfacesOf(bench) && surfacesOf(bench)->isWorking(); }}),
           scale(bench.project, [this] { watch.checkDesigns(); })
     {
-        connect(&bench.coding.figures(), &CFigures::linesRerouted, &watch, &StakeWatch::checkDesigns);
+        connect(&bench.coding.figures(), &CFigures::figuresChanged, &watch, &StakeWatch::checkDesigns);
         if (const ProjectSurfaces *surfaces = surfacesOf(bench)) {
             connect(surfaces, &ProjectSurfaces::fileRead, &watch, &StakeWatch::checkDesigns);
             connect(surfaces, &ProjectSurfaces::changed, &watch, &StakeWatch::goOn);

@@ -49,12 +49,6 @@ CAreaToolbar::CAreaToolbar(Workbench &bench) : CogoBar(bench, barMode)
         refresh();
         askMap();
     });
-    connect(
-        &bench.coding.figures(), &CFigures::linesRerouted, this, [this](const std::vector<ReroutedCourse> &courses) {
-            m_figure.eachPiece(
-                [&](Path &piece) { followRerouted(piece, courses, m_bench.coding.figures(), m_bench.points); });
-            noteLines();
-        });
 }
 
 void CAreaToolbar::ShowAreaDlg()
@@ -67,14 +61,7 @@ void CAreaToolbar::computeArea()
 {
     if (!m_dialog)
         m_dialog = new CAreaCalcDlg(m_bench, *this);
-    noteLines();
     m_dialog->ComputeArea();
-}
-
-void CAreaToolbar::noteLines()
-{
-    if (Path outline = m_figure.path(); !hasLostLine(outline, m_bench.coding.figures()))
-        m_alongLines = std::move(outline);
 }
 
 void CAreaToolbar::openForOutline()
@@ -139,10 +126,6 @@ QString CAreaToolbar::remark() const
     std::erase_if(corners, [](const PathVertex &vertex) { return isArcKind(vertex.kind); });
     const auto drawn = std::ranges::count_if(corners, [](const auto &corner) { return corner.point.name.isEmpty(); });
     QStringList remarks;
-    const auto nameOf = [](const PathVertex &vertex) { return vertex.point.name; };
-    if (std::ranges::equal(m_alongLines.vertices, outline.vertices, {}, nameOf, nameOf)
-        && hasLostLine(outline, m_bench.coding.figures()))
-        remarks << CLoadStr(text::AreaLineGone);
     if (drawn > 0)
         remarks << CLoadStr(drawn < std::ssize(corners) ? text::AreaPartlyDrawn : text::AreaDrawn);
     if (m_figure.missed())
@@ -179,7 +162,6 @@ void CAreaToolbar::DrawFigure(scene::Key sketch, bool hasClosingEdge)
 
 ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
 {
-    noteLines();
     DrawFigure(sketch, true);
     if (m_pending)
         mark(sketch, m_pending->point, text::AreaArcMark);
@@ -240,13 +222,11 @@ void CAreaToolbar::showControls()
 void CAreaToolbar::askMap()
 {
     const QString title = CLoadStr(isLineMode() ? text::AreaTapLines : text::AreaTapPoints);
-    m_bench.frame.pick(
-        isLineMode() ? PickMode::Lines : PickMode::PointsAndLines, title,
-        [this](const MapPick &pick) {
-            InputCallback(pick);
-            refresh();
-            return true;
-        });
+    m_bench.frame.pick(isLineMode() ? PickMode::Lines : PickMode::PointsAndLines, title, [this](const MapPick &pick) {
+        InputCallback(pick);
+        refresh();
+        return true;
+    });
     m_bench.frame.pickBetween([this](const PntXYZ &place) { return takePlotAround(place); },
         [this](const PntXYZ &place, double nearest) { return isAmidPlot(place, nearest); });
 }

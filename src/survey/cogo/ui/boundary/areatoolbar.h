@@ -43,7 +43,6 @@ private:
     void eachLineAbout(const PntXYZ &place, const std::function<void(const Path &)> &tell) const;
     bool isLineMode() const;
     void computeArea();
-    void noteLines();
     void InputCallback(MapPick pick);
     void offerWholeLine(int remark, const Path &line);
     void takeWhole(const Path &line);
@@ -58,7 +57,6 @@ private:
     void showControls();
 
     AreaFigure m_figure;
-    Path m_alongLines; // the outline, as long as the project's lines run along it, and as they did last
     CAreaCalcDlg *m_dialog = nullptr;
     int m_pickKind = Straight; // of the next point
     std::optional<PathVertex> m_pending; // waits for the end of its arc
