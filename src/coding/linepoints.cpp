@@ -82,7 +82,7 @@ Vertices without(const Path &line, const QString &point)
 void CFigures::changeVertices(figure_rec &line, std::vector<PathVertex> vertices)
 {
     touch(line);
-    if (vertices.empty() || (vertices.size() == 1 && &line != m_active))
+    if (vertices.empty())
         return drop(line);
     for (PathVertex &vertex : vertices) {
         if (vertex.id == 0)
@@ -109,11 +109,15 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
     return finish();
 }
 
-/// The point is taken back, and the line runs as before it joined. Half an arc waits for its end again.
+/// The point is taken back, and the line runs as before it joined: open again where it was closed since, and half an arc
+/// waits for its end.
 void CFigures::withdraw(figure_rec &line, const QString &point)
 {
-    const bool isLatest = &line == m_active && line.last()->point.name == point && !line.isClosed();
-    changeVertices(line, isLatest ? Vertices(line.vertices.begin(), line.vertices.end() - 1) : without(line, point));
+    const auto joined = std::ranges::find(line.vertices, point, [](const PathVertex &each) { return each.point.name; });
+    const bool isLast = line.vertices.end() - joined <= (line.isClosed() ? 2 : 1);
+    changeVertices(line, isLast ? Vertices(line.vertices.begin(), joined) : without(line, point));
+    if (isLast)
+        line.status = 0;
 }
 
 /// A stored point was deleted again, or is what it was before it was stored anew and joined a line.

@@ -214,7 +214,7 @@ TEST_P(Codes, ALineThatWasMadeBeforehandTakesThePointsOfItsCode)
     }
     for (int east = 0; east < 30; east += 10) {
         for (const char *code : {"WALL", "KERB"}) {
-            topo.chooseCode(code);
+            topo.SetDescription(code);
             ASSERT_FALSE(bench.coding.store(
                 {.record = topo.nextPoint({double(east), *code == 'W' ? 0. : 3.}, measured), .origin = measured}));
             EXPECT_EQ(topo.figureText(), QString(code) + ":1");
@@ -226,8 +226,8 @@ TEST_P(Codes, ALineThatWasMadeBeforehandTakesThePointsOfItsCode)
     auto other = CFigures::AllocFigure();
     other->code = "WALL";
     topo.SelectFigure(figures.InsertFigure(std::move(other)));
-    topo.chooseCode("KERB");
-    topo.chooseCode("WALL");
+    topo.SetDescription("KERB");
+    topo.SetDescription("WALL");
     EXPECT_EQ(topo.figureText(), "WALL:2") << "chosen last";
 }
 
@@ -252,9 +252,9 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     } shots[] = {{"LB", 0, 0}, {"LB", 10, 0}, {"LB", 10, 3}, {"LB", 30, 0}, {"LB", 20, 0}, {"RB", 0, 3}, {"RB", 20, 3}};
     for (const auto &[code, east, north] : shots) {
         if (topo.code() != code) {
-            topo.chooseCode(code);
+            topo.SetDescription(code);
             topo.SetSelectionMode(DrawLine);
-            topo.beginLine();
+            topo.BeginNextFigure();
         }
         ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({east, north}, measured), .origin = measured}));
     }
@@ -286,7 +286,7 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     // The next one that is measured would get RB. Corners of a plan have a code that is on no list yet, or none.
     for (const auto &[name, code] : {std::pair("C1", "COR"), {"C2", "COR"}, {"D1", ""}, {"D2", ""}})
         program.addPoint(name, {double(name[1]), 40}, code);
-    topo.chooseCode("RB");
+    topo.SetDescription("RB");
     hand.tap("Current line").at("Lines").tap("Join points").at({}).enter("Start", "C1").enter("To", "C2").tap("Join");
     hand.at("Code of the new line").tap("COR").at({}).see("COR:1").enter("Start", "D1").enter("To", "D2").tap("Join");
     hand.at("Code of the new line").picture("join-without-code").tap("No code").at({}).tap("Done").at({});

@@ -202,8 +202,9 @@ ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, c
     const bool isOfProject = lengthUnit == CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
     RecTree changed = drawing;
     changed.lengthUnit = isOfProject ? int(unit::Display) : lengthUnit;
+    const QString state = changed.state();
     changed.children.clear();
-    ExchangeOutcome outcome = load(changed, changed.state(), progress);
+    ExchangeOutcome outcome = load(changed, state, progress);
     if (!outcome.isDone())
         return outcome;
     drawing = std::move(changed);

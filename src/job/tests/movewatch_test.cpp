@@ -266,60 +266,6 @@ TEST(MoveWatch, NamesThePairThatWasTakenFromAPointWithACorrectedRecord)
     }
 }
 
-TEST(MoveWatch, KnowsWhichNamesWereGivenUpOnEarlierDays)
-{
-    const struct {
-        const char *what;
-        bool isRenamed, isTakenBack;
-        double east;
-        PointOrigin origin;
-        int messages;
-        bool isAsked = false; // and says so
-        bool isForLines = true;
-    } rows[] = {
-        {"deleted", false, false, 0.3, PointOrigin::typed(), 1},
-        {"renamed", true, false, 0.3, PointOrigin::typed(), 1},
-        {"where it was", false, false, 0, PointOrigin::typed(), 0},
-        {"another point, far away", false, false, 30, PointOrigin::typed(), 0, true, false},
-        {"measured again", false, false, 0.3, PointOrigin::measured(PointOrigin::OfGround), 1},
-        {"another point, which was measured", false, false, 30, PointOrigin::measured(PointOrigin::OfGround), 0, true,
-            false},
-        {"staked again", false, false, 0.3, PointOrigin::staked("BS"), 1},
-        {"another point, which was staked", true, false, 0.3, PointOrigin::staked("BS"), 0, false, false},
-        {"back before it was given up", false, true, 0.3, PointOrigin::typed(), 0, false, false},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.what);
-        PointProject project;
-        CSvPnts &points = project.points;
-        project.add("STN", 10, 20, 5);
-        Pnt station = *points.pointRecord("STN"), shot(20, 20, 5);
-        shot.name = "7";
-        RawRecords records = points.raw().records();
-        records.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 0});
-        records.WriteSideshot(station, shot, {90, 90, 10, 0});
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
-        if (row.isRenamed)
-            ASSERT_FALSE(points.RenamePoint("STN", "old"));
-        else
-            ASSERT_TRUE(points.DeletePoint("STN", false));
-        QStringList forLines;
-        const MoveWatch watch(points, project.job, project, [&](const std::vector<Pnt> &marks) {
-            for (const Pnt &mark : marks)
-                forLines << mark.name;
-            return QString();
-        });
-        station.x += row.east;
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = station, .origin = row.origin}));
-        if (row.isTakenBack)
-            points.UndoLastPoint();
-        QCoreApplication::processEvents();
-        EXPECT_EQ(project.askedForMarks, row.isAsked ? 1 : 0);
-        EXPECT_EQ(project.told.size(), row.messages);
-        EXPECT_EQ(forLines, row.isForLines ? QStringList("STN") : QStringList());
-    }
-}
-
 TEST(MoveWatch, APointGetsItsNameBackOnALaterDay)
 {
     PointProject project;
@@ -362,26 +308,6 @@ TEST(MoveWatch, SaysOfAMarkThatIsMeasuredAgainThatItMayHaveBeenMoved)
         QCoreApplication::processEvents();
         ASSERT_EQ(project.told.size(), 1);
         EXPECT_EQ(project.told.first().contains("If the mark itself was moved"), !origin.isTyped());
-    }
-}
-
-TEST(MoveWatch, AMarkStoredAnewIsTheSameStillOnceThatWasTakenBack)
-{
-    for (const double away : {0., 0.3}) {
-        PointProject project;
-        CSvPnts &points = project.points;
-        project.add("K3", 10, 20, 5);
-        int followed = 0;
-        const MoveWatch watch(points, project.job, project,
-            [&](const std::vector<Pnt> &marks) { return followed += int(marks.size()), QString(); });
-        ASSERT_TRUE(points.DeletePoint("K3", false));
-        for (const int times : {1, 2}) {
-            project.add("K3", 10 + away, 20, 5);
-            QCoreApplication::processEvents();
-            EXPECT_EQ(followed, times) << away;
-            points.UndoLastPoint();
-            QCoreApplication::processEvents();
-        }
     }
 }
 

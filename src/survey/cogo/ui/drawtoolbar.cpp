@@ -236,7 +236,13 @@ void CDrawToolbar::run(int command)
 const FEATURE_CONTROL *CDrawToolbar::featureOfNewLine(const Pnt &start, const Pnt &end)
 {
     const bool hasOwn = !start.code.isEmpty() && m_steps.beginsLine(start) && isSameCode(start.code, end.code);
-    return hasOwn ? &m_bench.coding.codes().featureOf(start.code) : &m_bench.coding.topo().GetCurrentFeatureCode();
+    if (!hasOwn)
+        return &m_bench.coding.topo().GetCurrentFeatureCode();
+    CEdFcfDoc &codes = m_bench.coding.codes();
+    if (!codes.hasFeature(start.code)) // a line has no other code than those in the list
+        if (const auto failure = codes.addToList(start.code))
+            CPrompt(CLoadStr(text::DrawLineCodeTitle)).ShowMessage(failure->text);
+    return &codes.featureOf(start.code);
 }
 
 void CDrawToolbar::join()

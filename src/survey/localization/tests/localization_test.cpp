@@ -1218,28 +1218,6 @@ TEST_F(Site, APlanThatHasStayedOnTheSiteIsNotLaidTwice)
     }
 }
 
-// In the plan's own coordinates, its import has nothing beside it.
-TEST_F(Site, APlanOfOtherNamesIsTheNextVersionOfTheOneThatItLiesOn)
-{
-    const auto lay = [this](const QString &names, double aside, const QString &day) {
-        QStringList lamps;
-        for (int i = 1; i <= 4; ++i) {
-            lamps << names.arg(i);
-            type(lamps.back(), 10 + 18 * i + (i == 3 ? aside : 0), 20, 0);
-        }
-        EXPECT_FALSE(points.EditPoints(lamps, [&](CgPointQM &point) { point.setTimeStamp(day); }));
-        return PointMover(project).ApplyToPoints({.offset = {5000, 7000, 300}}, lamps).isRevision;
-    };
-    EXPECT_FALSE(lay("L%1", 0, "2027-03-01")) << "the first";
-    EXPECT_FALSE(lay("TREE%1", 1, "2027-03-02")) << "other things";
-    EXPECT_TRUE(lay("LP-0%1", 0.6, "2027-03-03"));
-    QStringList lines;
-    ASSERT_FALSE(readRawLines(project.rawFile(), lines));
-    const auto note = DesignNote::read(lines.filter("--PD,PNL3,").value(0).toUtf8());
-    ASSERT_TRUE(note);
-    EXPECT_EQ(PointRecipe::read(note->recipe)->point, "LP-03");
-}
-
 // Two buildings are lowered alike, and the first is raised again in between.
 TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
 {

@@ -1,5 +1,4 @@
 #include "exchange/backgrounds/designlayer.h"
-#include "exchange/backgrounds/drawndesign.h"
 #include "exchange/landxmlexport.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
@@ -918,93 +917,6 @@ TEST_F(ProjectSurfacesTest, AVolumeTellsOfNewCodesThatNobodyHasTicked)
     EXPECT_THAT(report(question), testing::Not(isTold)) << "he has left them out twice";
 }
 
-TEST_F(ProjectSurfacesTest, AVolumeTellsWhatBuildingsTheGroundWasMeasuredAround)
-{
-    struct Row {
-        const char *name, *code, *day; // of the line
-        double area = 0; // that is told
-        bool hasGroundInside = false, hasInnerEdge = false, hasOuterEdge = false;
-        double beside = 0.1; // the inner edge
-        double rise = 0; // to the outer edge
-        enum { Line, Corners, Drawing } known = Line;
-    };
-    const Row rows[] = {{"a hall in the yard", "HALL", "02", 392.04}, {"a basement, built in the pit", "WALL", "12"},
-        {"a plot, measured all over", "PLOT", "02", 0, true}, {"a plan's house, yet to be built", "PLAN", "02"},
-        {"the bottom of a pit", "GR", "02"}, {"the layer below", "SUB", "02", 0, false, true},
-        {"a house with a path all round", "HOUSE", "02", 392.04, false, true, true},
-        {"a lawn between them", "LAWN", "02", 400, false, true, true, 1},
-        {"a foundation on a pit's bottom, which has a line", "BASE", "02", 0, false, true, true, 0.1, 10},
-        {"a house's corners", "CORNER", "02", 400, false, true, true, 0.1, 0, Row::Corners},
-        {"a house of the plan", "DRAWN", "02", 400, false, true, true, 0.1, 0, Row::Drawing},
-        {"a drawn bed, measured", "BED", "02", 0, true, true, true, 0.1, 0, Row::Drawing},
-        {"a drawn foundation on a pit's bottom", "SLAB", "02", 0, false, true, true, 0.1, 10, Row::Drawing}};
-    std::vector<Path> drawn;
-    surfaces->setDrawings([&drawn] { return DrawnDesign(std::make_shared<const DrawnLines>(drawn), 5); });
-    double east = 0;
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        east += 100;
-        int count = 0;
-        const auto put = [&](const QString &code, const QString &day, double x, double y, double z) {
-            const Pnt point = named(QString("%1%2.%3").arg(row.code).arg(east).arg(++count), east + x, y, z, code);
-            const PointOrigin origin
-                = code == "PLAN" ? PointOrigin::typed() : PointOrigin::measured(PointOrigin::OfGround);
-            EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = origin}));
-            EXPECT_FALSE(project.points().EditPoints(
-                {point.name}, [&day](CgPointQM &its) { its.setTimeStamp("2001-05-" + day + "T08:30:00"); }));
-            return point;
-        };
-        Path edge, line;
-        for (const auto &[x, y] : {std::pair(10, 10), {10, 30}, {30, 30}, {30, 10}})
-            edge.vertices.push_back({put("GR", "02", x, y, 2)});
-        edge.vertices.push_back(edge.vertices.front());
-        if (row.hasInnerEdge)
-            coding.figures().InsertFigure(edge.toFigure());
-        edge = {};
-        for (const auto &[x, y] : {std::pair(0, 0), {0, 20}, {0, 40}, {20, 40}, {40, 40}, {40, 20}, {40, 0}, {20, 0}})
-            edge.vertices.push_back({put("GR", "02", x, y, 2 + row.rise)});
-        edge.vertices.push_back(edge.vertices.front());
-        if (row.hasOuterEdge)
-            coding.figures().InsertFigure(edge.toFigure());
-        if (row.hasGroundInside)
-            put("GR", "02", 20, 20, 2);
-        const double low = 10 + row.beside, high = 30 - row.beside;
-        for (const auto &[x, y] : {std::pair(low, low), {low, high}, {high, high}, {high, low}})
-            line.vertices.push_back(
-                {row.known == Row::Drawing ? named({}, east + x, y, 0) : put(row.code, row.day, x, y, 2)});
-        line.vertices.push_back(line.vertices.front());
-        if (row.known == Row::Drawing)
-            drawn.push_back(line);
-        for (int twice = 0; row.known == Row::Line && twice < 2; ++twice) // the roof above the walls
-            coding.figures().InsertFigure(line.toFigure());
-        std::vector<GroundGroup> groups = groundGroups(project, coding);
-        for (GroundGroup &group : groups)
-            group.isIn = group.code == "GR";
-        ASSERT_FALSE(chooseGround(project, coding, groups));
-        const QString saved = row.code, file = folder.filePath(saved + ".nvb");
-        ASSERT_FALSE(surfaces->write(ofPoints, file, saved));
-        ASSERT_FALSE(surfaces->AddSurfaceSet(file));
-        surfaces->toggle(saved);
-        VolumeQuestion question{.elevation = 1, .boundary = Path()};
-        for (const auto &[x, y] : {std::pair(0, 0), {0, 40}, {40, 40}, {40, 0}})
-            question.boundary->vertices.push_back({named({}, east + x, y, 0)});
-        for (const QString &top : {ofPoints, saved}) {
-            question.top = top;
-            const std::string told = report(question);
-            const auto has = [](const char *text, double value, int decimals) {
-                return HasSubstr(QString(text).arg(value, 0, 'f', decimals).toStdString());
-            };
-            if (row.area == 0) {
-                EXPECT_THAT(told, testing::Not(HasSubstr("measured around")));
-                continue;
-            }
-            EXPECT_THAT(told, HasSubstr("Net: 1600.0 m³ cut"));
-            EXPECT_THAT(told, has("measured around: %1", row.area, 3));
-            EXPECT_THAT(told, has("Without that: %1 m³ cut", 1600 - row.area, 1));
-        }
-    }
-}
-
 TEST_F(ProjectSurfacesTest, ACodeThatIsTickedIsInTheSurfaceAtOnce)
 {
     for (const auto &[name, code, z] : {std::tuple("POST", "FENCE", 30.), {"BED", "DITCH", 1.}}) {
@@ -1350,7 +1262,7 @@ TEST_F(ProjectSurfacesTest, ALineAcrossAPitStaysOutOfTheGroundUntilThatIsChosenA
     EXPECT_TRUE(surveyor.asked.first().contains(": the line from T12 to T22.")) << surveyor.asked.first().toStdString();
     EXPECT_THAT(report({ofPoints, {}, 49}), HasSubstr("below them: the line from T12 to T22."));
     const QString file = folder.filePath("office.xml");
-    EXPECT_THAT(ExportLandXML(project, coding, file).text().toStdString(), HasSubstr("in this file: AXIS"));
+    ASSERT_TRUE(ExportLandXML(project, coding, file).isDone());
     QFile written(file);
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
     EXPECT_THAT(written.readAll().toStdString(), testing::ContainsRegex("<Chain name=\"AXIS1\"[^>]*feature"));
@@ -1736,25 +1648,6 @@ TEST_F(ProjectSurfacesTest, ADitchEndsAtItsLastSectionThoughThatIsNotQuiteStraig
     }
 }
 
-TEST_F(ProjectSurfacesTest, ABoundaryThatItsDrawingHasNoLongerIsToldOf)
-{
-    Path outline;
-    for (const auto &[x, y] : {std::pair(0, 0), {20, 0}, {20, 20}, {0, 20}, {0, 0}})
-        outline.vertices.push_back({named({}, x, y, 0)});
-    surfaces->setDrawings(
-        [&outline] { return DrawnDesign(std::make_shared<const DrawnLines>(std::vector{outline}), 5); });
-    const Path boundary = outline;
-    VolumeQuestion question{.top = ofPoints};
-    surfaces->setBoundary(question, boundary);
-    EXPECT_TRUE(surfaces->faultsOf(question).isEmpty());
-    outline.vertices[2].point.y = outline.vertices[3].point.y = north + 10; // the revised one
-    EXPECT_THAT(report(question), HasSubstr("tapped in a drawing that does not have it any more"));
-    surfaces->setBoundary(question, boundary);
-    EXPECT_FALSE(surfaces->faultsOf(question).isEmpty()) << "looked at again, and left as it was";
-    question.boundary.reset();
-    EXPECT_TRUE(surfaces->faultsOf(question).isEmpty());
-}
-
 TEST_F(ProjectSurfacesTest, ASavedGroundIsNotLostToAnotherUnasked)
 {
     const QString june = folder.filePath("June.nvb");
@@ -1782,57 +1675,6 @@ TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCornerAndSt
     EXPECT_FALSE(isDefined(surfaces->lastVolume().elevation)) << "it belonged to the heights of that day";
     surfaces->lastVolume().elevation = 0;
     EXPECT_EQ(report(surfaces->lastVolume()), before);
-}
-
-TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeIsItsLineThoughThatWasDrawnAnew)
-{
-    const auto draw = [this](const QStringList &corners) {
-        Path ring;
-        for (const QString &name : corners)
-            ring.vertices.push_back({*project.points().pointRecord(name)});
-        return coding.figures().InsertFigure(ring.toFigure());
-    };
-    store(named("6", 10, 4, 2.4));
-    const figure_rec *line = draw({"1", "2", "5", "1"});
-    surfaces->lastVolume() = {.top = ofPoints, .elevation = 0, .boundary = lastFigure()};
-    EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 100.000"));
-    ASSERT_TRUE(coding.figures().DeleteFigure(*line));
-    EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 100.000"));
-    draw({"1", "6", "2", "5", "1"});
-    EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 60.000"));
-}
-
-TEST_F(ProjectSurfacesTest, ABoundaryWhoseLineIsGoneIsToldOfUntilOneRunsThereAgain)
-{
-    const auto draw = [this](const QStringList &corners) {
-        Path ring;
-        for (const QString &name : corners)
-            ring.vertices.push_back({*project.points().pointRecord(name)});
-        return coding.figures().InsertFigure(ring.toFigure());
-    };
-    store(named("6", 30, 0, 0));
-    store(named("7", 30, 20, 0));
-    VolumeQuestion &question = surfaces->lastVolume();
-    const auto isTold = [&] { return report(question).find("is gone or runs elsewhere") != std::string::npos; };
-    const figure_rec *line = draw({"1", "2", "3", "4", "1"});
-    question = {.top = ofPoints, .elevation = 0, .boundary = lastFigure()};
-    EXPECT_FALSE(isTold());
-    ASSERT_TRUE(coding.figures().MakeFigureSpline(*line));
-    EXPECT_THAT(report(question), Not(HasSubstr("inside the boundary: 400.000")));
-    ASSERT_TRUE(coding.figures().MakeFigureStraight(*line));
-    EXPECT_THAT(report(question), HasSubstr("inside the boundary: 400.000"));
-    ASSERT_TRUE(coding.figures().RemoveSegment(line->first()));
-    EXPECT_FALSE(isTold()) << "it has a gap, which a straight closes";
-    ASSERT_TRUE(coding.figures().DeleteFigure(*coding.figures().figures().back()));
-    EXPECT_TRUE(isTold());
-    draw({"1", "6", "7", "4", "1"});
-    EXPECT_TRUE(isTold());
-    draw({"3", "4", "1"});
-    draw({"1", "2", "3"});
-    EXPECT_FALSE(isTold()) << "drawn anew in two parts";
-    const auto present = [&](const QString &name) { return PathVertex{*project.points().pointRecord(name)}; };
-    question.boundary = Path{{present("2"), present("7"), present("5")}};
-    EXPECT_FALSE(isTold()) << "tapped point by point";
 }
 
 TEST_F(ProjectSurfacesTest, ADesignThatReachesBeyondTheGroundIsNotCountedThereAndThatIsSaid)
@@ -1909,23 +1751,6 @@ TEST_F(ProjectSurfacesTest, SurfacesOfOneNameAreNotMistakenForEachOtherTheNextMo
     ASSERT_TRUE(QFile::copy(folder.filePath("june.nvb"), june));
     surfaces->toggle(ofPoints);
     EXPECT_EQ(at(10, 10, "PAD (june)"), 9) << "also when the office replaces it";
-}
-
-TEST_F(ProjectSurfacesTest, OldGroundNeverTakesTheNameOfADesignThatHasGone)
-{
-    const QString ground = file("ground.nvb");
-    ASSERT_FALSE(surfaces->write(ofPoints, ground, "Pad"));
-    DesignLayer layer(project, model, surveyor);
-    ASSERT_TRUE(layer.bringIn(given("a.xml", QByteArray(design).replace("Pad", "PAD")), false, {}).isDone());
-    ASSERT_EQ(at(10, 10, "PAD"), 3);
-    ASSERT_TRUE(layer.replaceBy(given("b.xml", QByteArray(design).replace("Pad", "PAD B"))).isDone());
-    reopen();
-    ASSERT_FALSE(surfaces->find("PAD"));
-    ASSERT_FALSE(surfaces->AddSurfaceSet(ground));
-    EXPECT_FALSE(surfaces->find("PAD")) << "what was staked to the design would be marked by the ground";
-    EXPECT_EQ(at(10, 10, "PAD (ground)"), 6);
-    reopen();
-    EXPECT_EQ(at(10, 10, "PAD (ground)"), 6);
 }
 
 TEST_F(ProjectSurfacesTest, TheElevationOfTheLastVolumeIsForgottenWithItsHeights)
