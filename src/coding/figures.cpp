@@ -670,7 +670,7 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
 {
     std::vector<figure_rec *> lines;
     for (const PointNews &point : news) {
-        if (point.kind != PointNews::Changed || !point.lookChanged)
+        if (point.kind != PointNews::Changed || !point.lookChanged || point.isUndo)
             continue;
         std::ranges::copy_if(usersOf(point.name), std::back_inserter(lines),
             [&point](const figure_rec *line) { return isSameCode(line->code, point.before->code); });
@@ -685,6 +685,7 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
             continue;
         int &index = lastIndex[codeKey(code)];
         index = index ? index + 1 : NextIndexForCode(code);
+        m_recoded[news.front().step].push_back({line->id, line->code, line->name, line->index});
         recode(*line, code, line->name == line->code ? code : line->name, index);
     }
 }
@@ -854,14 +855,10 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     const Progress::Part work(m_points.raw().progress(), 0.5);
     std::optional<Progress::Part> following(std::in_place, m_points.raw().progress(), 0.4);
     if (!news.empty() && news.front().isUndo)
-        for (const int line : m_drawn.take(news.front().step))
-            if (figure_rec *drawn = m_byId.value(line))
-                drop(*drawn);
+        takeBackLines(news);
     QSet<QString> gone; // from each line at once
     std::vector<figure_rec *> shorter;
     for (const PointNews &point : news) {
-        if (point.isUndo)
-            takeBackJoin(point);
         if (point.kind != PointNews::Deleted)
             continue;
         gone << point.name;

@@ -280,7 +280,7 @@ private:
     using VertexTest = std::function<bool(const PathVertex &)>;
     void removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone);
     void withdraw(figure_rec &line, const QString &point);
-    void takeBackJoin(const PointNews &point);
+    void takeBackLines(const std::vector<PointNews> &news);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
     void recode(figure_rec &line, const QString &code, const QString &name, int index);
@@ -339,6 +339,12 @@ private:
     // By the steps that can be taken back
     QHash<std::uint16_t, VertexId> m_joined;
     QHash<std::uint16_t, QList<int>> m_drawn; // lines that came with their points
+    struct Recoded {
+        int line;
+        QString code, name;
+        int index;
+    };
+    QHash<std::uint16_t, std::vector<Recoded>> m_recoded; // as they were
     std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored
     Step m_step; // under way
     Step m_followed; // the one that takeBack() would take back

@@ -190,6 +190,7 @@ void CFigures::RemoveAll()
     m_picked = 0;
     m_joined.clear();
     m_drawn.clear();
+    m_recoded.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();

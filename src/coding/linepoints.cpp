@@ -114,21 +114,28 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
 void CFigures::withdraw(figure_rec &line, const QString &point)
 {
     const auto joined = std::ranges::find(line.vertices, point, [](const PathVertex &each) { return each.point.name; });
-    const bool isLast = line.vertices.end() - joined <= (line.isClosed() ? 2 : 1);
+    const bool isLoop = line.isClosed(), isLast = line.vertices.end() - joined <= (isLoop ? 2 : 1);
     changeVertices(line, isLast ? Vertices(line.vertices.begin(), joined) : without(line, point));
-    if (isLast)
+    if (isLoop && isLast)
         line.status = 0;
 }
 
-/// A stored point was deleted again, or is what it was before it was stored anew and joined a line.
-void CFigures::takeBackJoin(const PointNews &point)
+/// A stored point goes again, or is what it was before it was stored anew and joined a line.
+void CFigures::takeBackLines(const std::vector<PointNews> &news)
 {
-    const FigureVertex joined = vertex(m_joined.take(point.step));
-    if (point.kind == PointNews::Deleted) {
-        for (figure_rec *line : usersOf(point.name))
-            if (line->hasPoint(point.name))
+    const std::uint16_t step = news.front().step;
+    for (const int id : m_drawn.take(step))
+        if (figure_rec *line = m_byId.value(id))
+            drop(*line);
+    for (const Recoded &before : m_recoded.take(step))
+        if (figure_rec *line = m_byId.value(before.line))
+            recode(*line, before.code, before.name, before.index);
+    const VertexId joined = m_joined.take(step);
+    for (const PointNews &point : news) {
+        for (figure_rec *line : usersOf(point.name)) {
+            const FigureVertex again = vertex(joined);
+            if (line->hasPoint(point.name) && (point.kind == PointNews::Deleted || (again && again.figure == line)))
                 withdraw(*line, point.name);
-    } else if (joined && joined->point.name == point.name) {
-        withdraw(own(*joined.figure), point.name);
+        }
     }
 }

@@ -200,7 +200,7 @@ TEST_F(Figures, GetAnotherCodeWithTheLastOfTheirPoints)
     EXPECT_EQ(drawn(), QStringList({"TREE:1 1-2-3", "CURVE:1 4-5"}));
     figures.ReverseFigure(*figures.figures().front());
     points.UndoLastPoint();
-    EXPECT_EQ(drawn(), QStringList({"CURVE:1 4-5", "TREE:1 3-2-1"})) << "two of them have it still";
+    EXPECT_EQ(drawn(), QStringList({"CURVE:1 4-5", "TREE:1 3-2-1"})) << "another line by now";
     EXPECT_FALSE(figures.Open(table(), figuresKey));
     EXPECT_EQ(drawn().size(), 2);
 }
