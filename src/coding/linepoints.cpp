@@ -109,8 +109,8 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
     return finish();
 }
 
-/// The point is taken back, and the line runs as before it joined: open again where it was closed since, and half an arc
-/// waits for its end.
+/// The point is taken back, and the line runs as before it joined: open again where it was closed since, and half an
+/// arc waits for its end.
 void CFigures::withdraw(figure_rec &line, const QString &point)
 {
     const auto joined = std::ranges::find(line.vertices, point, [](const PathVertex &each) { return each.point.name; });

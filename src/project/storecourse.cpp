@@ -193,7 +193,7 @@ QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) con
     if (losesDesign)
         question << CLoadStr(text::EntryNameOfDesign).arg(m_name);
     // A corner that is measured again stays one. A stake would bend the line.
-    if (!entry.origin.joinsLine())
+    if (m_origin.isTyped() || !entry.origin.joinsLine())
         question << figures().warningOfReplacement(m_name);
     if (taken && !isSameMark(taken->NewPnt(), entry.point, m_desk.job)) {
         if (entry.point.note.isEmpty() && !taken->getNote().isEmpty())

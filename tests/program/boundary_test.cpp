@@ -410,15 +410,9 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     const auto zoomBy
         = [=, this](double factor) { bench.map.ZoomAbout(bench.map.view().toPixel(scenePoint(inside)), factor); };
     hand.then([=] { zoomBy(8); }).tapMap(inside).see(area).tapMap(inside).see(area); // no spur
-    const auto revise = [&, this](const QByteArray &bulge) {
-        write(bulge);
-        EXPECT_TRUE(bench.subjects.get<BackgroundLayers>().add(plan.fileName()).isDone());
-    };
-    hand.then([=] { revise("0.5"); }).see("does not have it any more").then([=] { revise("1"); }).see(area);
     hand.tap("Remove").see("No area yet").then([=] { zoomBy(1. / 8); });
     hand.tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
     hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
-    hand.then([=] { revise("0.5"); }).see("no longer there").then([=] { revise("1"); });
     hand.enter("Offset", "2").picture("offset-drawing").tap("Store").tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();

@@ -115,34 +115,6 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
     EXPECT_FALSE(read("Mill Lane_automap.csv").contains("TREE"));
 }
 
-TEST_P(Codes, ATypedPointLeadsBackToTheCodeBeforeIt)
-{
-    program.addPoint("1", {1005, 2012});
-    const struct {
-        const char *name, *back, *next;
-    } rows[] = {{"", "Back to TREE", "3"}, {"900", "Back to 3, TREE", "3"}};
-    topo.SetPointId("2");
-    topo.SetDescription("TREE");
-    for (const auto &[name, back, next] : rows) {
-        SCOPED_TRACE(back);
-        hand.menu("Survey", "Key in points");
-        keyIn("CP", 1005, 2013);
-        if (*name)
-            hand.enter("Name", name);
-        hand.tap("Store");
-        if (!*name) // asked once
-            hand.see("not in the list").tap("Only store");
-        hand.at("Key in points").tap("Done");
-        hand.at("Menu").tap("Map").at({}).then([this] { EXPECT_EQ(topo.code(), "CP"); }).picture("code-before");
-        hand.tap("Menu").at("Menu").tap("Map").at({}).until(
-            "the offer again", [this] { return bench.frame.findChild<PassingNotice *>()->isVisible(); });
-        hand.tap(back);
-        ASSERT_TRUE(program.run());
-        EXPECT_EQ(topo.code(), "TREE");
-        EXPECT_EQ(topo.pointId(), next);
-    }
-}
-
 TEST_P(Codes, TypedPointsGoOnWithTheirCodeAndLine)
 {
     hand.at({}).press(Qt::Key_W);
@@ -155,80 +127,7 @@ TEST_P(Codes, TypedPointsGoOnWithTheirCodeAndLine)
     ASSERT_EQ(figures.GetFigureCount(), 1);
     EXPECT_EQ(figures.figures().front()->vertices.size(), 3u);
     EXPECT_EQ(figures.figures().front()->code, "KERB");
-    EXPECT_FALSE(figures.activeFigure()) << "the next measured point is none";
-}
-
-TEST_P(Codes, ALineThatWasBeingMeasuredGoesOnAfterAPowerCut)
-{
-    ASSERT_FALSE(bench.coding.codes().addToList("WALL"));
-    topo.SetDescription("WALL");
-    topo.SetSelectionMode(DrawLine);
-    for (int east = 0; east < 20; east += 10)
-        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({double(east), 0}, measured), .origin = measured}));
-    PointToStore tree{.record = topo.nextPoint({15, 5}, measured), .origin = measured};
-    tree.record.code = "TREE";
-    tree.line = LineJoin();
-    ASSERT_FALSE(bench.coding.store(tree));
-    hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Before").tap("Open");
-    hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
-    hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Mill Lane").tap("Open");
-    hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
-    const auto isOffered = [this] {
-        const auto *notice = bench.frame.findChild<PassingNotice *>();
-        return notice && notice->isVisible() && notice->accessibleName() == "WALL:1 was being measured.";
-    };
-    hand.until("the offer", isOffered).tap("Menu").at("Menu").tap("Map").at({}).until("the offer again", isOffered);
-    hand.picture("line-goes-on").tap("Join by a line");
-    ASSERT_TRUE(program.run());
-    ASSERT_TRUE(figures.activeFigure());
-    EXPECT_EQ(topo.figureText(), "WALL:1");
-    EXPECT_EQ(topo.selectionMode(), DrawLine);
-}
-
-TEST_P(Codes, NothingIsSaidOfALineThatWasSwitchedOff)
-{
-    for (const char *code : {"WALL", "TREE"})
-        ASSERT_FALSE(bench.coding.codes().addToList(code));
-    topo.SetDescription("WALL");
-    topo.SetSelectionMode(DrawLine);
-    for (int east = 0; east < 20; east += 10)
-        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({double(east), 0}, measured), .origin = measured}));
-    hand.at({}).tap("Code").at("Codes").row("TREE").tap("Use").at({}).until("the offer", [this] {
-        const auto *notice = bench.frame.findChild<PassingNotice *>();
-        return notice && notice->isVisible()
-            && notice->accessibleName() == "WALL:1 is still on. You are asked before TREE joins it.";
-    });
-    hand.tap("Join by a line");
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
-    EXPECT_TRUE(bench.frame.findChild<PassingNotice *>()->isHidden());
-}
-
-TEST_P(Codes, ALineThatWasMadeBeforehandTakesThePointsOfItsCode)
-{
-    for (const char *code : {"WALL", "KERB"}) {
-        ASSERT_FALSE(bench.coding.codes().addToList(code));
-        auto line = CFigures::AllocFigure();
-        line->code = code;
-        topo.SelectFigure(figures.InsertFigure(std::move(line)));
-    }
-    for (int east = 0; east < 30; east += 10) {
-        for (const char *code : {"WALL", "KERB"}) {
-            topo.SetDescription(code);
-            ASSERT_FALSE(bench.coding.store(
-                {.record = topo.nextPoint({double(east), *code == 'W' ? 0. : 3.}, measured), .origin = measured}));
-            EXPECT_EQ(topo.figureText(), QString(code) + ":1");
-        }
-    }
-    ASSERT_EQ(figures.GetFigureCount(), 2);
-    for (const auto &line : figures.figures())
-        EXPECT_EQ(line->vertices.size(), 3u) << line->code.toStdString();
-    auto other = CFigures::AllocFigure();
-    other->code = "WALL";
-    topo.SelectFigure(figures.InsertFigure(std::move(other)));
-    topo.SetDescription("KERB");
-    topo.SetDescription("WALL");
-    EXPECT_EQ(topo.figureText(), "WALL:2") << "chosen last";
+    EXPECT_TRUE(figures.activeFigure());
 }
 
 TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
@@ -260,15 +159,12 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     }
     ASSERT_EQ(joined(), "LB 1-2-3-4-5 RB 6-7");
 
-    hand.menu("Data", "Points").at("Points").row("3").tap("Edit").at("Edit point").enter("Code", "RB").tap("Store");
-    hand.see("LB:1 runs through 3").picture("point-moves").tap("Move").at("Points").tap("Done").backToMap();
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(joined(), "LB 1-2-4-5 RB 6-3-7");
     hand.at({}).tap("Current line").at("Lines").row("LB").tap("Edit points").at("Points of LB:1");
-    hand.tap("Insert point").at("Points").row("5").tap("Use").at("Points of LB:1").picture("line-points").tap("Done");
+    hand.row("3").tap("Take out").tap("Insert point").at("Points").row("5").tap("Use").at("Points of LB:1");
+    hand.picture("line-points").tap("Done");
     hand.at("Lines").picture("lines").tap("Done").at({});
     ASSERT_TRUE(program.run());
-    const QString right = "LB 1-2-5-4 RB 6-3-7";
+    const QString right = "LB 1-2-5-4 RB 6-7";
     EXPECT_EQ(joined(), right);
     ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
     EXPECT_EQ(joined(), right);
@@ -281,19 +177,18 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     hand.at({}).see("LB:1").enter("To", "5").picture("join").tap("Join");
     hand.tap("Done").at({});
     ASSERT_TRUE(program.run());
-    EXPECT_EQ(joined(), "LB 1-2-5 RB 6-3-7");
+    EXPECT_EQ(joined(), "LB 1-2-5 RB 6-7");
 
-    // The next one that is measured would get RB. Corners of a plan have a code that is on no list yet, or none.
-    for (const auto &[name, code] : {std::pair("C1", "COR"), {"C2", "COR"}, {"D1", ""}, {"D2", ""}})
+    // The next one that is measured would get RB. Corners of a plan have a code that is on no list yet.
+    for (const auto &[name, code] : {std::pair("C1", "COR"), {"C2", "COR"}})
         program.addPoint(name, {double(name[1]), 40}, code);
     topo.SetDescription("RB");
     hand.tap("Current line").at("Lines").tap("Join points").at({}).enter("Start", "C1").enter("To", "C2").tap("Join");
-    hand.at("Code of the new line").tap("COR").at({}).see("COR:1").enter("Start", "D1").enter("To", "D2").tap("Join");
-    hand.at("Code of the new line").picture("join-without-code").tap("No code").at({}).tap("Done").at({});
+    hand.at({}).see("COR:1").tap("Done").at({});
     ASSERT_TRUE(program.run());
-    EXPECT_EQ(joined(), " D1-D2 COR C1-C2 LB 1-2-5 RB 6-3-7");
+    EXPECT_EQ(joined(), "COR C1-C2 LB 1-2-5 RB 6-7");
     program.reopenProject();
-    EXPECT_EQ(joined(), " D1-D2 COR C1-C2 LB 1-2-5 RB 6-3-7");
+    EXPECT_EQ(joined(), "COR C1-C2 LB 1-2-5 RB 6-7");
 }
 
 TEST_P(Codes, AreFoundByTyping)

@@ -278,8 +278,8 @@ TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
         hand.at("Import points").then([&] { program.chooseFile(path); }).tap("Open");
         hand.at("Import points").tap("Replace points of the same name").tap("Import");
         if (isAsked)
-            hand.see("Change the coordinates of point A?").tap("Correct all").see("A, 7").tap("Change");
-        hand.see("points were imported").tap("8").backToMap();
+            hand.see("A, 7").tap("Change");
+        hand.see("points were imported").tap("Continue").backToMap();
         ASSERT_TRUE(program.run());
         expectAt(program, "7", measured);
         EXPECT_EQ(bench.points.FindPoint("7")->getRole(), EnumSurveyRoleType::measured);

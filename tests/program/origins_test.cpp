@@ -187,7 +187,7 @@ const struct Door {
         "calculated, not ground, beside it, no code\n"
         "calculated, ground, beside it, no code",
         [](Origins &o) { o.markLine(); }},
-    {"typed", "user entered point, ground, beside it, no code",
+    {"typed", "user entered point, ground, in the line, KERB",
         [](Origins &o) {
             o.hand.at({}).then([&o] { EnterNewPoint(o.bench, {}); }).at("New point");
             o.hand.enter("Northing", "2100").enter("Easting", "1100").enter("Elevation", "101").tap("Store");

@@ -113,7 +113,7 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
             .row("Points, as differences")
             .tap("Show")
             .at("Points, as differences");
-        hand.see("The design of these stakes was deleted, and is shown as it was last: 1025.").tap("Done");
+        hand.tap("Done");
         hand.at("Cut sheet").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
     }

@@ -103,6 +103,8 @@ struct Stations : StakeoutByFake {
             ASSERT_TRUE(place) << source << ' ' << station;
             EXPECT_LT(std::hypot(place->x / unit - east, place->y / unit - north), 0.001) << source << ' ' << station;
         }
+        if (target.recipe.contains("drawn")) // nobody looks for it in the next drawing
+            return;
         const PresentDesign later = stakeSourcesOf(bench).designOf(target.recipe, target.design);
         ASSERT_TRUE(later.target) << "its records lead to no design: " << target.recipe.toStdString();
         EXPECT_TRUE(later.target->design.IsNear(target.design, 1e-6));

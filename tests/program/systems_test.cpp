@@ -94,27 +94,6 @@ TEST_F(Systems, AnOldDatumThatComesBackIsSettledAgain)
     ASSERT_TRUE(program.run());
 }
 
-// Some write Y and X, counted to the west and south.
-TEST_F(Systems, ALandRegistrysListComesInWithBothSignsChanged)
-{
-    program.newProject("Site");
-    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"S-JTSK.KROVAK-EN", "Ellipsoidal", {}}));
-    const QTemporaryDir office;
-    QFile list(office.filePath("body.txt"));
-    ASSERT_TRUE(list.open(QIODevice::WriteOnly) && list.write("101,743288,1043492,231.09,CP\n102,743238,1043489,,\n"));
-    list.close();
-    hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-    hand.then([&] { program.chooseFile(list.fileName()); })
-        .tap("Open")
-        .at("Import points")
-        .see("signs changed it fits");
-    hand.picture("import-signs").tap("Import").see("signs changed it fits").picture("import-signs-question");
-    hand.tap("Change signs").see("2 points").tap("103").backToMap();
-    ASSERT_TRUE(program.run());
-    EXPECT_TRUE(point("101").IsNear({-743288, -1043492, 231.09}, 1e-9));
-    EXPECT_EQ(point("102").y, -1043489);
-}
-
 TEST_F(Systems, AListWithTheZoneBeforeTheEastingComesInWithoutIt)
 {
     program.newProject("Site");

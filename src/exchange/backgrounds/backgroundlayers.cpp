@@ -315,8 +315,8 @@ bool BackgroundLayers::remove(const RecTree &layer)
 {
     const QString title = CLoadStr(text::LayersTitle);
     if (layer.kind == RecTree::LandXmlFile
-        && !m_questions.askToDo(title, CLoadStr(text::DesignDeleteQuestion).arg(layer.name),
-            {text::AnswerDelete, text::AnswerKeep, true}))
+        && !m_questions.askToDo(
+            title, CLoadStr(text::DesignDeleteQuestion).arg(layer.name), {text::AnswerDelete, text::AnswerKeep, true}))
         return false;
     if (const auto failure = takeAway(layer)) {
         m_questions.tell(title, failure->text);

@@ -116,7 +116,8 @@ void keepPlace(const CgPointQM &before, CoordinateLine &line)
 {
     constexpr double rounding = 0.00051; // lists have three decimals
     const Pnt known = before.NewPnt();
-    const auto isSame = [](double a, double b) { return std::abs(a - b) <= rounding || !(isDefined(a) || isDefined(b)); };
+    const auto isSame
+        = [](double a, double b) { return std::abs(a - b) <= rounding || !(isDefined(a) || isDefined(b)); };
     if (isSame(known.x, line.point.x) && isSame(known.y, line.point.y) && isSame(known.z, line.point.z))
         static_cast<PntXYZ &>(line.point) = known;
 }

@@ -11,18 +11,15 @@
 class CImportShape {
 public:
     /// All borrowed.
-    CImportShape(CQuillmarkDoc &project, ProjectCoding &coding)
-        : m_project(project),
-          m_coding(coding),
-          m_new(project)
+    CImportShape(CQuillmarkDoc &project, ProjectCoding &coding) : m_project(project), m_coding(coding), m_new(project)
     {
     }
 
     /// Asked when the file has a table: the field that becomes the code, -1 for none, nothing to cancel.
     using FieldChoice = std::function<std::optional<int>(const QStringList &fields, const QString &shapeType)>;
 
-    /// In the unit that a .prj file tells, else as they stand. When the progress is cancelled, the shapes read until then
-    /// are imported.
+    /// In the unit that a .prj file tells, else as they stand. When the progress is cancelled, the shapes read until
+    /// then are imported.
     ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
 
     /// What the surveyor reads when the file names another coordinate system than the project has.

@@ -63,7 +63,6 @@ void writeTiff(const QString &path, bool isTiled)
     TIFFClose(file);
 }
 
-
 } // namespace
 
 TEST_F(Layers, DrawingsKeepTheirOwnLayersAndStates)

@@ -99,8 +99,8 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
 
 TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
 {
-    for (const char *line : {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6",
-             "P1,5,200000000,7"}) {
+    for (const char *line :
+        {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6", "P1,5,200000000,7"}) {
         SCOPED_TRACE(line);
         EXPECT_NE(only(line).problem, "");
     }

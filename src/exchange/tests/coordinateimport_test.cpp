@@ -124,7 +124,6 @@ TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
     open("STN,5,6.001,7\n");
     EXPECT_EQ(run({.replaces = true}), 1);
     EXPECT_EQ(points.pointRecord("STN")->x, 6.001);
-
 }
 
 TEST_F(CoordinateExchange, AListWithLevelledHeightsLeavesMeasuredPointsWhereTheyWereMeasured)

@@ -271,4 +271,3 @@ TEST_F(DesignLayerTest, HexagonPointsAreStoredOnce)
     EXPECT_EQ(project.points().pointRecord("1")->code, "MH");
     EXPECT_TRUE(project.points().pointRecord("2")->Is2d());
 }
-

@@ -255,4 +255,3 @@ TEST_F(StoreCourses, ACorrectedPointTellsWhatRestsOnIt)
     EXPECT_TRUE(correct("1", [](StoreCourse &course) { course.enterName("7"); }));
     EXPECT_TRUE(desk.points.PointExists("7"));
 }
-

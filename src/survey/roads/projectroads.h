@@ -60,6 +60,7 @@ public:
 signals:
     /// A road came or went, or its design or its choices changed.
     void changed();
+
 private:
     class Change;
     QString choicesFile() const;

@@ -167,7 +167,6 @@ QString CogoBar::entryProblem() const
     return {};
 }
 
-
 void CogoBar::markKnown(scene::Key sketch, const PntXYZ &place)
 {
     if (crds_xyDefined(place))

@@ -13,7 +13,6 @@
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 
-
 CPointTool::CPointTool(Workbench &bench) : CogoBar(bench, barMode)
 {
     m_buttons[Previous] = addIconCommand(text::PointToolPrevious, "chevron-left", Previous);

@@ -17,7 +17,6 @@
 #include <QDateTime>
 #include <QFileInfo>
 
-
 /// Made when it is asked for first, and kept.
 template <typename Make> static auto keptOf(Make make)
 {

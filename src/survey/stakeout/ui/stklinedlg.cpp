@@ -29,8 +29,7 @@ QString nameOfLine(const Path &path)
 
 } // namespace
 
-std::optional<StakeTarget> targetOnLine(
-    const Path &path, const LineStations &stations, const LineLengths &lengths)
+std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &stations, const LineLengths &lengths)
 {
     const auto line = StakeLine::ofPath(path, stations.start, lengths);
     if (!line)

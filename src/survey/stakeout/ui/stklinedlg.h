@@ -22,8 +22,7 @@ struct LineStations {
 };
 
 /// Nothing where the line has no length, or no such station.
-std::optional<StakeTarget> targetOnLine(
-    const Path &line, const LineStations &stations, const LineLengths &lengths);
+std::optional<StakeTarget> targetOnLine(const Path &line, const LineStations &stations, const LineLengths &lengths);
 
 /// After a stake the next station is proposed, and at last the line's end, unless a peg stands nearer to it than two
 /// pegs can.
