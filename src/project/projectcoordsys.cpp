@@ -376,39 +376,12 @@ QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
     return CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
 }
 
-/// As all countries count them; none where nobody knows the area that the system is made for.
-static int zoneOf(const std::shared_ptr<const ProjectConverter> &converter)
-{
-    constexpr int degreesInZone = 6;
-    const auto area = converter ? converter->system().definition().usefulRange : std::nullopt;
-    const double middle = area && area->west < area->east ? (area->west + area->east) / 2 : undefined;
-    return isDefined(middle) ? int(std::floor((middle + 180) / degreesInZone)) + 1 : 0;
-}
-
-double ProjectCoordSys::zoneInEasting(const scene::Box &area) const
-{
-    constexpr double stepMetres = 1'000'000;
-    const int zone = zoneOf(converter()); // of another one the rest would fit, too, but hundreds of kilometres off
-    if (zone == 0 || area.isEmpty() || doubtAbout(area).isEmpty())
-        return 0;
-    const double before = zone * m_project.job().units.ConvertDistance(stepMetres, unit::Metre, unit::Display);
-    scene::Box without = area;
-    without.low.x -= before;
-    without.high.x -= before;
-    return without.low.x > 0 && doubtAbout(without).isEmpty() ? before : 0;
-}
-
 std::optional<FileAxes> ProjectCoordSys::axesThatFit(const scene::Box &area) const
 {
     const auto fits = [&](const FileAxes &axes) { return doubtAbout(axes.inProject(area)).isEmpty(); };
     const auto none = std::end(otherAxes);
     const auto way = doubtAbout(area).isEmpty() ? none : std::ranges::find_if(otherAxes, fits);
     return way == none ? std::nullopt : std::optional(*way);
-}
-
-bool ProjectCoordSys::fitsWithOtherSigns(const scene::Box &area) const
-{
-    return axesThatFit(area) == FileAxes{.hasOtherSigns = true};
 }
 
 QString ProjectCoordSys::warningAbout(const scene::Box &area) const

@@ -185,52 +185,6 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     EXPECT_EQ(bench.points.GetCount(), 4);
 }
 
-TEST_P(Exchange, AnEarthworksDayGivesTheSameGroundInAProjectWithAnotherUnit)
-{
-    const bool isMetric = GetParam() == Trial::Plain;
-    const PntXYZ places[]
-        = {{0, 0, 95.5}, {20, 0, 95.25}, {20, 20, 96}, {0, 20, 97}, {10, 10, 101}, {5, 5}, {12, 4, 98}, {14, 8, 98.5}};
-    const auto onSite = [](double x, double y, double z) { return PntXYZ{600'000 + x, 200'000 + y, z}; };
-    int number = 0;
-    for (const PntXYZ &place : places)
-        program.addPoint(QString::number(++number), onSite(place.x, place.y, place.z), "BANK");
-    program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}, {"4", Straight}, {"1", Straight}});
-    program.addFigure({{"1", Straight}, {"6", Straight}, {"5", Straight}});
-    program.addFigure({{"7", Straight}, {"8", Straight}, {"3", Straight}});
-    const auto heights = [&](double unit) {
-        hand.at({}).then([&] { surfacesOf(bench)->setDisplay("Point Database", SurfaceQM::Shaded); });
-        hand.at("Surfaces").see("left out").tap("Continue").at({});
-        EXPECT_TRUE(program.run());
-        std::vector<double> heights;
-        for (const auto &[x, y] : {std::pair(9, 9), std::pair(13, 6), std::pair(17, 3), std::pair(3, 4)}) {
-            const PntXYZ at = onSite(x, y, 0);
-            heights.push_back(surfacesOf(bench)->elevationAt("Point Database", at.x * unit, at.y * unit) / unit);
-        }
-        return heights;
-    };
-    const std::vector<double> before = heights(1);
-    hand.menu(exchangePage, "Export shapefiles").at("Export shapefiles").see("Not in this file: surfaces (1)");
-    hand.picture("exported-surface").tap("Continue").at({});
-    ASSERT_TRUE(program.run());
-
-    program.newProject("Next", isMetric ? Trial::Awkward : Trial::Plain);
-    for (const auto &[file, field] : {std::pair("Mill Lane", "CODE"), std::pair("Mill Lane_PolyLine", "NAME")}) {
-        hand.menu(exchangePage, "Import shapefile");
-        choose("Import shapefile", program.projectFolder("Mill Lane") + "/Shapefiles/" + file + ".shp");
-        hand.at("Code from shapefile").select("Field", field).tap("Import").at("Import shapefile").see("metres?");
-        hand.tap(isMetric ? "Metres" : "Feet");
-        if (!isMetric)
-            hand.at("Import shapefile").see("international feet?").tap("US survey");
-        if (field == QString("NAME"))
-            hand.at("Import shapefile").see("height 0").tap("No elevation");
-        hand.at("Import shapefile").see("were converted").tap("Continue").backToMap();
-    }
-    ASSERT_TRUE(program.run());
-    const std::vector<double> after = heights(isMetric ? 3937.0 / 1200 : 1200.0 / 3937);
-    for (std::size_t i = 0; i < before.size(); ++i)
-        EXPECT_NEAR(after[i], before[i], 1e-5) << i;
-}
-
 TEST_P(Exchange, FilesAreSoughtWhereTheLastOneWasUnlessThatIsAProject)
 {
     const QDir own(bench.project.place().folder);
@@ -278,7 +232,9 @@ TEST(ForeignFiles, AFileThatNamesAnotherCoordinateSystemIsToldOf)
     };
     import(road("old.xml", "<CoordinateSystem desc='NAD27' epsgCode='26711'/>"))
         .see("in NAD27 / UTM zone 11N")
-        .tap("Continue");
+        .tap("Continue")
+        .at("Map layers")
+        .tap("Done");
     program.hand.backToMap();
     ASSERT_TRUE(program.run());
     import(road("new.xml", "<CoordinateSystem epsgCode='26911'/>"))

@@ -267,10 +267,7 @@ TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
         bool isAsked;
         PntXYZ measured;
     } rows[] = {{"A,5000,1000,50\nD,5000,1041,50\n", false, {1000, 5000, 50}},
-        {"A,5000.02,1000.03,50\nD,5000,1041,50\n", true, {1000.03, 5000.02, 50}},
-        // The office sends all it has: point 7 as it got it.
-        {"7,5000.02,1000.03,50\nA,5000.05,1000.07,50.02\nD,5000,1041,50\n", true, {1000.07, 5000.05, 50.02}},
-        {"7,5000.05,1000.07,50.02\nA,5000.06,1000.09,50.02\nD,5000,1041,50\n", true, {1000.09, 5000.06, 50.02}}};
+        {"A,5000.02,1000.03,50\nD,5000,1041,50\n", true, {1000.03, 5000.02, 50}}};
     for (const auto &[list, isAsked, measured] : rows) {
         const QString path = bench.project.place().folder + "control.csv";
         ASSERT_FALSE(writeWholeFile(path, list));

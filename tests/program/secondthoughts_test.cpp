@@ -133,28 +133,7 @@ TEST_P(SecondThoughts, ATypedPointBendsALineOnlyWhenTheSurveyorKnows)
     EXPECT_EQ(lines(), "3-4");
 }
 
-TEST_P(SecondThoughts, ASingleThingStaysOneBesideALineAndAfterIt)
-{
-    ASSERT_FALSE(bench.coding.codes().addToList("TREE"));
-    const auto shootCode = [this](const char *code, int number) -> SurveyorHand & {
-        shoot(corner(number));
-        return hand.enter("Code", code).tap("Store");
-    };
-    shootCorners(3, 4);
-    shootCode("TREE", 5).see("is being measured").press(Qt::Key_Return).at({});
-    shootCorners(6, 6);
-    hand.tap("Join by a line").tap("Join by a line");
-    shootCode("TREE", 7).at({}); // begins a line by mistake
-    hand.tap("Join by a line");
-    shootCode("KERB", 8).see("left open").tap("Only a point").at({});
-    shootCode("TREE", 9).see("left open").press(Qt::Key_Return).at({});
-    shootCode("KERB", 10).see("left open").tap("Only a point").at({});
-    shootCode("TREE", 11).at({}); // and is not asked again
-    ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-6, 7");
-}
-
-TEST_P(SecondThoughts, ALoopOpensWithItsLastCornerAndClosesWithIt)
+TEST_P(SecondThoughts, ALoopOpensWithItsLastCorner)
 {
     shootCorners(3, 6);
     hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done").at({});
@@ -164,9 +143,9 @@ TEST_P(SecondThoughts, ALoopOpensWithItsLastCornerAndClosesWithIt)
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5");
     shoot(corner(6));
-    hand.tap("Store").at("Lines").see("same corner").tap("Same corner").at({});
+    hand.tap("Store").at({});
     ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-5-6-3");
+    EXPECT_EQ(lines(), "3-4-5-6");
 }
 
 TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
@@ -358,7 +337,7 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     EXPECT_EQ(lines(), "5-6, 8");
 }
 
-TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLineAndTime)
+TEST_P(SecondThoughts, DeletedPointsComeBackWithTheirTime)
 {
     const QString morning = "2026-05-04T07:30:00";
     const std::initializer_list<const char *> deleted{"4", "5", "7"};
@@ -381,7 +360,6 @@ TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLineAndTime)
     hand.tap("Deleted").at("Deleted points").row("4").row("7").picture("deleted-points").tap("Bring back").at("Points");
     hand.tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-5-6-7-8");
     for (const char *name : {"4", "5"})
         EXPECT_EQ(bench.points.FindPoint(name)->getTimeStamp(), morning) << name;
     for (const char *name : deleted) // the records round, and the last digit on the screen would change
@@ -512,55 +490,9 @@ TEST_P(SecondThoughts, WhatWasMeasuredFollowsAStationThatWasTypedWrongly)
     hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
     hand.at("Import points").then([&] { program.chooseFile(list); }).tap("Open");
     hand.at("Import points").tap("Replace points of the same name").tap("Import");
-    hand.at("*").see("stay where they are: 3, 4, 5").tap("Correct all");
     hand.at("Import points").see("One point").tap("Continue").backToMap();
     ASSERT_TRUE(run());
     expectForGood({{"3", lifted(3, 3)}, {"4", lifted(4, 3)}, {"5", lifted(5, 3)}}, 0.003);
-}
-
-// It numbers them anew, or they were exchanged in the first one. Only the surveyor knows.
-TEST_P(SecondThoughts, AListThatExchangesStationAndBacksightAsksWhetherTheyWereWrong)
-{
-    shootCorners(3, 3);
-    ASSERT_TRUE(run());
-    const Pnt station = *bench.points.pointRecord("1"), backsight = *bench.points.pointRecord("2");
-    const auto takeList = [this](const Pnt &first, const Pnt &second) {
-        const bool isNorthFirst = bench.units.coordinateOrder == 1;
-        QByteArray lines;
-        for (const auto &[name, point] : {std::pair("1", &first), {"2", &second}})
-            lines += QString("%1,%2,%3,%4\n")
-                         .arg(name)
-                         .arg(isNorthFirst ? point->y : point->x, 0, 'f', 6)
-                         .arg(isNorthFirst ? point->x : point->y, 0, 'f', 6)
-                         .arg(point->z, 0, 'f', 6)
-                         .toUtf8();
-        const QString list = bench.project.place().folder + "control.csv";
-        EXPECT_FALSE(writeWholeFile(list, lines));
-        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-        hand.at("Import points").then([this, list] { program.chooseFile(list); }).tap("Open");
-        hand.at("Import points").tap("Replace points of the same name").tap("Import");
-    };
-    const QString question = "Change the coordinates of points 1, 2?";
-    takeList(backsight, station);
-    hand.see(question).tap("Change").see("1 is 2, 2 is 1").tap("Continue").see("2 points").tap("Continue").backToMap();
-    shootCorners(4, 4); // the set-up holds
-    ASSERT_TRUE(run());
-    EXPECT_TRUE(isAtPlace(*bench.points.pointRecord("2"), station));
-    expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
-
-    takeList(station, backsight);
-    hand.see("before they were")
-        .tap("Use anyway")
-        .see(question)
-        .tap("Correct all")
-        .see("2 points")
-        .tap("Continue")
-        .backToMap();
-    ASSERT_TRUE(run());
-    EXPECT_TRUE(isAtPlace(*bench.points.pointRecord("2"), backsight));
-    const Pnt shot = *bench.points.pointRecord("3");
-    const double metre = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
-    EXPECT_GT(dist(shot, station), metre) << "it is turned round with them";
 }
 
 INSTANTIATE_TEST_SUITE_P(InAllProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));

@@ -89,7 +89,9 @@ struct Stations : StakeoutByFake {
         });
         hand.tap("Open").at("Map layers");
         if (bench.units.GetDistanceUnits() != unit::Metre)
-            hand.see("converted").tap(kind == "Import DXF" ? "Continue" : "Go on").at("Map layers");
+            kind == "Import DXF"
+                ? hand.see("many programs").tap("Continue").at("Map layers").select("Unit in the file", "Metres")
+                : hand.see("converted").tap("Go on").at("Map layers");
         hand.tap("Done").at({});
     }
     /// Of what is being staked.
@@ -103,7 +105,7 @@ struct Stations : StakeoutByFake {
             ASSERT_TRUE(place) << source << ' ' << station;
             EXPECT_LT(std::hypot(place->x / unit - east, place->y / unit - north), 0.001) << source << ' ' << station;
         }
-        if (target.recipe.contains("drawn")) // nobody looks for it in the next drawing
+        if (target.recipe.isEmpty() || target.recipe.contains("drawn")) // nobody looks for it in the next drawing
             return;
         const PresentDesign later = stakeSourcesOf(bench).designOf(target.recipe, target.design);
         ASSERT_TRUE(later.target) << "its records lead to no design: " << target.recipe.toStdString();

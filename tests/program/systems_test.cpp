@@ -94,29 +94,6 @@ TEST_F(Systems, AnOldDatumThatComesBackIsSettledAgain)
     ASSERT_TRUE(program.run());
 }
 
-TEST_F(Systems, AListWithTheZoneBeforeTheEastingComesInWithoutIt)
-{
-    program.newProject("Site");
-    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"ETRS89.UTM-32N", "Ellipsoidal", {}}));
-    const QTemporaryDir office;
-    QFile list(office.filePath("corners.csv"));
-    ASSERT_TRUE(list.open(QIODevice::WriteOnly)
-        && list.write("Punkt;Rechtswert;Hochwert\nG1;32438511,804;5712338,487\nG2;32438546,157;5712357,373\n"));
-    list.close();
-    hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-    hand.then([&] { program.chooseFile(list.fileName()); }).tap("Open").at("Import points");
-    hand.see("number of their zone").picture("import-zone").tap("Import").see("2 points").tap("G3").backToMap();
-    ASSERT_TRUE(program.run());
-    EXPECT_TRUE(point("G1").IsNear({438511.804, 5712338.487, undefined}, 1e-6));
-    const auto zoneIn = [this](double east) {
-        scene::Box area;
-        area.add(scene::Point{east, 5712338, 0});
-        return bench.coordSys.zoneInEasting(area);
-    };
-    EXPECT_EQ(zoneIn(32438000), 32e6);
-    EXPECT_EQ(zoneIn(33438000), 0) << "another zone";
-}
-
 TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
 {
     GnssRover rover(program, {.rate = 20, .noiseFactor = 0});

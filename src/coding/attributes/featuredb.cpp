@@ -192,15 +192,6 @@ QString CFeatureDB::warningOfDeletion(const QStringList &points) const
     return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(namedPoints(names));
 }
 
-QString CFeatureDB::remarkOnStaying(const QStringList &points) const
-{
-    QStringList staying;
-    for (const QString &point : points)
-        if (const auto words = inWords(point))
-            staying << (words->isEmpty() ? point : point + QStringLiteral(" (") + *words + u')');
-    return staying.isEmpty() ? QString() : CLoadStr(text::AttributesStay).arg(shortList(staying));
-}
-
 QString CFeatureDB::remarkOnReplacement(const QString &point, const QString &code) const
 {
     const bool isSettled = m_selection || valuesOfOtherCode(point, code);

@@ -48,8 +48,6 @@ public:
     QStringList incompletePoints() const;
     /// What is stored for that point in any table, for the surveyor; nothing without a record.
     std::optional<QString> inWords(const QString &point) const;
-    /// What points that become others keep of these; empty when that is nothing.
-    QString remarkOnStaying(const QStringList &points) const;
     /// What another thing with this code gets when it replaces the point. Empty where its own values were entered, and
     /// where those of the old code are asked about.
     QString remarkOnReplacement(const QString &point, const QString &code) const;

@@ -166,14 +166,12 @@ void officeDay(Crew &crew)
     const QString fit = "Local transformation";
     crew.openProject().tap("None").tap("No instrument");
     importOver(crew, "revised control.csv");
-    hand.at("*")
-        .see("points C1, C2, C3, C4")
-        .see("The local transformation was computed from the old place")
-        .see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2");
-    hand.picture("second-imported").tap("Change").at("Import points").press(Qt::Key_Return);
+    hand.at("*").see("points move: C1, C2, C3, C4");
+    hand.picture("second-imported").tap("Change").at("*").see("stand off").tap("Continue");
+    hand.at("Import points").press(Qt::Key_Return);
     crew.backToMap();
     hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
-    hand.at(fit).tap("Apply").see("3 points will move").see("stay").picture("second-fit").tap("Apply").tap("Done");
+    hand.at(fit).tap("Apply").see("No point will move").picture("second-fit").tap("Apply").tap("Done");
     crew.backToMap();
     for (const Mark &mark : marks::control)
         crew.note(moved(mark), "CTRL");
@@ -191,8 +189,7 @@ void renamingDay(Crew &crew)
         EXPECT_FALSE(crew.bench.points.RenamePoint("H1", "H9"));
     });
     importOver(crew, "moved.csv");
-    crew.hand.see("measured or computed: H2, K2").tap("Replace").at("Moved points").see("FREE, 1502").tap("Continue");
-    crew.hand.at("Lines").see("H2–H3–H4 by").tap("Continue"); // the house's bay
+    crew.hand.at("Moved points").see("FREE, 1502").tap("Continue");
     crew.hand.at("Import points").press(Qt::Key_Return);
     crew.backToMap();
     crew.note({"K9", moved(kerb[0]).spot}, "KERB");

@@ -25,11 +25,23 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
+#include <QTimer>
+
 namespace {
 
 /// Where the surveyor stopped, also when the battery ended the work.
 struct LastRoadStake : QObject, RoadStake {
     explicit LastRoadStake(const QString &file) : RoadStake(readRoadStake(file)) { }
+};
+
+/// Stakes follow the roads, once all is done that belongs to a change.
+struct RoadWatch : QTimer {
+    explicit RoadWatch(Workbench &bench)
+    {
+        setSingleShot(true);
+        callOnTimeout(this, [&bench] { stakeoutOf(bench).followRoads(); });
+        connect(roadsOf(bench), &ProjectRoads::changed, this, qOverload<>(&QTimer::start));
+    }
 };
 
 struct RoadStakingSubject {
@@ -106,11 +118,14 @@ template <class Use> auto ofPresentRoad(Workbench &bench, const RoadStake &stake
     return use(staking);
 }
 
-/// The road may be edited while it is staked. The station stays the same.
+/// The road may be edited while it is staked. The station stays the same, and there is none where that has gone.
 std::optional<StakeTarget> presentTarget(Workbench &bench, const RoadStake &stake)
 {
-    return ofPresentRoad(
-        bench, stake, [&](const RoadStaking &staking) { return targetOf(staking, stake.isSlope, bench.units); });
+    constexpr double sameStation = 0.0001;
+    return ofPresentRoad(bench, stake, [&](const RoadStaking &staking) {
+        const bool isThere = std::abs(staking.choice().station - stake.choice->station) <= sameStation;
+        return isThere ? targetOf(staking, stake.isSlope, bench.units) : std::nullopt;
+    });
 }
 
 /// Whatever is staked beside it. Who stakes the sub-grade checks that between the stations, too.
@@ -187,6 +202,7 @@ void RunCutSheetReport(Workbench &bench) { CCutSheetRpt(bench).DoModal(); }
 void installRoadStakingTools(Workbench &bench)
 {
     bench.subjects.make<RoadStakingSubject>(bench);
+    bench.subjects.make<PerProject<RoadWatch>>(bench.project, [&bench] { return std::make_unique<RoadWatch>(bench); });
     offerRoadStaking(bench, [&bench](const QString &road) { StakeAlignment(bench, road, StakeFrom::Start); });
     bench.menu.bind(MenuId::StakeRoad, [&bench] { StakeAlignment(bench); });
     for (const MenuId entry : {MenuId::CutSheet, MenuId::ExportCutSheet})
