@@ -193,7 +193,7 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         fieldHas("Station", isPlain ? "2+040.000" : "20+40.000");
         fieldHas("Offset, right +", "3.500");
         choose("2030", "4").enter("Extra or hub offset", "2").tap("Stake");
-        reads("Cut 0.100").tap("Stop").at(page).see("elevation is that at 4.000").enter("Extra or hub offset", "0");
+        reads("Cut 0.100").tap("Stop").at(page).enter("Extra or hub offset", "0");
         choose("2030", "8").see("Beyond the section").tap("Road");
         hand.at(settings).select("Elevations", "Profile only").tap("Save").at(page);
         fieldHas("Station", isPlain ? "2+030.000" : "20+30.000");

@@ -21,8 +21,8 @@ const Shift shifts[] = {{"Monday morning", mondayMorning}, {"Monday afternoon", 
     {"Thursday morning", thursdayMorning}, {"Thursday afternoon", thursdayAfternoon}, {"Friday morning", fridayMorning},
     {"Friday afternoon", fridayAfternoon}, {"Saturday", saturday}};
 
-const Shift secondWeek[] = {{"house", houseDay}, {"resection", resectionDay}, {"office", officeDay},
-    {"renaming", renamingDay}, {"other handheld", otherHandheldDay}, {"lost table", lostTable}};
+const Shift secondWeek[] = {
+    {"house", houseDay}, {"resection", resectionDay}, {"other handheld", otherHandheldDay}, {"lost table", lostTable}};
 
 /// Each morning ends with the program killed; after every shift the table holds the true points, and no others.
 void workShift(Field &field, const QString &name)

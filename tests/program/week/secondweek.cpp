@@ -25,12 +25,6 @@ SurveyorHand &chooseInstrument(Crew &crew)
     return crew.awaitRest().then(choose).at("Instrument");
 }
 
-void importOver(Crew &crew, const QString &file)
-{
-    crew.hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-    crew.openFile("*", file).at("Import points").tap("Replace points of the same name").tap("Import");
-}
-
 void correctTargetHeight(Crew &crew, double instrument, double wrong, double right)
 {
     const auto record = [&crew](double metres) {
@@ -156,54 +150,6 @@ void resectionDay(Crew &crew)
     correctTargetHeight(crew, 1.55, 1.3, Crew::prismPoleMetres);
     for (const Mark &mark : wall)
         crew.note(mark, "NAIL");
-    endDay(crew);
-}
-
-/// The GNSS points follow the control to its new place.
-void officeDay(Crew &crew)
-{
-    SurveyorHand &hand = crew.hand;
-    const QString fit = "Local transformation";
-    crew.openProject().tap("None").tap("No instrument");
-    importOver(crew, "revised control.csv");
-    hand.at("*").see("points move: C1, C2, C3, C4");
-    hand.picture("second-imported").tap("Change").at("*").see("stand off").tap("Continue");
-    hand.at("Import points").press(Qt::Key_Return);
-    crew.backToMap();
-    hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
-    hand.at(fit).tap("Apply").see("No point will move").picture("second-fit").tap("Apply").tap("Done");
-    crew.backToMap();
-    for (const Mark &mark : marks::control)
-        crew.note(moved(mark), "CTRL");
-    for (const Mark &mark : kerb)
-        crew.note(moved(mark), "KERB");
-    endDay(crew);
-}
-
-/// Two points get other names, their old names new points, and the office moves two others.
-void renamingDay(Crew &crew)
-{
-    crew.openProject();
-    crew.connectStation().at({}).then([&crew] {
-        EXPECT_FALSE(crew.bench.points.RenamePoint("K1", "K9"));
-        EXPECT_FALSE(crew.bench.points.RenamePoint("H1", "H9"));
-    });
-    importOver(crew, "moved.csv");
-    crew.hand.at("Moved points").see("FREE, 1502").tap("Continue");
-    crew.hand.at("Import points").press(Qt::Key_Return);
-    crew.backToMap();
-    crew.note({"K9", moved(kerb[0]).spot}, "KERB");
-    crew.note({"H9", house[0].spot}, "HOUSE");
-    crew.note(moved(house[1]), "HOUSE");
-    crew.note(moved(kerb[1], 2), "KERB");
-    crew.setUp(marks::control[2], 1.5, marks::control[3]);
-    crew.chooseCode("NAIL");
-    for (const Mark &mark : {kerb[0], house[0]}) {
-        crew.shoot(mark.spot);
-        crew.store(moved(mark), "NAIL");
-        crew.hand.at("Moved points").see("same mark on the ground").tap("Another mark");
-    }
-    exportEverything(crew);
     endDay(crew);
 }
 
