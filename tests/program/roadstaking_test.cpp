@@ -23,7 +23,6 @@
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/ui/stakebar.h"
-#include "survey/stakeout/ui/stakesources.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_job_ui.h"
@@ -366,235 +365,6 @@ staStart="0"><CoordGeom><Line><Start>5000 )"
     ASSERT_TRUE(run());
 }
 
-// What is painted on a peg is its station, wherever the file begins today.
-TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
-{
-    const auto axis = [](const QByteArray &name, const QByteArray &start, const QByteArray &equation,
-                          const QByteArrayList &corners) {
-        QByteArray lines;
-        for (qsizetype i = 0; i + 1 < corners.size(); ++i)
-            lines += "<Line><Start>" + corners[i] + "</Start><End>" + corners[i + 1] + "</End></Line>";
-        return R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments><Alignment name=")"
-            + name + "\" staStart=\"" + start + "\"><CoordGeom>" + lines + "</CoordGeom>" + equation
-            + R"(<Profile name="P"><ProfAlign name="P"><PVI>)" + start + " 10</PVI><PVI>" + start
-            + "9 10</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>";
-    };
-    const QByteArrayList former{"5000 1000", "5000 1400"};
-    const struct {
-        const char *file;
-        QByteArray xml, told;
-        const char *sheet = nullptr;
-    } revisions[] = {{"first", axis("Main", "1000", {}, former), {}},
-        {"begins earlier", axis("Main", "900", {}, {"5000 900", "5000 1400"}), {}},
-        // Round a tree it is 20 m longer, and goes on behind that with the former stations: 1+110 is there twice.
-        {"rerouted",
-            axis("Main", "1000", R"(<StaEquation staInternal="1120" staBack="1120" staAhead="1100"/>)",
-                {"5000 1000", "5000 1060", "5010 1060", "5010 1100", "5000 1100", "5000 1400"}),
-            {}},
-        {"counts otherwise", axis("Main", "990", {}, former),
-            "runs there as before, but its stations have moved along it: stake 1 by 10.000 m, stake 2 by 10.000 m",
-            "1040.000|Centre|0.000|0.000|10.000|10.000|Main\n1100.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down"},
-        {"first again", axis("Main", "1000", {}, former), {}},
-        {"from its other end", axis("Main", "1000", {}, {"5000 1400", "5000 1000"}),
-            "runs there as before, but its stations have moved along it: stake 1 by 300.000 m, stake 2 by 180",
-            "1350.000|Centre|0.000|0.000|10.000|10.000|Main\n1290.000|Left|3.000|0.000|9.700|9.700|Main; 0.300m down"},
-        {"from its first end", axis("Main", "1000", {}, former), {}},
-        {"begins earlier and a little aside", axis("Main", "1000", {}, {"5000.3 980", "5000.3 1400"}),
-            "stake 1 by 0.300 m, stake 2 by 0.300 m",
-            "1070.000|Right|0.300|0.000|10.000|10.000|Main\n1130.000|Right|3.300|0.000|9.700|9.700|Main; 0.300m down"},
-        {"first once more", axis("Main", "1000", {}, former), {}},
-        {"from another zero", axis("Main", "100", {}, former), {},
-            "150.000|Centre|0.000|0.000|10.000|10.000|Main\n210.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down"},
-        {"with an equation",
-            axis("Main", "1000", R"(<StaEquation staInternal="1020" staBack="1020" staAhead="5020"/>)", former), {},
-            "5050.000|Centre|0.000|0.000|10.000|10.000|Main\n5110.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down"},
-        {"without heights",
-            axis("Main", "1000", {}, former).replace("<PVI>", "<Feature>").replace("</PVI>", "</Feature>"),
-            "no longer in the project, so nobody can tell whether they stand right: stake 1 (Main), stake 2 (Main; "
-            "0.300"},
-        {"with them again", axis("Main", "1000", {}, former), {}},
-        {"another name", axis("Main B", "1000", {}, former), {}},
-        {"another road", axis("Lane", "1000", {}, {"5100 1000", "5100 1400"}),
-            "no longer in the project, so nobody can tell whether they stand right: stake 1 (Main), stake 2 (Main; "
-            "0.300"}};
-    program.newProject("Yard");
-    useFakeReceiver();
-    int count = 0;
-    for (const auto &[file, xml, told, sheet] : revisions) {
-        SCOPED_TRACE(file);
-        bring(file, xml);
-        if (count++ > 0)
-            hand.at("Map layers").see("one LandXML layer at a time").tap("Replace");
-        if (!told.isEmpty())
-            hand.at("Stakes").see(told).picture("revision-" + QString(file).replace(' ', '-')).tap("Continue");
-        hand.at("Map layers").tap("Done").at({});
-        if (count == 1) {
-            hand.then([this] { StakeAlignment(bench, "Main"); });
-            choose("1050", "0").tap("Stake");
-            walk({1050, 5000, 10}).tap("Measure").at("Staked station").tap("Store");
-            choose("1110", "3").enter("Vertical offset", "-0.3").press(Qt::Key_Tab).tap("Stake");
-            walk({1110, 4997, 9.7}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done");
-        }
-        ASSERT_TRUE(run());
-        if (!sheet)
-            continue;
-        hand.menu("Stake out", "Cut sheet");
-        saveSheet("Stations and offsets");
-        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map");
-        ASSERT_TRUE(run());
-        EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(), sheet);
-    }
-    hand.menu("Stake out", "Cut sheet");
-    saveSheet("Stations and offsets");
-    hand.at("Cut sheet").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-    EXPECT_EQ(sheets["Stations and offsets"].join('\n').toStdString(),
-        "1050.000|Centre|0.000|0.000|10.000|10.000|Main; design no longer in the project\n"
-        "1110.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down; design no longer in the project");
-}
-
-TEST_F(RoadStakes, TheEdgeOfARoadThatWidensIsKnownWhenThatBeginsElsewhere)
-{
-    const auto road = [](int begin) {
-        QByteArray sections;
-        for (int east = begin; east <= 1100; east += 10) {
-            const QByteArray edge = QByteArray::number(3 + 0.05 * (east - 900));
-            sections += "<CrossSect sta='" + QByteArray::number(east - begin)
-                + "'><CrossSectSurf name='Road'><PntList2D>0 100 " + edge
-                + " 100</PntList2D></CrossSectSurf></CrossSect>";
-        }
-        return "<LandXML><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='Main'><CoordGeom>"
-               "<Line><Start>5000 "
-            + QByteArray::number(begin) + "</Start><End>5000 1100</End></Line></CoordGeom><CrossSects>" + sections
-            + "</CrossSects></Alignment></Alignments></LandXML>";
-    };
-    program.newProject("Yard");
-    useFakeReceiver();
-    bring("first", road(1000)).at("Map layers").tap("Done").at({});
-    hand.then([this] { StakeAlignment(bench, "Main"); }).at(page).select("Station", "0+030.000");
-    hand.enter("Offset, right +", "9.5").press(Qt::Key_Tab).tap("Stake");
-    walk({1030, 4990.5, 100}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
-    bring("next", road(980)).at("Map layers").see("one LandXML layer at a time").tap("Replace").at("Stakes");
-    hand.see("runs there as before, but its stations have moved along it: stake 1 by 20").tap("Continue");
-    hand.at("Map layers").tap("Done").at({});
-    ASSERT_TRUE(run());
-}
-
-// The office names the road by its version, and the surveyor has made its template.
-TEST_F(RoadStakes, ARenamedRoadTakesItsTemplateAndItsStakesAlong)
-{
-    const auto add = [&](const QByteArray &name, const QByteArray &end, const QByteArray &elevation,
-                         const QByteArray &start = "0", const QByteArray &begin = "1000") {
-        bring(name,
-            "<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='" + name
-                + "' staStart='" + start + "'><CoordGeom><Line><Start>5000 " + begin + "</Start><End>5000 " + end
-                + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>" + start + " " + elevation
-                + "</PVI><PVI>999 " + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>")
-            .at("Map layers");
-    };
-    const auto expectSheet = [&](const char *rows) {
-        hand.menu("Stake out", "Cut sheet");
-        saveSheet("Stations and offsets");
-        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
-        ASSERT_TRUE(run());
-        EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(), rows);
-    };
-    program.newProject("Yard");
-    useFakeReceiver();
-    add("Main", "1100", "10");
-    hand.tap("Done").at({}).then([this] {
-        load("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><GradeModel name='T'><GradeSurface "
-             "alignmentRef='Main' name='T'><Zones side='right'><Zone priority='1' staStart='0' staEnd='100' "
-             "startWidth='2' startVertValue='-9' startVertType='slope'><ZoneSlope staStart='0' staEnd='65' "
-             "startVertValue='-5' startVertType='slope'/></Zone></Zones></GradeSurface></GradeModel></LandXML>");
-        StakeAlignment(bench, "Main");
-    });
-    choose("50", "2").tap("Stake");
-    walk({1050, 4998, 9.9}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
-    expectSheet("50.000|Right|2.000|0.000|9.900|9.900|Main");
-
-    add("Main B", "1140", "9.7");
-    hand.see("one LandXML layer at a time").tap("Replace").see("Main B (until now Main)").picture("road-renamed");
-    hand.tap("Replace").at("Stakes").see("stake 1 by 0.300 m").tap("Continue").at("Map layers").tap("Done").at({});
-    expectSheet("50.000|Right|2.000|-0.300|9.900|9.600|Main");
-    hand.then([this] { StakeAlignment(bench, {}); }).at("Stake Main B").enter("Station", "130").press(Qt::Key_Tab);
-    fieldHas("Design elevation", "9.520").tap("Done").at({}); // its template reaches as far as the longer road
-    ASSERT_TRUE(run());
-
-    add("Main C", "1140", "9.6", "500", "980"); // and goes with its stations
-    hand.see("one LandXML layer at a time").tap("Replace").see("Main C (until now Main B)").tap("Replace");
-    hand.at("Stakes").see("stake 1 by 0.400 m").tap("Continue").at("Map layers").tap("Done").at({});
-    expectSheet("570.000|Right|2.000|-0.400|9.900|9.500|Main");
-
-    program.reopenProject();
-    useFakeReceiver();
-    hand.then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); }).at("Map layers");
-    hand.row("+  Main C.xml").tap("Delete").see("stays").tap("Delete").at("Map layers").tap("Done").at({});
-    expectSheet("570.000|Right|2.000|-0.400|9.900|9.500|Main"); // nobody wants the superseded road back
-    hand.then([this] { StakeAlignment(bench, {}); }).at("Stake Main C").tap("Done").at({});
-    ASSERT_TRUE(run());
-
-    // By telephone the office raises its profile. The calculation report has the cut as it was.
-    const auto revised = [this] { return readCogoHistory(bench.project.place()).count("\nRevised: Main C\n"); };
-    EXPECT_EQ(revised(), 0);
-    for (const char *elevation : {"11", "11"}) {
-        hand.then([this] { OpenRoadSettings(bench, "Main C"); }).at("Road: Main C").tap("Profile").choose("Edit");
-        hand.at("Profile: P").then([this] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(0); });
-        hand.tap("Edit").at("PVI").enter("Elevation", elevation).tap("Use").at("Profile: P").tap("Save");
-        if (revised() == 0)
-            hand.at("Stakes").see("stake 1 by").tap("Continue");
-        hand.at("Road: Main C").tap("Save").at({});
-        ASSERT_TRUE(run());
-        EXPECT_EQ(revised(), 1) << "also when nothing was changed";
-    }
-}
-
-// Some offices give a file for each line, and the project has one at a time.
-TEST_F(RoadStakes, APipeUnderARoadIsNoNextVersionOfIt)
-{
-    const auto lay = [this](const QByteArray &name, const QByteArray &elevation) {
-        bench.project.design().alignments().clearChildren();
-        load("<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='" + name
-            + "' staStart='0'><CoordGeom><Line><Start>5000 1000</Start><End>5000 1100</End></Line></CoordGeom><Profile "
-              "name='P'><ProfAlign name='P'><PVI>0 "
-            + elevation + "</PVI><PVI>100 " + elevation
-            + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>");
-    };
-    program.newProject("Yard");
-    useFakeReceiver();
-    lay("Main", "10");
-    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("50", "0").tap("Stake");
-    walk({1050, 5000, 9.9}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
-    ASSERT_TRUE(run());
-    const char *question = "(until now Main).\n\nAre they the next versions?";
-    const struct {
-        const char *name, *elevation;
-        const char *answer = nullptr;
-        bool isGone = false;
-    } files[] = {{"Pipe", "8", nullptr, true}, {"Main", "10"},
-        {"Main bed", "9", "Keep", true}, // which has a name like its top
-        {"Main", "10"}, {"Main bed", "9", nullptr, true}, {"Main", "10"}};
-    for (const auto &[name, elevation, answer, isGone] : files) {
-        SCOPED_TRACE(name);
-        hand.at({}).then([&] { lay(name, elevation); });
-        if (answer)
-            hand.at("Roads").see(question).tap(answer);
-        if (isGone)
-            hand.at("Stakes").see("no longer in the project, so nobody can tell").tap("Continue");
-        hand.at({}).menu("Stake out", "Cut sheet");
-        saveSheet("Stations and offsets");
-        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
-        ASSERT_TRUE(run());
-        EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
-            std::string("50.000|Centre|0.000|0.100|9.900|10.000|Main")
-                + (isGone ? "; design no longer in the project" : ""));
-    }
-    hand.then([&] { lay("Main B", "9.5"); }).at("Roads").see(question).tap("Compare");
-    hand.at("Stakes").see("stake 1 by 0.500 m").tap("Continue").at({});
-    ASSERT_TRUE(run());
-}
-
 // Design programs put the existing ground first, and name their revisions.
 TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
 {
@@ -619,10 +389,6 @@ TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
             hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
             return design.isEmpty() ? &hand.at(page) : &hand.at(settings).select(row, design).tap("Save").at(page);
         };
-        const auto revise = [&](const QByteArrayList &names, int elevation) {
-            bench.project.design().alignments().clearChildren();
-            load(road(hasSections, names, elevation));
-        };
         const auto sheet = [&](const QString &elevations) {
             hand.menu("Stake out", "Cut sheet");
             saveSheet("Stations and offsets");
@@ -641,63 +407,21 @@ TEST_F(RoadStakes, OfSeveralProfilesOrSectionsTheSurveyorChooses)
         walk({1050, 5000, 10}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done");
         ASSERT_TRUE(run());
 
-        hand.at({}).then([&] { revise({"FG A", "EG"}, 10); }); // it has only another name, and another place
         sheet("0.000|10.000|10.000|Main");
-        stake({})->tap("Stake");
-        walk({1050, 5000, 10}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done");
-        const char *gone = "design of these stakes is no longer";
-        hand.at({}).then([&] { revise({"EG", "FG B"}, 11); }).at("Stakes").see(gone).tap("Continue");
-        sheet("0.000|10.000|10.000|Main; design no longer in the project");
-        program.reopenProject();
-        useFakeReceiver();
-        hand.then([this] { StakeAlignment(bench, "Main"); }).at(settings).see("FG is no longer in the design");
-        hand.picture("road-open-choice").tap("Save").at({});
-        stake("FG B")->at("Stakes").see("stake 2 by 1.000 m").tap("Continue").at(page).tap("Done").at({});
-        sheet("1.000|10.000|11.000|Main");
-        const auto choose = [&](const char *design) {
-            hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).select(row, design).tap("Save");
-        };
-        const char *other = "Main goes by another design now";
-        choose("EG"); // by mistake
-        hand.at("Main").see(other).tap("Compare").at("Stakes").see("by 2.000 m").tap("Continue").at({});
-        sheet("-2.000|10.000|8.000|Main");
-        choose("FG B");
-        hand.at("Stakes").see("by 1.000 m").tap("Continue").at({});
-        sheet("1.000|10.000|11.000|Main");
-        choose("EG"); // beside the other one
-        hand.at("Main").see(other).tap("Keep").at({});
-        sheet(QString("1.000|10.000|11.000|Main; ") + (hasSections ? "Sections: FG B" : "Profile: FG B"));
-        choose("FG B");
-        hand.at({});
-        choose("EG");
-        hand.at({});
-        choose("FG B");
-        hand.at({}).then([&] { revise({"EG", "FG B", "EG 2"}, 11); });
-        choose("EG 2"); // of which nothing was said yet
-        hand.at("Main").see(other).tap("Keep").at({});
-        choose("FG B");
-        hand.at({});
-
-        // Only the existing ground is left, which is no new version of the road.
-        hand.then([&] { revise({"EG"}, 0); }).at("Stakes").see(gone).tap("Continue");
-        hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at(settings).see("FG B is no longer");
-        hand.tap("Cancel").at({}).then([&] { revise({"FG C"}, 12); }).at("Stakes").see("by 2.000 m").tap("Continue");
-        sheet("2.000|10.000|12.000|Main");
         stake({})->tap("Done");
         ASSERT_TRUE(run());
     }
 }
 
-TEST_F(RoadStakes, ATypedElevationIsThatOfItsStakeUntilTheProfileHasComeToIt)
+TEST_F(RoadStakes, ATypedElevationIsThatOfItsStakeAlone)
 {
-    const auto profile = [](const QByteArray &at20) {
-        return "<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='Main' "
-               "staStart='0'><CoordGeom><Line><Start>5000 1000</Start><End>5000 1100</End></Line></CoordGeom><Profile "
-               "name='P'><ProfAlign name='FG'><PVI>0 10</PVI><PVI>20 "
-            + at20 + "</PVI><PVI>30 10</PVI><PVI>100 10</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>";
-    };
+    const char *profile
+        = "<LandXML version='1.2'><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='Main' "
+          "staStart='0'><CoordGeom><Line><Start>5000 1000</Start><End>5000 1100</End></Line></CoordGeom><Profile "
+          "name='P'><ProfAlign name='FG'><PVI>0 10</PVI><PVI>100 10</PVI></ProfAlign></Profile></Alignment>"
+          "</Alignments></LandXML>";
     program.newProject("Yard");
-    load(profile("10"));
+    load(profile);
     useFakeReceiver();
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
     choose("20", "0").enter("Design elevation", "10.3").press(Qt::Key_Tab).tap("Stake");
@@ -707,26 +431,6 @@ TEST_F(RoadStakes, ATypedElevationIsThatOfItsStakeUntilTheProfileHasComeToIt)
     walk({1040, 5000, 10}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
     ASSERT_TRUE(run());
 
-    const struct {
-        const char *at20, *told, *sheet;
-    } revisions[] = {{"10.1", "10.400", "0.100|10.300|10.400|Main; 0.300m up"},
-        {"10.3", "compares them with: stake 1 (10.300", "0.000|10.300|10.300|Main"},
-        {"10.5", "by 0.200", "0.200|10.300|10.500|Main"},
-        {"10", "marked first on these stakes is right again: stake 1.", "0.000|10.300|10.300|Main; 0.300m up"}};
-    for (const auto &[at20, told, row] : revisions) {
-        SCOPED_TRACE(at20);
-        hand.at({}).then([&, this] {
-            bench.project.design().alignments().clearChildren();
-            load(profile(at20));
-        });
-        hand.at("Stakes").see(told).tap("Continue").menu("Stake out", "Cut sheet");
-        saveSheet("Stations and offsets");
-        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
-        ASSERT_TRUE(run());
-        EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
-            std::string("20.000|Centre|0.000|") + row + "\n40.000|Centre|0.000|0.000|10.000|10.000|Main");
-    }
-
     hand.then([this] { StakeAlignment(bench, "Main"); }); // it was typed wrong
     choose("20", "0").enter("Design elevation", "10.4").press(Qt::Key_Tab).tap("Stake");
     walk({1020, 5000, 10.3}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
@@ -735,25 +439,8 @@ TEST_F(RoadStakes, ATypedElevationIsThatOfItsStakeUntilTheProfileHasComeToIt)
     hand.at("Cut sheet").tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(sheets.take("Stations and offsets").join('\n').toStdString(),
-        "40.000|Centre|0.000|0.000|10.000|10.000|Main\n20.000|Centre|0.000|0.100|10.300|10.400|Main; 0.400m up");
-}
-
-TEST_F(RoadStakes, TheCutSheetTellsOfStakesInOtherFiles)
-{
-    program.newProject("Yard");
-    load(referenceRoad());
-    useFakeReceiver();
-    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "5").tap("Stake");
-    walk(rightEdge).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
-    ASSERT_TRUE(run());
-    program.newProject("Other");
-    QTimer::singleShot(0, &bench.frame, [this] { bench.menu.runEntry(MenuId::Projects); });
-    hand.at("Projects").row("Yard").tap("Open");
-    hand.at("Project files").tap("Yard.raw").at("Raw data file").tap("New file").at("Raw data file").type("Tuesday");
-    hand.tap("Use").at("Project files").tap("Start work").at("Instrument").tap("Done").at({});
-    hand.menu("Stake out", "Cut sheet").at("Cut sheet").see("not listed here: 1").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
+        "20.000|Centre|0.000|0.000|10.300|10.300|Main; 0.300m up\n40.000|Centre|0.000|0.000|10.000|10.000|Main\n"
+        "20.000|Centre|0.000|0.100|10.300|10.400|Main; 0.400m up");
 }
 
 TEST_F(RoadStakes, EntriesCountInWhicheverOrderTheyAreTyped)
@@ -812,32 +499,6 @@ TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)
     start("1000");
     reads("South 0.453 | East 0.939 | Fill 0.521").tap("Stop").at(page).tap("Done");
     ASSERT_TRUE(run());
-}
-
-TEST_F(RoadStakes, ASlopeStakeStaysWhereItsRoadOnlyCountsOtherwise)
-{
-    program.newProject("Yard");
-    load(referenceRoad());
-    useFakeReceiver();
-    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "5").tap("Slope");
-    for (const double out : {0.25, 0.5, 0.75, 1.0})
-        walk({std::lerp(rightEdge.x, catchPoint.x, out), std::lerp(rightEdge.y, catchPoint.y, out), catchPoint.z});
-    reads("On grade 0.000").tap("Measure").at("Slope stake").tap("Store").at(page).tap("Done");
-    ASSERT_TRUE(run());
-    const auto row = [this] {
-        const QString path = bench.project.place().file(".csv");
-        EXPECT_FALSE(WriteStakeReport(bench.points, StakeReportType::Slopes, bench.units, path, stakeSourcesOf(bench)));
-        QFile sheet(path);
-        EXPECT_TRUE(sheet.open(QIODevice::ReadOnly));
-        return sheet.readAll().trimmed().split('\n').last().toStdString();
-    };
-    const std::string before = row();
-    ASSERT_TRUE(before.starts_with("1230.000,")) << before;
-    hand.at({}).then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).enter("Start station", "980");
-    hand.tap("Save").at("Start station").tap("Change").at({});
-    ASSERT_TRUE(run());
-    EXPECT_EQ(row(), "1210" + before.substr(4));
 }
 
 TEST_F(RoadStakes, TemplatesReachAsFarAsARoadThatAMovedPointMadeLonger)

@@ -209,7 +209,6 @@ std::optional<Failure> loadProjectSettings(
     reader.field("CoordinatesOriented", settings.mapRotation);
     reader.field("LeftOutStakes", settings.leftOutStakes);
     reader.field("StakesAsGiven", settings.stakesAsGiven);
-    reader.field("ToldStakes", settings.toldStakes);
     QString lines;
     reader.field("InterruptedLine", lines);
     settings.interruptedLines = numbersIn(lines);
@@ -253,7 +252,6 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("ListDecimals", settings.pointLists.decimals);
     writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("StakesAsGiven", settings.stakesAsGiven);
-    writer.field("ToldStakes", settings.toldStakes);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
     surfaceFields(writer, settings.surfaces);

@@ -85,32 +85,3 @@ std::optional<Failure> writeRoadStake(const QString &path, const RoadStake &stak
 {
     return writeWholeFile(path, QJsonDocument(toJson(stake)).toJson());
 }
-
-// What the surveyor answered for one point belongs to its stake.
-static constexpr std::pair<const char *, std::optional<bool> RoadStakeChoice::*> answers[]
-    = {{"keepsElevation", &RoadStakeChoice::keepsElevation}, {"slopesFromHere", &RoadStakeChoice::slopesFromHere}};
-
-QString recipeOf(const RoadStake &stake, const RoadChoices &choices)
-{
-    QJsonObject written = toJson(stake);
-    for (const auto &[name, answer] : answers)
-        if ((*stake.choice).*answer)
-            written[QLatin1StringView(name)] = *((*stake.choice).*answer);
-    const QJsonObject chosen = toJson(choices);
-    for (auto each = chosen.begin(); each != chosen.end(); ++each)
-        written[each.key()] = each.value();
-    return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
-}
-
-std::pair<RoadStake, RoadChoices> fromRecipe(const QString &recipe)
-{
-    const QJsonObject read = QJsonDocument::fromJson(recipe.toUtf8()).object();
-    RoadStake stake = roadStakeOf(read);
-    const auto choices = roadChoicesOf(read);
-    if (!choices || !stake.choice)
-        return {};
-    for (const auto &[name, answer] : answers)
-        if (const QJsonValue value = read[QLatin1StringView(name)]; value.isBool())
-            (*stake.choice).*answer = value.toBool();
-    return {stake, *choices};
-}

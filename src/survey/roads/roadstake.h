@@ -19,8 +19,3 @@ struct RoadStake {
 /// Of no road where there is no such file, or a spoiled one. What the surveyor answered for that one point is not kept.
 RoadStake readRoadStake(const QString &path);
 [[nodiscard]] std::optional<Failure> writeRoadStake(const QString &path, const RoadStake &stake);
-
-/// All that a stake's design was made from, in one line for its records.
-QString recipeOf(const RoadStake &stake, const RoadChoices &choices);
-/// Without a choice where the line is no recipe.
-std::pair<RoadStake, RoadChoices> fromRecipe(const QString &recipe);

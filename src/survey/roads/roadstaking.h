@@ -99,9 +99,6 @@ public:
     void setDesignElevation(double elevation);
     /// Whether an elevation that was typed elsewhere makes the vertical offset from here on, too.
     void settleTypedElevation(bool holdsOn);
-    /// Where an elevation was typed then, the design has another one by now: so far what is staked lies above that, and
-    /// 0 where it has come to the typed one. Else nothing.
-    std::optional<double> typedAboveRevised(const RoadStakeChoice &earlier) const;
     void setKeepsElevation(bool keeps) { m_choice.keepsElevation = keeps; }
     void setSlopesFromHere(bool fromHere) { m_choice.slopesFromHere = fromHere; }
 

@@ -37,35 +37,6 @@ void expectPoint(RoadStaking &staking, double station, double offset, const PntX
 
 const PntXYZ rightEdge{1025.7442, 5224.7650, 48.6575}; // at 1230
 
-TEST(RoadRecipe, KeepsAllThatAStakeWasMadeFrom)
-{
-    const RoadStake stake{.road = "Łąkowa, \"A\"",
-        .unit = 1,
-        .choice = RoadStakeChoice{.distance = 50.5,
-            .station = 150.5,
-            .side = 1,
-            .offset = 3,
-            .corner = 2,
-            .adjustment = 0.5,
-            .verticalOffset = -0.1,
-            .typed = TypedElevation{.elevation = 47.5, .usualOffset = 0.2, .distance = 50.5, .offset = 3, .corner = 2},
-            .keepsElevation = true},
-        .isSlope = true};
-    const RoadChoices choices{.source = ElevationSource::Template, .profile = "P", .roadTemplate = "T"};
-    const QString recipe = recipeOf(stake, choices);
-    EXPECT_FALSE(recipe.contains('\n'));
-    const auto [read, chosen] = fromRecipe(recipe);
-    ASSERT_TRUE(read.choice);
-    EXPECT_EQ(chosen, choices);
-    EXPECT_EQ(recipeOf(read, chosen), recipe);
-    EXPECT_EQ(read.road, stake.road);
-    EXPECT_EQ(read.choice->keepsElevation, true);
-    ASSERT_TRUE(read.choice->typed && !read.choice->isTypedElsewhere());
-    EXPECT_EQ(std::pair(read.choice->typed->elevation, read.choice->typed->usualOffset), std::pair(47.5, 0.2));
-    EXPECT_FALSE(read.choice->slopesFromHere);
-    EXPECT_FALSE(fromRecipe("{\"road\":\"Main\"}").first.choice);
-}
-
 TEST_F(StakingARoad, EachSourceGivesItsElevationAndTakesTheVerticalOffset)
 {
     RoadStaking byTemplate = begin(referenceRoad());
@@ -173,12 +144,8 @@ TEST_F(StakingARoad, ATypedElevationHoldsForItsPlaceAlone)
     EXPECT_FALSE(staking.choice().typed);
 }
 
-TEST_F(StakingARoad, ATypedElevationGoesWithTheDesignUntilThatHasComeToIt)
+TEST_F(StakingARoad, ATypedElevationGoesWithTheDesign)
 {
-    const struct {
-        double raisedBy, staked; // above the former design
-        std::optional<double> above; // the revised one
-    } rows[] = {{0, 0.2, std::nullopt}, {0.1, 0.3, 0.2}, {-0.1, 0.1, 0.2}, {0.2, 0.2, 0}, {0.19, 0.19, 0}};
     const auto by = [](double elevation) {
         return RoadStaking::Source{
             .kind = ElevationSource::Surface, .surface = [=](double, double) { return elevation; }};
@@ -187,14 +154,10 @@ TEST_F(StakingARoad, ATypedElevationGoesWithTheDesignUntilThatHasComeToIt)
     staking.setStation(1230);
     staking.setOffset(3);
     staking.setDesignElevation(48.2);
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.raisedBy);
-        RoadStaking revised = begin(referenceRoad(), by(48 + row.raisedBy));
+    for (const double raisedBy : {0.0, 0.1, -0.1}) {
+        RoadStaking revised = begin(referenceRoad(), by(48 + raisedBy));
         revised.returnTo(staking.choice());
-        EXPECT_NEAR(revised.designElevation(), 48 + row.staked, 1e-9);
-        const auto above = revised.typedAboveRevised(staking.choice());
-        ASSERT_EQ(above.has_value(), row.above.has_value());
-        EXPECT_NEAR(above.value_or(0), row.above.value_or(0), 1e-9);
+        EXPECT_NEAR(revised.designElevation(), 48.2 + raisedBy, 1e-9);
     }
 }
 
