@@ -359,7 +359,7 @@ public:
         });
         const QString title = "Local transformation";
         m_hand.menu("Survey", title).at(title).enter("Shift east", "0.05");
-        time("ask to apply a site fit").tap("Apply").see("will move");
+        time("ask to apply a site fit").tap("Apply").see("Convert all");
         time("apply it").tap("Apply");
         passMessages(title);
         leave("Done");

@@ -173,7 +173,7 @@ void officeDay(Crew &crew)
     hand.picture("second-imported").tap("Change").at("Import points").press(Qt::Key_Return);
     crew.backToMap();
     hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
-    hand.at(fit).tap("Apply").see("3 points will move").see("stay").picture("second-fit").tap("Apply").tap("Done");
+    hand.at(fit).tap("Apply").see("Convert all GNSS points").picture("second-fit").tap("Apply").at(fit).tap("Done");
     crew.backToMap();
     for (const Mark &mark : marks::control)
         crew.note(moved(mark), "CTRL");
