@@ -154,7 +154,6 @@ ProjectSurfaces::ProjectSurfaces(
     connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
     connect(this, &ProjectSurfaces::changed, this, &ProjectSurfaces::tellOfGround);
     connect(&coding.figures(), &CFigures::figuresChanged, this, &ProjectSurfaces::markStale);
-    connect(&coding.figures(), &CFigures::linesRerouted, this, &ProjectSurfaces::followLines);
     connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::groundChosen, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::groundChosen, this, [this] { m_earlierSurfaces.clear(); });
@@ -730,15 +729,6 @@ void ProjectSurfaces::build(SurfaceQM &surface, bool force)
         m_host->cad_alert(CLoadStr(text::SurfaceNotBuilt).arg(surface.name(), failure->text));
     if (const QStringList remarks = surface.remarks(); isFed && !remarks.isEmpty())
         m_host->cad_alert(surface.name() + u'\n' + remarks.join(u'\n'));
-}
-
-/// The boundary of the last volume goes along.
-void ProjectSurfaces::followLines(const std::vector<ReroutedCourse> &courses)
-{
-    if (courses.empty() || !m_lastVolume.boundary)
-        return;
-    followRerouted(*m_lastVolume.boundary, courses, m_sources.coding.figures(), m_sources.project.points());
-    keepLastVolume();
 }
 
 void ProjectSurfaces::markStale()

@@ -238,7 +238,6 @@ private:
     std::variant<Volumes, Failure> volumeOnFoot(
         const Path &corners, const std::vector<PntXYZ> &foot, QStringList &remarks);
     QString handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
-    void followLines(const std::vector<ReroutedCourse> &courses);
     void markStale();
     quint64 state() const;
     /// Answers are never those of an older state.

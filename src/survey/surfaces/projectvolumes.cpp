@@ -58,8 +58,6 @@ void ProjectSurfaces::setBoundary(VolumeQuestion &question, const Path &corners)
 {
     question.boundary = corners;
     question.hasGroundCorners = false;
-    if (m_drawnNow)
-        question.drawn.note(corners, m_drawnNow());
 }
 
 QString ProjectSurfaces::topOfVolume() const
@@ -95,12 +93,6 @@ ProjectSurfaces::Doubts ProjectSurfaces::doubtsOf(const VolumeQuestion &question
     const JobState &job = m_sources.project.job();
     Doubts found{.faults = heightKinds(question).remarks(job)};
     QStringList &faults = found.faults;
-    if (question.boundary && m_drawnNow && question.drawn.isRevised(m_drawnNow()))
-        faults << CLoadStr(text::VolumeDrawingRevised);
-    // Points that were tapped one by one are no closed outline.
-    if (question.boundary && question.boundary->isClosed()
-        && hasLostLine(*question.boundary, m_sources.coding.figures()))
-        found.perhaps << CLoadStr(text::VolumeLineGone);
     const QString &present = ofPoints().name();
     if (question.boundary && (question.top == present || question.second == present)
         && (question.isToFoot || question.boundary->isClosed()) && ofPoints().isOutgrown(*question.boundary))

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "coding/path.h"
-#include "survey/cogo/boundary/drawnoutline.h"
 
 #include <QStringList>
 
@@ -30,7 +29,6 @@ struct VolumeQuestion {
     /// runs straight from corner to corner.
     bool isToFoot = false;
     bool isUnbounded = false; // its boundary is only kept for the next time
-    DrawnOutline drawn = {}; // what of its boundary was tapped in a drawing or the design
 
     /// As the project keeps it over a restart: a tapped boundary is long work. An elevation belongs to the heights of
     /// its day, and a line of a drawing may be gone.

@@ -1736,25 +1736,6 @@ TEST_F(ProjectSurfacesTest, ADitchEndsAtItsLastSectionThoughThatIsNotQuiteStraig
     }
 }
 
-TEST_F(ProjectSurfacesTest, ABoundaryThatItsDrawingHasNoLongerIsToldOf)
-{
-    Path outline;
-    for (const auto &[x, y] : {std::pair(0, 0), {20, 0}, {20, 20}, {0, 20}, {0, 0}})
-        outline.vertices.push_back({named({}, x, y, 0)});
-    surfaces->setDrawings(
-        [&outline] { return DrawnDesign(std::make_shared<const DrawnLines>(std::vector{outline}), 5); });
-    const Path boundary = outline;
-    VolumeQuestion question{.top = ofPoints};
-    surfaces->setBoundary(question, boundary);
-    EXPECT_TRUE(surfaces->faultsOf(question).isEmpty());
-    outline.vertices[2].point.y = outline.vertices[3].point.y = north + 10; // the revised one
-    EXPECT_THAT(report(question), HasSubstr("tapped in a drawing that does not have it any more"));
-    surfaces->setBoundary(question, boundary);
-    EXPECT_FALSE(surfaces->faultsOf(question).isEmpty()) << "looked at again, and left as it was";
-    question.boundary.reset();
-    EXPECT_TRUE(surfaces->faultsOf(question).isEmpty());
-}
-
 TEST_F(ProjectSurfacesTest, ASavedGroundIsNotLostToAnotherUnasked)
 {
     const QString june = folder.filePath("June.nvb");
@@ -1782,57 +1763,6 @@ TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCornerAndSt
     EXPECT_FALSE(isDefined(surfaces->lastVolume().elevation)) << "it belonged to the heights of that day";
     surfaces->lastVolume().elevation = 0;
     EXPECT_EQ(report(surfaces->lastVolume()), before);
-}
-
-TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeIsItsLineThoughThatWasDrawnAnew)
-{
-    const auto draw = [this](const QStringList &corners) {
-        Path ring;
-        for (const QString &name : corners)
-            ring.vertices.push_back({*project.points().pointRecord(name)});
-        return coding.figures().InsertFigure(ring.toFigure());
-    };
-    store(named("6", 10, 4, 2.4));
-    const figure_rec *line = draw({"1", "2", "5", "1"});
-    surfaces->lastVolume() = {.top = ofPoints, .elevation = 0, .boundary = lastFigure()};
-    EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 100.000"));
-    ASSERT_TRUE(coding.figures().DeleteFigure(*line));
-    EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 100.000"));
-    draw({"1", "6", "2", "5", "1"});
-    EXPECT_THAT(report(surfaces->lastVolume()), HasSubstr("inside the boundary: 60.000"));
-}
-
-TEST_F(ProjectSurfacesTest, ABoundaryWhoseLineIsGoneIsToldOfUntilOneRunsThereAgain)
-{
-    const auto draw = [this](const QStringList &corners) {
-        Path ring;
-        for (const QString &name : corners)
-            ring.vertices.push_back({*project.points().pointRecord(name)});
-        return coding.figures().InsertFigure(ring.toFigure());
-    };
-    store(named("6", 30, 0, 0));
-    store(named("7", 30, 20, 0));
-    VolumeQuestion &question = surfaces->lastVolume();
-    const auto isTold = [&] { return report(question).find("is gone or runs elsewhere") != std::string::npos; };
-    const figure_rec *line = draw({"1", "2", "3", "4", "1"});
-    question = {.top = ofPoints, .elevation = 0, .boundary = lastFigure()};
-    EXPECT_FALSE(isTold());
-    ASSERT_TRUE(coding.figures().MakeFigureSpline(*line));
-    EXPECT_THAT(report(question), Not(HasSubstr("inside the boundary: 400.000")));
-    ASSERT_TRUE(coding.figures().MakeFigureStraight(*line));
-    EXPECT_THAT(report(question), HasSubstr("inside the boundary: 400.000"));
-    ASSERT_TRUE(coding.figures().RemoveSegment(line->first()));
-    EXPECT_FALSE(isTold()) << "it has a gap, which a straight closes";
-    ASSERT_TRUE(coding.figures().DeleteFigure(*coding.figures().figures().back()));
-    EXPECT_TRUE(isTold());
-    draw({"1", "6", "7", "4", "1"});
-    EXPECT_TRUE(isTold());
-    draw({"3", "4", "1"});
-    draw({"1", "2", "3"});
-    EXPECT_FALSE(isTold()) << "drawn anew in two parts";
-    const auto present = [&](const QString &name) { return PathVertex{*project.points().pointRecord(name)}; };
-    question.boundary = Path{{present("2"), present("7"), present("5")}};
-    EXPECT_FALSE(isTold()) << "tapped point by point";
 }
 
 TEST_F(ProjectSurfacesTest, ADesignThatReachesBeyondTheGroundIsNotCountedThereAndThatIsSaid)

@@ -134,8 +134,7 @@ VolumeQuestion CSurfaceVolumeDlg::asked() const
         .boundary = m_isBounded->isChecked() || base() == ToFoot ? m_question.boundary : std::nullopt,
         .usesInsideAlone = m_isInsideAlone->isChecked(),
         .hasGroundCorners = m_question.hasGroundCorners,
-        .isToFoot = base() == ToFoot,
-        .drawn = m_question.drawn};
+        .isToFoot = base() == ToFoot};
 }
 
 void CSurfaceVolumeDlg::keep()
