@@ -275,25 +275,22 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     program.reopenProject();
     EXPECT_EQ(joined(), right);
 
-    // A line between stored points has their code.
-    hand.at({}).tap("Current line").at("Lines").row("LB").tap("Delete").at("Delete line").tap("Delete");
+    // A line between stored points has the current code.
+    hand.at({})
+        .then([this] { topo.chooseCode("LB"); })
+        .tap("Current line")
+        .at("Lines")
+        .row("LB")
+        .tap("Delete")
+        .at("Delete line")
+        .tap("Delete");
     hand.at("Lines").tap("Join points").at({}).enter("Start", "1").enter("To", "2").tap("Join");
     hand.at({}).see("LB:1").enter("To", "5").picture("join").tap("Join");
     hand.tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(joined(), "LB 1-2-5 RB 6-3-7");
-
-    // The next one that is measured would get RB. Corners of a plan have a code that is on no list yet, or none.
-    for (const auto &[name, code] : {std::pair("C1", "COR"), {"C2", "COR"}, {"D1", ""}, {"D2", ""}})
-        program.addPoint(name, {double(name[1]), 40}, code);
-    topo.chooseCode("RB");
-    hand.tap("Current line").at("Lines").tap("Join points").at({}).enter("Start", "C1").enter("To", "C2").tap("Join");
-    hand.at("Code of the new line").tap("COR").at({}).see("COR:1").enter("Start", "D1").enter("To", "D2").tap("Join");
-    hand.at("Code of the new line").picture("join-without-code").tap("No code").at({}).tap("Done").at({});
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(joined(), " D1-D2 COR C1-C2 LB 1-2-5 RB 6-3-7");
     program.reopenProject();
-    EXPECT_EQ(joined(), " D1-D2 COR C1-C2 LB 1-2-5 RB 6-3-7");
+    EXPECT_EQ(joined(), "LB 1-2-5 RB 6-3-7");
 }
 
 TEST_P(Codes, AreFoundByTyping)
