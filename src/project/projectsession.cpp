@@ -666,7 +666,6 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     if (isOfOthers && computes) {
         joinRawFile();
         leaveOut(leftOut);
-        m_report.joinedStakes = taken.stakes;
         const bool isOwnBackup = fileName.contains(QStringLiteral("_bak")); // to take a correction back
         if (m_report.recomputedPoints > 0 && !isOwnBackup && !rawFile().isOwnFile(fileName))
             m_report.notes << CLoadStr(text::OpeningPointsOnly).arg(fileName);
@@ -830,41 +829,6 @@ RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
     for (const QString &name : result.ofOtherBases)
         records.WriteComment(CLoadStr(text::PositionOfOtherBaseNote).arg(name));
     return records;
-}
-
-std::optional<Failure> CQuillmarkDoc::previewReprocessing(
-    PositionConverter &positions, MarksBeforeFit &marks, Reprocessing &preview)
-{
-    Progress &progress = rawFile().progress();
-    const Progress::Part work(progress);
-    std::optional<Progress::Part> part(std::in_place, progress, 0.3);
-    ReplayResult reprocessed;
-    RawRecords bases = rawFile().records();
-    if (auto failure = BaseRecords(*this).reprocess(positions, marks, reprocessed, bases))
-        return failure;
-    RawRecords records = reprocessedRecords(reprocessed);
-    records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
-    part.emplace(progress, 0.3);
-    std::optional<AdjustedFiles> anew;
-    if (auto failure = findStationsAnew(rawFile(), records, recordedPositions().get(), anew))
-        return failure;
-    part.reset();
-    preview = {.points = {},
-        .checks = reprocessed.checks,
-        .ofOtherBases = reprocessed.ofOtherBases,
-        .movedInHeight = reprocessed.movedInHeight};
-    preview.points.reserve(std::size_t(m_points.GetCount()));
-    const auto keep = [&preview](const ReplayedPoint &point) { preview.points.push_back(point); };
-    if (anew) {
-        const Progress::Part reading(progress, 0.7);
-        std::ranges::for_each(anew->replay(rawFile()).points, keep);
-        return std::nullopt;
-    }
-    RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll);
-    if (auto failure = rawFile().readInto(replay, &records))
-        return failure;
-    replay.finish(keep);
-    return std::nullopt;
 }
 
 std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &result)

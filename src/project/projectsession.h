@@ -53,7 +53,6 @@ struct OpeningReport {
     bool lostCoordinateSystem = false;
     std::size_t recomputedPoints = 0;
     bool hasJoinedFile = false; // of another crew; its bases may have stood on points that have moved since
-    QStringList joinedStakes; // that it has brought
     QStringList notes; // on files that were found empty, made anew or set aside
 
     /// Empty when there is nothing to tell.
@@ -161,15 +160,6 @@ public:
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
     /// Converts as the records name the coordinate systems; null before there is a project.
     std::unique_ptr<PositionConverter> recordedPositions() const;
-    struct Reprocessing {
-        std::vector<ReplayedPoint> points; ///< those observed from GNSS stations included
-        std::vector<ReplayedCheck> checks; ///< by GNSS
-        QStringList ofOtherBases; ///< GNSS points that the local transformation was not made for, so they stay
-        std::vector<Pnt> movedInHeight; ///< moved by hand since they were placed in plan; as they were measured
-    };
-    /// What Replay(ReprocessPositions) would do. Nothing is written.
-    [[nodiscard]] std::optional<Failure> previewReprocessing(
-        PositionConverter &positions, MarksBeforeFit &marks, Reprocessing &preview);
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
     /// `takesAlike`: see Correction.
     [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records, bool takesAlike = false);

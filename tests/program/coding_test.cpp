@@ -171,8 +171,15 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     program.reopenProject();
     EXPECT_EQ(joined(), right);
 
-    // A line between stored points has their code.
-    hand.at({}).tap("Current line").at("Lines").row("LB").tap("Delete").at("Delete line").tap("Delete");
+    // A line between stored points has the current code.
+    hand.at({})
+        .then([this] { topo.chooseCode("LB"); })
+        .tap("Current line")
+        .at("Lines")
+        .row("LB")
+        .tap("Delete")
+        .at("Delete line")
+        .tap("Delete");
     hand.at("Lines").tap("Join points").at({}).enter("Start", "1").enter("To", "2").tap("Join");
     hand.at({}).see("LB:1").enter("To", "5").picture("join").tap("Join");
     hand.tap("Done").at({});

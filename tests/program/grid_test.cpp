@@ -79,8 +79,7 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
         .position = GnssPosition{.latitude = 49, .longitude = -111, .height = 0}}));
     changeZone("13").see("has measured points").tap("Keep").at("Menu").tap("Map");
     expectMiddle(-111);
-    changeZone("14").see("has measured points").tap("Change").see("keeps the coordinates").tap("Leave them");
-    hand.at("Menu").tap("Map");
+    changeZone("14").see("has measured points").tap("Change").at("Menu").tap("Map");
     expectMiddle(-99);
 }
 
@@ -194,9 +193,7 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
             hand.at("Point pairs").picture("pairs-fitted").tap("Done").at(fitTitle).tap("Done");
         }
         hand.at({}).menu("Survey", fitTitle).at(fitTitle).picture("fit").tap("Apply");
-        hand.see("One point will move").picture("fit-apply").tap("Apply");
-        if (row.trial == Trial::Awkward) // it counts with a scale factor of its own
-            hand.see("The scale here is 0.999778, the project's scale factor 0.999600").tap("Continue");
+        hand.see("Convert all GNSS points").picture("fit-apply").tap("Apply");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
         expectAt(program, "7", row.detail);

@@ -429,8 +429,7 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     hand.at("Roads").row("Road 1").tap("Done").at({});
     const QString move = "Rotate, shift, scale";
     hand.menu("Calculations", move).at(move).tap("Shift").enter("Northing", "10").tap("Move").see("Which points");
-    hand.type("1-2").press(Qt::Key_Return).see("not moved with the points: Road 1.").picture("move-design");
-    hand.tap("Continue").at("Menu").tap("Map");
+    hand.type("1-2").press(Qt::Key_Return).at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     const double metre = 3937.0 / 1200;
     for (int i = 0; i < 2; ++i) {

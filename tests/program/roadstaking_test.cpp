@@ -23,7 +23,6 @@
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/ui/stakebar.h"
-#include "survey/stakeout/ui/stakesources.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_job_ui.h"

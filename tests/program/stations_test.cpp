@@ -4,7 +4,6 @@
 #include "stakeoutfixture.h"
 #include "survey/roads/ui/roadstakingtools.h"
 #include "survey/stakeout/ui/stakebar.h"
-#include "survey/stakeout/ui/stakesources.h"
 #include "survey/stakeout/ui/stkmanager.h"
 
 namespace {
@@ -105,11 +104,6 @@ struct Stations : StakeoutByFake {
             ASSERT_TRUE(place) << source << ' ' << station;
             EXPECT_LT(std::hypot(place->x / unit - east, place->y / unit - north), 0.001) << source << ' ' << station;
         }
-        if (target.recipe.isEmpty() || target.recipe.contains("drawn")) // nobody looks for it in the next drawing
-            return;
-        const PresentDesign later = stakeSourcesOf(bench).designOf(target.recipe, target.design);
-        ASSERT_TRUE(later.target) << "its records lead to no design: " << target.recipe.toStdString();
-        EXPECT_TRUE(later.target->design.IsNear(target.design, 1e-6));
     }
 };
 

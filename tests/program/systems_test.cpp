@@ -109,7 +109,7 @@ TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
     EXPECT_TRUE(point("2").IsNear(point("1"), 1e-3));
 }
 
-TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
+TEST_F(Systems, HeightsFollowAnotherGeoid)
 {
     const QString geoid = "egm96.gtx", none = "None";
     ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", bench.dictionary.folder() + '/' + geoid));
@@ -123,21 +123,14 @@ TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
     hand.then([this] { EXPECT_TRUE(bench.points.DeletePoint("2", false)); });
     double ellipsoidal = 0;
     const auto choose = [&](const QString &name) {
-        hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", name).tap("Use").at("Heights").see("off");
+        hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", name).tap("Use").at("Menu").tap("Map");
     };
     hand.then([&] { ellipsoidal = point("1").z; });
     choose(geoid);
-    hand.picture("geoid-heights").tap("Leave them").at("Menu").then([&] { EXPECT_EQ(point("1").z, ellipsoidal); });
-    hand.tap("Map");
-    hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", none).tap("Use").at("Menu").tap("Map");
-    choose(geoid);
-    hand.tap("Convert").at("Menu").tap("Map");
     hand.menu("Data", "Points").at("Points").tap("Deleted").at("Deleted points").tap("Bring back").at("Points");
     hand.tap("Done").at("Menu").tap("Map");
-    for (const QString &next : {none, geoid}) { // it goes on with the others
+    for (const QString &next : {none, geoid}) // it goes on with the others
         choose(next);
-        hand.see("2 points").tap("Convert").at("Menu").tap("Map");
-    }
     ASSERT_TRUE(program.run());
     EXPECT_GT(std::abs(ellipsoidal - point("1").z), 5);
     for (const char *when : {"live", "recomputed"}) {
@@ -149,7 +142,7 @@ TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
 }
 
 // It may be edited for another project, or replaced by an import.
-TEST_F(Systems, AnEditedSystemMovesPointsOnlyByTheSurveyorsWord)
+TEST_F(Systems, AnEditedSystemMovesPointsOnceItIsChosen)
 {
     const auto define = [this](int east) {
         const QString text = QString("SITE:1 TM datum=0 p1=-117 scale=1 a=6378137 b=6356752.3 east=%1 end").arg(east);
@@ -176,15 +169,21 @@ TEST_F(Systems, AnEditedSystemMovesPointsOnlyByTheSurveyorsWord)
         .at(systemTitle);
     hand.tap("Cancel").at("Menu").tap("Map");
     measure("4");
-    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use").see("has measured points").tap("Change");
-    hand.at(systemTitle).see("keep the coordinates").tap("Leave them").at("Menu").tap("Map");
+    double before = 0;
+    hand.then([&] { before = point("1").x; })
+        .menu("Settings", systemTitle)
+        .at(systemTitle)
+        .tap("Use")
+        .see("has measured points")
+        .tap("Change");
+    hand.at("Menu").tap("Map");
     measure("5");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
         SCOPED_TRACE(when);
-        for (const char *name : {"2", "3", "4"})
+        for (const char *name : {"2", "3", "4", "5"})
             EXPECT_TRUE(point(name).IsNear(point("1"), 1e-3)) << name;
-        EXPECT_NEAR(point("5").x - point("1").x, 100000, 1e-3);
+        EXPECT_NEAR(point("1").x - before, 100000, 1e-3);
         ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
     }
 }
@@ -204,8 +203,8 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     hand.enter("Height difference", "0");
     storeAs("2");
     changeSystem("Amersfoort / RD New");
-    hand.at(systemTitle).see("has measured points").tap("Change").at(systemTitle).see("2 points keep the coordinates");
-    hand.picture("system-points").tap("Convert").at("Datum shift").tap("Continue").at("Menu").tap("Map");
+    hand.at(systemTitle).see("has measured points").tap("Change").at("Datum shift").tap("Continue");
+    hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
         SCOPED_TRACE(when);
@@ -239,13 +238,13 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
             hand.then([=] { expectOnePlace(change); });
         };
         const auto fit = [&](const QString &field, const QString &value) {
-            hand.menu("Survey", fitTitle).at(fitTitle).enter(field, value).tap("Apply").see("move").tap("Apply");
+            hand.menu("Survey", fitTitle).at(fitTitle).enter(field, value).tap("Apply").see("Convert all").tap("Apply");
             hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
         };
         const auto changeSystemAndApply = [&](const QString &name) {
             changeSystem(name);
-            hand.at(systemTitle).see("has measured points").tap("Change").at(systemTitle).tap("Leave them");
-            hand.at("Menu").tap("Map").at({});
+            hand.at(systemTitle).see("has measured points").tap("Change").at("Menu");
+            hand.tap("Map").at({});
             fit("Shift east", "0");
         };
         measureAfter("nothing");

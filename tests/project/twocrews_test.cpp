@@ -448,27 +448,41 @@ private:
 };
 
 /// Angles are packed: 137.02000 comes right after 137.01599.
-double numberOf(const QString &field, int letters, bool *isNumber = nullptr)
+double numberOf(const QString &field, bool *isNumber = nullptr)
 {
-    const double number = field.mid(letters).toDouble(isNumber);
-    if (letters == 0 || !QStringList{"AR", "BC", "BS", "CR", "ZE"}.contains(field.left(letters)))
+    const double number = field.mid(2).toDouble(isNumber);
+    if (!QStringList{"AR", "BC", "BS", "CR", "ZE"}.contains(field.left(2)))
         return number;
     const double degrees = std::trunc(number), minutes = std::trunc((number - degrees) * 100 + 1e-7);
     return degrees + minutes / 60 + ((number - degrees) * 100 - minutes) / 36;
 }
 
-/// Without remarks and times. Sights are read to a second and coordinates written to a tenth of a millimetre. A field
-/// begins with so many letters.
-bool isSameRecord(const QString &one, const QString &other, int letters = 2)
+/// Without remarks and times. Sights are read to a second and coordinates written to a tenth of a millimetre.
+bool isSameRecord(const QString &one, const QString &other)
 {
     const QStringList fields = one.split(','), others = other.split(',');
-    const auto isSame = [letters](const QString &a, const QString &b) {
+    const auto isSame = [](const QString &a, const QString &b) {
         bool isNumber = false;
-        const double number = numberOf(a, letters, &isNumber);
+        const double number = numberOf(a, &isNumber);
         return a == b || a.startsWith("TM")
-            || (isNumber && a.left(letters) == b.left(letters) && std::abs(number - numberOf(b, letters)) < 0.0012);
+            || (isNumber && a.left(2) == b.left(2) && std::abs(number - numberOf(b)) < 0.0012);
     };
     return std::ranges::equal(fields, others, isSame);
+}
+
+/// Where a row of the cut sheet has its stake. The design stays the one for which it was staked.
+std::array<double, 3> stakeIn(const QString &row)
+{
+    const QStringList cells = row.split(',');
+    const auto cell = [&cells](int number) { return cells.value(number).toDouble(); };
+    return {cell(3) - cell(6), cell(4) - cell(7), cell(5) - cell(2)};
+}
+
+bool haveSameStake(const QString &one, const QString &other)
+{
+    return one.section(',', 0, 1) == other.section(',', 0, 1)
+        && std::ranges::equal(
+            stakeIn(one), stakeIn(other), [](double a, double b) { return std::abs(a - b) < 0.0022; });
 }
 
 } // namespace
@@ -495,8 +509,7 @@ TEST(TwoCrews, EndWithTheSameRecordsOnceTheCarelessOneHasCorrectedAll)
             EXPECT_TRUE(isSameRecord(corrected[line], right[line]))
                 << qPrintable(corrected[line]) << " for " << qPrintable(right[line]);
         const QString sheet = day.careless.cutSheet(), rightSheet = day.careful.cutSheet();
-        const auto isSameStake = [](const QString &one, const QString &other) { return isSameRecord(one, other, 0); };
-        EXPECT_TRUE(std::ranges::equal(sheet.split('\n'), rightSheet.split('\n'), isSameStake)) << qPrintable(
+        EXPECT_TRUE(std::ranges::equal(sheet.split('\n'), rightSheet.split('\n'), haveSameStake)) << qPrintable(
             sheet) << "for\n" << qPrintable(rightSheet);
         if (HasFailure())
             ADD_FAILURE() << qPrintable(day.careless.records().lines.join('\n'));

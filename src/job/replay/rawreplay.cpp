@@ -95,7 +95,6 @@ void RawReplay::beginPass()
     m_note.reset();
     m_control = {};
     m_formerPositions.clear();
-    m_stakesFrom.clear();
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isTraverseAdjustment = false;
     m_baseNote.reset();

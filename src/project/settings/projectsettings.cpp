@@ -190,7 +190,6 @@ std::optional<Failure> loadProjectSettings(
     reader.field("CoordinatesOriented", settings.mapRotation);
     reader.field("LeftOutStakes", settings.leftOutStakes);
     reader.field("StakesAsGiven", settings.stakesAsGiven);
-    reader.field("ToldStakes", settings.toldStakes);
     reader.field("DrawnLine", settings.drawnLine);
     reader.field("LastOpened", settings.lastOpened);
     readLayers(store, place, settings.layers);
@@ -219,7 +218,6 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("LastOpened", settings.lastOpened);
     writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("StakesAsGiven", settings.stakesAsGiven);
-    writer.field("ToldStakes", settings.toldStakes);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
     surfaceFields(writer, settings.surfaces);

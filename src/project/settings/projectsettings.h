@@ -71,7 +71,6 @@ struct ProjectSettings {
     int drawnLine = 0; // the number of the one that is being drawn by directions, distances and points; 0 for none
     QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
     QString stakesAsGiven; // their order before the staking list was sorted; likewise
-    QString toldStakes; // that stand off, as the surveyor was told; written by StakeWatch
     QString lastOpened; // when, by the clock of that handheld
     std::vector<ProjectLayer> layers;
 };

@@ -2,13 +2,8 @@
 
 #include "coordsys/localtransformation.h"
 
-#include <QSet>
-#include <QStringList>
-
 class CGPSPosition;
 class CQuillmarkDoc;
-class PositionConverter;
-class ReprocessingConverter;
 
 /// The open project's local transformation while the surveyor works on it. Pairs go to the raw data file as they
 /// change, parameters with recordParameters(): only then are they in force.
@@ -41,54 +36,22 @@ public:
     bool scaleAt(const CGPSPosition &positions, double latitude, double longitude, double height);
     /// Writes nothing when nothing has changed.
     [[nodiscard]] std::optional<Failure> recordParameters();
-    /// Points that a transformation had moved to the site, and that stay there although it is another one by now.
-    const QStringList &laidByFormer() const { return m_laidByFormer; }
 
-    /// What apply() would do.
+    /// What apply() has done.
     struct Effect {
         int movedPoints = 0;
         double largestMove = 0; // in space
-        bool movesInPlan = false;
-        QStringList tornSetups; // stations that move without their backsight, or stay while it moves
-        /// Measured without a receiver, and stay: nobody knows from which points.
-        QStringList leftBehind;
-        QStringList ofFormerStations; // shot from GNSS points that were replaced, moved or deleted since, and stay
-        QStringList computed; // or measured from points that move, and stay
-        QStringList movedByHand; // GNSS points that stay where they were put
-        QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
-        QStringList checked; // known points that lie otherwise to where they were measured than the report says
-        QStringList savedSurfaces; // files that keep the ground as it was
-        QStringList marksBeforeFit; // known points under bases: see setMarksOfSite()
-        bool endsSetup = false; // there is one
-
-        /// With a blank before it; empty without a set-up.
-        QString setupRemark() const;
-        /// What the surveyor should know of those that stay; empty when all move.
-        QString remarks() const;
+        QStringList ofOtherBases = {}; // for which the transformation was not made, so these GNSS points stay
     };
-    [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
-    /// Bases stood on known points before the site was fitted. Those have the coordinates of its control, so what was
-    /// measured from there stays. Else they have official ones, and it goes where the transformation puts it.
-    void setMarksOfSite(bool areOfSite) { m_hasMarksOfSite = areOfSite; }
-    /// The GNSS points that lie elsewhere than the transformation puts them by now.
-    int pointsToApply(const CGPSPosition &positions) const;
     /// Converts the GNSS points anew and recomputes what was shot from them. The instrument's set-up ends.
-    [[nodiscard]] std::optional<Failure> apply(const CGPSPosition &positions);
+    [[nodiscard]] std::optional<Failure> apply(const CGPSPosition &positions, Effect *effect = nullptr);
 
 private:
     std::optional<Pnt> FindPoint(const QString &name) const override;
     std::vector<Pnt> AllPoints() const override;
 
-    QStringList laidPoints() const;
-    ReprocessingConverter converter(const CGPSPosition &positions) const;
-    /// The GNSS points that lie elsewhere than their positions.
-    QStringList pointsElsewhere(PositionConverter &present) const;
-
     CQuillmarkDoc &m_project;
     LocalTransformation m_parameters; // the project has them once they are recorded
     CLTParam m_transformation;
     QString m_scaleNote;
-    bool m_hasMarksOfSite = false;
-    QSet<QString> m_control; // of its pairs when the surveyor began
-    QStringList m_laidByFormer;
 };

@@ -15,11 +15,9 @@ struct Site : Crew {
         EXPECT_TRUE(dictionary.openFolder(mapping.path()));
         connect();
         coordSys.convertHeights = [this] {
-            SiteFit fit(project);
             SiteFit::Effect effect;
-            ASSERT_FALSE(fit.preview(positions, effect));
+            ASSERT_FALSE(SiteFit(project).apply(positions, &effect));
             converted = effect.movedPoints;
-            ASSERT_FALSE(fit.apply(positions));
         };
     }
     /// As the window does.

@@ -154,11 +154,7 @@ private:
         if (m_isAverage && !m_isFitted)
             return; // points lie metres off together, as the surveyor was told
         m_crew.expectTruth(when);
-        SiteFit fit(m_crew.project);
-        SiteFit::Effect effect;
-        ASSERT_FALSE(fit.preview(m_crew.positions, effect));
-        EXPECT_TRUE(effect.ofOtherBases.isEmpty()) << when << ": " << qPrintable(effect.ofOtherBases.join(' '));
-        ASSERT_FALSE(fit.apply(m_crew.positions));
+        ASSERT_FALSE(SiteFit(m_crew.project).apply(m_crew.positions));
         m_crew.expectTruth(when);
     }
     void workFromOtherMark()

@@ -1,6 +1,5 @@
 #include "survey/cogo/ui/cogobar.h"
 
-#include "exchange/backgrounds/backgroundlayers.h"
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coding/path.h"
 #include "drawing/ndcmodel.h"
 #include "shell/ui/tools/toolbar.h"
 
@@ -53,8 +54,6 @@ protected:
     QStringList giversOfValues() const;
     /// What is wrong with the first shown field that holds something unusable; empty when there is none.
     QString entryProblem() const;
-
-    /// On the map.
 
     void markKnown(scene::Key sketch, const PntXYZ &place);
     void markResult(scene::Key sketch, const PntXYZ &place, const QString &label = {});

@@ -1,8 +1,6 @@
 #include "survey/cogo/ui/drawtoolbar.h"
 
-#include "coding/edfcfdoc.h"
 #include "coding/ui/featuredlg.h"
-#include "datamodel/samecode.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/pointnames.h"
 #include "job/jobstate.h"
@@ -232,19 +230,6 @@ void CDrawToolbar::run(int command)
     }
 }
 
-/// A line has the code that its points have in common: a boundary is no ground because that was measured last.
-const FEATURE_CONTROL *CDrawToolbar::featureOfNewLine(const Pnt &start, const Pnt &end)
-{
-    const bool hasOwn = !start.code.isEmpty() && m_steps.beginsLine(start) && isSameCode(start.code, end.code);
-    if (!hasOwn)
-        return &m_bench.coding.topo().GetCurrentFeatureCode();
-    CEdFcfDoc &codes = m_bench.coding.codes();
-    if (!codes.hasFeature(start.code)) // a line has no other code than those in the list
-        if (const auto failure = codes.addToList(start.code))
-            CPrompt(CLoadStr(text::DrawLineCodeTitle)).ShowMessage(failure->text);
-    return &codes.featureOf(start.code);
-}
-
 void CDrawToolbar::join()
 {
     const auto start = m_start->point(), end = m_second->point();
@@ -253,14 +238,12 @@ void CDrawToolbar::join()
         const int kind = m_joinKind->GetSelectedData();
         m_second->showName({});
         m_third->showName({});
-        const FEATURE_CONTROL *feature = featureOfNewLine(*start, *end);
         commit({.kind = kind == JoinSpline ? PointLineKind::Straight : PointLineKind(kind),
             .start = *start,
             .end = *end,
             .middle = *third,
             .direction = m_direction->value().value_or(undefined),
-            .isSpline = kind == JoinSpline,
-            .feature = feature});
+            .isSpline = kind == JoinSpline});
     }
     refresh();
     askForNextPoint();
@@ -322,9 +305,6 @@ bool CDrawToolbar::commit(const DrawStep &step)
         if (step.replaced.contains(point.name))
             codes.insert(point.name, point.code);
     PrepareAttributes(m_bench.coding.attributes(), codes);
-    const CFigures &figures = m_bench.coding.figures();
-    const figure_rec *there = step.joinsFigure ? figures.lineBetween(step.start.name, step.end.name) : nullptr;
-    const QString code = there ? there->code : QString(), label = figures.GetFigureLabel(there);
     const auto failure = m_steps.store(step);
     PrepareAttributes(m_bench.coding.attributes(), {});
     if (failure) {
@@ -332,10 +312,6 @@ bool CDrawToolbar::commit(const DrawStep &step)
         return false;
     }
     rememberLine();
-    // Two plots may share a side, but one fence is not to be there twice.
-    if (const figure_rec *drawn = m_steps.figure(); there && drawn && isSameCode(drawn->code, code))
-        PassingNotice::say(
-            CLoadStr(text::DrawnTwice).arg(label, step.start.name, step.end.name), PassingNotice::Caution);
     if (step.end.id == 0)
         m_bench.project.nextPointId().SetNextPointIdText(step.end.name);
     m_start->showName(step.end.name);

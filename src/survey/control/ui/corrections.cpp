@@ -20,7 +20,6 @@
 #include "survey/control/prismcorrection.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/setupcorrection.h"
-#include "survey/localization/ui/fitscale.h"
 #include "survey/setup/ui/alikevalues.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -175,7 +174,6 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
     Workbench &bench = manager.bench();
     CQuillmarkDoc &project = bench.project;
     const QString nextName = project.nextPointId().GetNextPointIdString();
-    const double scaleOfFit = bench.job.station.localization.scale;
     QStringList changed;
     const auto listening = QObject::connect(&bench.points, &CSvPnts::pointsChanged, &manager,
         [&](const std::vector<PointNews> &news) { changed << changedPoints(bench.points, news); });
@@ -195,8 +193,6 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
         PassingNotice::say(changed.isEmpty() ? CLoadStr(text::RawRecomputedNone)
                 : changed.size() == 1        ? CLoadStr(text::RawRecomputedOne).arg(changed.first())
                                              : CLoadStr(text::RawRecomputed).arg(changed.size()));
-    if (bench.job.station.localization.scale != scaleOfFit)
-        correctScaleOfFit(bench, title);
 }
 
 bool correctBase(Workbench &bench, const QString &title, const QString &question, const BaseWord &word)

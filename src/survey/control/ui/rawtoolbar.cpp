@@ -19,7 +19,6 @@
 #include "survey/control/ui/corrections.h"
 #include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/stackedpage.h"
-#include "survey/localization/ui/fitscale.h"
 #include "survey/setup/ui/alikevalues.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -493,14 +492,9 @@ void CRawToolbar::recompute()
 
 void CRawToolbar::replay(bool recomputesPoints)
 {
-    const double scaleOfFit = m_bench.job.station.localization.scale;
     if (recomputesPoints)
         PrepareAttributes(m_bench.coding.attributes(), std::exchange(m_newCodes, {}));
     replayRecords(m_manager, title(), recomputesPoints);
     if (recomputesPoints)
         PrepareAttributes(m_bench.coding.attributes(), {});
-    if (m_bench.job.station.localization.scale != scaleOfFit)
-        m_hasOtherFit = !recomputesPoints;
-    else if (recomputesPoints && std::exchange(m_hasOtherFit, false)) // the set-ups lay at their old places until now
-        correctScaleOfFit(m_bench, title());
 }

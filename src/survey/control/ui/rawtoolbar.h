@@ -61,7 +61,6 @@ private:
     Workbench &m_bench;
     bool m_showsMap = false;
     bool m_hasBackup = false; // of the file before the changes of this visit
-    bool m_hasOtherFit = false; // since the points were computed
     QHash<QString, QString> m_newCodes; // of points, since these were computed
     std::optional<RawEdit> m_edit;
     RecordList m_records;

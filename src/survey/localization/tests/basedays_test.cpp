@@ -108,11 +108,9 @@ struct Lot {
     }
     void apply(SiteFit &fit)
     {
-        ASSERT_FALSE(fit.recordParameters());
         SiteFit::Effect effect;
-        ASSERT_FALSE(fit.preview(positions, effect));
+        ASSERT_FALSE(fit.apply(positions, &effect));
         named = effect.ofOtherBases;
-        ASSERT_FALSE(fit.apply(positions));
     }
     void apply()
     {
@@ -669,51 +667,6 @@ TEST(BaseDays, OnAKnownPointStaysThereWhenTheControlOfTheFitIsCorrected)
         fitTo("K", control);
         EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
         EXPECT_TRUE(lot.named.isEmpty());
-        SiteFit fit(lot.project);
-        EXPECT_EQ(fit.pointsToApply(lot.positions), 0);
-    }
-}
-
-// The base stood on a mark from the list of the site's control, or on an official one. Then the control was measured by
-// the network, which finds that list a little off.
-TEST(BaseDays, OnAKnownPointKeepsItsCoordinatesWhenTheSiteIsFittedLater)
-{
-    for (const bool isOfSite : {true, false}) {
-        SCOPED_TRACE(isOfSite ? "of the site" : "official");
-        Lot lot(unit::UsFoot);
-        const PntXYZ middle = lot.onSite(lot.mark);
-        lot.site = {middle.x, middle.y, middle.x + 0.2, middle.y - 0.13, 0.002, 1.00001, 0.11};
-        Pnt mark(isOfSite ? lot.onSite(lot.mark) : middle);
-        mark.name = "M1";
-        ASSERT_FALSE(lot.project.points().AddOrReplacePoint({.record = mark, .origin = PointOrigin::typed()}));
-        lot.say({.mark = lot.coordSys.positions().toWgs84(mark),
-            .antennaHeight = 1.5,
-            .measuredHeight = 1.5,
-            .point = "M1",
-            .isOnGrid = true});
-        lot.measure("T1", lot.at(512, -433, 22));
-        lot.sent = lot.antenna = lot.at(9000, 4000);
-        lot.fitToControl();
-
-        SiteFit fit(lot.project);
-        SiteFit::Effect effect;
-        fit.setMarksOfSite(isOfSite);
-        ASSERT_FALSE(fit.preview(lot.positions, effect));
-        EXPECT_EQ(effect.marksBeforeFit, QStringList("M1"));
-        EXPECT_EQ(effect.movedPoints, isOfSite ? 1 : 0) << "back to where it was";
-        ASSERT_FALSE(fit.apply(lot.positions));
-        EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
-        EXPECT_LT(lengthOf(difference(*lot.project.points().pointRecord("M1"), mark)), 0.001);
-        ASSERT_FALSE(lot.project.Replay(ReplayMode::RecomputeAll));
-        lot.apply(); // the answer counts from now on
-        EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
-        std::vector<BaseRecords::Base> bases;
-        ASSERT_FALSE(lot.base.bases(bases));
-        BaseEffect along;
-        ASSERT_FALSE(lot.base.preview(BaseRecords::withHeight(bases.front(), 1.7, 1.7), along));
-        EXPECT_EQ(along.movedPoints, 1);
-        EXPECT_NEAR(along.largestMove, 0.2, 0.001);
-        EXPECT_EQ(along.left, QStringList());
     }
 }
 
@@ -780,13 +733,10 @@ TEST(BaseDays, WhatTheSiteIsFittedToStays)
         SiteFit fit(lot.project);
         ASSERT_FALSE(fit.storePair("K", {control.x + off.x, control.y + off.y, control.z + off.z}, usage));
         ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
-        SiteFit::Effect effect;
-        ASSERT_FALSE(fit.preview(lot.positions, effect));
         lot.apply(fit);
         const PntXYZ move = difference(*lot.project.points().pointRecord("T"), other);
         EXPECT_NEAR(move.x, usesPlan(usage) ? -off.x : 0, 0.001);
         EXPECT_NEAR(move.z, usesHeight(usage) ? -off.z : 0, 0.001);
-        EXPECT_EQ(effect.movedPoints, 1);
         EXPECT_LT(lengthOf(difference(*lot.project.points().pointRecord("K"), control)), 0.001);
     }
 }

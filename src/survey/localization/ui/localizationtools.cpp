@@ -1,6 +1,5 @@
 #include "survey/localization/ui/localizationtools.h"
 
-#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
@@ -10,14 +9,12 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/quillmarkview.h"
-#include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
 #include "survey/localization/ui/ltpairsdlg.h"
 #include "survey/localization/ui/ltparamdlg.h"
 #include "survey/localization/ui/pagerottrans.h"
 #include "survey/localization/ui/pairtool.h"
-#include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
 #include "text_localization.h"
@@ -41,56 +38,22 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
     CLTParamDlg(bench, instruments, fit).DoModal();
 }
 
-/// The factor that was chosen for the system before. Changing it names the points that rest on it.
-void offerScaleOfNewSystem(Workbench &bench)
+/// What GNSS has measured so far follows another coordinate system or geoid.
+void convertPlaces(Workbench &bench)
 {
-    std::optional<Pnt> measured;
-    for (const CgPoint *each : bench.points.collection()->points()) {
-        if (const auto *point = static_cast<const CgPointQM *>(each); point->hasGeodetic()) {
-            measured = point->NewPnt();
-            break;
-        }
-    }
-    const double here = measured && bench.job.scale.cogoCalc_getScaleFactor() != 1
-        ? bench.coordSys.otherScaleAt(*measured)
-        : undefined;
-    if (isDefined(here)
-        && bench.questions.askToDo(
-            CLoadStr(text::PlacesTitle), bench.coordSys.scaleRemark(here), {text::AnswerUseIt, text::AnswerKeep}))
-        useScale(bench, here);
-}
-
-/// What GNSS gave so far rests on the coordinate system or the geoid before.
-void offerNewPlaces(Workbench &bench)
-{
-    SiteFit fit(bench.project);
+    bool hasMeasured = false;
+    for (const CgPoint *point : bench.points.collection()->points())
+        hasMeasured |= static_cast<const CgPointQM *>(point)->hasGeodetic();
+    if (!hasMeasured)
+        return;
     SiteFit::Effect effect;
-    auto failure = fit.preview(bench.positions, effect);
-    if (!failure && effect.movedPoints == 0) {
-        if (!effect.checked.isEmpty())
-            bench.questions.tell(
-                CLoadStr(text::PlacesTitle), CLoadStr(text::ConsequenceChecked).arg(shortList(effect.checked)));
-        return;
-    }
-    const QString title = CLoadStr(effect.movesInPlan ? text::PlacesTitle : text::HeightsTitle),
-                  off = bench.units.FormatDistance(effect.largestMove);
-    const int one = effect.movesInPlan ? text::PlaceKept : text::HeightKept,
-              several = effect.movesInPlan ? text::PlacesKept : text::HeightsKept;
-    const QString question
-        = effect.movedPoints == 1 ? CLoadStr(one).arg(off) : CLoadStr(several).arg(effect.movedPoints).arg(off);
-    if (!failure
-        && !bench.questions.askToDo(
-            title, question + effect.setupRemark() + effect.remarks(), {text::HeightsConvert, text::HeightsLeave}))
-        return;
-    if (!failure)
-        failure = fit.apply(bench.positions);
-    if (failure)
-        return bench.questions.tell(title, failure->text);
-    PassingNotice::say(CLoadStr(effect.movesInPlan ? text::PlacesConverted : text::HeightsConverted));
-    if (!effect.movesInPlan)
+    if (const auto failure = SiteFit(bench.project).apply(bench.positions, &effect))
+        return bench.questions.tell(CLoadStr(text::PlacesTitle), failure->text);
+    if (effect.movedPoints == 0)
         return;
     bench.view.ZoomExtents();
-    offerScaleOfNewSystem(bench);
+    PassingNotice::say(
+        CLoadStr(text::FitApplied).arg(effect.movedPoints).arg(bench.units.FormatDistance(effect.largestMove)));
 }
 
 void installPointMoves(Workbench &bench)
@@ -116,6 +79,6 @@ void installLocalizationTools(Workbench &bench, InstrumentTools &instrumentTools
     bench.subjects.make<PairTool>(
         bench, instrumentTools, [&](const PntXYZ &grid) { showTransformation(bench, instruments, grid); });
     bench.menu.bind(MenuId::LocalTransformation, [&] { showTransformation(bench, instruments, std::nullopt); });
-    bench.coordSys.convertHeights = [&bench] { offerNewPlaces(bench); };
+    bench.coordSys.convertHeights = [&bench] { convertPlaces(bench); };
     installPointMoves(bench);
 }

@@ -10,7 +10,6 @@
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/ui/factorfield.h"
-#include "survey/localization/ui/fitscale.h"
 #include "survey/localization/ui/ltpairsdlg.h"
 #include "text_answers.h"
 #include "text_app.h"
@@ -65,13 +64,8 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
 int CLTParamDlg::DoModal()
 {
     const int result = CXGDialog::DoModal();
-    const bool isNew = m_fit.transformation().isModified();
     if (const auto failure = m_fit.recordParameters())
         CPrompt(title()).ShowMessage(failure->text);
-    else if (const int count = isNew ? m_fit.pointsToApply(m_bench.positions) : 0)
-        PassingNotice::say(CLoadStr(text::FitNotApplied).arg(count), PassingNotice::Caution);
-    if (const QStringList &laid = m_fit.laidByFormer(); !laid.isEmpty())
-        CPrompt(title()).ShowNotice(CLoadStr(text::FitLeavesLaid).arg(someNames(laid)));
     return result;
 }
 
@@ -141,59 +135,21 @@ void CLTParamDlg::OnScaleFromGnss()
     FillParameterGrid();
 }
 
-bool CLTParamDlg::preview(SiteFit::Effect &effect)
-{
-    const auto failure = m_fit.preview(m_bench.positions, effect);
-    if (failure)
-        CPrompt(title()).ShowMessage(failure->text);
-    return !failure;
-}
-
-bool CLTParamDlg::confirmApply()
-{
-    SiteFit::Effect effect;
-    m_fit.setMarksOfSite(false);
-    if (!preview(effect))
-        return false;
-    if (!effect.marksBeforeFit.isEmpty()) {
-        const QString question = CLoadStr(text::FitMarksQuestion).arg(someNames(effect.marksBeforeFit));
-        const int answer = CPrompt(title()).AskYesNo(
-            question, 1, {}, CLoadStr(text::FitMarksOfSite), CLoadStr(text::FitMarksOfficial));
-        m_fit.setMarksOfSite(answer == 1);
-        effect = {};
-        if (answer == 1 && !preview(effect))
-            return false;
-    }
-    const QString largest = m_bench.units.FormatDistance(effect.largestMove);
-    QString moves = effect.movedPoints == 0 ? CLoadStr(text::FitNoPointMoves)
-        : effect.movedPoints == 1           ? CLoadStr(text::FitOnePointMoves).arg(largest)
-                                            : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
-    moves += effect.remarks();
-    const QString question = CLoadStr(text::FitApplyQuestion).arg(moves, effect.setupRemark());
-    return CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)) == 1;
-}
-
-/// Shots keep the scale factor of their time, which the surveyor may have chosen himself.
-void CLTParamDlg::tellOtherScale()
-{
-    const std::vector<structPntPairs> &pairs = m_bench.job.localizationPoints;
-    const auto place = pairs.empty() ? std::nullopt : m_bench.points.pointRecord(pairs.front().point.name);
-    const double here = place ? m_bench.coordSys.otherScaleAt(*place) : undefined;
-    if (isDefined(here))
-        CPrompt(title()).ShowNotice(m_bench.coordSys.scaleRemark(here) + CLoadStr(text::ScaleWayOut));
-}
-
 void CLTParamDlg::OnApply()
 {
-    if (!takeFields() || !confirmApply())
+    if (!takeFields()
+        || !CPrompt(title()).AskYesNo(
+            CLoadStr(text::FitApplyQuestion), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)))
         return;
-    if (const auto failure = m_fit.apply(m_bench.positions)) {
+    SiteFit::Effect effect;
+    if (const auto failure = m_fit.apply(m_bench.positions, &effect)) {
         CPrompt(title()).ShowMessage(failure->text);
     } else {
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
-        PassingNotice::say(CLoadStr(text::FitApplied));
-        if (!correctScaleOfFit(m_bench, title()))
-            tellOtherScale();
+        PassingNotice::say(
+            CLoadStr(text::FitApplied).arg(effect.movedPoints).arg(m_bench.units.FormatDistance(effect.largestMove)));
+        if (!effect.ofOtherBases.isEmpty())
+            CPrompt(title()).ShowNotice(CLoadStr(text::FitLeavesOtherBases).arg(shortList(effect.ofOtherBases)));
     }
     FillParameterGrid();
 }

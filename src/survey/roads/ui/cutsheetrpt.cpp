@@ -1,30 +1,23 @@
 #include "survey/roads/ui/cutsheetrpt.h"
 
-#include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/replay/rawreplay.h"
+#include "job/points/pointstore.h"
+#include "job/replay/projectpositionconverter.h"
 #include "points/ui/csvviewerdlg.h"
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
-#include "survey/stakeout/designedpoints.h"
-#include "survey/stakeout/stakeresult.h"
-#include "survey/stakeout/stakewatch.h"
-#include "survey/stakeout/ui/stakesources.h"
+#include "survey/stakeout/stakereport.h"
 #include "text_exchange.h"
 #include "text_road_staking.h"
-#include "text_stakeout.h"
 #include "text_survey_roads.h"
 #include "uikit/rowmodel.h"
-#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/theme/theme.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>
-#include <QVBoxLayout>
 
 CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     : CXGDialog(&bench.frame),
@@ -46,24 +39,13 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
         = {{text::CutSheetPoints, Points}, {text::CutSheetStations, Stations}, {text::CutSheetBoth, PointsAndStations},
             {text::CutSheetSlopes, Slopes}, {text::CutSheetDeltas, Deltas}};
     std::map<StakeReportType, int> counts;
-    int elsewhere = 0;
-    const bool areKnown = !countStakes(bench.points, bench.units, stakeSourcesOf(bench), counts,
-        &elsewhere); // writing tells what is wrong with the file
+    const bool areKnown = !countStakes(bench.points.raw(), counts); // writing tells what is wrong with the file
     for (const auto &[caption, type] : layouts)
         m_layouts->addRow({CLoadStr(caption), areKnown ? QString::number(counts[type]) : QString()}, int(type));
     m_list->setHeadingsShown(false);
     m_list->selectRow(0);
     connect(m_list, &GridView::chosen, this, &CCutSheetRpt::showMarked);
-    auto *remark = new CStaticEx(CLoadStr(text::CutSheetElsewhere).arg(elsewhere));
-    remark->setWordWrap(true);
-    auto *content = new QWidget;
-    auto *rows = new QVBoxLayout(content);
-    rows->setContentsMargins({});
-    rows->setSpacing(Theme::gap);
-    rows->addWidget(remark);
-    remark->setVisible(elsewhere > 0); // before it has its place it would be a window of its own
-    rows->addWidget(m_list, 1);
-    setContent(content);
+    setContent(m_list);
 }
 
 QString CCutSheetRpt::markedLayout() const { return m_layouts->text(std::max(0, m_list->selectedRow()), 0); }
@@ -95,7 +77,8 @@ void CCutSheetRpt::view(const QString &path, const QString &heading, const QStri
 void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
 {
     const auto type = StakeReportType(m_layouts->rowData(std::max(0, m_list->selectedRow())).toInt());
-    if (const auto failure = WriteStakeReport(m_bench.points, type, m_bench.units, path, stakeSourcesOf(m_bench)))
+    const auto positions = m_bench.project.recordedPositions();
+    if (const auto failure = WriteStakeReport(m_bench.points, type, m_bench.units, path, positions.get()))
         return CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
     QStringList remarks;
     if (type != StakeReportType::Slopes)

@@ -368,23 +368,10 @@ void CStakeBar::run(int command)
     }
 }
 
-/// It stays where it is when its design is revised, so its records tell what that is.
 void CStakeBar::storeDesign(const StakeTarget &target)
 {
-    QStringList from = target.linePoints ? target.linePoints(target.station) + target.lineEnds : QStringList();
-    if (const CgPointQM *beside = target.besideId != 0 ? m_bench.points.PointFromHandle(target.besideId) : nullptr)
-        from << beside->getName();
-    from.removeAll(QString());
-    from.removeDuplicates();
-    const auto name = storeComputedPoint(m_bench, target.design, from);
-    const auto point
-        = name && from.isEmpty() && !target.recipe.isEmpty() ? m_bench.points.pointRecord(*name) : std::nullopt;
-    if (!point)
-        return;
-    RawRecords records = m_bench.points.raw().records();
-    records.WriteComment(DesignNote{point->name, *point, target.recipe}.comment());
-    if (const auto failure = m_bench.points.raw().Append(records))
-        CPrompt(CLoadStr(text::StkInfo)).ShowMessage(failure->text);
+    const CgPointQM *beside = target.besideId != 0 ? m_bench.points.PointFromHandle(target.besideId) : nullptr;
+    storeComputedPoint(m_bench, target.design, beside ? QStringList(beside->getName()) : QStringList());
 }
 
 /// While points are staked, a tap on another one proposes that.

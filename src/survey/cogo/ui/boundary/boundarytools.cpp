@@ -1,14 +1,9 @@
 #include "survey/cogo/ui/boundary/boundarytools.h"
 
-#include "coding/figures.h"
-#include "foundation/text.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
-#include "project/projectcoding.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/menuapp.h"
-#include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 #include "survey/cogo/ui/boundary/linepartitiontoolbar.h"
 #include "survey/cogo/ui/boundary/offsettoolbar.h"
@@ -16,9 +11,7 @@
 #include "survey/cogo/ui/boundary/parceltool.h"
 #include "survey/cogo/ui/boundary/patterntoolbar.h"
 #include "survey/cogo/ui/cogotools.h"
-#include "text_coding.h"
 #include "text_job_ui.h"
-#include "units/surveyutility.h"
 
 void installBoundaryTools(Workbench &bench)
 {

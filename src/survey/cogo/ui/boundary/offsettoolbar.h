@@ -49,7 +49,6 @@ private:
     /// A line that came with a drawing has the drawing's lengths, so that its stations are the same places for
     /// everybody.
     double scaleOfLine() const { return m_isOfDrawing ? 1 : scale(); }
-    QString lengthsWords() const;
     double startStation() const { return m_start->value().value_or(0); }
     void StoreOffsetFigures();
 
@@ -60,7 +59,6 @@ private:
     bool m_isOfDrawing = false;
 
     PntXYZ m_result;
-    PntXYZ m_onLine; // the place on the line that it is computed from
     std::optional<StationOffset> m_found; // of the point
     std::vector<Path> m_copies;
 
